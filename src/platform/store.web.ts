@@ -1,0 +1,35 @@
+// The browser's twin of the key-value store; in Node, where tests run, it lives in memory.
+import type { KeyValueStore } from './store'
+
+export type { KeyValueStore }
+
+const PREFIX = 'tarn:'
+
+function browserStore(storage: Storage): KeyValueStore {
+  return {
+    get: key => storage.getItem(PREFIX + key),
+    set: (key, text) => storage.setItem(PREFIX + key, text),
+    remove: key => storage.removeItem(PREFIX + key),
+    keys: () =>
+      Array.from({ length: storage.length }, (_, i) => storage.key(i) ?? '')
+        .filter(key => key.startsWith(PREFIX))
+        .map(key => key.slice(PREFIX.length)),
+  }
+}
+
+export function memoryStore(): KeyValueStore {
+  const texts = new Map<string, string>()
+  return {
+    get: key => texts.get(key) ?? null,
+    set: (key, text) => {
+      texts.set(key, text)
+    },
+    remove: key => {
+      texts.delete(key)
+    },
+    keys: () => [...texts.keys()],
+  }
+}
+
+export const store: KeyValueStore =
+  typeof window === 'undefined' ? memoryStore() : browserStore(window.localStorage)

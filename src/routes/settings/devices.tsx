@@ -1,0 +1,1 @@
+export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'

@@ -1,0 +1,24 @@
+// Unit tests run in Node with the browser twins of every platform module.
+import { defineConfig } from 'vitest/config'
+
+export default defineConfig({
+  resolve: {
+    tsconfigPaths: true,
+    alias: [
+      { find: /^react-native$/, replacement: 'react-native-web' },
+      {
+        find: /^@react-native\/assets-registry\/registry$/,
+        replacement: 'react-native-web/dist/modules/AssetRegistry',
+      },
+    ],
+    extensions: ['.web.tsx', '.web.ts', '.web.mjs', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
+    conditions: ['browser', 'module', 'import', 'default'],
+    mainFields: ['browser', 'module', 'main'],
+  },
+  define: { __DEV__: 'false' },
+  test: {
+    include: ['{src,packages,scripts,bench}/**/*.test.{ts,tsx}'],
+    server: { deps: { inline: true } },
+    passWithNoTests: false,
+  },
+})
