@@ -1,0 +1,13 @@
+// Looks up texts and fills their {name} placeholders.
+export type TextVariables = Readonly<Record<string, string | number>>
+
+export function t(text: string, variables?: TextVariables): string {
+  if (!variables) return text
+  return text.replace(/\{(\w+)\}/g, (whole, name: string) =>
+    Object.hasOwn(variables, name) ? String(variables[name]) : whole,
+  )
+}
+
+export function useT(): typeof t {
+  return t
+}

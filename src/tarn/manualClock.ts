@@ -1,0 +1,72 @@
+// A clock that moves only when a test says so, and that tells which timers were left behind.
+import type { Clock, Stop } from './clock'
+
+interface Timer {
+  at: number
+  order: number
+  every: number | null
+  run: () => void
+}
+
+export class ManualClock implements Clock {
+  private time: number
+  private order = 0
+  private readonly timers = new Set<Timer>()
+
+  constructor(start = 1_700_000_000_000) {
+    this.time = start
+  }
+
+  now(): number {
+    return this.time
+  }
+
+  /** Timers that still wait; a finished session leaves none. */
+  get waiting(): number {
+    return this.timers.size
+  }
+
+  after(ms: number, run: () => void): Stop {
+    return this.add(ms, null, run)
+  }
+
+  every(ms: number, run: () => void): Stop {
+    return this.add(ms, Math.max(ms, 1), run)
+  }
+
+  /** Moves time forward and lets pending promises settle before and after each timer that is due. */
+  async advance(ms: number): Promise<void> {
+    const end = this.time + ms
+    await settle()
+    for (let next = this.next(end); next; next = this.next(end)) {
+      this.time = Math.max(this.time, next.at)
+      if (next.every === null) this.timers.delete(next)
+      else next.at += next.every
+      next.run()
+      await settle()
+    }
+    this.time = end
+  }
+
+  private add(ms: number, every: number | null, run: () => void): Stop {
+    const timer: Timer = { at: this.time + Math.max(ms, 0), order: this.order++, every, run }
+    this.timers.add(timer)
+    return () => {
+      this.timers.delete(timer)
+    }
+  }
+
+  private next(end: number): Timer | null {
+    let first: Timer | null = null
+    for (const timer of this.timers) {
+      if (timer.at > end) continue
+      if (!first || timer.at < first.at || (timer.at === first.at && timer.order < first.order)) first = timer
+    }
+    return first
+  }
+}
+
+/** Lets everything that is already resolved run, without any real waiting. */
+export async function settle(): Promise<void> {
+  for (let turn = 0; turn < 20; turn++) await Promise.resolve()
+}
