@@ -1,0 +1,14 @@
+// Shows that the runner measures: the same work against itself comes out at about one.
+import { compare } from './measure'
+
+const rows = Array.from({ length: 2000 }, (_, i) => ({
+  id: `row-${i}`,
+  words: ['streamed', 'word', String(i)],
+}))
+const text = JSON.stringify(rows)
+
+compare(
+  'parsing a text, against itself',
+  () => JSON.parse(text),
+  () => JSON.parse(text),
+)

@@ -1,0 +1,15 @@
+// Starts the platform's network machinery before the link to the computer needs it.
+const NOWHERE = 'ws://warm-up.invalid/'
+
+function openThrowAwaySocket(): void {
+  if (typeof WebSocket === 'undefined') return
+  try {
+    const socket = new WebSocket(NOWHERE)
+    socket.onerror = () => {}
+    socket.onclose = () => {}
+  } catch {
+    // The first real socket is then a little slower.
+  }
+}
+
+openThrowAwaySocket()

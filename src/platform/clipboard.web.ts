@@ -1,0 +1,47 @@
+// The browser's clipboard: only pages from a secure origin have one, and they are not told of changes.
+import type { ClipboardPicture } from './clipboard'
+
+export type { ClipboardPicture }
+
+async function pictureItem(): Promise<ClipboardItem | null> {
+  const items = await navigator.clipboard.read()
+  return items.find(item => item.types.includes('image/png')) ?? null
+}
+
+export const clipboard = {
+  async writeText(text: string): Promise<void> {
+    if (navigator.clipboard) return navigator.clipboard.writeText(text)
+    // Pages opened over plain HTTP can still copy the old way, from a field that the user never sees.
+    const field = document.createElement('textarea')
+    field.value = text
+    field.style.position = 'fixed'
+    field.style.opacity = '0'
+    document.body.append(field)
+    field.select()
+    const copied = document.execCommand('copy')
+    field.remove()
+    if (!copied) throw new Error('The clipboard refused the text.')
+  },
+  readText: async (): Promise<string> => (await navigator.clipboard?.readText()) ?? '',
+  async hasPicture(): Promise<boolean> {
+    try {
+      return (await pictureItem()) !== null
+    } catch {
+      return false
+    }
+  },
+  async readPicture(): Promise<ClipboardPicture | null> {
+    const item = await pictureItem()
+    if (!item) return null
+    const blob = await item.getType('image/png')
+    const bitmap = await createImageBitmap(blob)
+    const dataUrl = await new Promise<string>((resolve, reject) => {
+      const reader = new FileReader()
+      reader.onload = () => resolve(String(reader.result))
+      reader.onerror = () => reject(reader.error)
+      reader.readAsDataURL(blob)
+    })
+    return { dataUrl, width: bitmap.width, height: bitmap.height }
+  },
+  onChange: (_listener: (kinds: readonly string[]) => void) => () => {},
+}

@@ -1,0 +1,15 @@
+// Links into the app, out of it, and to the phone's own settings.
+import { Linking } from 'react-native'
+
+export const links = {
+  /** The link that started the app, or null. */
+  initial: async (): Promise<string | null> => (await Linking.getInitialURL()) ?? null,
+  onOpen(listener: (url: string) => void): () => void {
+    const subscription = Linking.addEventListener('url', event => listener(event.url))
+    return () => subscription.remove()
+  },
+  async open(url: string): Promise<void> {
+    await Linking.openURL(url)
+  },
+  openPhoneSettings: (): Promise<void> => Linking.openSettings(),
+}

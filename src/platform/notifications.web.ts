@@ -1,0 +1,16 @@
+// Browsers show no notifications of this app.
+import type { notifications as phone } from './notifications'
+
+export type { NotificationResponse, PermissionAnswer } from './notifications'
+
+export const notifications: typeof phone = {
+  available: false,
+  defaultActionIdentifier: null,
+  setNotificationHandler() {},
+  async setDefaultChannelAsync() {},
+  getPermissionsAsync: async () => ({ status: 'unavailable', granted: false, canAskAgain: false }),
+  async requestPermissionsAsync() {},
+  async scheduleNotificationAsync() {},
+  useLastNotificationResponse: () => null,
+  async clearLastNotificationResponseAsync() {},
+}

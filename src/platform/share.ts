@@ -1,0 +1,13 @@
+// The system's share sheet.
+import * as Sharing from 'expo-sharing'
+import { Share } from 'react-native'
+
+/** False when the user closed the sheet without sharing. */
+export async function shareText(text: string): Promise<boolean> {
+  const result = await Share.share({ message: text })
+  return result.action !== Share.dismissedAction
+}
+
+export async function shareFile(uri: string, mimeType?: string): Promise<void> {
+  await Sharing.shareAsync(uri, mimeType ? { mimeType } : {})
+}

@@ -1,0 +1,17 @@
+// The browser's share sheet, where there is one.
+export async function shareText(text: string): Promise<boolean> {
+  if (!navigator.share) throw new Error('This browser cannot share.')
+  try {
+    await navigator.share({ text })
+    return true
+  } catch (error) {
+    if (error instanceof DOMException && error.name === 'AbortError') return false
+    throw error
+  }
+}
+
+export async function shareFile(uri: string, mimeType?: string): Promise<void> {
+  const blob = await (await fetch(uri)).blob()
+  const name = uri.split('/').pop() || 'file'
+  await navigator.share({ files: [new File([blob], name, { type: mimeType ?? blob.type })] })
+}

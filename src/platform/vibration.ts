@@ -1,0 +1,9 @@
+// The phone's small vibrations.
+import * as Haptics from 'expo-haptics'
+
+export const vibration = {
+  light: () => Haptics.impactAsync(Haptics.ImpactFeedbackStyle.Light),
+  selection: () => Haptics.selectionAsync(),
+  success: () => Haptics.notificationAsync(Haptics.NotificationFeedbackType.Success),
+  warning: () => Haptics.notificationAsync(Haptics.NotificationFeedbackType.Warning),
+}

@@ -1,0 +1,2 @@
+// Browsers stay still.
+export const vibration: typeof import('./vibration').vibration | null = null

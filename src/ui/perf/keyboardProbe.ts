@@ -1,0 +1,110 @@
+// Counts what showing or hiding the keyboard costs, and writes one line about it. Test builds only.
+import { monotonicNow as now, testBuild } from './testBuild'
+
+type Kind = 'show' | 'hide'
+
+interface Probe {
+  kind: Kind
+  start: number
+  layouts: number
+  composerRenders: number
+  frameRenders: number
+  will: number
+  did: number
+  composerTimes: number[]
+  frameTimes: number[]
+  events: string[]
+  timer: ReturnType<typeof setTimeout>
+}
+
+const MERGE_WINDOW_MS = 450
+const REPORT_AFTER_MS = 650
+const MOST_EVENTS = 24
+
+let running: Probe | null = null
+
+export function primeKeyboardProbe(): void {
+  testBuild.prime()
+}
+
+export function startKeyboardProbe(kind: Kind, firstEvent?: string): void {
+  testBuild.whenOn(() => {
+    if (running?.kind === kind && now() - running.start < MERGE_WINDOW_MS) {
+      if (firstEvent) noteKbdEvent(firstEvent)
+      return
+    }
+    report()
+    running = {
+      kind,
+      start: now(),
+      layouts: 0,
+      composerRenders: 0,
+      frameRenders: 0,
+      will: 0,
+      did: 0,
+      composerTimes: [],
+      frameTimes: [],
+      events: [],
+      timer: setTimeout(report, REPORT_AFTER_MS),
+    }
+    if (firstEvent) list(running, firstEvent, 0)
+  })
+}
+
+export function noteKbdEvent(text: string): void {
+  if (running) list(running, text, Math.round(now() - running.start))
+}
+
+function list(probe: Probe, text: string, offset: number): void {
+  const shows = probe.kind === 'show'
+  if (shows ? text.startsWith('will-show') : text === 'will-hide') probe.will++
+  if (shows ? text.startsWith('did-show') : text === 'did-hide') probe.did++
+  if (probe.events.length < MOST_EVENTS) probe.events.push(`${text}@${offset}`)
+}
+
+export function noteComposerLayout(tag?: string): void {
+  if (!running) return
+  running.layouts++
+  noteKbdEvent(tag ? `lay:${tag}` : 'lay')
+}
+
+/** The present time while a probe runs, else 0: callers pass it on and measure only when it is not 0. */
+export function noteComposerRender(): number {
+  if (!running) return 0
+  running.composerRenders++
+  return now()
+}
+
+export function noteFrameRender(): number {
+  if (!running) return 0
+  running.frameRenders++
+  return now()
+}
+
+export function noteComposerRenderDone(start: number): void {
+  if (running && start) running.composerTimes.push(now() - start)
+}
+
+export function noteFrameRenderDone(start: number): void {
+  if (running && start) running.frameTimes.push(now() - start)
+}
+
+const times = (all: number[]) => (all.length ? `(${all.map(ms => ms.toFixed(1)).join('/')}ms)` : '')
+
+function report(): void {
+  const probe = running
+  if (!probe) return
+  clearTimeout(probe.timer)
+  running = null
+  const word = probe.kind === 'show' ? 'Show' : 'Hide'
+  const parts = [
+    `[tarn-perf] kbd ${probe.kind}`,
+    `will${word}=${probe.will} did${word}=${probe.did}`,
+    `layouts=${probe.layouts}`,
+    `composer-renders=${probe.composerRenders}${times(probe.composerTimes)}`,
+    `frame-renders=${probe.frameRenders}${times(probe.frameTimes)}`,
+  ]
+  if (probe.events.length) parts.push(`events=${probe.events.join(',')}`)
+  // biome-ignore lint/suspicious/noConsole: the probe's line is what a test build is for
+  console.log(parts.join(' '))
+}

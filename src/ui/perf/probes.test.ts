@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+vi.mock('@/platform/appInfo', () => ({ appInfo: { variant: 'test' } }))
+
+const lines: string[] = []
+
+beforeEach(() => {
+  vi.resetModules()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'requestAnimationFrame', 'Date'] })
+  lines.length = 0
+  vi.spyOn(console, 'log').mockImplementation(line => lines.push(line))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('starts of one kind within the merge window share a line; another kind reports at once', async () => {
+  const { startKeyboardProbe, noteKbdEvent, primeKeyboardProbe, noteComposerRender, noteComposerRenderDone } =
+    await import('./keyboardProbe')
+  primeKeyboardProbe()
+  await vi.dynamicImportSettled()
+  startKeyboardProbe('show', 'focus')
+  vi.advanceTimersByTime(300)
+  startKeyboardProbe('show', 'will-show-again')
+  const start = noteComposerRender()
+  vi.advanceTimersByTime(2)
+  noteComposerRenderDone(start)
+  for (let i = 0; i < 30; i++) noteKbdEvent('did-show')
+  startKeyboardProbe('hide', 'will-hide')
+  expect(lines).toHaveLength(1)
+  expect(lines[0]).toMatch(
+    /^\[tarn-perf\] kbd show willShow=1 didShow=30 layouts=0 composer-renders=1\(2\.0ms\) frame-renders=0 events=focus@0,will-show-again@300,/,
+  )
+  expect(lines[0]?.split('events=')[1]?.split(',')).toHaveLength(24)
+  vi.advanceTimersByTime(650)
+  expect(lines[1]).toBe(
+    '[tarn-perf] kbd hide willHide=1 didHide=0 layouts=0 composer-renders=0 frame-renders=0 events=will-hide@0',
+  )
+})
+
+test('an opening is followed for four seconds, once', async () => {
+  vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 10))
+  const { startOpenProbe, primeOpenProbe, markOpen, timeBuild } = await import('./openProbe')
+  primeOpenProbe()
+  await vi.dynamicImportSettled()
+  startOpenProbe('chat-1', true)
+  vi.advanceTimersByTime(100)
+  startOpenProbe('chat-1')
+  expect(timeBuild(() => 7)).toBe(7)
+  markOpen('settled')
+  vi.advanceTimersByTime(5000)
+  expect(lines).toEqual([
+    '[tarn-perf] open chat-1 cached=1 js-frames=401 late>12ms=0 p90=10.0 max=10.0 builds=1 build-max=0.0 build-sum=0.0 renders= marks=first-raf@10,settled@100',
+  ])
+  vi.unstubAllGlobals()
+})
