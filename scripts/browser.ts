@@ -1,0 +1,32 @@
+// Finds a Chromium for the journeys and pictures, and brings one where there is none.
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import { run } from './run.ts'
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+
+function onPath(): string | null {
+  for (const folder of (process.env.PATH ?? '').split(path.delimiter)) {
+    for (const name of NAMES) {
+      const file = path.join(folder, name)
+      if (existsSync(file)) return file
+    }
+  }
+  return null
+}
+
+/** The browser's file, or null when the test runner shall use its own download. */
+export async function findBrowser(): Promise<string | null> {
+  const found = process.env.TARN_BROWSER ?? onPath()
+  if (found) return found
+  console.log('Installing a browser for the journeys…')
+  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    const quiet = { DEBIAN_FRONTEND: 'noninteractive' }
+    await run('apt-get', ['update'], quiet)
+    const installed = await run('apt-get', ['install', '-y', 'chromium', 'fonts-noto-cjk'], quiet)
+    if (installed.ok) return onPath()
+  }
+  const downloaded = await run('playwright', ['install', 'chromium'])
+  if (!downloaded.ok) throw new Error(`No browser could be installed.\n${downloaded.output.slice(-2000)}`)
+  return null
+}

@@ -1,0 +1,47 @@
+// Runs the tools behind the npm scripts and keeps what they say, so that only failures are loud.
+import { spawn } from 'node:child_process'
+import path from 'node:path'
+
+export const root = path.resolve(import.meta.dirname, '..')
+
+export const quietly = {
+  CI: '1',
+  EXPO_OFFLINE: '1',
+  EXPO_NO_TELEMETRY: '1',
+  VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true',
+  NO_COLOR: '1',
+}
+
+export interface Outcome {
+  ok: boolean
+  output: string
+  seconds: number
+}
+
+export function run(
+  command: string,
+  args: readonly string[],
+  env: Record<string, string> = {},
+): Promise<Outcome> {
+  const started = performance.now()
+  return new Promise(resolve => {
+    const child = spawn(command, args, {
+      cwd: root,
+      env: { ...process.env, ...quietly, ...env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    let output = ''
+    const finish = (ok: boolean) => resolve({ ok, output, seconds: (performance.now() - started) / 1000 })
+    child.stdout.on('data', chunk => {
+      output += chunk
+    })
+    child.stderr.on('data', chunk => {
+      output += chunk
+    })
+    child.on('error', error => {
+      output += error.message
+      finish(false)
+    })
+    child.on('close', code => finish(code === 0))
+  })
+}

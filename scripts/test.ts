@@ -1,0 +1,114 @@
+// npm test: everything that must hold, from the format of a line to a tap in the browser.
+// npm run check (--quick): format, types and the unit tests that the current change touches.
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import path from 'node:path'
+import { findBrowser } from './browser.ts'
+import { type Outcome, root, run } from './run.ts'
+import { buildWeb } from './webBuild.ts'
+
+interface Counts {
+  passed: number
+  failed: number
+}
+
+interface Step {
+  name: string
+  /** The sentence that a failure is reported with. */
+  blame: string
+  work: () => Promise<Outcome & { counts?: Counts }>
+}
+
+const reports = path.join(root, '.cache/reports')
+mkdirSync(reports, { recursive: true })
+
+function readReport(name: string): Record<string, unknown> | null {
+  const file = path.join(reports, name)
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null
+}
+
+async function unitTests(...which: string[]) {
+  rmSync(path.join(reports, 'unit.json'), { force: true })
+  const outcome = await run('vitest', [
+    'run',
+    ...which,
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${path.join(reports, 'unit.json')}`,
+  ])
+  const report = readReport('unit.json')
+  const counts = { passed: Number(report?.numPassedTests ?? 0), failed: Number(report?.numFailedTests ?? 0) }
+  return { ...outcome, counts }
+}
+
+async function journeys() {
+  await buildWeb()
+  const browser = await findBrowser()
+  rmSync(path.join(reports, 'journeys.json'), { force: true })
+  const outcome = await run(
+    'playwright',
+    ['test', '--config', 'journeys/playwright.config.ts', '--reporter=line,json'],
+    {
+      PLAYWRIGHT_JSON_OUTPUT_FILE: path.join(reports, 'journeys.json'),
+      ...(browser && { TARN_BROWSER: browser }),
+    },
+  )
+  const stats = readReport('journeys.json')?.stats as Record<string, number> | undefined
+  const counts = { passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: stats?.unexpected ?? 0 }
+  return { ...outcome, counts }
+}
+
+const phoneBundle = (platform: 'android' | 'ios') => () =>
+  run('expo', ['export', '--platform', platform, '--output-dir', `dist/${platform}`])
+
+const lint: Step = {
+  name: 'Format and lint',
+  blame: 'The code breaks a rule of the house (npm run fix mends most of them).',
+  work: () => run('biome', ['check', '.', '--max-diagnostics=50']),
+}
+const types: Step = { name: 'Types', blame: 'The types do not fit.', work: () => run('tsc', ['--noEmit']) }
+
+const quick: Step[][] = [
+  [
+    lint,
+    types,
+    {
+      name: 'Unit tests of the change',
+      blame: 'A unit test fails.',
+      work: () => unitTests('--changed', 'HEAD', '--passWithNoTests'),
+    },
+  ],
+]
+
+// Steps of one row run side by side.
+const everything: Step[][] = [
+  [lint, types, { name: 'Unit tests', blame: 'A unit test fails.', work: () => unitTests() }],
+  [{ name: 'Browser journeys', blame: 'A way through the app is broken.', work: journeys }],
+  [
+    { name: 'Android bundle', blame: 'The Android app does not bundle.', work: phoneBundle('android') },
+    { name: 'iOS bundle', blame: 'The iOS app does not bundle.', work: phoneBundle('ios') },
+  ],
+]
+
+const total: Counts = { passed: 0, failed: 0 }
+const failures: string[] = []
+
+async function take(step: Step): Promise<void> {
+  let outcome: Outcome & { counts?: Counts }
+  try {
+    outcome = await step.work()
+  } catch (error) {
+    outcome = { ok: false, output: String(error instanceof Error ? error.message : error), seconds: 0 }
+  }
+  const { ok, output, seconds, counts } = outcome
+  total.passed += counts ? counts.passed : Number(ok)
+  total.failed += counts ? Math.max(counts.failed, Number(!ok)) : Number(!ok)
+  const detail = counts ? `, ${counts.passed} passed${counts.failed ? `, ${counts.failed} failed` : ''}` : ''
+  console.log(`${ok ? '✓' : '✗'} ${step.name} (${seconds.toFixed(1)} s${detail})`)
+  if (!ok) failures.push(`${step.name}: ${step.blame}\n\n${output.trim().slice(-8000)}`)
+}
+
+const rows = process.argv.includes('--quick') ? quick : everything
+for (const row of rows) await Promise.all(row.map(take))
+for (const failure of failures) console.log(`\n── ${failure}`)
+console.log(`\n${total.passed} passed, ${total.failed} failed`)
+process.exit(failures.length ? 1 : 0)
