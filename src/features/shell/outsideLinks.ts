@@ -1,0 +1,14 @@
+// Decides which links from outside may open a screen. The router would open any address of the app for any
+// web page or other app; only pairing links are meant for that.
+const PAIR_PATH = '/pair'
+
+export function redirectSystemPath({ path }: { path: string; initial: boolean }): string {
+  try {
+    const url = new URL(path, 'tarn://app/')
+    // In "tarn://pair?…" the word "pair" stands where other links have their host.
+    const name = url.protocol === 'tarn:' && url.host && url.host !== 'app' ? `/${url.host}` : url.pathname
+    return name === PAIR_PATH ? PAIR_PATH + url.search : '/'
+  } catch {
+    return '/'
+  }
+}
