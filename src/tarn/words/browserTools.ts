@@ -1,0 +1,47 @@
+// The built-in browser's tools. Each has one title, whatever state its call is in.
+
+type BrowserTool = readonly [tool: string, title: string, chinese: string]
+
+const TOOLS: readonly BrowserTool[] = [
+  ['browser_status', 'Check browser status', '检查浏览器状态'],
+  ['browser_tabs', 'List browser tabs', '查看浏览器标签页'],
+  ['browser_open', 'Open browser tab', '打开浏览器标签页'],
+  ['browser_navigate', 'Navigate browser tab', '在浏览器中打开网址'],
+  ['browser_back', 'Go back in browser history', '返回上一个网页'],
+  ['browser_forward', 'Go forward in browser history', '前进到下一个网页'],
+  ['browser_reload', 'Reload browser page', '重新加载网页'],
+  ['browser_resize', 'Resize browser viewport', '调整网页显示尺寸'],
+  ['browser_screenshot', 'Capture browser screenshot', '截取网页画面'],
+  ['browser_logs', 'Read browser diagnostics', '查看浏览器诊断信息'],
+  ['browser_upload', 'Upload workspace files', '上传工作区文件'],
+  ['browser_run', 'Run browser actions', '执行浏览器操作'],
+  ['browser_webmcp_tools', 'Discover page WebMCP tools', '查找网页提供的 WebMCP 工具'],
+  ['browser_webmcp_call', 'Call page WebMCP tool', '调用网页的 WebMCP 工具'],
+  ['browser_close', 'Close browser tab', '关闭浏览器标签页'],
+]
+
+// Named in older conversations only.
+const FORMER_TOOLS: readonly BrowserTool[] = [
+  ['browser_snapshot', 'Snapshot browser page', '获取网页快照'],
+  ['browser_click', 'Click browser target', '点击网页元素'],
+  ['browser_hover', 'Hover browser target', '将鼠标停在网页元素上'],
+  ['browser_drag', 'Drag between browser targets', '拖动网页元素'],
+  ['browser_type', 'Type into browser target', '在网页中输入文字'],
+  ['browser_select', 'Select browser options', '选择网页中的选项'],
+  ['browser_press', 'Press browser keys', '在网页中按键'],
+  ['browser_scroll', 'Scroll browser page', '滚动网页'],
+  ['browser_wait', 'Wait for browser condition', '等待网页就绪'],
+  ['browser_evaluate', 'Evaluate browser expression', '在网页中运行脚本'],
+]
+
+const titles = (tools: readonly BrowserTool[]) => new Map(tools.map(([tool, title]) => [tool, title]))
+
+/** The titles of the tools that the browser has now, by their bare names. */
+export const BROWSER_TOOL_TITLE_TABLE: ReadonlyMap<string, string> = titles(TOOLS)
+
+/** The titles of every tool that it has or ever had. */
+export const BROWSER_HISTORY_TITLES: ReadonlyMap<string, string> = titles([...TOOLS, ...FORMER_TOOLS])
+
+export const CHINESE_BROWSER_TITLES: ReadonlyMap<string, string> = new Map(
+  [...TOOLS, ...FORMER_TOOLS].map(([, title, chinese]) => [title, chinese]),
+)
