@@ -1,0 +1,41 @@
+// Timings of every animated control, with the rule for reduced motion applied.
+// Reduced: movement becomes a linear fade of 120 ms, springs jump to their end, pressed surfaces don't shrink.
+import { Easing, type WithTimingConfig } from 'react-native-reanimated'
+import { motion } from './tokens'
+
+export {
+  isReduceMotionEnabled,
+  setReduceMotionPreference,
+  syncSystemReduceMotion,
+  useReduceMotion,
+  useReduceMotionPreference,
+} from './reduceMotion'
+export { motion }
+
+type EasingChoice = WithTimingConfig['easing']
+
+const curve = ([x1, y1, x2, y2]: readonly [number, number, number, number]): EasingChoice =>
+  Easing.bezier?.(x1, y1, x2, y2)
+
+export const EASE_SNAP = curve(motion.snap)
+export const EASE_OUT = curve(motion.easeOut)
+
+export const SHEET_SPRING = motion.sheetSpring
+export const DRAWER_SPRING = motion.drawerSpring
+
+export function resolveMotionDuration(duration: number, reduceMotion: boolean): number {
+  return reduceMotion ? motion.reduceMotionFade : duration
+}
+
+function timing(duration: number, reduceMotion: boolean, easing: EasingChoice): WithTimingConfig {
+  const chosen = reduceMotion ? Easing.linear : easing
+  return { duration: resolveMotionDuration(duration, reduceMotion), ...(chosen && { easing: chosen }) }
+}
+
+export function snapTiming(duration: number, reduceMotion = false): WithTimingConfig {
+  return timing(duration, reduceMotion, EASE_SNAP)
+}
+
+export function easeOutTiming(duration: number, reduceMotion = false): WithTimingConfig {
+  return timing(duration, reduceMotion, EASE_OUT)
+}

@@ -1,0 +1,172 @@
+// @vitest-environment happy-dom
+import { act, type ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { store } from '@/platform/store'
+import type { Palette } from './theme'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+beforeEach(() => {
+  vi.resetModules()
+  for (const key of store.keys()) store.remove(key)
+})
+afterEach(() => vi.restoreAllMocks())
+
+const fresh = async () => ({
+  ...(await import('./theme')),
+  ...(await import('./appearance')),
+  motion: await import('./motion'),
+})
+
+test('colours are mixed and made translucent to the letter', async () => {
+  const { withAlpha, mix } = await fresh()
+  expect(withAlpha('#141413', 0.07)).toBe('rgba(20, 20, 19, 0.07)')
+  expect(withAlpha('rgba(30, 30, 28, 0.96)', 0.5)).toBe('rgba(30, 30, 28, 0.5)')
+  expect(withAlpha('rgb(1,2 ,3)', 0)).toBe('rgba(1, 2, 3, 0)')
+  expect(withAlpha('transparent', 0)).toBe('transparent')
+  expect(mix('#fcfcfb', '#141413', 0.05)).toBe('#f0f0ef')
+})
+
+test('each theme gives the grounds the desktop shows', async () => {
+  const { THEMES } = await fresh()
+  const grounds = Object.fromEntries(
+    THEMES.map(({ id, palettes }) => [
+      id,
+      [palettes.light, palettes.dark]
+        .map(p => [p.paper, p.frame, p.panel, p.popoverSolid, p.bubbleUser].map(c => c.slice(1)).join(' '))
+        .join(' | '),
+    ]),
+  )
+  expect(grounds).toEqual({
+    classic: 'fcfcfb f5f4f0 ffffff fffffe f0f0ef | 1c1c1b 151514 272725 1e1e1c 272725',
+    ocean: 'fafbfc f1f3f6 ffffff fdfefe efeff0 | 17191c 141618 25292d 1c1e21 222426',
+    grove: 'fafcfb f1f6f4 ffffff fdfefe eff0ef | 171c1a 141816 252d29 1c211f 222725',
+    ember: 'fcfbfa f6f3f1 ffffff fefefd f0efee | 1c1917 181514 2d2825 211e1c 272422',
+    iris: 'fbfafc f3f1f6 ffffff fefdfe efeff0 | 19171c 151418 28252d 1e1c21 242226',
+    rose: 'fcfafb f6f1f3 ffffff fefdfe f0efef | 1c1719 181415 2d2528 211c1e 272224',
+  })
+  const { light, dark } = THEMES[0]!.palettes
+  expect([light.surface, light.rail, light.muted, light.faint, light.listDivider]).toEqual([
+    '#f0f0ef',
+    '#e7e7e6',
+    '#717170',
+    '#a0a09f',
+    '#ececeb',
+  ])
+  expect([dark.surface, dark.rail, dark.muted, dark.faint, dark.popover, dark.edgeBlurShade]).toEqual([
+    '#2b2b2a',
+    '#353534',
+    '#979694',
+    '#626160',
+    'rgba(30, 30, 28, 0.96)',
+    'rgba(28, 28, 27, 0.38)',
+  ])
+})
+
+test('an accent recolours two roles of a theme and is made once', async () => {
+  const { paletteFor, THEMES } = await fresh()
+  const red = paletteFor('light', 'ocean', 'red')
+  const own = THEMES[1]!.palettes.light
+  expect(red).toEqual({ ...own, accent: '#c9302c', fileRef: '#c9302c' })
+  expect(paletteFor('light', 'ocean', 'red')).toBe(red)
+  expect(paletteFor('light', 'ocean', 'theme')).toBe(own)
+})
+
+test.each([
+  ['iris', 'teal', 'iris', 'teal'],
+  ['constructor', 'toString', 'classic', 'theme'],
+  ['', 'theme', 'classic', 'theme'],
+])('saved theme %j and accent %j start as %s and %s', async (theme, accent, themeNow, accentNow) => {
+  store.set('theme', theme)
+  store.set('accent', accent)
+  const { paletteFor } = await fresh()
+  expect(paletteFor('dark')).toBe(paletteFor('dark', themeNow as 'iris', accentNow as 'teal'))
+})
+
+test('a screen keeps its palette and style sheet until the theme changes', async () => {
+  const { useColors, themedStyles, setTheme, setAccent, AccentOverride, setAppearancePreference } =
+    await fresh()
+  let sheetsMade = 0
+  const useStyles = themedStyles(colors => {
+    sheetsMade++
+    return { box: { flexDirection: 'row', borderColor: colors.accent } }
+  })
+  const seen: Palette[] = []
+  // biome-ignore lint/correctness/noComponentHookFactories: it draws with the modules of this test alone
+  const Screen = ({ mark }: { mark: number }) => {
+    seen.push(useColors())
+    return <i data-mark={mark} data-color={String(useStyles().box.borderColor)} />
+  }
+  const host = document.createElement('div')
+  const root = createRoot(host)
+  const draw = (node: ReactNode) => act(() => root.render(node))
+  const color = () => host.querySelector('i')?.dataset.color
+
+  await draw(<Screen mark={1} />)
+  await draw(<Screen mark={2} />)
+  expect(seen[1]).toBe(seen[0])
+  expect(sheetsMade).toBe(1)
+
+  await act(() => setAppearancePreference('dark'))
+  await act(() => setTheme('grove'))
+  expect(color()).toBe('#4cc38a')
+  await act(() => setAccent('red'))
+  expect(color()).toBe('#f06a6a')
+
+  const chat = (accent: string, mark: number) => (
+    <AccentOverride.Provider value={accent}>
+      <Screen mark={mark} />
+    </AccentOverride.Provider>
+  )
+  const plain = seen.at(-1)
+  await draw(chat('#f06a6a', 3))
+  expect(seen.at(-1)).toBe(plain)
+  await draw(chat('#5a873b', 4))
+  const own = seen.at(-1)
+  expect(own).toEqual({ ...plain, accent: '#5a873b', fileRef: '#5a873b' })
+  await draw(chat('#5a873b', 5))
+  expect(seen.at(-1)).toBe(own)
+  await act(() => root.unmount())
+})
+
+test('the appearance is taken from what was saved, and each choice is announced', async () => {
+  store.set('appearance', 'DARK')
+  const shouted = await fresh()
+  shouted.applySavedAppearance()
+  expect(shouted.appearancePreference()).toBe('system')
+
+  vi.resetModules()
+  store.set('appearance', 'light')
+  const { applySavedAppearance, currentScheme, subscribeAppearance, setAppearancePreference, resolveScheme } =
+    await fresh()
+  applySavedAppearance()
+  expect(currentScheme()).toBe('light')
+  const heard = vi.fn()
+  subscribeAppearance(heard)
+  setAppearancePreference('dark')
+  setAppearancePreference('dark')
+  expect(heard).toHaveBeenCalledTimes(2)
+  expect(store.get('appearance')).toBe('dark')
+  expect(resolveScheme('system', null)).toBe('dark')
+  expect(resolveScheme('light', 'dark')).toBe('light')
+})
+
+test('reduced motion turns every timing into a short linear fade', async () => {
+  const { motion } = await fresh()
+  const full = motion.snapTiming(300)
+  const reduced = motion.snapTiming(300, true)
+  expect([full.duration, reduced.duration]).toEqual([300, 120])
+  expect(full.easing).toBe(motion.EASE_SNAP)
+  expect(reduced.easing).not.toBe(motion.EASE_SNAP)
+  expect(motion.resolveMotionDuration(140, false)).toBe(140)
+
+  motion.syncSystemReduceMotion(true)
+  expect(motion.isReduceMotionEnabled()).toBe(true)
+  motion.setReduceMotionPreference('off')
+  expect(motion.isReduceMotionEnabled()).toBe(false)
+  motion.syncSystemReduceMotion(false)
+  motion.setReduceMotionPreference('on')
+  expect(motion.isReduceMotionEnabled()).toBe(true)
+  expect(store.get('tarn.mobile.reduceMotion')).toBe('on')
+})

@@ -1,0 +1,148 @@
+// The one import through which screens get colours, style sheets and tokens.
+import { createContext, useContext, useSyncExternalStore } from 'react'
+import { StyleSheet, type ViewStyle } from 'react-native'
+import { store } from '@/platform/store'
+import { createListeners } from '../listeners'
+import { currentScheme, type Scheme, subscribeScheme, useScheme } from './appearance'
+import type { Palette } from './palette'
+import { ACCENTS, type AccentChoice, THEMES, type ThemeId, themePalette, withAccent } from './themes'
+import { type ElevationLevel, elevation } from './tokens'
+
+export { type Scheme, useScheme } from './appearance'
+export { mix, withAlpha } from './color'
+export { type Palette, type PaletteBase, palette } from './palette'
+export {
+  ACCENTS,
+  type Accent,
+  type AccentChoice,
+  type AccentId,
+  DESKTOP_THEME,
+  GLASS_EDGE,
+  palettes,
+  THEMES,
+  type Theme,
+  type ThemeId,
+  VIEWER_COLORS,
+} from './themes'
+export {
+  type ElevationLevel,
+  elevation,
+  MAX_FONT_SCALE,
+  motion,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  typography,
+  weights,
+} from './tokens'
+
+const preferences: { theme: ThemeId; accent: AccentChoice } = {
+  theme: readSaved('theme', THEMES) ?? 'classic',
+  accent: readSaved('accent', ACCENTS) ?? 'theme',
+}
+const preferenceListeners = createListeners()
+
+function readSaved<Id extends string>(key: string, known: readonly { id: Id }[]): Id | undefined {
+  try {
+    const saved = store.get(key)
+    return known.find(({ id }) => id === saved)?.id
+  } catch {
+    return undefined
+  }
+}
+
+function save(key: 'theme' | 'accent', id: string): void {
+  try {
+    store.set(key, id)
+  } catch {
+    // The choice then holds until the app ends.
+  }
+  preferenceListeners.notify()
+}
+
+export function setTheme(id: ThemeId): void {
+  if (id === preferences.theme) return
+  preferences.theme = id
+  save('theme', id)
+}
+
+export function setAccent(choice: AccentChoice): void {
+  if (choice === preferences.accent) return
+  preferences.accent = choice
+  save('accent', choice)
+}
+
+export const subscribeTheme = preferenceListeners.subscribe
+
+const currentTheme = () => preferences.theme
+const currentAccent = () => preferences.accent
+
+export function useTheme(): ThemeId {
+  return useSyncExternalStore(subscribeTheme, currentTheme, currentTheme)
+}
+
+export function useAccent(): AccentChoice {
+  return useSyncExternalStore(subscribeTheme, currentAccent, currentAccent)
+}
+
+/** The same choices always give the same object. */
+export function paletteFor(
+  scheme: Scheme,
+  theme: ThemeId = preferences.theme,
+  accent: AccentChoice = preferences.accent,
+): Palette {
+  return themePalette(scheme, theme, accent)
+}
+
+const currentPalette = () => paletteFor(currentScheme())
+
+// Every text and row reads the palette: each costs one entry here, not one for each preference.
+const paletteListeners = createListeners(() => {
+  const stopTheme = subscribeTheme(paletteListeners.notify)
+  const stopScheme = subscribeScheme(paletteListeners.notify)
+  return () => {
+    stopTheme()
+    stopScheme()
+  }
+})
+
+/** Recolours the accent of a subtree, as a companion's chat takes the companion's colour. */
+export const AccentOverride = createContext<string | undefined>(undefined)
+
+/** The palette of this place in the tree: the same object until the theme changes. */
+export function useColors(): Palette {
+  const colors = useSyncExternalStore(paletteListeners.subscribe, currentPalette, currentPalette)
+  const override = useContext(AccentOverride)
+  return override ? withAccent(colors, override) : colors
+}
+
+type NamedStyles = Parameters<typeof StyleSheet.create>[0]
+
+/**
+ * `const useStyles = themedStyles(colors => ({ … }))`, outside the component.
+ * The factory runs once for each palette, so it may depend on nothing else.
+ */
+export function themedStyles<Styles extends NamedStyles>(
+  factory: (colors: Palette) => Styles & NamedStyles,
+): () => Readonly<Styles> {
+  const sheets = new WeakMap<Palette, Readonly<Styles>>()
+  // biome-ignore lint/correctness/noComponentHookFactories: made once per module, never while drawing
+  return function useStyles() {
+    const colors = useColors()
+    const known = sheets.get(colors)
+    if (known) return known
+    const made = StyleSheet.create<Styles>(factory(colors))
+    sheets.set(colors, made)
+    return made
+  }
+}
+
+export function elevationFor(scheme: Scheme): Record<ElevationLevel, ViewStyle> {
+  return elevation[scheme]
+}
+
+export function useElevation(): Record<ElevationLevel, ViewStyle> {
+  return elevationFor(useScheme())
+}

@@ -1,0 +1,197 @@
+// The six themes and seven accents a user chooses from, and the palettes they make.
+import { t } from '@/i18n'
+import type { Scheme } from './appearance'
+import { TARN_BRAND_CORAL } from './brandGeometry'
+import { hsl, mix, withAlpha } from './color'
+import { type Palette, type PaletteBase, palette } from './palette'
+
+export type ThemeId = 'classic' | 'ocean' | 'grove' | 'ember' | 'iris' | 'rose'
+export type AccentId = 'blue' | 'teal' | 'green' | 'orange' | 'red' | 'pink' | 'violet'
+/** "theme" keeps the theme's own accent. */
+export type AccentChoice = AccentId | 'theme'
+
+export type PalettePair = Readonly<Record<Scheme, Palette>>
+
+/** Labels are translated on each read, so that they follow the language. */
+export interface Theme {
+  readonly id: ThemeId
+  readonly label: string
+  readonly palettes: PalettePair
+}
+
+export interface Accent extends Readonly<Record<Scheme, string>> {
+  readonly id: AccentId
+  readonly label: string
+}
+
+/** The desktop's own colours, from which every palette starts. */
+export const DESKTOP_THEME = {
+  light: {
+    paper: '#fcfcfb',
+    ink: '#141413',
+    accent: '#2a78d6',
+    success: '#00a240',
+    danger: '#e02e2a',
+    secondary: 0.598,
+    hint: 0.398,
+    hairlineAlpha: 0.069,
+  },
+  dark: {
+    paper: '#1c1c1b',
+    ink: '#f0efec',
+    accent: '#3987e5',
+    success: '#00a240',
+    danger: '#e02e2a',
+    secondary: 0.58,
+    hint: 0.329,
+    hairlineAlpha: 0.072,
+  },
+} as const
+
+/** What differs from theme to theme. */
+interface Grounds {
+  paper: string
+  frame: string
+  panel: string
+  popoverSolid: string
+  accent: string
+}
+
+const SHARED = {
+  light: {
+    ...DESKTOP_THEME.light,
+    fillHoverAlpha: 0.035,
+    fillSecondaryAlpha: 0.05,
+    fillActiveAlpha: 0.09,
+    warning: '#d97706',
+    scrim: 'rgba(20, 20, 19, 0.32)',
+  },
+  dark: {
+    ...DESKTOP_THEME.dark,
+    fillHoverAlpha: 0.04,
+    fillSecondaryAlpha: 0.07,
+    fillActiveAlpha: 0.12,
+    warning: '#f5b44a',
+    scrim: 'rgba(0, 0, 0, 0.52)',
+  },
+}
+const POPOVER_ALPHA = { light: 0.97, dark: 0.96 }
+const EDGE_SHADE_ALPHA = { light: 0, dark: 0.38 }
+
+function schemePalette(scheme: Scheme, grounds: Grounds): Palette {
+  const base: PaletteBase = {
+    ...SHARED[scheme],
+    ...grounds,
+    scheme,
+    popover: withAlpha(grounds.popoverSolid, POPOVER_ALPHA[scheme]),
+    bubbleUser: mix(grounds.paper, SHARED[scheme].ink, 0.05),
+    brandCoral: TARN_BRAND_CORAL,
+    edgeBlurShade: withAlpha(grounds.paper, EDGE_SHADE_ALPHA[scheme]),
+  }
+  return palette(base)
+}
+
+export const palettes: PalettePair = {
+  light: schemePalette('light', {
+    paper: DESKTOP_THEME.light.paper,
+    frame: '#f5f4f0',
+    panel: '#ffffff',
+    popoverSolid: '#fffffe',
+    accent: DESKTOP_THEME.light.accent,
+  }),
+  dark: schemePalette('dark', {
+    paper: DESKTOP_THEME.dark.paper,
+    frame: '#151514',
+    panel: '#272725',
+    popoverSolid: '#1e1e1c',
+    accent: DESKTOP_THEME.dark.accent,
+  }),
+}
+
+function tinted(hue: number, accent: Record<Scheme, string>): PalettePair {
+  return {
+    light: schemePalette('light', {
+      paper: hsl(hue, 28, 98.5),
+      frame: hsl(hue, 20, 95.5),
+      panel: '#ffffff',
+      popoverSolid: hsl(hue, 24, 99.5),
+      accent: accent.light,
+    }),
+    dark: schemePalette('dark', {
+      paper: hsl(hue, 10, 10),
+      frame: hsl(hue, 10, 8.5),
+      panel: hsl(hue, 10, 16),
+      popoverSolid: hsl(hue, 9, 12),
+      accent: accent.dark,
+    }),
+  }
+}
+
+function theme(id: ThemeId, labelKey: string, pair: PalettePair): Theme {
+  return {
+    id,
+    get label() {
+      return t(labelKey)
+    },
+    palettes: pair,
+  }
+}
+
+export const THEMES: readonly Theme[] = [
+  theme('classic', 'Classic', palettes),
+  theme('ocean', 'Cobalt', tinted(212, { dark: '#5aa9f7', light: '#1f6fc4' })),
+  theme('grove', 'Jade', tinted(150, { dark: '#4cc38a', light: '#13804f' })),
+  theme('ember', 'Copper', tinted(22, { dark: '#f0884a', light: '#c2531a' })),
+  theme('iris', 'Violet', tinted(262, { dark: '#9d87f5', light: '#6a4fd6' })),
+  theme('rose', 'Blush', tinted(338, { dark: '#ec6fa3', light: '#c42a6c' })),
+]
+
+function accent(id: AccentId, labelKey: string, dark: string, light: string): Accent {
+  return {
+    id,
+    get label() {
+      return t(labelKey)
+    },
+    dark,
+    light,
+  }
+}
+
+export const ACCENTS: readonly Accent[] = [
+  accent('blue', 'Blue', '#3987e5', '#2a78d6'),
+  accent('teal', 'Teal', '#3cc4c4', '#0f7f86'),
+  accent('green', 'Green', '#4cc38a', '#13804f'),
+  accent('orange', 'Orange', '#f0884a', '#c2531a'),
+  accent('red', 'Red', '#f06a6a', '#c9302c'),
+  accent('pink', 'Pink', '#ec6fa3', '#c42a6c'),
+  accent('violet', 'Violet', '#9d87f5', '#6a4fd6'),
+]
+
+/** Full-screen viewers look the same in every theme. */
+export const VIEWER_COLORS = { background: '#000000', content: '#ffffff' } as const
+
+/** A white edge highlight, as the stops of a gradient. */
+export const GLASS_EDGE = [
+  'rgba(255, 255, 255, 0.1)',
+  'rgba(255, 255, 255, 0)',
+  'rgba(255, 255, 255, 0)',
+  'rgba(255, 255, 255, 0.09)',
+] as const
+
+const recolored = new WeakMap<Palette, Map<string, Palette>>()
+
+/** The palette with another accent: the same object each time, so that its style sheets are found again. */
+export function withAccent(original: Palette, color: string): Palette {
+  if (color === original.accent) return original
+  const copies = recolored.get(original) ?? new Map<string, Palette>()
+  recolored.set(original, copies)
+  const copy = copies.get(color) ?? { ...original, accent: color, fileRef: color }
+  copies.set(color, copy)
+  return copy
+}
+
+export function themePalette(scheme: Scheme, theme: ThemeId, accentChoice: AccentChoice): Palette {
+  const own = THEMES.find(candidate => candidate.id === theme)?.palettes ?? palettes
+  const chosen = ACCENTS.find(candidate => candidate.id === accentChoice)
+  return chosen ? withAccent(own[scheme], chosen[scheme]) : own[scheme]
+}
