@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { extensionOf, fileKind, formatFileSize, KNOWN_EXTENSIONS, mimeTypeFor } from './kinds'
+
+test.each([
+  ['archive.tar.gz', 'gz'],
+  ['Photo.PNG', 'png'],
+  ['.env', ''],
+  ['Makefile', ''],
+  ['file.', ''],
+  ['C:\\dir.old\\readme', ''],
+  ['x.constructor', 'constructor'],
+])('the extension of %s is "%s"', (name, extension) => expect(extensionOf(name)).toBe(extension))
+
+test.each([
+  ['photo.PNG', undefined, 'image'],
+  ['report', 'application/pdf', 'pdf'],
+  ['book.xlsm', undefined, 'code'],
+  ['book.xlsm', 'application/vnd.ms-excel.sheet.macroEnabled.12', 'excel'],
+  ['letter', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document', 'word'],
+  ['backup', 'application/x-zip-compressed', 'archive'],
+  ['font.woff2', undefined, 'file'],
+  ['x.exe', 'image/png', 'image'],
+  ['blob', 'Application/Octet-Stream', 'file'],
+  ['notes', undefined, 'code'],
+  ['x.constructor', undefined, 'code'],
+  ['pic.png', 'text/plain', 'image'],
+] as const)('%s sent as %s is shown as %s', (name, mime, kind) => expect(fileKind(name, mime)).toBe(kind))
+
+test('files leave the phone with the MIME type of their extension', () => {
+  expect(mimeTypeFor('Clip.MOV')).toBe('video/quicktime')
+  expect(mimeTypeFor('script.ps1')).toBe('text/plain')
+  expect(mimeTypeFor('x.toString')).toBe('application/octet-stream')
+})
+
+test.each([
+  [0, '0 B'],
+  [1023, '1023 B'],
+  [1023.5, '1024 B'],
+  [1024, '1.00 KB'],
+  [1152, '1.13 KB'],
+  [1024 ** 2 - 1, '1024.00 KB'],
+  [1024 ** 2, '1.00 MB'],
+  [1024 ** 5, '1024.00 TB'],
+  [-1, ''],
+  [Number.POSITIVE_INFINITY, ''],
+  [Number.NaN, ''],
+])('%d bytes read "%s"', (bytes, text) => expect(formatFileSize(bytes)).toBe(text))
+
+test('no extension has two kinds', () => {
+  expect(KNOWN_EXTENSIONS).toHaveLength(59)
+})

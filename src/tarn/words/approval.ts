@@ -1,0 +1,168 @@
+// The words of the card that asks for consent before an agent runs a command, edits files or calls a tool.
+import { type MessageValues, messagesFrom } from './messages'
+
+export const APPROVAL_MESSAGES = {
+  'approvalRequestCard.allowOnce': ['Allow once', '允许一次'],
+  'approvalRequestCard.detailTruncated': ['Only the start is shown.', '只显示了开头。'],
+  'approvalRequestCard.deny': ['Deny', '拒绝'],
+  'approvalRequestCard.alwaysAllow': ['Always allow', '始终允许'],
+  'approvalRequestCard.allowConversation': ['Allow this conversation', '允许此对话'],
+  'approvalRequestCard.approvalOptions': ['Approval options', '审批选项'],
+  'execApprovalRequest.shellLabel': ['Terminal', '终端'],
+  'execApprovalRequest.prompt': ['Allow Tarn to run this command?', '允许 Tarn 运行此命令？'],
+  'execApprovalRequest.allowSimilarCommands': ['Allow similar commands', '允许类似命令'],
+  'patchApprovalRequest.fileEditsLabel': ['Edit files', '编辑文件'],
+  'patchApprovalRequest.prompt.one': ['Allow Tarn to edit the following file?', '允许 Tarn 编辑以下文件？'],
+  'patchApprovalRequest.prompt.many': ['Allow Tarn to edit the following files?', '允许 Tarn 编辑以下文件？'],
+  'patchApprovalRequest.allowAllEdits': ['Allow all edits', '允许所有编辑'],
+  'permissionRequest.view': [
+    'Allow Tarn to view the contents of {paths}?',
+    '允许 Tarn 查看 {paths} 的内容？',
+  ],
+  'permissionRequest.permissionsLabel': ['Permissions', '权限'],
+  'composer.mcpToolCallApproval.title': [
+    'Allow {connectorName} to run {toolName} tool?',
+    '允许 {connectorName} 运行 {toolName} 工具？',
+  ],
+  'composer.mcpToolCallApproval.toolTitle': ['Allow {toolName} to run?', '允许运行 {toolName}？'],
+  'composer.mcpToolCallApproval.genericTitle': ['Allow this tool to run?', '允许运行这个工具？'],
+  'composer.mcpToolCallApproval.tarnAppsName': ['Tarn Apps', 'Tarn 应用'],
+  'composer.mcpToolCallApproval.tarnAppsTitle': ['Allow Tarn Apps to {action}?', '允许 Tarn 应用{action}？'],
+  'composer.mcpToolCallApproval.tarnToolTitle': ['Allow {action}?', '允许{action}？'],
+  'composer.mcpToolCallApproval.showDetails': ['Show details', '显示详情'],
+  'composer.mcpToolCallApproval.hideDetails': ['Hide details', '隐藏详情'],
+  'chat.timeline.awaitingApproval': ['Awaiting approval', '等待批准'],
+  'chat.composer.placeholder.resolveApproval': [
+    'Resolve this approval request to continue',
+    '请先处理此批准请求再继续',
+  ],
+} as const
+
+export type ApprovalMessageKey = keyof typeof APPROVAL_MESSAGES
+export const approvalMessage = messagesFrom<ApprovalMessageKey>(APPROVAL_MESSAGES)
+
+export type ApprovalCardVariant = 'terminal' | 'edit' | 'mcp' | 'permissions' | 'file-read' | 'other'
+
+export interface ApprovalCardRequest {
+  requestKind?: string
+  hasToolParams?: boolean
+  /** The desktop offers to allow commands like this one from then on. */
+  similarCommands?: boolean
+  shellName?: string
+  reason?: string
+  editedFileCount?: number
+  filePath?: string
+  mcp?: {
+    connectorName?: string
+    server?: string
+    tool?: string
+    /** "Find app actions" and the like, for the apps server's tools. */
+    tarnAppsAction?: string
+    tarnOwnTool?: boolean
+    /** "creating a task" and the like, for the desktop's own tools. */
+    tarnOwnAction?: string
+  }
+}
+
+export interface ApprovalCardWords {
+  variant: ApprovalCardVariant
+  /** The small line above the title. */
+  identity: string | null
+  title: string
+  allowLabel: string
+  denyLabel: string
+  scopedLabel: string
+  scopedDecision: 'acceptWithExecpolicyAmendment' | 'acceptForSession'
+}
+
+type Translate = (key: ApprovalMessageKey, values?: MessageValues) => string
+
+export function approvalCardVariant(
+  requestKind: string | undefined,
+  hasToolParams = false,
+): ApprovalCardVariant {
+  if (requestKind === 'command') return 'terminal'
+  if (requestKind === 'file-change') return 'edit'
+  if (requestKind === 'tool' || hasToolParams) return 'mcp'
+  return requestKind === 'permissions' || requestKind === 'file-read' ? requestKind : 'other'
+}
+
+export function resolveApprovalCardWords(request: ApprovalCardRequest, say: Translate): ApprovalCardWords {
+  const variant = approvalCardVariant(request.requestKind, request.hasToolParams)
+  return {
+    variant,
+    identity: identityOf(variant, request, say),
+    title: titleOf(variant, request, say),
+    allowLabel: say('approvalRequestCard.allowOnce'),
+    denyLabel: say('approvalRequestCard.deny'),
+    ...scopeOf(variant, request, say),
+  }
+}
+
+function scopeOf(
+  variant: ApprovalCardVariant,
+  request: ApprovalCardRequest,
+  say: Translate,
+): Pick<ApprovalCardWords, 'scopedLabel' | 'scopedDecision'> {
+  if (variant === 'terminal' && request.similarCommands)
+    return {
+      scopedLabel: say('execApprovalRequest.allowSimilarCommands'),
+      scopedDecision: 'acceptWithExecpolicyAmendment',
+    }
+  const label =
+    variant === 'edit' ? 'patchApprovalRequest.allowAllEdits' : 'approvalRequestCard.allowConversation'
+  return { scopedLabel: say(label), scopedDecision: 'acceptForSession' }
+}
+
+function identityOf(
+  variant: ApprovalCardVariant,
+  { shellName, mcp }: ApprovalCardRequest,
+  say: Translate,
+): string | null {
+  switch (variant) {
+    case 'terminal':
+      return say('execApprovalRequest.shellLabel') + (shellName ? ` · ${shellName}` : '')
+    case 'edit':
+      return say('patchApprovalRequest.fileEditsLabel')
+    case 'mcp':
+      return mcp?.connectorName ?? null
+    case 'permissions':
+    case 'file-read':
+      return say('permissionRequest.permissionsLabel')
+    case 'other':
+      return null
+  }
+}
+
+function titleOf(variant: ApprovalCardVariant, request: ApprovalCardRequest, say: Translate): string {
+  const reason = request.reason?.trim()
+  switch (variant) {
+    case 'terminal':
+      return reason || say('execApprovalRequest.prompt')
+    case 'edit':
+      return (
+        reason || say(`patchApprovalRequest.prompt.${(request.editedFileCount ?? 0) > 1 ? 'many' : 'one'}`)
+      )
+    case 'mcp':
+      return toolTitleOf(request.mcp ?? {}, say)
+    default:
+      return request.requestKind === 'file-read' && request.filePath
+        ? say('permissionRequest.view', { paths: request.filePath })
+        : say('execApprovalRequest.prompt')
+  }
+}
+
+// A tool's own reason is never its title: a tool must not word the question that lets it run.
+function toolTitleOf(mcp: NonNullable<ApprovalCardRequest['mcp']>, say: Translate): string {
+  const { server, tool, tarnAppsAction, tarnOwnTool, tarnOwnAction } = mcp
+  if (tarnAppsAction)
+    return say('composer.mcpToolCallApproval.tarnAppsTitle', {
+      action: tarnAppsAction.charAt(0).toLowerCase() + tarnAppsAction.slice(1),
+    })
+  if (tarnOwnTool && tarnOwnAction)
+    return say('composer.mcpToolCallApproval.tarnToolTitle', { action: tarnOwnAction })
+  if (!tool) return say('composer.mcpToolCallApproval.genericTitle')
+  return server && !tarnOwnTool
+    ? say('composer.mcpToolCallApproval.title', { connectorName: server, toolName: tool })
+    : say('composer.mcpToolCallApproval.toolTitle', { toolName: tool })
+}

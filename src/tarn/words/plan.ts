@@ -1,0 +1,58 @@
+// An agent's to-do list, how far it has come, and the words around a turn's work.
+import { messagesFrom } from './messages'
+
+export interface TaskListTask {
+  task: string
+  status: 'pending' | 'inProgress' | 'completed'
+}
+
+export interface TodoPlanPresentation {
+  currentStepIndex: number
+  stepNumber: number
+  stepCount: number
+  completedCount: number
+  /** From 0 to 100, with its fraction. */
+  percent: number
+  isComplete: boolean
+}
+
+export const turnWorkMessage = messagesFrom({
+  'chat.todoPlan.pillProgress': ['Step {stepNumber} / {stepCount}', '第 {stepNumber} / {stepCount} 步'],
+  'localConversation.workedFor': ['Worked for {time}', '已工作 {time}'],
+  'zarovezConversations.subagents.status.working': ['Working', '工作中'],
+  'zarovezConversations.subagents.status.waiting': ['Waiting', '等待中'],
+  'zarovezConversations.subagents.status.done': ['Done', '已完成'],
+  'zarovezConversations.subagents.status.failed': ['Failed', '失败'],
+})
+
+/** Null when the payload holds no list, or none of its items is a task. */
+export function parseTaskListTasks(payload: unknown): TaskListTask[] | null {
+  if (typeof payload !== 'object' || payload === null || !('tasks' in payload)) return null
+  const { tasks } = payload
+  if (!Array.isArray(tasks)) return null
+  const parsed = tasks.flatMap((item: unknown): TaskListTask[] => {
+    if (typeof item !== 'object' || item === null || !('task' in item)) return []
+    if (typeof item.task !== 'string') return []
+    const status = 'status' in item ? item.status : undefined
+    const known = status === 'completed' || status === 'inProgress' ? status : 'pending'
+    return [{ task: item.task, status: known }]
+  })
+  return tasks.length > 0 && parsed.length === 0 ? null : parsed
+}
+
+/** The step shown is the one in progress, else the next one to do, else the last. */
+export function resolveTodoPlanPresentation(tasks: readonly TaskListTask[]): TodoPlanPresentation | null {
+  if (tasks.length === 0) return null
+  const inProgress = tasks.findIndex(task => task.status === 'inProgress')
+  const open = tasks.findIndex(task => task.status !== 'completed')
+  const currentStepIndex = inProgress >= 0 ? inProgress : open >= 0 ? open : tasks.length - 1
+  const completedCount = tasks.filter(task => task.status === 'completed').length
+  return {
+    currentStepIndex,
+    stepNumber: currentStepIndex + 1,
+    stepCount: tasks.length,
+    completedCount,
+    percent: (completedCount / tasks.length) * 100,
+    isComplete: completedCount === tasks.length,
+  }
+}
