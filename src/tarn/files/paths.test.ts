@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { baseName, compactPath, extractAbsolutePathsFromText, isAbsolutePath } from './paths'
+
+test.each([
+  ['dir/sub/', 'sub', 'dir/sub'],
+  ['/', '/', ''],
+  ['/etc', 'etc', '/etc'],
+  ["'/a/b/c/'", "'", 'b/c'],
+  ['C:\\x\\a.txt', 'a.txt', 'x/a.txt'],
+  ['notes.md', 'notes.md', 'notes.md'],
+])('%s is named %s and shortened to %s', (path, name, short) => {
+  expect(baseName(path)).toBe(name)
+  expect(compactPath(path)).toBe(short)
+})
+
+test('absolute paths begin with a slash, a drive or a share', () => {
+  expect(['/a', 'c:/a', 'C:\\a', '\\\\host\\a'].every(isAbsolutePath)).toBe(true)
+  expect(['a/b', './a', 'c:a', ''].some(isAbsolutePath)).toBe(false)
+})
+
+test.each([
+  ['see /Users/me/proj/out.mp4.', ['/Users/me/proj/out.mp4']],
+  ['https://example.org/home/me/a.txt and x/tmp/y', []],
+  ['/a/b then /a/b/c', ['/a/b/c']],
+  ['wrote /tmp/a and C:\\work\\a.txt, twice: /tmp/a', ['C:\\work\\a.txt', '/tmp/a']],
+  ['file:///tmp/a', []],
+  ['写入 /srv/www/index.html。', ['/srv/www/index.html']],
+])('finds the paths in %s', (text, paths) => {
+  expect(extractAbsolutePathsFromText(text)).toEqual(paths)
+})

@@ -1,0 +1,61 @@
+// Reads and shortens file paths of the computer, which may be POSIX, drive-letter or UNC paths.
+
+function withoutTrailingSeparators(path: string): string {
+  let end = path.length
+  while (end > 0 && (path[end - 1] === '/' || path[end - 1] === '\\')) end--
+  return path.slice(0, end)
+}
+
+/** The last segment. A path made only of separators stays as it is. */
+export function baseName(path: string): string {
+  const trimmed = withoutTrailingSeparators(path)
+  if (!trimmed) return path
+  return trimmed.slice(Math.max(trimmed.lastIndexOf('/'), trimmed.lastIndexOf('\\')) + 1)
+}
+
+/** The last two segments, without quotes. */
+export function compactPath(path: string): string {
+  const bare = withoutTrailingSeparators(path.replace(/["']/g, ''))
+  const segments = bare.split(/[\\/]/).filter(Boolean)
+  return segments.length < 2 ? bare : segments.slice(-2).join('/')
+}
+
+/** Begins with a drive letter, a slash or two backslashes. */
+export function isAbsolutePath(path: string): boolean {
+  return /^(?:[a-z]:[\\/]|\/|\\\\)/i.test(path)
+}
+
+/** Without the punctuation that ends the sentence or bracket around a path. */
+export function cleanPathToken(text: string): string {
+  let end = text.length
+  while (end > 0 && CLOSING.has(text.charAt(end - 1))) end--
+  return text.slice(0, end)
+}
+
+const CLOSING = new Set('.,:;!?\'"`)]}。，！？、')
+
+const WEB_ADDRESS = /https?:\/\/[^\s)]*/gi
+const PATH_CHARACTERS = '[^\\s`\'"<>|;*?()[\\]{}]+'
+const DRIVE_PATH = new RegExp(`\\b[a-z]:[\\\\/]${PATH_CHARACTERS}`, 'gi')
+const ROOTS =
+  'Users|home|tmp|var|opt|etc|srv|mnt|Volumes|workspace|workspaces|root|app|data|private|usr|repo|work|project|projects|m|w'
+const POSIX_PATH = new RegExp(
+  `(?<![A-Za-z0-9_:/<])/(?:(?:${ROOTS})/|[A-Za-z0-9._-]+/[A-Za-z0-9._-]+/)${PATH_CHARACTERS}`,
+  'g',
+)
+
+/**
+ * The absolute paths in a tool's detail line or output, each once, drive paths first. Replies of an agent
+ * have their own finder, which also reads markdown links and code spans.
+ */
+export function extractAbsolutePathsFromText(text: string | undefined): string[] {
+  if (!text || !/[\\/]/.test(text)) return []
+  const plain = text.replace(WEB_ADDRESS, ' ')
+  const found = new Set<string>()
+  for (const pattern of [DRIVE_PATH, POSIX_PATH])
+    for (const match of plain.match(pattern) ?? []) {
+      const path = cleanPathToken(match)
+      if (path.length > 3) found.add(path)
+    }
+  return [...found]
+}
