@@ -1,0 +1,69 @@
+import { View } from 'react-native'
+import { AppText } from '@/ui/text/AppText'
+import { type Palette, radii, typography, useColors, useElevation } from '@/ui/theme/theme'
+import { Specimen, SpecimenRow } from './Specimen'
+
+const STYLES = Object.keys(typography) as (keyof typeof typography)[]
+const TONES = ['content', 'muted', 'faint', 'accent', 'success', 'danger', 'warning'] as const
+const LEVELS = ['flat', 'composer', 'popover', 'sheet'] as const
+
+export function ColorsSection() {
+  const colors = useColors()
+  const elevation = useElevation()
+  return (
+    <>
+      <Specimen name="Text styles">
+        {STYLES.map(variant => (
+          <AppText key={variant} variant={variant}>
+            {variant} · 对话 Aa 123
+          </AppText>
+        ))}
+      </Specimen>
+      <Specimen name="Text colours">
+        <SpecimenRow>
+          {TONES.map(tone => (
+            <AppText key={tone} tone={tone}>
+              {tone}
+            </AppText>
+          ))}
+        </SpecimenRow>
+      </Specimen>
+      <Specimen name="Elevation">
+        <View style={{ flexDirection: 'row', gap: 16, paddingVertical: 20 }}>
+          {LEVELS.map(level => (
+            <View
+              key={level}
+              style={[
+                { flex: 1, height: 72, borderRadius: radii.card, backgroundColor: colors.panel },
+                { alignItems: 'center', justifyContent: 'center' },
+                elevation[level],
+              ]}
+            >
+              <AppText variant="caption">{level}</AppText>
+            </View>
+          ))}
+        </View>
+      </Specimen>
+      <Specimen name="Palette">
+        <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: 8 }}>
+          {(Object.keys(colors) as (keyof Palette)[]).map(role => (
+            <View key={role} style={{ width: '22%', gap: 2 }}>
+              <View
+                style={{
+                  height: 32,
+                  borderRadius: radii.row,
+                  backgroundColor: colors[role],
+                  borderWidth: 1,
+                  borderColor: colors.hairline,
+                }}
+              />
+              <AppText variant="caption" tone="muted" numberOfLines={1} style={{ fontSize: 9 }}>
+                {role}
+              </AppText>
+            </View>
+          ))}
+        </View>
+      </Specimen>
+    </>
+  )
+}

@@ -1,0 +1,16 @@
+// Everything the gallery shows: one file a family, one line here.
+import type { ComponentType } from 'react'
+import { ColorsSection } from './ColorsSection'
+import { IconsSection } from './IconsSection'
+
+export interface GallerySection {
+  /** Its part of the address: /gallery?section=icons */
+  id: string
+  title: string
+  Section: ComponentType
+}
+
+export const GALLERY_SECTIONS: readonly GallerySection[] = [
+  { id: 'colors', title: 'Colours and type', Section: ColorsSection },
+  { id: 'icons', title: 'Icons', Section: IconsSection },
+]

@@ -1,0 +1,108 @@
+// Draws the app's small pictures in one colour, and the marks of brands.
+import { createElement, type ElementType, memo } from 'react'
+import { View } from 'react-native'
+import Svg, { Circle, Ellipse, Line, Path, Polygon, Polyline, Rect } from 'react-native-svg'
+import { sizes, useColors } from '../theme/theme'
+import { buildElementProps, type GlyphElement, type IconDescriptor } from './glyph'
+import { type IconName, TARN_ICONS } from './tarnIcons'
+
+export { buildElementProps, DEFAULT_ICON_STROKE_WIDTH, type GlyphElement, type IconDescriptor } from './glyph'
+export { type IconName, TARN_ICONS } from './tarnIcons'
+
+const SHAPES = new Map<string, ElementType>([
+  ['path', Path],
+  ['circle', Circle],
+  ['rect', Rect],
+  ['ellipse', Ellipse],
+  ['line', Line],
+  ['polyline', Polyline],
+  ['polygon', Polygon],
+])
+
+const OPTICAL_SCALE = 1.14
+
+function drawElements(
+  elements: readonly GlyphElement[],
+  propsOf: (element: GlyphElement) => Record<string, string | number>,
+) {
+  return elements.map((element, index) => {
+    const shape = SHAPES.get(element.tag)
+    return shape && createElement(shape, { key: index, ...propsOf(element) })
+  })
+}
+
+export interface GlyphIconProps {
+  descriptor: IconDescriptor | undefined
+  /** The side of the box it takes in the layout. Default 20. */
+  size?: number
+  /** Default the palette's ink. */
+  color?: string
+  /** Default what the picture was drawn with, mostly 1.5. */
+  strokeWidth?: number
+  testID?: string
+}
+
+export const GlyphIcon = memo(function GlyphIcon({
+  descriptor,
+  size = sizes.icon,
+  color,
+  strokeWidth,
+  testID,
+}: GlyphIconProps) {
+  const { ink } = useColors()
+  if (!descriptor) return null
+  const side = Math.round(size * (descriptor.opticalScale ?? OPTICAL_SCALE) * 100) / 100
+  const box = { width: size, height: size, alignItems: 'center', justifyContent: 'center' } as const
+  return (
+    <View testID={testID} style={box}>
+      <Svg width={side} height={side} viewBox={descriptor.viewBox} fill="none" style={FIXED}>
+        {drawElements(descriptor.elements, element => buildElementProps(element, color ?? ink, strokeWidth))}
+      </Svg>
+    </View>
+  )
+})
+
+// The drawing is larger than its box: it must overflow evenly, not shrink.
+const FIXED = { flexShrink: 0 }
+
+/** Lets a plain text through, as tool steps carry one, but refuses a misspelt literal. */
+type Known<Name extends string> = string extends Name ? Name : Name extends IconName ? Name : never
+
+export interface IconProps<Name extends string = IconName>
+  extends Omit<GlyphIconProps, 'descriptor' | 'testID'> {
+  name: Known<Name>
+}
+
+/** A name that isn't in the table draws nothing. */
+export function Icon<Name extends string>({ name, ...look }: IconProps<Name>) {
+  return <GlyphIcon descriptor={iconNamed(name)} {...look} />
+}
+
+export function iconNamed(name: string): IconDescriptor | undefined {
+  return Object.hasOwn(TARN_ICONS, name) ? TARN_ICONS[name as IconName] : undefined
+}
+
+export interface BrandGlyphIconProps {
+  viewBox: string
+  elements: readonly GlyphElement[]
+  color: string
+  /** Set when the mark has colours of its own beside the given one. */
+  multicolor?: boolean
+  size?: number
+}
+
+export const BrandGlyphIcon = memo(function BrandGlyphIcon({
+  viewBox,
+  elements,
+  color,
+  multicolor = false,
+  size = 20,
+}: BrandGlyphIconProps) {
+  return (
+    <Svg width={size} height={size} viewBox={viewBox} fill="none">
+      {drawElements(elements, ({ attrs }) =>
+        multicolor && attrs.fill !== 'currentColor' ? attrs : { ...attrs, fill: color },
+      )}
+    </Svg>
+  )
+})
