@@ -156,9 +156,14 @@ const MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
 
 const UNKNOWN_MIME = 'application/octet-stream'
 
+/** What follows the last separator; empty for a folder written with one at its end. */
+export function fileNameOf(path: string): string {
+  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+}
+
 /** In lower case; empty for a name without one, such as "Makefile" or ".env". */
 export function extensionOf(path: string): string {
-  const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+  const name = fileNameOf(path)
   const dot = name.lastIndexOf('.')
   return dot > 0 ? name.slice(dot + 1).toLowerCase() : ''
 }

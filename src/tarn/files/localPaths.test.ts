@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { stripPathPosition } from './localPaths'
+import {
+  fileOpenRouteParams,
+  parseFileOpenTarget,
+  parseThreadOutputLink,
+  resolveKnownAbsolutePath,
+} from './openTarget'
+
+test.each([
+  ['src/app.py:12:5', 'src/app.py', 12],
+  [' notes.md#L4-L9 ', 'notes.md', 4],
+  ['a.py:12#L40', 'a.py', 40],
+  ['a.py#L0', 'a.py', undefined],
+  ['a.py:0', 'a.py', undefined],
+  ['report.md#intro', 'report.md', undefined],
+  ['C:\\x\\b.py:7', 'C:\\x\\b.py', 7],
+])('%s is a file and a line', (text, path, line) => expect(stripPathPosition(text)).toEqual({ path, line }))
+
+test('links to the output of a conversation are read with their line and thread', () => {
+  const target = { path: '/tmp/out.pdf', line: 3, threadId: 't1' }
+  const link = '/api/thread-output?file=%2Ftmp%2Fout.pdf&threadId=t1#L3'
+  expect(parseThreadOutputLink(link)).toEqual(target)
+  expect(parseThreadOutputLink(`http://192.168.1.5:3773${link}`)).toEqual(target)
+  expect(parseThreadOutputLink('/API/THREAD-OUTPUT?path=a+b.txt')).toEqual({ path: 'a b.txt' })
+  for (const other of [
+    '/api/thread-output?file=&path=%2Ftmp%2Fx',
+    '/api/Thread-Output?file=a',
+    '/docs/api/thread-output?file=a',
+    '/api/thread-output?threadId=t1',
+  ])
+    expect(parseThreadOutputLink(other), other).toBeNull()
+})
+
+test.each([
+  ['src/a.py', ['/Users/me/proj'], '/Users/me/proj/src/a.py'],
+  ['src/a.py', ['C:\\Work\\proj'], 'C:\\Work\\proj\\src\\a.py'],
+  ['a.py', ['/x/one/a.py', '/x/two/a.py'], 'a.py'],
+  ['a.py', ['/x/one/a.py', '/x/two/a.py', '/x'], '/x/a.py'],
+  ['SRC/A.PY', ['C:\\Work\\proj\\src\\a.py'], 'C:\\Work\\proj\\src\\a.py'],
+  ['SRC/A.PY', ['/Users/me/src/a.py'], 'SRC/A.PY'],
+  ['../a.py', ['/Users/me/proj'], '../a.py'],
+  ['…/proj/a.py', ['/Users/me/proj/a.py'], '/Users/me/proj/a.py'],
+  ['./b.txt', ['/Users/me/proj/'], '/Users/me/proj/b.txt'],
+])('%s among %j is %s', (mention, known, path) => expect(resolveKnownAbsolutePath(mention, known)).toBe(path))
+
+test('a tapped mention opens its file at its line', () => {
+  expect(parseFileOpenTarget('a.py:12', [], 40)).toEqual({ path: 'a.py', line: 40 })
+  for (const line of [0, -3, Number.NaN, Number.POSITIVE_INFINITY])
+    expect(parseFileOpenTarget('a.py:12', [], line)).toEqual({ path: 'a.py', line: 12 })
+  expect(parseFileOpenTarget('file:///tmp/a%20b.txt')).toEqual({ path: '/tmp/a b.txt' })
+  expect(parseFileOpenTarget('a%20b.txt?raw=1')).toEqual({ path: 'a%20b.txt' })
+  expect(
+    fileOpenRouteParams('src/a.py:3', { knownAbsolutePaths: ['/p'], projectId: 'p1', threadId: 't2' }),
+  ).toEqual({ projectId: 'p1', path: '/p/src/a.py', line: '3', threadId: 't2' })
+  expect(fileOpenRouteParams('/api/thread-output?file=a.txt&threadId=t1', { threadId: 't2' })).toEqual({
+    path: 'a.txt',
+    threadId: 't1',
+  })
+})

@@ -1,0 +1,116 @@
+// Reads one piece of an agent's text as a path on the computer: POSIX, with a drive letter, or a share.
+import { extensionOf, fileNameOf, KNOWN_EXTENSIONS } from './kinds'
+
+export interface PathPosition {
+  path: string
+  line?: number
+}
+
+const KNOWN_NAMES: ReadonlySet<string> = new Set([
+  'makefile',
+  'dockerfile',
+  'gemfile',
+  'license',
+  'license.md',
+  'license.txt',
+  'readme',
+  'readme.md',
+  'package.json',
+  'tsconfig.json',
+  'cargo.toml',
+  'requirements.txt',
+  'pyproject.toml',
+  '.env',
+  '.gitignore',
+])
+
+/** Extensions under which an agent leaves something worth opening. */
+export const KNOWN_OUTPUT_EXTENSIONS: ReadonlySet<string> = new Set([
+  ...KNOWN_EXTENSIONS,
+  ...`xlsm ts tsx mts cts js jsx mjs cjs py pyi rs go java kt kts c cc cpp cxx h hpp cs rb php swift sh bash zsh
+  fish ps1 psm1 psd1 bat cmd sql graphql gql css scss sass less json jsonc json5 yaml yml toml ini conf cfg xml
+  vue svelte astro env lock ipynb tex srt vtt`.split(/\s+/),
+])
+
+const DRIVE = /^[A-Za-z]:[\\/]/
+
+export function isAbsoluteLocalPath(path: string): boolean {
+  return DRIVE.test(path) || /^\/(?!\/)/.test(path) || /^\\\\[^\\]+\\[^\\]/.test(path)
+}
+
+/** Two paths are one file when their keys are equal. */
+export function pathKey(path: string): string {
+  const key = path.replace(/\\/g, '/')
+  return isOnDrive(path) ? key.toLowerCase() : key
+}
+
+export function isOnDrive(path: string): boolean {
+  return /^[A-Za-z]:/.test(path)
+}
+
+/** Null when the text is no file URL. */
+export function pathOfFileUrl(text: string): string | null {
+  if (!/^file:\/\//i.test(text)) return null
+  const path = text.slice('file://'.length).replace(/^localhost/i, '')
+  return DRIVE.test(path.slice(1)) && path.startsWith('/') ? path.slice(1) : path
+}
+
+export function decodePercents(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** True for "mailto:a" and web addresses, false for "notes.md:12" and "C:\x". */
+export function hasExternalUriScheme(text: string): boolean {
+  const rest = /^[A-Za-z][A-Za-z0-9+.-]*:(.*)$/.exec(text)?.[1]
+  if (rest === undefined || DRIVE.test(text)) return false
+  return !/^\d+(?::\d+)?(?:#.*)?$/.test(rest)
+}
+
+const lineOf = (digits: string | undefined) => {
+  const line = Number(digits)
+  return Number.isFinite(line) && line >= 1 ? line : undefined
+}
+
+/** Takes the line off "src/app.py:12:5" and "notes.md#L4-L9"; the anchor wins over the suffix. */
+export function stripPathPosition(text: string): PathPosition {
+  let path = text.trim()
+  let line: number | undefined
+  const hash = path.indexOf('#')
+  if (hash >= 0) {
+    const anchor = /#L(\d+)(?:C\d+)?(?:-L\d+(?:C\d+)?)?$/i.exec(path)
+    line = lineOf(anchor?.[1])
+    path = path.slice(0, anchor?.index ?? hash)
+  }
+  const suffix = /:(\d+)(?::\d+)?$/.exec(path)
+  if (suffix) {
+    line ??= lineOf(suffix[1])
+    path = path.slice(0, suffix.index)
+  }
+  return line === undefined ? { path } : { path, line }
+}
+
+export function withoutQuery(text: string): string {
+  const query = text.indexOf('?')
+  return query < 0 ? text : text.slice(0, query)
+}
+
+/** The path that a link or a found text names; null when it leads somewhere else. */
+export function localPath(target: string): string | null {
+  const text = target.trim()
+  if (!text || text.startsWith('#')) return null
+  const filePath = pathOfFileUrl(text)
+  if (filePath === null && (text.startsWith('//') || hasExternalUriScheme(text))) return null
+  return stripPathPosition(withoutQuery(decodePercents(filePath ?? text))).path || null
+}
+
+export function looksLikeKnownOutputFile(text: string): boolean {
+  const { path } = stripPathPosition(text)
+  if (KNOWN_NAMES.has(fileNameOf(path).toLowerCase())) return true
+  const extension = extensionOf(path)
+  if (KNOWN_OUTPUT_EXTENSIONS.has(extension)) return true
+  return /[\\/]/.test(path) && /^[a-z][a-z0-9+-]{0,11}$/.test(extension)
+}

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import type { Turn } from '@/tarn/conversation/types'
+import { attachmentFiles } from './attachments'
+import { collectTurnKnownPaths, extractAbsolutePathsFromText, referencedFiles } from './mentions'
+
+test.each([
+  ['Saved to /Users/me/out/report.pdf.', ['/Users/me/out/report.pdf']],
+  ['已保存到：/Users/me/报告.pdf。', ['/Users/me/报告.pdf']],
+  ['see /srv/app/main.py', []],
+  ['see `/srv/app/main.py` in `/srv/app/data`', ['/srv/app/main.py']],
+  ['[out](/tmp/results) and [web](https://x.org/tmp/a.txt)', ['/tmp/results']],
+  ['C:\\Users\\me\\a.txt, c:/users/me/A.TXT', ['C:\\Users\\me\\a.txt']],
+  ['/Users/me/A.txt /Users/me/a.txt', ['/Users/me/A.txt', '/Users/me/a.txt']],
+  ['```\n/tmp/a.txt\n```\n/tmp/b.txt ```\n/tmp/c.txt', ['/tmp/b.txt']],
+  ['[r](file:///C:/Work/r%20s.pdf)', ['C:/Work/r s.pdf']],
+  ['file:///tmp/a.txt', []],
+  ['on `\\\\host\\share\\a.txt`', ['\\\\host\\share\\a.txt']],
+  ['![chart](</tmp/my chart.png>)', ['/tmp/my chart.png']],
+])('%j names %j', (text, paths) => expect(extractAbsolutePathsFromText(text)).toEqual(paths))
+
+test('a reply lists the files it speaks of', () => {
+  const listed = (reply: string, knownAbsolutePaths = ['/Users/me/proj']) =>
+    referencedFiles(reply, { knownAbsolutePaths }).map(file => (file.ref as { path: string }).path)
+
+  expect(referencedFiles('[report](out/report.pdf)', { knownAbsolutePaths: ['/p'], threadId: 't' })).toEqual([
+    { id: 'ref:/p/out/report.pdf', name: 'report.pdf', ref: { path: '/p/out/report.pdf', threadId: 't' } },
+  ])
+  expect(listed('[m](src/main.py), [x](src/main), ![c](chart.png)')).toEqual(['/Users/me/proj/src/main.py'])
+  expect(listed('See notes.md and 数据/表格.csv, not v2.0 or e.g. this.')).toEqual([
+    '/Users/me/proj/notes.md',
+    '/Users/me/proj/数据/表格.csv',
+  ])
+  expect(listed('Wrote /Users/me/proj/a.pdf there; `/Users/me/proj/b.pdf` too.')).toEqual([
+    '/Users/me/proj/a.pdf',
+  ])
+  expect(listed('See notes.md.', [])).toEqual([])
+  expect(listed('See x.constructor')).toEqual([])
+})
+
+test('a link to a conversation keeps its own thread, whichever mention comes first', () => {
+  const link = '/api/thread-output?file=%2Ftmp%2Fa.pdf&threadId=t1'
+  expect(referencedFiles(`/tmp/a.pdf or [a](${link})`, {})[0]?.ref).toEqual({
+    path: '/tmp/a.pdf',
+    threadId: 't1',
+  })
+})
+
+test('attachments are listed by their id', () => {
+  expect(
+    attachmentFiles([
+      { type: 'image', id: 'a1', name: '', mimeType: '', sizeBytes: 12 },
+      { type: 'file', id: '', name: 'x' },
+      { type: 'quote', id: 'q', name: 'x' },
+    ]),
+  ).toEqual([{ id: 'a1', name: 'a1', size: 12, ref: { attachmentId: 'a1' } }])
+  expect(attachmentFiles(undefined)).toEqual([])
+})
+
+test('the paths of a conversation come from its work, its replies and its edits', () => {
+  const turn: Turn = {
+    id: '1',
+    copyText: '',
+    knownAbsolutePaths: ['/p'],
+    items: [
+      {
+        type: 'header',
+        id: 'h',
+        live: false,
+        startedAt: 0,
+        durationMs: 0,
+        model: 'm',
+        harness: 'h',
+        entries: [
+          {
+            type: 'phase',
+            id: 'x',
+            kind: 'edit',
+            title: '',
+            steps: [
+              { id: 's', label: '', action: 'edit', filePath: '/p/a.ts' },
+              { id: 't', label: '', action: 'run' },
+            ],
+          },
+        ],
+      },
+      { type: 'text', id: 't', text: 'Wrote /tmp/b.txt', fileScope: {} },
+    ],
+    editedFiles: [{ path: '/p/a.ts', name: 'a.ts', additions: 1, deletions: 0 }],
+  }
+  const paths = ['/p', '/p/a.ts', '/tmp/b.txt', '/p/a.ts']
+  expect(collectTurnKnownPaths([turn, turn])).toEqual([...paths, ...paths])
+})

@@ -1,0 +1,152 @@
+// Finds the files that an agent mentions in its replies: links, code spans, bare paths and relative names.
+import type { FileEntry, FileScope, PathRef, Turn } from '@/tarn/conversation/types'
+import { memoOf } from '@/tarn/memo'
+import { extensionOf, fileKind, fileNameOf, fileViewer } from './kinds'
+import {
+  decodePercents,
+  hasExternalUriScheme,
+  isAbsoluteLocalPath,
+  KNOWN_OUTPUT_EXTENSIONS,
+  localPath,
+  looksLikeKnownOutputFile,
+  pathKey,
+  pathOfFileUrl,
+  stripPathPosition,
+  withoutQuery,
+} from './localPaths'
+import { KnownPaths, parseThreadOutputLink } from './openTarget'
+
+/** Where the reply stands, and what its turn is known to have touched. */
+export interface MentionScope extends FileScope {
+  knownAbsolutePaths?: readonly string[]
+}
+
+const KNOWN_ROOTS: ReadonlySet<string> = new Set(
+  'Users home tmp var etc opt mnt Volumes private root'.split(' '),
+)
+
+const FENCE = /```[\s\S]*?(?:```|$)/g
+const CODE_SPAN = /`([^`\n]+)`/g
+const LINK = /(!?)\[([^\]]*)\]\(\s*(?:<([^>]+)>|([^)\s]+))(?:\s+"[^"]*")?\s*\)/g
+const WEB_ADDRESS = /https?:\/\/\S*/gi
+
+// A path starts after one of the openings and reaches as far as the second class goes.
+const DRIVE_PATH = /(?:^|[\s(:：'"[（【「《])([A-Za-z]:[\\/][^\s`'"<>()[\]，。；！？、：）】」》]+)/g
+const ROOTED_PATH =
+  /(?:^|[\s(:：'"[（【「《])(\/(?:Users|home|tmp|var|etc|opt|mnt|Volumes|private|root)\/[^\s`'"<>()[\]，。；！？、：）】」》]+)/g
+const RELATIVE_FILE =
+  /(?:^|[\s(:：'"[（【「《、，。；])((?:\.{1,2}[\\/])?(?:[\p{L}\p{N}_-]+[\\/])*[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_+-]+)+(?::\d+(?::\d+)?)?)/gu
+
+const withoutFences = (text: string) => (text.includes('```') ? text.replace(FENCE, '') : text)
+
+const LONGEST_REMEMBERED = 16384
+const remembered = memoOf<readonly string[]>(128)
+
+/** Absolute paths that a text names outside of fenced code, in order and without repeats. */
+export function extractAbsolutePathsFromText(text: string): readonly string[] {
+  return absolutePathsIn(withoutFences(text))
+}
+
+function absolutePathsIn(body: string): readonly string[] {
+  if (!body.includes('/') && !body.includes('\\')) return []
+  return body.length > LONGEST_REMEMBERED
+    ? findAbsolutePaths(body)
+    : remembered(body, () => findAbsolutePaths(body))
+}
+
+function findAbsolutePaths(body: string): string[] {
+  const paths = new Map<string, string>()
+  const consider = (candidate: string | undefined) => {
+    const path = absolutePathOf(candidate ?? '')
+    if (path && !paths.has(pathKey(path))) paths.set(pathKey(path), path)
+  }
+  for (const link of body.matchAll(LINK)) consider(link[3] ?? link[4])
+  for (const span of body.matchAll(CODE_SPAN)) consider(span[1])
+  for (const found of body.matchAll(DRIVE_PATH)) consider(found[1])
+  for (const found of body.matchAll(ROOTED_PATH)) consider(found[1])
+  return [...paths.values()]
+}
+
+function absolutePathOf(candidate: string): string | null {
+  const text = candidate.trim().replace(/[,.;:!?]+$/, '')
+  const filePath = pathOfFileUrl(text)
+  if (!text || (filePath === null && hasExternalUriScheme(text))) return null
+  let { path } = stripPathPosition(withoutQuery(filePath === null ? text : decodePercents(filePath)))
+  if (path.length > 3) path = path.replace(/[\\/]+$/, '')
+  if (!isAbsoluteLocalPath(path)) return null
+  const isPlausible =
+    !path.startsWith('/') || KNOWN_ROOTS.has(path.split('/', 2)[1] ?? '') || looksLikeKnownOutputFile(path)
+  return isPlausible ? path : null
+}
+
+/** The files that a reply refers to, as rows to show under it. */
+export function referencedFiles(reply: string, scope: MentionScope): FileEntry[] {
+  const body = withoutFences(reply)
+  const known = new KnownPaths([...(scope.knownAbsolutePaths ?? []), ...absolutePathsIn(body)])
+  const entries = new Map<string, FileEntry>()
+
+  const add = (mention: string, label = '', linkThreadId?: string) => {
+    const written = stripPathPosition(mention).path
+    if (!written) return
+    const path = linkThreadId ? written : known.resolve(written)
+    const threadId = linkThreadId ?? scope.threadId
+    const listed = entries.get(pathKey(path))
+    if (listed) {
+      if (threadId && 'path' in listed.ref) listed.ref.threadId ??= threadId
+      return
+    }
+    const ref: PathRef = {
+      path,
+      ...(scope.projectId && { projectId: scope.projectId }),
+      ...(scope.worktreePath && { worktreePath: scope.worktreePath }),
+      ...(threadId && { threadId }),
+    }
+    entries.set(pathKey(path), { id: `ref:${path}`, name: fileNameOf(path) || label || path, ref })
+  }
+
+  for (const [, image, label, bracketed, bare] of body.matchAll(LINK)) {
+    const target = (bracketed ?? bare ?? '').trim()
+    const output = parseThreadOutputLink(target)
+    if (output) add(output.path, label, output.threadId)
+    else if (!image) {
+      const path = localPath(target)
+      if (path && (looksLikeKnownOutputFile(path) || fileViewer(fileKind(path)) !== 'code')) add(path, label)
+    }
+  }
+
+  const prose = body.replace(CODE_SPAN, ' ').replace(LINK, ' ').replace(WEB_ADDRESS, ' ')
+  for (const pattern of [DRIVE_PATH, ROOTED_PATH])
+    for (const [, found] of prose.matchAll(pattern)) {
+      const path = localPath(found ?? '')
+      if (path && looksLikeKnownOutputFile(path)) add(path)
+    }
+  if (!known.isEmpty)
+    for (const [, found] of prose.matchAll(RELATIVE_FILE)) {
+      const path = localPath(found ?? '')
+      if (path && KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(path))) add(path)
+    }
+  return [...entries.values()]
+}
+
+const pathsByTurn = new WeakMap<Turn, readonly string[]>()
+
+/** Every path that the turns touched or named, repeats included. A turn that did not change is read once. */
+export function collectTurnKnownPaths(turns: readonly Turn[]): string[] {
+  return turns.flatMap(turn => {
+    const known = pathsByTurn.get(turn) ?? pathsOf(turn)
+    pathsByTurn.set(turn, known)
+    return known
+  })
+}
+
+function pathsOf(turn: Turn): readonly string[] {
+  const paths = [...(turn.knownAbsolutePaths ?? [])]
+  for (const item of turn.items) {
+    if (item.type === 'text') paths.push(...extractAbsolutePathsFromText(item.text))
+    if (item.type !== 'header') continue
+    for (const entry of item.entries)
+      if (entry.type === 'phase') for (const { filePath } of entry.steps) if (filePath) paths.push(filePath)
+  }
+  for (const { path } of turn.editedFiles ?? []) if (path) paths.push(path)
+  return paths
+}

@@ -1,0 +1,143 @@
+// What opens when a file mention is tapped: relative names find their place among the paths a turn touched.
+import { fileNameOf } from './kinds'
+import {
+  decodePercents,
+  isAbsoluteLocalPath,
+  isOnDrive,
+  looksLikeKnownOutputFile,
+  type PathPosition,
+  pathKey,
+  pathOfFileUrl,
+  stripPathPosition,
+  withoutQuery,
+} from './localPaths'
+
+export interface OpenTarget extends PathPosition {
+  /** Only links to a conversation's output name one. */
+  threadId?: string
+}
+
+/** Parameters of the "/file" address. */
+export interface FileRouteParams {
+  path: string
+  line?: string
+  projectId?: string
+  worktreePath?: string
+  threadId?: string
+}
+
+export interface FileOpenOptions {
+  knownAbsolutePaths?: readonly string[]
+  explicitLine?: number
+  projectId?: string
+  worktreePath?: string
+  threadId?: string
+}
+
+/** Reads a link to the desktop's "/api/thread-output"; null for any other text. */
+export function parseThreadOutputLink(text: string): OpenTarget | null {
+  if (!text.includes('?') || !(text.includes('thread-output') || text.includes('THREAD-OUTPUT'))) return null
+  const link = /^(?:https?:\/\/[^/?#]+)?\/api\/thread-output\?([^#]*)(#.*)?$/i.exec(text.trim())
+  if (!link) return null
+  const query = new URLSearchParams(link[1])
+  const file = (query.get('file') ?? query.get('path') ?? '').trim()
+  if (!file) return null
+  const target = stripPathPosition(file + (link[2] ?? ''))
+  if (!target.path) return null
+  const threadId = query.get('threadId')?.trim()
+  return threadId ? { ...target, threadId } : target
+}
+
+/** The known paths of a turn, told apart into files and folders once for many look-ups. */
+export class KnownPaths {
+  // By lower-case name first: a long turn has hundreds of files and dozens of mentions.
+  readonly #files = new Map<string, Map<string, string>>()
+  readonly #folders = new Map<string, string>()
+
+  constructor(paths: Iterable<string>) {
+    for (const known of paths) {
+      const path = stripPathPosition(known).path.trim()
+      if (!isAbsoluteLocalPath(path)) continue
+      if (!/[\\/]$/.test(path) && looksLikeKnownOutputFile(path)) {
+        const name = fileNameOf(path).toLowerCase()
+        const namesakes = this.#files.get(name) ?? new Map<string, string>()
+        this.#files.set(name, namesakes.set(pathKey(path), path))
+        continue
+      }
+      const folder = path.length > 3 ? path.replace(/[\\/]+$/, '') : path
+      const key = pathKey(folder)
+      if (!this.#folders.has(key)) this.#folders.set(key, folder)
+    }
+  }
+
+  get isEmpty(): boolean {
+    return this.#files.size === 0 && this.#folders.size === 0
+  }
+
+  /** The one known file that ends like the path, else the path inside the one known folder, else the path. */
+  resolve(mention: string): string {
+    const asWritten = mention.trim()
+    if (!asWritten || this.isEmpty || isAbsoluteLocalPath(asWritten)) return asWritten
+    const relative = asWritten.replace(/^(?:(?:\.{3}|…)\/+)+/, '').replace(/^(?:\.[\\/])+/, '')
+    if (!relative || relative.includes('\0') || relative.split(/[\\/]/).includes('..')) return asWritten
+
+    const wanted = relative.replace(/\\/g, '/')
+    const wantedOnDrive = wanted.toLowerCase()
+    const matches: string[] = []
+    for (const [key, path] of this.#files.get(fileNameOf(wantedOnDrive)) ?? []) {
+      const end = isOnDrive(path) ? wantedOnDrive : wanted
+      if (key === end || key.endsWith(`/${end}`)) matches.push(path)
+    }
+    const [folder] = this.#folders.values()
+    if (matches.length === 1 && matches[0]) return matches[0]
+    return folder !== undefined && this.#folders.size === 1 ? joinWithDirectory(folder, relative) : asWritten
+  }
+}
+
+function joinWithDirectory(folder: string, relative: string): string {
+  const separator = folder.includes('\\') && !folder.includes('/') ? '\\' : '/'
+  const inside = relative.replace(/^[\\/]+/, '').replace(/[\\/]/g, separator)
+  return folder.replace(/[\\/]+$/, '') + separator + inside
+}
+
+export function resolveKnownAbsolutePath(path: string, knownPaths: readonly string[]): string {
+  return new KnownPaths(knownPaths).resolve(path)
+}
+
+/** A line that the caller names wins over the one in the target. */
+export function parseFileOpenTarget(
+  target: string,
+  knownPaths: readonly string[] = [],
+  explicitLine?: number,
+): OpenTarget {
+  const link = parseThreadOutputLink(target)
+  const found = link ?? stripPathPosition(plainTarget(target.trim()))
+  const path = resolveKnownAbsolutePath(found.path, knownPaths)
+  const line =
+    explicitLine && explicitLine > 0 && Number.isFinite(explicitLine) ? Math.floor(explicitLine) : found.line
+  return { path, ...(line !== undefined && { line }), ...(link?.threadId && { threadId: link.threadId }) }
+}
+
+function plainTarget(text: string): string {
+  const filePath = pathOfFileUrl(text)
+  return filePath === null ? withoutQuery(text) : decodePercents(filePath)
+}
+
+export function fileOpenRouteParams(target: string, options: FileOpenOptions = {}): FileRouteParams {
+  const {
+    path,
+    line,
+    threadId = options.threadId,
+  } = parseFileOpenTarget(target, options.knownAbsolutePaths, options.explicitLine)
+  return {
+    ...(options.projectId && { projectId: options.projectId }),
+    path,
+    ...(line !== undefined && { line: String(line) }),
+    ...(options.worktreePath && { worktreePath: options.worktreePath }),
+    ...(threadId && { threadId }),
+  }
+}
+
+export function localPreviewRouteParams(url: string, threadId?: string): { url: string; threadId?: string } {
+  return threadId ? { url, threadId } : { url }
+}

@@ -1,0 +1,14 @@
+// Remembers the results of pure work on texts, the most recently used ones only.
+export type Memo<Value> = (key: string, work: () => Value) => Value
+
+export function memoOf<Value>(limit: number): Memo<Value> {
+  const known = new Map<string, Value>()
+  return (key, work) => {
+    let value = known.get(key)
+    if (value === undefined) value = work()
+    else known.delete(key)
+    known.set(key, value)
+    if (known.size > limit) known.delete(known.keys().next().value ?? key)
+    return value
+  }
+}

@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import { commitMessageFromSummary, defaultBranchOf, withStaging, worktreesOf } from './git'
+import {
+  GIT_DIVERGED,
+  GIT_FAILED,
+  GIT_GITHUB_MISSING,
+  GIT_GITHUB_SIGNED_OUT,
+  GIT_MISSING,
+  GIT_NO_GITHUB,
+  GIT_NO_REMOTE,
+  GIT_NOT_GITHUB,
+  type GitOperation,
+  gitFailureMessage,
+} from './gitFailures'
+
+const LONG = 'Keep the last frame of a dropped connection and ask for the missing ones as soon as it is back'
+
+test.each([
+  [
+    '## Summary\n- Fix the `login` **form**.\n- Add [tests](a.md)\n\n## Testing\n- npm test',
+    'Fix the login form\n\n- Add tests',
+  ],
+  ['Loose line\n# Other\nignored', 'Loose line'],
+  ['## Summary of changes\n- a', ''],
+  ['# One\n# Two', ''],
+  ['1. First:', 'First:'],
+  [LONG, `Keep the last frame of a dropped connection and ask for the missing ones\n\n- ${LONG}`],
+  ['x'.repeat(80), `${'x'.repeat(72)}\n\n- ${'x'.repeat(80)}`],
+])('%j becomes the commit message %j', (summary, message) =>
+  expect(commitMessageFromSummary(summary)).toBe(message),
+)
+
+test.each<[string, GitOperation, string | undefined, string]>([
+  ['spawn git ENOENT', 'push', GIT_MISSING, ''],
+  ["Git command failed in GitCore.status: 'git' is not installed", 'changes', GIT_MISSING, ''],
+  ['fatal: the remote does not appear to be a git repository', 'commit', GIT_NO_REMOTE, ''],
+  ['hint: Diverging branches cannot be fast-forwarded', 'pull', GIT_DIVERGED, ''],
+  ['none of the git remotes configured for this repository point to GitHub', 'pr', GIT_NOT_GITHUB, ''],
+  ['gh not found', 'pr', GIT_GITHUB_MISSING, ''],
+  ['gh: command not found', 'pr', undefined, 'gh: command not found'],
+  ['not logged in', 'pr', GIT_GITHUB_SIGNED_OUT, ''],
+  ['not logged in', 'push', undefined, 'not logged in'],
+  [
+    'GitHub CLI command failed: gh pr create failed (code=1). draft not allowed',
+    'pr',
+    GIT_NO_GITHUB,
+    'draft not allowed',
+  ],
+  [
+    'Git command failed in GitCore.push: git push (/repo) - hook declined',
+    'push',
+    undefined,
+    'hook declined',
+  ],
+  ['anything', 'changes', GIT_FAILED, ''],
+  [' ', 'commit', GIT_FAILED, ''],
+])('"%s" on %s is worded', (failure, operation, known, detail) =>
+  expect(gitFailureMessage(failure, operation)).toEqual({ known, detail }),
+)
+
+test('branches give the working copies and the default', () => {
+  const branch = (name: string, more = {}) => ({ name, isRemote: false, isDefault: false, ...more })
+  expect(
+    worktreesOf(
+      [
+        branch('main', { worktreePath: '/repo/' }),
+        branch('zoo', { worktreePath: '/w/zoo' }),
+        branch('again', { worktreePath: '/w/zoo/' }),
+        branch('far', { worktreePath: '/w/far', isRemote: true }),
+        branch('ant', { worktreePath: '/w/ant' }),
+      ],
+      '/repo',
+    ),
+  ).toEqual([
+    { path: '/w/ant', name: 'ant' },
+    { path: '/w/zoo', name: 'zoo' },
+  ])
+  const remote = branch('origin/main', { isRemote: true, isDefault: true })
+  expect(defaultBranchOf([remote])).toBe('main')
+  expect(defaultBranchOf([remote, branch('trunk', { isDefault: true })])).toBe('trunk')
+  expect(defaultBranchOf([branch('a')])).toBe('')
+})
+
+test('a changed file is staged, unstaged or both', () => {
+  const rows = withStaging([{ relative: 'a' }, { relative: 'b' }, { relative: 'c' }], ['a', 'b'], ['b'])
+  expect(rows.map(({ staged, unstaged }) => [staged, unstaged])).toEqual([
+    [true, false],
+    [true, true],
+    [false, true],
+  ])
+})

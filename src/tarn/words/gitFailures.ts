@@ -1,0 +1,58 @@
+// A failed git action as one plain sentence. The known sentences are keys of the translation.
+export const GIT_MISSING = "Git is not installed on this computer, so changes can't be viewed."
+export const GIT_NO_REMOTE = 'This repository has no remote to push to. Add one on your computer first.'
+export const GIT_DIVERGED =
+  'This branch and its remote have both moved on. Merge or rebase on your computer, then sync again.'
+export const GIT_NOT_GITHUB =
+  "This repository's remote is not on GitHub, so a pull request can't be opened from Tarn."
+export const GIT_GITHUB_MISSING = 'Pull requests need the GitHub CLI (gh) installed on your computer.'
+export const GIT_GITHUB_SIGNED_OUT =
+  'Sign in to GitHub on your computer (gh auth login) to open pull requests.'
+export const GIT_NO_GITHUB = 'Pull requests need the GitHub CLI signed in on your computer.'
+export const GIT_FAILED = 'Git could not do that.'
+
+export type GitOperation = 'pr' | 'commit' | 'push' | 'pull' | 'checkout' | 'changes'
+
+/** `known` is shown translated, with the detail after it when there is one. */
+export interface GitFailure {
+  known?: string
+  detail: string
+}
+
+// The first pattern that fits decides.
+const FOR_ALL: readonly (readonly [RegExp, string])[] = [
+  [
+    /\bgit(?:\.exe)?['"]? (?:is )?not (?:found|installed)|spawn git ENOENT|\bgit\b.*not available on PATH/i,
+    GIT_MISSING,
+  ],
+  [
+    /no (?:git )?(?:configured )?(?:push )?(?:destination|remote)|does not appear to be a git repository|no such remote|has no (?:origin )?remote/i,
+    GIT_NO_REMOTE,
+  ],
+  [/not possible to fast-forward|diverging branches|divergent branches|non-fast-forward/i, GIT_DIVERGED],
+]
+
+const FOR_PULL_REQUESTS: readonly (readonly [RegExp, string])[] = [
+  [/none of the git remotes configured for this repository|not a github repositor/i, GIT_NOT_GITHUB],
+  [/gh(?:\.exe)?['"]? (?:is )?not (?:found|installed)|not available on PATH/i, GIT_GITHUB_MISSING],
+  [/not authenticated|gh auth login|not logged in/i, GIT_GITHUB_SIGNED_OUT],
+]
+
+export function gitFailureMessage(failure: string, operation: GitOperation): GitFailure {
+  const detail = failure
+    .trim()
+    .replace(/^Git command failed in [^:]+:[\s\S]*?\) - /, '')
+    .replace(/^Git command failed in [^:]+:\s*/, '')
+  const rows = operation === 'pr' ? [...FOR_ALL, ...FOR_PULL_REQUESTS] : FOR_ALL
+  const row = rows.find(([pattern]) => pattern.test(detail))
+  if (row) return { known: row[1], detail: '' }
+  if (operation === 'pr' && /github cli/i.test(detail))
+    return { known: GIT_NO_GITHUB, detail: withoutCommand(detail) }
+  return operation === 'changes' || !detail ? { known: GIT_FAILED, detail: '' } : { detail }
+}
+
+function withoutCommand(detail: string): string {
+  return detail
+    .replace(/^GitHub CLI failed in \w+: /, '')
+    .replace(/^GitHub CLI command failed: (?:gh [\s\S]*? failed \(code=[^)]*\)\.\s*)?/, '')
+}
