@@ -1,8 +1,17 @@
 // The files that came with a message.
-import type { ThreadAttachment } from '@/tarn/conversation/thread'
+
 import type { FileEntry } from '@/tarn/conversation/types'
 
-export function attachmentFiles(attachments: readonly ThreadAttachment[] | undefined): FileEntry[] {
+/** What a message may carry. Kinds other than images and files are only counted. */
+export interface MessageAttachment {
+  type: string
+  id: string
+  name: string
+  mimeType?: string
+  sizeBytes?: number
+}
+
+export function attachmentFiles(attachments: readonly MessageAttachment[] | undefined): FileEntry[] {
   return (attachments ?? []).flatMap(({ type, id, name, mimeType, sizeBytes }) => {
     if (!id || (type !== 'image' && type !== 'file')) return []
     return {

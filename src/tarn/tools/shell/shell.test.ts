@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { analyzeShellCommand } from './analysis'
+import {
+  deriveCommandReadTargets,
+  firstShellCommandSegment,
+  resolveCommandVisualKind,
+  splitToolAndArgs,
+} from './commandLine'
+import { tokenizeSimpleArgs } from './syntax'
+import { unescapeShellCall, unwrapShellCommand } from './wrappers'
+
+test.each([
+  // Reads
+  ['sed -n 1,20p f.txt', 'read', 'f.txt', 'f.txt'],
+  ["/bin/bash -lc 'sed -n 1,40p notes/plan.md'", 'read', 'notes/plan.md', 'notes/plan.md'],
+  ['head -n 50 a.log b.log', 'read', 'a.log, b.log', undefined],
+  ['pwsh -NoProfile -Command "Get-Content -Raw notes.txt"', 'read', 'notes.txt', 'notes.txt'],
+  ['cmd /d /s /c type a.txt', 'read', 'a.txt', 'a.txt'],
+  ['Get-Content -Path src\\app\\main.ts -Tail 5', 'read', 'app/main.ts', 'src\\app\\main.ts'],
+  // Searches and listings
+  ['cd /repo && rg -n TODO src', 'search', 'TODO', undefined],
+  ["& 'C:\\tools\\rg.exe' TODO", 'search', 'TODO', undefined],
+  ['grep -rn -e "two words" .', 'search', 'two words', undefined],
+  ['find . -name notes.md', 'search', 'notes.md', undefined],
+  ['cd /repo; export CI=1; ls -la src/components', 'list', 'src/components', undefined],
+  ['ls', 'list', '.', undefined],
+  // Looks at git
+  ['git -C /repo log --oneline', 'git-status', 'git -C /repo log --oneline', undefined],
+  ['git branch', 'git-status', 'git branch', undefined],
+  // Everything else is a command
+  ["bash -lc 'cat README.md | head'", 'command', 'cat README.md | head', undefined],
+  ['type a.txt', 'command', 'type a.txt', undefined],
+  ['sed 1,20p f.txt', 'command', 'sed 1,20p f.txt', undefined],
+  ["sed -i 's/a/b/' f.txt", 'command', "sed -i 's/a/b/' f.txt", undefined],
+  ['git branch -D old', 'command', 'git branch -D old', undefined],
+  ['git tag -l alpha beta', 'command', 'git tag -l alpha beta', undefined],
+  ['find . -name x -delete', 'command', 'find . -name x -delete', undefined],
+  ['cat $HOME/x', 'command', 'cat $HOME/x', undefined],
+  ['cat *.md', 'command', 'cat *.md', undefined],
+  ['cat "$(date)"', 'command', 'cat "$(date)"', undefined],
+  ['cat a\nrm b', 'command', 'cat a rm b', undefined],
+  ['constructor a', 'command', 'constructor a', undefined],
+])('%s is a %s of %s', (line, intent, target, filePath) => {
+  const analysis = analyzeShellCommand(line)
+  expect([analysis.intent, analysis.target, analysis.filePath]).toEqual([intent, target, filePath])
+  expect(analysis.hasSideEffects).toBe(intent === 'command')
+})
+
+test('backslashes are halved only when every run of them is doubled', () => {
+  expect(unescapeShellCall('a\\\\b \\\\\\\\')).toBe('a\\b \\\\')
+  expect(unescapeShellCall('a\\\\b \\c')).toBe('a\\\\b \\c')
+})
+
+test('a Windows shell started through a path with bare backslashes stays as it is', () => {
+  const line = 'C:\\Windows\\powershell.exe -Command ls'
+  expect(unwrapShellCommand(line)).toEqual({ command: line, dialect: 'posix' })
+  expect(unwrapShellCommand(`"C:\\\\Windows\\\\powershell.exe" -nop -c "gc 'a b.txt'"`)).toEqual({
+    command: "gc 'a b.txt'",
+    dialect: 'powershell',
+  })
+})
+
+test('words lose their quotes, and an unclosed quote runs to the end', () => {
+  expect(tokenizeSimpleArgs(`a"b c"d '' 'it"s' "open end`)).toEqual(['ab cd', 'it"s', 'open end'])
+})
+
+test.each([
+  ['sed -n 1,9p a.ts; echo ---; cat b.ts 2>/dev/null', 'read', ['a.ts', 'b.ts']],
+  ["bash -lc 'cat README.md | head -40'", 'read', ['README.md']],
+  ['rg -n "a|b" src 2>&1 | sort | head', 'search', null],
+  ['ls -la && cat a', 'search', null],
+  ['cat a > b', 'terminal', null],
+  ['cat a | xargs rm', 'terminal', null],
+  ['cat <<EOF', 'terminal', null],
+  ['git commit -m "$(cat message)"', 'git', null],
+  ['cd app && gh pr view 3', 'github', null],
+  ['npm test', 'terminal', null],
+  ['  ', undefined, null],
+])('a reader sees %s as %s', (line, kind, files) => {
+  expect(resolveCommandVisualKind(line)).toBe(kind)
+  expect(deriveCommandReadTargets(line)).toEqual(files)
+})
+
+test('a compound line gives its first command and that its program', () => {
+  expect(firstShellCommandSegment('rg "a && b" src | head')).toBe('rg "a && b" src')
+  expect(splitToolAndArgs('"/usr/bin/Git.exe"  status -s')).toEqual(['git', 'status -s'])
+})
+
+test('long lines are read in one pass', () => {
+  const started = Date.now()
+  for (const unit of ['"a ', "\\\\'", 'x=1 ', '$env:a= ', 'cd a ', '& "', '>&'])
+    resolveCommandVisualKind(unit.repeat(60_000))
+  expect(Date.now() - started).toBeLessThan(1000)
+})
