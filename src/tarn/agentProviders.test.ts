@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { harnessOf, projectColor, providerOf, runtimeModeOf, tarnRuntimeMode } from './agentProviders'
+
+test('agents keep their identity in both vocabularies', () => {
+  expect(harnessOf('claudeAgent')).toBe('claude')
+  expect(providerOf('claude')).toBe('claudeAgent')
+  expect(providerOf('claudeAgent')).toBe('claudeAgent')
+  expect([harnessOf('constructor'), providerOf('constructor')]).toEqual(['constructor', 'constructor'])
+})
+
+test('the three levels of access survive the way there and back', () => {
+  for (const mode of ['supervised', 'auto', 'full-access']) {
+    expect(runtimeModeOf(tarnRuntimeMode(mode))).toBe(mode)
+  }
+})
+
+test.each<[string | undefined, string]>([
+  ['approval-required', 'approval-required'],
+  ['auto-accept-edits', 'approval-required'],
+  ['anything', 'approval-required'],
+  [undefined, 'approval-required'],
+])('a doubtful mode (%s) is sent as the most careful one', (mode, sent) => {
+  expect(tarnRuntimeMode(mode)).toBe(sent)
+})
+
+test('a project keeps its colour', () => {
+  expect(['', 'abc', 'project-1'].map(projectColor)).toEqual(['#FF5E4B', '#E5487E', '#9B6BF2'])
+})

@@ -1,0 +1,104 @@
+import { describe, expect, test } from 'vitest'
+import type { SidebarOrderItem } from './records'
+import { sampleProject, sampleThread } from './sampleThreads'
+import { applyShellItems, EMPTY_SHELL, pinnedThreads } from './shell'
+
+const snapshot = (fields: object = {}) => ({
+  kind: 'snapshot',
+  snapshot: {
+    projects: [sampleProject()],
+    threads: [sampleThread({ id: 'a' }), sampleThread({ id: 'b' })],
+    ...fields,
+  },
+})
+const pin = (id: string, sortOrder: number, fields: Partial<SidebarOrderItem> = {}): SidebarOrderItem => ({
+  itemType: 'thread',
+  key: `thread:${id}`,
+  destination: 'pinned',
+  sectionId: null,
+  sortOrder,
+  ...fields,
+})
+const held = applyShellItems(EMPTY_SHELL, [snapshot()])
+
+describe('what changes nothing keeps the shell', () => {
+  test.each<[string, object]>([
+    ['the same snapshot again', snapshot()],
+    ['a known thread', { kind: 'thread-upserted', thread: sampleThread({ id: 'a' }) }],
+    ['the removal of an unknown project', { kind: 'project-removed', projectId: 'constructor' }],
+    ['an item of another kind', { kind: 'news' }],
+    ['a snapshot without its lists', { kind: 'snapshot', snapshot: { projects: null } }],
+    ['a thread without an id', { kind: 'thread-upserted', thread: {} }],
+  ])('%s', (_, item) => {
+    expect(applyShellItems(held, [item, null, 'noise'])).toBe(held)
+  })
+})
+
+test('an empty first snapshot makes the shell ready', () => {
+  const ready = applyShellItems(EMPTY_SHELL, [snapshot({ projects: [], threads: [] })])
+  expect(ready).not.toBe(EMPTY_SHELL)
+  expect(ready.ready).toBe(true)
+})
+
+test('threads keep their place when they change, new ones come last', () => {
+  const changed = applyShellItems(held, [
+    { kind: 'thread-upserted', thread: sampleThread({ id: 'c' }) },
+    { kind: 'thread-upserted', thread: sampleThread({ id: 'a', title: 'Renamed' }) },
+    { kind: 'anything else', thread: sampleThread({ id: 'd' }) },
+    { kind: 'thread-removed', threadId: 'b' },
+  ])
+  expect([...changed.threads.values()].map(({ id, title }) => `${id} ${title}`)).toEqual([
+    'a Renamed',
+    'c Fix the build',
+    'd Fix the build',
+  ])
+  expect([...held.threads.keys()]).toEqual(['a', 'b'])
+  expect(changed.projects).toBe(held.projects)
+})
+
+test('a new snapshot brings its own order, and the same threads stay the same objects', () => {
+  const threads = [sampleThread({ id: 'new' }), sampleThread({ id: 'b' }), sampleThread({ id: 'a' })]
+  const fresh = applyShellItems(held, [snapshot({ threads })])
+  expect([...fresh.threads.keys()]).toEqual(['new', 'b', 'a'])
+  expect(fresh.threads.get('a')).toBe(held.threads.get('a'))
+})
+
+describe('pins', () => {
+  test('follow the order of the sidebar, and equal places the key', () => {
+    const sidebarOrderItems = [
+      pin('late', 9),
+      pin('z', 1),
+      pin('b', 1),
+      pin('in a section', 0, { sectionId: 's' }),
+      pin('of no section at all', 0, { sectionId: undefined }),
+      pin('elsewhere', 0, { destination: 'default' }),
+      pin('project', 0, { itemType: 'project' }),
+      pin('', 0, { key: 'other:x' }),
+    ]
+    const shell = applyShellItems(held, [snapshot({ sidebarOrderItems, sidebarOrderRevision: 4 })])
+    expect(pinnedThreads(shell)).toEqual(['b', 'z', 'late'])
+    expect(shell.sidebarOrder?.revision).toBe(4)
+  })
+
+  test('come from the threads only while the desktop sends no order', () => {
+    const threads = [sampleThread({ id: 'a', isPinned: true }), sampleThread({ id: 'b' })]
+    const ordered = applyShellItems(held, [snapshot({ threads, sidebarOrderItems: [] })])
+    expect(pinnedThreads(ordered)).toEqual([])
+    const unordered = applyShellItems(ordered, [snapshot({ threads })])
+    expect(unordered.sidebarOrder).toBeNull()
+    expect(pinnedThreads(unordered)).toEqual(['a'])
+  })
+
+  test('any change may bring a new order, which keeps the known revision', () => {
+    const first = applyShellItems(held, [snapshot({ sidebarOrderItems: [], sidebarOrderRevision: 'r1' })])
+    const item = {
+      kind: 'thread-upserted',
+      thread: sampleThread({ id: 'a' }),
+      sidebarOrderItems: [pin('a', 0)],
+    }
+    const second = applyShellItems(first, [item])
+    expect(pinnedThreads(second)).toEqual(['a'])
+    expect(second.sidebarOrder?.revision).toBe('r1')
+    expect(applyShellItems(second, [item])).toBe(second)
+  })
+})

@@ -1,0 +1,195 @@
+// The desktop's shell as the phone holds it: every project, every thread in short, and the order of the sidebar.
+import { structuralEqual } from '../structuralEqual'
+import type { DesktopProject, SidebarOrderItem, Thread } from './records'
+import { isRecord, type WireRecord } from './wire'
+
+export interface Shell {
+  /** False until the desktop sent its first snapshot, and true from then on. */
+  readonly ready: boolean
+  /** Both in the desktop's order; what is new stands last. */
+  readonly projects: ReadonlyMap<string, DesktopProject>
+  readonly threads: ReadonlyMap<string, Thread>
+  /** Null while the desktop sends none: then the threads themselves say whether they are pinned. */
+  readonly sidebarOrder: SidebarOrder | null
+}
+
+export interface SidebarOrder {
+  readonly items: readonly SidebarOrderItem[]
+  /** Only the desktop knows what it means; it goes back as it came. */
+  readonly revision: unknown
+}
+
+export const EMPTY_SHELL: Shell = {
+  ready: false,
+  projects: new Map(),
+  threads: new Map(),
+  sidebarOrder: null,
+}
+
+/** The shell after one batch of its stream; the same object when nothing changed. */
+export function applyShellItems(shell: Shell, items: readonly unknown[]): Shell {
+  const change = new ShellChanges(shell)
+  for (const item of items) if (isRecord(item)) change.apply(item)
+  return change.shell
+}
+
+export function isShellSnapshot(item: unknown): boolean {
+  return isRecord(item) && item.kind === 'snapshot' && readSnapshot(item.snapshot) !== null
+}
+
+/** Copies each map at most once, however many items a batch has. */
+class ShellChanges {
+  shell: Shell
+  private projects: Map<string, DesktopProject> | null = null
+  private threads: Map<string, Thread> | null = null
+
+  constructor(shell: Shell) {
+    this.shell = shell
+  }
+
+  apply(item: WireRecord): void {
+    if (item.kind === 'snapshot') {
+      this.snapshot(item.snapshot)
+      return
+    }
+    if (item.kind === 'project-upserted') this.putProject(item.project)
+    else if (item.kind === 'project-removed') this.removeProject(item.projectId)
+    else if (item.kind === 'thread-removed') this.removeThread(item.threadId)
+    else this.putThread(item.thread)
+    this.takeOrder(takeSidebarOrder(this.shell.sidebarOrder, item))
+  }
+
+  private snapshot(value: unknown): void {
+    const snapshot = readSnapshot(value)
+    if (!snapshot) return
+    const { projects, threads } = this.shell
+    const order = snapshot.sidebar ? takeSidebarOrder(this.shell.sidebarOrder, snapshot.sidebar) : null
+    const newOrder = order !== this.shell.sidebarOrder
+    if (newOrder || !holdsAll(projects, snapshot.projects) || !holdsAll(threads, snapshot.threads)) {
+      this.projects = keepingHeld(projects, snapshot.projects)
+      this.threads = keepingHeld(threads, snapshot.threads)
+      this.shell = { ready: true, projects: this.projects, threads: this.threads, sidebarOrder: order }
+    } else if (!this.shell.ready) {
+      this.shell = { ...this.shell, ready: true }
+    }
+  }
+
+  private putProject(project: unknown): void {
+    if (!isProject(project) || structuralEqual(this.shell.projects.get(project.id), project)) return
+    this.ownProjects().set(project.id, project)
+  }
+
+  private putThread(thread: unknown): void {
+    if (!isThread(thread) || structuralEqual(this.shell.threads.get(thread.id), thread)) return
+    this.ownThreads().set(thread.id, thread)
+  }
+
+  private removeProject(id: unknown): void {
+    if (typeof id === 'string' && this.shell.projects.has(id)) this.ownProjects().delete(id)
+  }
+
+  private removeThread(id: unknown): void {
+    if (typeof id === 'string' && this.shell.threads.has(id)) this.ownThreads().delete(id)
+  }
+
+  private takeOrder(sidebarOrder: SidebarOrder | null): void {
+    if (sidebarOrder !== this.shell.sidebarOrder) this.shell = { ...this.shell, sidebarOrder }
+  }
+
+  private ownProjects(): Map<string, DesktopProject> {
+    if (!this.projects) {
+      this.projects = new Map(this.shell.projects)
+      this.shell = { ...this.shell, projects: this.projects }
+    }
+    return this.projects
+  }
+
+  private ownThreads(): Map<string, Thread> {
+    if (!this.threads) {
+      this.threads = new Map(this.shell.threads)
+      this.shell = { ...this.shell, threads: this.threads }
+    }
+    return this.threads
+  }
+}
+
+function holdsAll<Item extends { id: string }>(held: ReadonlyMap<string, Item>, fresh: Item[]): boolean {
+  return held.size === fresh.length && fresh.every(item => structuralEqual(held.get(item.id), item))
+}
+
+function keepingHeld<Item extends { id: string }>(
+  held: ReadonlyMap<string, Item>,
+  fresh: Item[],
+): Map<string, Item> {
+  const merged = new Map<string, Item>()
+  for (const item of fresh) {
+    const known = held.get(item.id)
+    merged.set(item.id, known && structuralEqual(known, item) ? known : item)
+  }
+  return merged
+}
+
+/** The held order, unless the source brings another. An empty list is an order too. */
+export function takeSidebarOrder(held: SidebarOrder | null, source: WireRecord): SidebarOrder | null {
+  if (!Array.isArray(source.sidebarOrderItems)) return held
+  const items = source.sidebarOrderItems.filter(isSidebarItem)
+  const fresh = { items, revision: source.sidebarOrderRevision ?? held?.revision }
+  return structuralEqual(held, fresh) ? held : fresh
+}
+
+/** The threads that are pinned, in the order of the desktop's sidebar. */
+export function pinnedThreads({ sidebarOrder, threads }: Shell): string[] {
+  if (!sidebarOrder)
+    return [...threads.values()].filter(thread => thread.isPinned === true).map(({ id }) => id)
+  return sidebarOrder.items
+    .filter(isPinnedThread)
+    .sort((a, b) => a.sortOrder - b.sortOrder || a.key.localeCompare(b.key))
+    .map(item => item.key.slice(THREAD_KEY.length))
+}
+
+const THREAD_KEY = 'thread:'
+
+function isPinnedThread(item: SidebarOrderItem): boolean {
+  return (
+    item.itemType === 'thread' &&
+    item.destination === 'pinned' &&
+    // Absent is not null: such an entry may be in a section that this desktop names otherwise.
+    item.sectionId === null &&
+    item.key.startsWith(THREAD_KEY)
+  )
+}
+
+export interface ReadSnapshot {
+  projects: DesktopProject[]
+  threads: Thread[]
+  /** Null when the snapshot says nothing of the order. */
+  sidebar: WireRecord | null
+}
+
+/** Null for anything else: a malformed reply must not empty what the phone shows. */
+export function readSnapshot(value: unknown): ReadSnapshot | null {
+  if (!isRecord(value) || !Array.isArray(value.projects) || !Array.isArray(value.threads)) return null
+  return {
+    projects: value.projects.filter(isProject),
+    threads: value.threads.filter(isThread),
+    sidebar: Array.isArray(value.sidebarOrderItems) ? value : null,
+  }
+}
+
+function isProject(value: unknown): value is DesktopProject {
+  return isRecord(value) && typeof value.id === 'string' && typeof value.workspaceRoot === 'string'
+}
+
+function isSidebarItem(value: unknown): value is SidebarOrderItem {
+  return isRecord(value) && typeof value.key === 'string'
+}
+
+/** Checks what every reader relies on; the rest of a record is the desktop's word. */
+export function isThread(value: unknown): value is Thread {
+  return (
+    isRecord(value) &&
+    typeof value.id === 'string' &&
+    typeof value.projectId === 'string' &&
+    isRecord(value.modelSelection)
+  )
+}

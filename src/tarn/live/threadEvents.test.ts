@@ -1,0 +1,149 @@
+import { describe, expect, test } from 'vitest'
+import { mergeSnapshot } from './mergeSnapshot'
+import type { Thread, ThreadMessage } from './records'
+import { messageSent, sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
+import { applyEvent, isInteraction, isRunning } from './threadEvents'
+
+const ref = { type: 'file', id: 'a', name: 'a.txt', mimeType: 'text/plain', sizeBytes: 1 } as const
+
+describe('a message that arrives', () => {
+  test('grows word by word and ends with its full text', () => {
+    const first = sampleMessage({ id: 'first' })
+    const start = sampleThread({ messages: [first, sampleMessage({ text: 'Hel', streaming: true })] })
+    const grown = applyEvent(start, messageSent({ text: 'lo', streaming: true }))
+    expect(grown.messages?.[1]).toMatchObject({ text: 'Hello', streaming: true })
+    expect(grown.messages?.[0]).toBe(first)
+    expect(start.messages?.[1]?.text).toBe('Hel')
+
+    const done = applyEvent(grown, messageSent({ text: 'Hello!' }))
+    expect(done.messages?.[1]).toMatchObject({ text: 'Hello!', streaming: false })
+  })
+
+  test.each<[string, Partial<ThreadMessage>, object, Partial<ThreadMessage>]>([
+    ['an empty end keeps the text', { text: 'Hi', streaming: true }, {}, { text: 'Hi', streaming: false }],
+    ['a text that is none', { text: 'Hi' }, { text: 7, streaming: true }, { text: 'Hi', streaming: true }],
+    [
+      'no attachments keep the held ones',
+      { attachments: [ref] },
+      { attachments: [] },
+      { attachments: [ref] },
+    ],
+    ['an empty turn id', { turnId: 't1' }, { turnId: '' }, { turnId: 't1' }],
+    ['a new turn id', { turnId: null }, { turnId: 't1' }, { turnId: 't1' }],
+    ['a new time', {}, { updatedAt: '2027' }, { updatedAt: '2027' }],
+    ['fields that events do not carry', { dispatchOrigin: 'agent' }, {}, { dispatchOrigin: 'agent' }],
+  ])('%s', (_, held, payload, after) => {
+    const thread = sampleThread({ messages: [sampleMessage(held)] })
+    expect(applyEvent(thread, messageSent(payload)).messages).toEqual([sampleMessage({ ...held, ...after })])
+  })
+
+  test('is appended when it is new, without what the event leaves open', () => {
+    const now = Date.parse('2026-05-06T07:08:09.010Z')
+    const sent = messageSent({ role: 'user', text: 'Go', dispatchMode: 'later', startsNewTurn: 'yes' })
+    expect(applyEvent(sampleThread(), sent, now).messages).toEqual([
+      {
+        id: 'message',
+        role: 'user',
+        text: 'Go',
+        attachments: [],
+        turnId: null,
+        streaming: false,
+        createdAt: '2026-05-06T07:08:09.010Z',
+        updatedAt: '2026-05-06T07:08:09.010Z',
+      },
+    ])
+    const steered = messageSent({ dispatchMode: 'steer', startsNewTurn: false })
+    expect(applyEvent(sampleThread(), steered).messages).toMatchObject([
+      { dispatchMode: 'steer', startsNewTurn: false },
+    ])
+  })
+})
+
+test('an activity of a known id takes the old place, a new one comes last', () => {
+  const start = sampleThread({ activities: [sampleActivity({ id: 'a' }), sampleActivity({ id: 'b' })] })
+  const activity = sampleActivity({ id: 'a', summary: 'Done' })
+  const replaced = applyEvent(start, { type: 'thread.activity-appended', payload: { activity } })
+  expect(replaced.activities).toEqual([activity, sampleActivity({ id: 'b' })])
+  const added = { ...activity, id: 'c' }
+  const appended = applyEvent(start, { type: 'thread.activity-appended', payload: { activity: added } })
+  expect(appended.activities?.map(({ id }) => id)).toEqual(['a', 'b', 'c'])
+})
+
+test('a session comes and goes', () => {
+  const session = { status: 'running', activeTurnId: 't' }
+  const running = applyEvent(sampleThread(), { type: 'thread.session-set', payload: { session } })
+  expect(running.session).toBe(session)
+  expect(applyEvent(running, { type: 'thread.session-set', payload: {} }).session).toBeNull()
+})
+
+test.each([
+  { type: 'thread.renamed', payload: { title: 'x' } },
+  { type: 'thread.activity-appended', payload: {} },
+  { type: 'thread.activity-appended' },
+  { type: 'thread.message-sent', payload: { text: 'whose?' } },
+])('an event that says nothing usable keeps the record: %j', event => {
+  const thread = sampleThread()
+  expect(applyEvent(thread, event)).toBe(thread)
+})
+
+test('only approvals and questions are interactions', () => {
+  const kinds = ['approval.requested', 'approval.resolved', 'user-input.requested', 'user-input.resolved']
+  expect(kinds.map(kind => isInteraction({ kind }))).toEqual([true, true, true, true])
+  const others = [null, {}, { kind: 1 }, { kind: 'approval.requested.late' }, { kind: 'tool.started' }]
+  expect(others.some(isInteraction)).toBe(false)
+})
+
+test('a session runs while it starts or has a turn', () => {
+  expect(isRunning({ status: 'starting' })).toBe(true)
+  expect(isRunning({ status: 'running', activeTurnId: 't' })).toBe(true)
+  expect(isRunning({ status: 'running', activeTurnId: null })).toBe(false)
+  expect(isRunning({ status: 'stopped', activeTurnId: 't' })).toBe(false)
+  expect(isRunning(null)).toBe(false)
+})
+
+describe('a fresh record of a held thread', () => {
+  const held = sampleThread({
+    messages: [sampleMessage({ id: 'a' }), sampleMessage({ id: 'b' })],
+    activities: [sampleActivity({ payload: { requestId: 'r' } })],
+    session: { status: 'running', activeTurnId: 't' },
+  })
+  const fresh = (fields: Partial<Thread> = {}): Thread => ({ ...structuredClone(held), ...fields })
+
+  test('changes nothing when it says nothing new', () => {
+    expect(mergeSnapshot(held, fresh({ isPinned: true }))).toBe(held)
+    expect(mergeSnapshot(null, held)).toBe(held)
+  })
+
+  test('with a new header keeps both lists', () => {
+    const merged = mergeSnapshot(held, fresh({ updatedAt: '2027' }))
+    expect(merged.updatedAt).toBe('2027')
+    expect(merged.messages).toBe(held.messages)
+    expect(merged.activities).toBe(held.activities)
+    expect(mergeSnapshot(held, fresh({ session: { status: 'stopped' } })).session?.status).toBe('stopped')
+  })
+
+  test('keeps every message that reads the same', () => {
+    const [a, b] = held.messages ?? []
+    const merged = mergeSnapshot(
+      held,
+      fresh({
+        messages: [
+          sampleMessage({ id: 'a', updatedAt: '2027' }),
+          sampleMessage({ id: 'b', attachments: [ref] }),
+          sampleMessage({ id: 'c' }),
+        ],
+      }),
+    )
+    expect(merged.messages?.[0]).toBe(a)
+    expect(merged.messages?.[1]).not.toBe(b)
+    expect(merged.messages).toHaveLength(3)
+    const reordered = mergeSnapshot(held, fresh({ messages: structuredClone([b!, a!]) }))
+    expect(reordered.messages).not.toBe(held.messages)
+    expect(reordered.messages?.[0]).toBe(b)
+  })
+
+  test('tells who sent a message that events brought without a sender', () => {
+    const messages = [sampleMessage({ id: 'a', dispatchOrigin: 'automation' }), sampleMessage({ id: 'b' })]
+    expect(mergeSnapshot(held, fresh({ messages })).messages?.[0]?.dispatchOrigin).toBe('automation')
+  })
+})
