@@ -1,0 +1,54 @@
+// Reads the line in which the desktop describes a tool call's arguments: 'Read: {"file_path": "/a/b.ts"}'.
+export interface ToolArgumentSummary {
+  toolName: string | null
+  args: Readonly<Record<string, unknown>> | null
+}
+
+export function isPrefixedToolArgumentSummary(text: string): boolean {
+  return /^[\w.-]+:\s*[{[]/.test(text.trim())
+}
+
+export function toolArgumentSummaryToolName(text: string): string | null {
+  return /^([\w.-]+):/.exec(text.trim())?.[1] ?? null
+}
+
+/** Null when the text holds no pair of braces; `args` is null when what they hold can't be read. */
+export function parseToolArgumentSummary(text: string): ToolArgumentSummary | null {
+  const summary = text.trim()
+  const start = summary.indexOf('{')
+  const end = summary.lastIndexOf('}')
+  if (start < 0 || end < start) return null
+  const prefix = /^([\w.-]+):$/.exec(summary.slice(0, start).trim())
+  return { toolName: prefix?.[1] ?? null, args: parseRecord(summary.slice(start, end + 1)) }
+}
+
+function parseRecord(json: string): ToolArgumentSummary['args'] {
+  try {
+    const value: unknown = JSON.parse(json)
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : null
+  } catch {
+    return null
+  }
+}
+
+export interface ArgumentSearch {
+  /** Look for the names in the raw text only where the arguments can't be read, not inside nested ones. */
+  fallbackScan?: 'whenUnparsed'
+}
+
+/** The first of the named arguments that holds a text. */
+export function extractToolArgumentField(
+  text: string,
+  names: readonly string[],
+  { fallbackScan }: ArgumentSearch = {},
+): string | null {
+  const summary = parseToolArgumentSummary(text)
+  if (!summary) return null
+  for (const name of summary.args ? names : []) {
+    const value = summary.args?.[name]
+    if (typeof value === 'string' && value.trim()) return value.trim()
+  }
+  if (summary.args && fallbackScan === 'whenUnparsed') return null
+  const quoted = new RegExp(`"(?:${names.join('|')})"\\s*:\\s*"([^"]+)"`, 'i').exec(text)
+  return quoted?.[1]?.trim() || null
+}

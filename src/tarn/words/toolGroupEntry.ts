@@ -1,0 +1,173 @@
+// Sorts the entries of an agent's tool log: which of them count in a summary, as what, and for which files.
+import { deriveCommandReadTargets, resolveCommandVisualKind } from '@/tarn/tools/shell/commandLine'
+import { extractToolArgumentField } from './toolArguments'
+
+/** One entry of the log. An empty text counts as absent. */
+export interface ToolGroupEntry {
+  label: string
+  toolTitle?: string
+  /** "tool" for a tool step, "error" for a failure; other words for what is neither. */
+  tone?: string
+  toolStatus?: 'running' | 'completed' | 'failed' | 'cancelled'
+  activityKind?: string
+  itemType?: string
+  requestKind?: string
+  toolName?: string
+  command?: string
+  rawCommand?: string
+  /** The arguments, as the desktop wrote them. */
+  detail?: string
+  preview?: string
+  changedFiles?: readonly string[]
+  /** By path; "add" for a file that the step created. */
+  fileChangeKinds?: ReadonlyMap<string, string>
+  toolDetails?: { files?: readonly string[] }
+  // Each of these marks an entry that stands for something other than a plain tool call.
+  tarnThreadCreation?: unknown
+  automation?: unknown
+  subagentAction?: unknown
+  subagentRun?: unknown
+  backgroundTask?: unknown
+  codexNotice?: unknown
+  subagents?: readonly unknown[]
+}
+
+export type ToolCallSummaryCategory =
+  'edit' | 'read' | 'search' | 'command' | 'fetch' | 'agent' | 'message' | 'tool' | 'other'
+
+const READ_TOOLS: ReadonlySet<string> = new Set(
+  'read reading readfile readfiles readtextfile view viewfile viewtextfile hashlineread'.split(' '),
+)
+const SEARCH_TOOLS: ReadonlySet<string> = new Set(
+  'grep glob websearch search searching searched find finding found findfiles searchfiles searchtool hashlinegrep'.split(
+    ' ',
+  ),
+)
+const FILE_SEARCH_TOOLS: ReadonlySet<string> = new Set(['glob', 'findfiles'])
+const FETCH_TOOLS: ReadonlySet<string> = new Set(['webfetch', 'fetch', 'urlfetch', 'fetchurl', 'httpfetch'])
+const REASONING_LABELS: ReadonlySet<string> = new Set([
+  'reasoning',
+  'reasoning update',
+  'reasoning trace',
+  'reasoning summary',
+])
+
+const onlyLetters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, '')
+const firstWord = (text: string | undefined) => text?.trim().split(/\s/, 1)[0] ?? ''
+const commandOf = (entry: ToolGroupEntry) => entry.command || entry.rawCommand
+
+/** "Reasoning update completed" without its last status word. */
+export function normalizeCompactToolLabel(label: string): string {
+  return label
+    .trimEnd()
+    .replace(/\s(?:completed?|done|finished|success|succeeded|started|running)$/i, '')
+    .trim()
+}
+
+export function isReasoningUpdateWorkEntry(entry: ToolGroupEntry): boolean {
+  const label = normalizeCompactToolLabel(entry.toolTitle || entry.label)
+  return REASONING_LABELS.has(label.toLowerCase().replace(/\s+/g, ' '))
+}
+
+/** The entry is what the agent says on its way, not a tool call. */
+export function isWorkRunNarrationEntry(entry: ToolGroupEntry): boolean {
+  return (
+    entry.activityKind === 'tool.summary' || (entry.tone !== 'error' && isReasoningUpdateWorkEntry(entry))
+  )
+}
+
+export function isSummarizableToolCallEntry(entry: ToolGroupEntry): boolean {
+  const isToolCall =
+    entry.tone === 'tool' ||
+    (entry.tone === 'error' && entry.toolStatus === 'failed' && !!entry.activityKind?.startsWith('tool.'))
+  return (
+    isToolCall &&
+    entry.activityKind !== 'tool.summary' &&
+    !isReasoningUpdateWorkEntry(entry) &&
+    !entry.tarnThreadCreation &&
+    !entry.automation &&
+    !entry.subagentAction &&
+    !entry.subagentRun &&
+    !entry.backgroundTask &&
+    !entry.codexNotice &&
+    !entry.subagents?.length &&
+    entry.itemType !== 'image_generation'
+  )
+}
+
+export function isFileChangeEntry(entry: ToolGroupEntry): boolean {
+  return entry.requestKind === 'file-change' || entry.itemType === 'file_change'
+}
+
+function toolKeyOf(entry: ToolGroupEntry): string {
+  return onlyLetters(entry.toolName || (commandOf(entry) ? '' : firstWord(entry.toolTitle)))
+}
+
+export function isWebSearchEntry(entry: ToolGroupEntry): boolean {
+  return entry.itemType === 'web_search' || toolKeyOf(entry) === 'websearch'
+}
+
+export function isFileSearchEntry(entry: ToolGroupEntry): boolean {
+  return FILE_SEARCH_TOOLS.has(toolKeyOf(entry))
+}
+
+/** The address that a tool for fetching pages was given. */
+export function extractWebFetchUrl({ toolName, detail }: ToolGroupEntry): string | null {
+  const key = onlyLetters(toolName ?? '')
+  if (!FETCH_TOOLS.has(key) && !(key.includes('fetch') && /web|url|http/.test(key))) return null
+  if (!detail) return null
+  const url =
+    extractToolArgumentField(detail, ['url', 'uri']) ??
+    /https?:\/\/[^\s"'<>)\]}]+/i.exec(detail)?.[0].replace(/[.,;:!?]+$/, '')
+  return url && /^https?:\/\//i.test(url) ? url : null
+}
+
+/** The first rule that applies decides. */
+export function classifyToolCallSummaryCategory(entry: ToolGroupEntry): ToolCallSummaryCategory {
+  const { itemType, requestKind, toolName } = entry
+  const key = toolKeyOf(entry)
+  if (isFileChangeEntry(entry)) return 'edit'
+  if (key.endsWith('tarnsendmessage') || key === 'sendmessage') return 'message'
+  if (requestKind === 'file-read' || READ_TOOLS.has(key)) return 'read'
+  if (itemType === 'web_search' || SEARCH_TOOLS.has(key)) return 'search'
+  if (extractWebFetchUrl(entry)) return 'fetch'
+  if (requestKind === 'tool') return 'tool'
+
+  const command = commandOf(entry)
+  if (command) {
+    const kind = resolveCommandVisualKind(command)
+    return kind === 'read' || kind === 'search' ? kind : 'command'
+  }
+  if (itemType === 'command_execution' || requestKind === 'command') {
+    const title = firstWord(entry.toolTitle)
+    if (title === 'Read' || title === 'Reading') return 'read'
+    return /^(?:Search(?:ed|ing)|Found|Finding)$/.test(title) ? 'search' : 'command'
+  }
+  if (itemType === 'collab_agent_tool_call') return 'agent'
+  return itemType === 'mcp_tool_call' || itemType === 'dynamic_tool_call' || toolName ? 'tool' : 'other'
+}
+
+export interface FileKeyOptions {
+  /** What identifies a command that names no files; the command itself unless given. */
+  commandTarget?: (command: string) => string
+}
+
+/** What an edit or a read was about, so that five reads of one file count once. */
+export function entryFileKeys(
+  entry: ToolGroupEntry,
+  { commandTarget }: FileKeyOptions = {},
+): readonly string[] {
+  if (entry.changedFiles?.length) return entry.changedFiles
+  if (entry.toolDetails?.files?.length) return entry.toolDetails.files
+  const command = commandOf(entry) ?? ''
+  const read = command && deriveCommandReadTargets(command)
+  if (read) return read
+  const thing =
+    (commandTarget?.(command) ?? command).trim() || pathArgumentOf(entry.detail) || entry.preview?.trim()
+  return thing ? [thing] : []
+}
+
+function pathArgumentOf(detail = ''): string | null {
+  const names = ['file_path', 'filePath', 'path']
+  return extractToolArgumentField(detail, names, { fallbackScan: 'whenUnparsed' })
+}

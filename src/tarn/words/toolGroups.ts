@@ -1,0 +1,250 @@
+// One plain line for a run of tool calls: "Read 2 files, ran 3 commands".
+import { type Language, type MessageValues, messagesFrom } from './messages'
+import { extractToolArgumentField } from './toolArguments'
+import {
+  classifyToolCallSummaryCategory,
+  entryFileKeys,
+  type FileKeyOptions,
+  isFileChangeEntry,
+  isFileSearchEntry,
+  isSummarizableToolCallEntry,
+  isWebSearchEntry,
+  isWorkRunNarrationEntry,
+  type ToolCallSummaryCategory,
+  type ToolGroupEntry,
+} from './toolGroupEntry'
+
+export const TOOL_GROUP_MESSAGES = {
+  'chat.toolGroup.separator': [', ', '，'],
+  'chat.toolGroup.command.one': ['Ran a command', '运行了 1 条命令'],
+  'chat.toolGroup.command.many': ['Ran {count} commands', '运行了 {count} 条命令'],
+  'chat.toolGroup.edit.one': ['Edited a file', '编辑了 1 个文件'],
+  'chat.toolGroup.edit.many': ['Edited {count} files', '编辑了 {count} 个文件'],
+  'chat.toolGroup.read.one': ['Read a file', '读取了 1 个文件'],
+  'chat.toolGroup.read.many': ['Read {count} files', '读取了 {count} 个文件'],
+  'chat.toolGroup.search.code.one': ['Searched code', '搜索了 1 次代码'],
+  'chat.toolGroup.search.code.many': ['Searched code {count} times', '搜索了 {count} 次代码'],
+  'chat.toolGroup.search.files': ['Searched for files', '查找了文件'],
+  'chat.toolGroup.search.web.one': ['Searched the web', '搜索了网页'],
+  'chat.toolGroup.search.web.many': ['Searched the web {count} times', '搜索了 {count} 次网页'],
+  'chat.toolGroup.agent.one': ['Ran an agent', '运行了 1 个智能体'],
+  'chat.toolGroup.agent.many': ['Ran {count} agents', '运行了 {count} 个智能体'],
+  'chat.toolGroup.message.one': ['Messaged another chat', '向另一个会话发送了消息'],
+  'chat.toolGroup.message.many': ['Messaged {count} other chats', '向 {count} 个其他会话发送了消息'],
+  'chat.toolGroup.tool.one': ['Used a tool', '使用了 1 个工具'],
+  'chat.toolGroup.tool.many': ['Used {count} tools', '使用了 {count} 个工具'],
+  'chat.toolGroup.other.sole.one': ['Used a tool', '使用了 1 个工具'],
+  'chat.toolGroup.other.sole.many': ['Used {count} tools', '使用了 {count} 个工具'],
+  'chat.toolGroup.other.part.one': ['used a tool', '使用了 1 个工具'],
+  'chat.toolGroup.other.part.many': ['used {count} tools', '使用了 {count} 个工具'],
+  'chat.toolGroup.rest.one': ['and 1 more action', '另外 1 个操作'],
+  'chat.toolGroup.rest.many': ['and {count} more actions', '另外 {count} 个操作'],
+  'chat.toolGroup.create.one': ['Created a file', '创建了 1 个文件'],
+  'chat.toolGroup.create.many': ['Created {count} files', '创建了 {count} 个文件'],
+  'chat.toolGroup.fetch.one': ['Fetched a page', '抓取了 1 个页面'],
+  'chat.toolGroup.fetch.many': ['Fetched {count} pages', '抓取了 {count} 个页面'],
+  'chat.toolGroup.failed': ['{count} failed', '{count} 次失败'],
+  'chat.toolGroup.viewChanges': ['View changes', '查看更改'],
+} as const
+
+export type ToolGroupMessageKey = keyof typeof TOOL_GROUP_MESSAGES
+export const toolGroupMessage = messagesFrom<ToolGroupMessageKey>(TOOL_GROUP_MESSAGES)
+
+/** Fewer rows than this stand on their own, without a summary. */
+export const MIN_COLLAPSIBLE_TOOL_GROUP_SIZE = 2
+
+const MOST_PARTS = 3
+
+export interface SummaryPart {
+  category: ToolCallSummaryCategory
+  count: number
+  /** Stands for everything that did not fit in the line. */
+  rest?: true
+  /** Every search was one of the web, or one for file names. */
+  webSearch?: true
+  fileSearch?: true
+  /** Every edited file is a new one. */
+  created?: true
+}
+
+export interface ToolCallSummary {
+  /** The English line; empty when only reads were tried and failed. */
+  label: string
+  parts: SummaryPart[]
+  failedCount: number
+  failedLabel: string | null
+  entryCount: number
+  hasRunningEntry: boolean
+  iconCategory: ToolCallSummaryCategory | 'mixed'
+  iconEntry: ToolGroupEntry
+}
+
+export interface ToolGroupLine {
+  label: string
+  /** Begins with the language's comma, so that it can follow the label as it is. */
+  failed: string | null
+}
+
+/** The rows that the entry takes up when its group is open. */
+export function workEntryRowCount(entry: ToolGroupEntry): number {
+  return isFileChangeEntry(entry) ? Math.max(1, entry.changedFiles?.length ?? 0) : 1
+}
+
+export function multiFileEditLabel(entry: ToolGroupEntry): string | null {
+  const count = workEntryRowCount(entry)
+  return count > 1 ? toolGroupMessage('en', 'chat.toolGroup.edit.many', { count }) : null
+}
+
+/** Null when the group is too small to fold. */
+export function summarizeToolCallGroup(
+  entries: readonly ToolGroupEntry[],
+  options?: FileKeyOptions,
+): ToolCallSummary | null {
+  let rows = 0
+  for (const entry of entries)
+    if (isSummarizableToolCallEntry(entry)) rows += workEntryRowCount(entry)
+    else if (isWorkRunNarrationEntry(entry)) rows++
+  return rows < MIN_COLLAPSIBLE_TOOL_GROUP_SIZE ? null : summarizeToolCalls(entries, options)
+}
+
+/** Null when no entry is a tool call. */
+export function summarizeToolCalls(
+  entries: readonly ToolGroupEntry[],
+  options?: FileKeyOptions,
+): ToolCallSummary | null {
+  const calls = entries.filter(isSummarizableToolCallEntry)
+  const [iconEntry] = calls
+  if (!iconEntry) return null
+  const failedCount = calls.filter(call => call.toolStatus === 'failed').length
+  const parts = partsOf(calls, options)
+  const [only] = parts
+  return {
+    label: upperFirst(parts.map(part => summaryPartPhrase(part, parts.length === 1)).join(', ')),
+    parts,
+    failedCount,
+    failedLabel:
+      failedCount > 0 ? toolGroupMessage('en', 'chat.toolGroup.failed', { count: failedCount }) : null,
+    entryCount: calls.length,
+    hasRunningEntry: calls.some(call => call.toolStatus === 'running'),
+    iconCategory: only && parts.length === 1 ? only.category : 'mixed',
+    iconEntry,
+  }
+}
+
+/** What the calls of one category add up to. */
+interface Tally {
+  calls: number
+  /** Calls that name no file or chat count one by one, the others by what they name. */
+  unnamed: number
+  named: Set<string>
+  webSearches: number
+  fileSearches: number
+  createdOnly: boolean
+}
+
+function partsOf(calls: readonly ToolGroupEntry[], options?: FileKeyOptions): SummaryPart[] {
+  const tallies = new Map<ToolCallSummaryCategory, Tally>()
+  for (const call of calls) {
+    const category = classifyToolCallSummaryCategory(call)
+    if (category === 'read' && call.toolStatus === 'failed') continue
+    const tally = tallies.get(category) ?? {
+      calls: 0,
+      unnamed: 0,
+      named: new Set(),
+      webSearches: 0,
+      fileSearches: 0,
+      createdOnly: true,
+    }
+    tallies.set(category, tally)
+    count(tally, category, call, options)
+  }
+
+  const parts = [...tallies].map(([category, tally]) => partOf(category, tally))
+  parts.sort((a, b) => Number(a.category === 'other') - Number(b.category === 'other'))
+  if (parts.length <= MOST_PARTS) return parts
+  const shown = parts.slice(0, MOST_PARTS - 1)
+  const rest = parts.slice(MOST_PARTS - 1)
+  const actions = rest.reduce((sum, { category }) => sum + (tallies.get(category)?.calls ?? 0), 0)
+  return [...shown, { category: 'other', count: actions, rest: true }]
+}
+
+function count(
+  tally: Tally,
+  category: ToolCallSummaryCategory,
+  call: ToolGroupEntry,
+  options?: FileKeyOptions,
+): void {
+  const names = namesOf(category, call, options)
+  tally.calls++
+  if (names.length === 0) tally.unnamed++
+  for (const name of names) tally.named.add(name)
+  if (category === 'edit')
+    tally.createdOnly &&= names.length > 0 && names.every(path => call.fileChangeKinds?.get(path) === 'add')
+  if (category === 'search') {
+    if (isWebSearchEntry(call)) tally.webSearches++
+    else if (isFileSearchEntry(call)) tally.fileSearches++
+  }
+}
+
+function namesOf(
+  category: ToolCallSummaryCategory,
+  call: ToolGroupEntry,
+  options?: FileKeyOptions,
+): readonly string[] {
+  if (category === 'edit' || category === 'read') return entryFileKeys(call, options)
+  if (category !== 'message' || !call.detail) return []
+  const keys = ['threadId', 'thread_id', 'to', 'session_id']
+  const chat = extractToolArgumentField(call.detail, keys, { fallbackScan: 'whenUnparsed' })
+  return chat ? [chat] : []
+}
+
+function partOf(category: ToolCallSummaryCategory, tally: Tally): SummaryPart {
+  const total = tally.unnamed + tally.named.size
+  const part: SummaryPart = { category, count: total }
+  if (category === 'search' && tally.webSearches === total) part.webSearch = true
+  if (category === 'search' && tally.fileSearches === total) part.fileSearch = true
+  if (category === 'edit' && tally.createdOnly) part.created = true
+  return part
+}
+
+function messageKeyOf(part: SummaryPart, isSole: boolean): ToolGroupMessageKey {
+  const number = part.count === 1 ? 'one' : 'many'
+  if (part.rest) return `chat.toolGroup.rest.${number}`
+  switch (part.category) {
+    case 'edit':
+      return `chat.toolGroup.${part.created ? 'create' : 'edit'}.${number}`
+    case 'search':
+      if (part.fileSearch) return 'chat.toolGroup.search.files'
+      return `chat.toolGroup.search.${part.webSearch ? 'web' : 'code'}.${number}`
+    case 'other':
+      return `chat.toolGroup.other.${isSole ? 'sole' : 'part'}.${number}`
+    default:
+      return `chat.toolGroup.${part.category}.${number}`
+  }
+}
+
+const upperFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1)
+
+function summaryPartPhrase(part: SummaryPart, isSole: boolean): string {
+  return lowerFirst(toolGroupMessage('en', messageKeyOf(part, isSole), { count: part.count }))
+}
+
+/** The parts as the given translation words them, without the failed ones. */
+export function formatToolCallGroupSummary(
+  { parts }: ToolCallSummary,
+  translate: (key: ToolGroupMessageKey, values: MessageValues) => string,
+): string {
+  return parts
+    .map(part => translate(messageKeyOf(part, parts.length === 1), { count: part.count }))
+    .join(translate('chat.toolGroup.separator', {}))
+}
+
+export function toolCallGroupLine(summary: ToolCallSummary, language: Language): ToolGroupLine {
+  const say = (key: ToolGroupMessageKey, values?: MessageValues) => toolGroupMessage(language, key, values)
+  const failed = say('chat.toolGroup.failed', { count: summary.failedCount })
+  return {
+    label: language === 'zh' ? formatToolCallGroupSummary(summary, say) : summary.label,
+    failed: summary.failedCount > 0 ? say('chat.toolGroup.separator') + failed : null,
+  }
+}
