@@ -11,3 +11,7 @@ export function t(text: string, variables?: TextVariables): string {
 export function useT(): typeof t {
   return t
 }
+
+export const getLanguage = (): 'en' | 'zh' => 'en'
+export const isKnownText = (_text: string): boolean => false
+export const tMaybe = (text: string): string => text

@@ -35,10 +35,10 @@ export interface ToolGroupEntry {
 export type ToolCallSummaryCategory =
   'edit' | 'read' | 'search' | 'command' | 'fetch' | 'agent' | 'message' | 'tool' | 'other'
 
-const READ_TOOLS: ReadonlySet<string> = new Set(
+export const READ_TOOLS: ReadonlySet<string> = new Set(
   'read reading readfile readfiles readtextfile view viewfile viewtextfile hashlineread'.split(' '),
 )
-const SEARCH_TOOLS: ReadonlySet<string> = new Set(
+export const SEARCH_TOOLS: ReadonlySet<string> = new Set(
   'grep glob websearch search searching searched find finding found findfiles searchfiles searchtool hashlinegrep'.split(
     ' ',
   ),

@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest'
+import type { StepAction } from '../conversation/types'
+import { extractFileDiffDetails } from './fileChanges'
+import { buildLineUnifiedDiff, splitMultiFileUnifiedDiff } from './lineDiff'
+
+const lines = (...all: string[]) => all.join('\n')
+const changes = (data: object, input?: Record<string, unknown>, action?: StepAction) =>
+  extractFileDiffDetails({ data }, input, action)
+
+test('old and new text become a diff of whole lines', () => {
+  expect(buildLineUnifiedDiff('notes.md', 'a\r\nb', 'a\nc')).toEqual({
+    diff: lines('--- a/notes.md', '+++ b/notes.md', '@@ -1,2 +1,2 @@', ' a', '-b', '+c'),
+    additions: 1,
+    deletions: 1,
+  })
+  expect(buildLineUnifiedDiff('x', 'x\nb', 'b\ny\nb').diff).toContain(lines('-x', ' b', '+y', '+b'))
+})
+
+test('very long texts show the start of each side and count every line', () => {
+  const long = (word: string) => Array.from({ length: 201 }, () => word).join('\n')
+  const { diff, additions, deletions } = buildLineUnifiedDiff('x', long('a'), long('b'))
+  expect(diff.split('\n').slice(2)).toEqual([
+    '@@ -1,201 +1,201 @@',
+    ...Array.from({ length: 120 }, () => '-a'),
+    ...Array.from({ length: 120 }, () => '+b'),
+  ])
+  expect([additions, deletions]).toEqual([201, 201])
+})
+
+test('a patch of several files is cut by file', () => {
+  const patch = lines(
+    'a note',
+    'diff --git a/old.ts b/old.ts',
+    'rename to new name.ts',
+    '+a',
+    'diff --git a/gone b/gone',
+    'deleted file mode 100644',
+    '--- a/gone',
+    '+++ /dev/null',
+    '-b',
+    '',
+  )
+  const files = splitMultiFileUnifiedDiff(patch, undefined)
+  expect(files.map(({ path, kind, additions, deletions }) => [path, kind, additions, deletions])).toEqual([
+    ['patch', 'update', 0, 0],
+    ['new name.ts', 'update', 1, 0],
+    ['gone', 'delete', 0, 1],
+  ])
+})
+
+test.each([
+  [
+    'a map of changes',
+    { item: { changes: { 'src/app.go': { type: 'add', unified_diff: '+a\n+b' } } } },
+    'add',
+    2,
+    0,
+  ],
+  [
+    'a list of changes',
+    { changes: [{ path: 'src/app.go', kind: { type: 'update' }, diff: '-a\n+b' }] },
+    'update',
+    1,
+    1,
+  ],
+  ['old and new text', { input: { file_path: 'src/app.go', old_string: '', new_string: 'a' } }, 'add', 1, 0],
+  ['a plain patch', { filePath: 'src/app.go', patch: '@@ -1 +1 @@\n-a\n+b' }, 'update', 1, 1],
+  ['a kind alone', { files: [{ path: 'src/app.go', type: 'delete' }] }, 'delete', 0, 0],
+])('%s names the changed file', (_, data, kind, additions, deletions) => {
+  expect(changes(data).files).toMatchObject([{ path: 'src/app.go', kind, additions, deletions }])
+})
+
+test('a new file shows its whole content', () => {
+  const input = { file_path: 'a.md', content: 'one\ntwo\nthree' }
+  expect(changes({ input }, input, 'write')).toMatchObject({ filePath: 'a.md', additions: 3, deletions: 0 })
+  expect(changes({ input, result: { filePath: 'a.md', type: 'create' } }, input, 'write').additions).toBe(3)
+  expect(changes({ input }, input, 'app').files).toEqual([])
+})
+
+test('a file that was only read or searched is not changed', () => {
+  const data = { result: { files: [{ path: 'src/app.go', type: 'match' }] } }
+  expect(changes(data, undefined, 'search').files).toEqual([])
+  expect(changes(data, undefined, 'edit').files).toHaveLength(1)
+  expect(changes({ path: 'README', kind: 'delete' }).files).toEqual([])
+})
+
+test('two edits of the same size are two changes', () => {
+  const edits = [
+    { path: 'a.ts', old_string: 'let a', new_string: 'let b' },
+    { path: 'a.ts', old_string: 'let c', new_string: 'let d' },
+  ]
+  expect(changes({ edits })).toMatchObject({ additions: 2, deletions: 2, files: [{ path: 'a.ts' }] })
+})
+
+test('one edit reported as arguments, as text and as a diff is one change', () => {
+  const input = { file_path: 'a.ts', old_string: '= 1', new_string: '= 2' }
+  const diff = '@@ -9,3 +9,3 @@\n let b\n-let a = 1\n+let a = 2\n let c'
+  const reports = [
+    { input, result: { filePath: 'a.ts', diff } },
+    { item: { path: 'a.ts', diff }, input },
+  ]
+  for (const data of reports) expect(changes(data, input)).toMatchObject({ diff, additions: 1, deletions: 1 })
+})

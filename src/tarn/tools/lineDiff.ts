@@ -1,0 +1,111 @@
+// Unified diffs: made from old and new text where an agent reports no diff, counted, and cut by file.
+import type { ToolFileChange } from '../conversation/types'
+import { textOf } from './payload'
+
+export interface CountedDiff {
+  diff: string
+  additions: number
+  deletions: number
+}
+
+/** Above this many pairs of lines, aligning them would hold up the screen. */
+const MOST_LINE_PAIRS = 40_000
+const LINES_WITHOUT_ALIGNMENT = 120
+
+export function countDiffStats(diff: string): Pick<CountedDiff, 'additions' | 'deletions'> {
+  const { added, removed } = changedLines(diff)
+  return { additions: added.length, deletions: removed.length }
+}
+
+/** The lines behind "+" and "-", headers left out. */
+export function changedLines(diff: string): { added: string[]; removed: string[] } {
+  const lines = { added: [] as string[], removed: [] as string[] }
+  for (const line of diff.split('\n')) {
+    if (line.startsWith('+') && !line.startsWith('+++')) lines.added.push(line.slice(1))
+    else if (line.startsWith('-') && !line.startsWith('---')) lines.removed.push(line.slice(1))
+  }
+  return lines
+}
+
+/** One hunk for the whole text; of very long texts only the first lines of each side. */
+export function buildLineUnifiedDiff(path: string | undefined, before: string, after: string): CountedDiff {
+  const old = linesOf(before)
+  const fresh = linesOf(after)
+  const isAligned = old.length * fresh.length <= MOST_LINE_PAIRS
+  const lines = isAligned ? alignLines(old, fresh) : sampleLines(old, fresh)
+  const name = path ?? 'file'
+  const header = [`--- a/${name}`, `+++ b/${name}`, `@@ -1,${old.length} +1,${fresh.length} @@`]
+  return {
+    diff: [...header, ...lines].join('\n'),
+    additions: isAligned ? lines.filter(line => line.startsWith('+')).length : fresh.length,
+    deletions: isAligned ? lines.filter(line => line.startsWith('-')).length : old.length,
+  }
+}
+
+function linesOf(text: string): string[] {
+  return text === '' ? [] : text.replace(/\r\n/g, '\n').split('\n')
+}
+
+function sampleLines(old: readonly string[], fresh: readonly string[]): string[] {
+  return [
+    ...old.slice(0, LINES_WITHOUT_ALIGNMENT).map(line => `-${line}`),
+    ...fresh.slice(0, LINES_WITHOUT_ALIGNMENT).map(line => `+${line}`),
+  ]
+}
+
+/** Along the longest common subsequence; on a tie the old line goes first. */
+function alignLines(old: readonly string[], fresh: readonly string[]): string[] {
+  const width = fresh.length + 1
+  const common = new Uint16Array((old.length + 1) * width)
+  for (let i = old.length - 1; i >= 0; i--)
+    for (let j = fresh.length - 1; j >= 0; j--) {
+      const at = i * width + j
+      common[at] =
+        old[i] === fresh[j]
+          ? 1 + (common[at + width + 1] ?? 0)
+          : Math.max(common[at + width] ?? 0, common[at + 1] ?? 0)
+    }
+  const lines: string[] = []
+  let i = 0
+  let j = 0
+  while (i < old.length || j < fresh.length) {
+    const at = i * width + j
+    if (i < old.length && j < fresh.length && old[i] === fresh[j]) {
+      lines.push(` ${old[i++]}`)
+      j++
+    } else if (j === fresh.length || (i < old.length && (common[at + width] ?? 0) >= (common[at + 1] ?? 0)))
+      lines.push(`-${old[i++]}`)
+    else lines.push(`+${fresh[j++]}`)
+  }
+  return lines
+}
+
+/** One change for each file of a patch. */
+export function splitMultiFileUnifiedDiff(patch: string, fallbackPath: string | undefined): ToolFileChange[] {
+  const text = patch.replace(/\r\n/g, '\n')
+  if (!/^diff --git /m.test(text)) {
+    const path = writtenPath(text) ?? fallbackPath
+    const counts = countDiffStats(text)
+    if (!path && counts.additions + counts.deletions === 0) return []
+    return [{ path: path || 'patch', diff: text, ...counts }]
+  }
+  return text
+    .split(/^(?=diff --git )/m)
+    .filter(piece => piece.trim())
+    .map(piece => ({
+      path:
+        textOf(/^rename to (.*)/m.exec(piece)?.[1]) ??
+        textOf(/^diff --git a\/.* b\/(.*)/m.exec(piece)?.[1]) ??
+        writtenPath(piece) ??
+        (fallbackPath || 'patch'),
+      kind: /^new file mode/m.test(piece) ? 'add' : /^deleted file mode/m.test(piece) ? 'delete' : 'update',
+      diff: piece.trimEnd(),
+      ...countDiffStats(piece),
+    }))
+}
+
+/** The file that the patch writes to, from its "+++" line. */
+function writtenPath(diff: string): string | undefined {
+  const path = textOf(/^\+\+\+[^\S\n]+(?:b\/)?(.*)/m.exec(diff)?.[1])
+  return path === '/dev/null' ? undefined : path
+}

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { extractCommandOutput } from './output'
+
+const outputOf = (payload: Record<string, unknown>, command?: string, detail?: string) =>
+  extractCommandOutput(payload, command ? [command] : [], detail)
+
+test.each([
+  [{ item: { aggregatedOutput: 'all\n', exitCode: 0 } }, 'all', 0],
+  [{ result: { content: [{ type: 'text', text: 'a' }, 'b'] } }, 'a\nb', undefined],
+  [{ rawOutput: { stdout: 'ok\n', stderr: 'warn', code: 1 } }, 'ok\n[stderr]\nwarn', 1],
+  [{ rawOutput: 'plain' }, 'plain', undefined],
+  [{ output: 'a\r\nb\n\nExit code: 2\n' }, 'a\nb', 2],
+  [{ output: 'a\nProcess exited with code 1', exitCode: 0 }, 'a', 0],
+  [{ output: 'Exit code 127' }, undefined, 127],
+  [{ error: 'no such tool' }, 'no such tool', undefined],
+])('reads the output of %j', (data, output, exitCode) => {
+  expect(outputOf({ data })).toEqual({
+    ...(output !== undefined && { output }),
+    ...(exitCode !== undefined && { exitCode }),
+  })
+})
+
+test('a detail line is output when it says something new', () => {
+  const failed = { status: 'failed' }
+  expect(outputOf(failed, undefined, 'permission denied').output).toBe('permission denied')
+  expect(outputOf(failed, undefined, '/Users/me/x.txt').output).toBeUndefined()
+  expect(outputOf({}, undefined, 'permission denied').output).toBeUndefined()
+  expect(outputOf({}, 'npm test', '3 passed').output).toBe('3 passed')
+  for (const repeated of ['npm test', 'Bash: npm test', 'Bash: {"command":"npm test"}'])
+    expect(outputOf({}, 'npm test', repeated).output).toBeUndefined()
+})
+
+test('of a long output the end is kept', () => {
+  const output = outputOf({ data: { output: `start${'x\r\n'.repeat(9000)}end` } }).output ?? ''
+  expect(output).toHaveLength(4000)
+  expect(output.startsWith('…\n')).toBe(true)
+  expect(output.endsWith('x\nx\nend')).toBe(true)
+})

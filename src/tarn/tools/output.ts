@@ -1,0 +1,146 @@
+// What a tool call printed, and the code it ended with. Each agent keeps them somewhere else.
+import {
+  firstNumber,
+  firstRawText,
+  isRecord,
+  listOf,
+  type PayloadRecord,
+  rawTextOf,
+  recordOf,
+} from './payload'
+
+export interface CommandOutput {
+  /** The end of it, at most 4000 characters. */
+  output?: string
+  exitCode?: number
+}
+
+const OUTPUT_LENGTH = 4000
+/** The marker stands at the very end: outputs can be megabytes long. */
+const MARKER_LENGTH = 80
+const EXIT_MARKER = /(?:process exited with code|exit code):?\s+(-?\d+)$/i
+/** "Edit: {…", "[…" or "{…": arguments, not something that a tool said. */
+const ARGUMENTS = /^(?:[A-Za-z0-9_.:-]+:\s*)?\{|^\[/
+
+/** `commands` are the forms in which the step's command is known: agents repeat it in the detail line. */
+export function extractCommandOutput(
+  payload: PayloadRecord,
+  commands: readonly string[],
+  detailLine: string | undefined,
+): CommandOutput {
+  const data = recordOf(payload.data)
+  const item = recordOf(data.item)
+  const rawOutput = recordOf(data.rawOutput)
+  const itemResult = recordOf(item.result)
+  const dataResult = recordOf(data.result)
+
+  const failed =
+    [payload, data, item].some(record => record.status === 'failed') ||
+    [data, rawOutput, itemResult, dataResult].some(record => record.isError === true)
+  const detail = splitExitMarker(detailLine ?? '')
+  const reported = reportedOutput(payload, data, item, rawOutput, itemResult, dataResult)
+  const printed = reported ?? (saysSomething(detail.text, commands, failed) ? detail.text : '')
+  const output = splitExitMarker(printed)
+  const exitCode =
+    firstNumber(
+      item.exitCode,
+      data.exitCode,
+      payload.exitCode,
+      rawOutput.exitCode,
+      rawOutput.code,
+      itemResult.exitCode,
+      dataResult.exitCode,
+    ) ??
+    output.exitCode ??
+    detail.exitCode
+  const shown = keepEnd(output.text)
+  return { ...(shown && { output: shown }), ...(exitCode !== undefined && { exitCode }) }
+}
+
+function reportedOutput(
+  payload: PayloadRecord,
+  data: PayloadRecord,
+  item: PayloadRecord,
+  rawOutput: PayloadRecord,
+  itemResult: PayloadRecord,
+  dataResult: PayloadRecord,
+): string | undefined {
+  const main =
+    firstRawText(item.aggregatedOutput, rawOutput.output, rawOutput.content) ??
+    extractContentBlocksText(rawOutput.content) ??
+    firstRawText(data.aggregatedOutput, data.output, itemResult.output, itemResult.content) ??
+    extractContentBlocksText(itemResult.content) ??
+    firstRawText(dataResult.output, dataResult.content) ??
+    extractContentBlocksText(dataResult.content) ??
+    firstRawText(recordOf(data.partialResult).output, recordOf(rawOutput.details).output)
+  if (main) return main
+  const printed = firstRawText(
+    rawOutput.stdout,
+    rawOutput.out,
+    data.stdout,
+    item.stdout,
+    itemResult.stdout,
+    dataResult.stdout,
+  )
+  const complained = firstRawText(
+    rawOutput.stderr,
+    rawOutput.err,
+    data.stderr,
+    item.stderr,
+    itemResult.stderr,
+    dataResult.stderr,
+  )
+  if (printed && complained) return `${printed.trimEnd()}\n[stderr]\n${complained}`
+  return (
+    printed ??
+    complained ??
+    firstRawText(
+      rawOutput.error,
+      rawOutput.message,
+      data.error,
+      data.errorMessage,
+      data.message,
+      item.error,
+      item.errorMessage,
+      itemResult.error,
+      itemResult.message,
+      dataResult.error,
+      dataResult.message,
+      payload.error,
+      payload.errorMessage,
+      data.rawOutput,
+    )
+  )
+}
+
+/** The texts of a list of content blocks, one below the other. */
+export function extractContentBlocksText(value: unknown): string | undefined {
+  const texts = listOf(value).flatMap(block => {
+    const text = isRecord(block) ? firstRawText(block.text, block.content) : rawTextOf(block)
+    return text ? [text] : []
+  })
+  return texts.length > 0 ? texts.join('\n') : undefined
+}
+
+/** A detail line is output only when it is neither the tool's arguments nor the command once more. */
+function saysSomething(detail: string, commands: readonly string[], failed: boolean): boolean {
+  const text = detail.trim()
+  if (!text || ARGUMENTS.test(text)) return false
+  if (commands.length === 0) return failed && !/^(?:[a-z]:[\\/]|\/)\S*$/i.test(text)
+  const withoutTool = text.replace(/^[A-Za-z0-9_.-]+:\s*/, '')
+  return !commands.some(command => command.trim() === text || command.trim() === withoutTool)
+}
+
+function splitExitMarker(text: string): { text: string; exitCode?: number } {
+  const end = text.trimEnd()
+  const marker = EXIT_MARKER.exec(end.slice(-MARKER_LENGTH))
+  if (!marker) return { text }
+  return { text: end.slice(0, end.length - marker[0].length).trimEnd(), exitCode: Number(marker[1]) }
+}
+
+function keepEnd(text: string): string {
+  // A line end may shrink by half.
+  const enough = text.trimEnd().slice(-2 * OUTPUT_LENGTH - 2)
+  const end = enough.replace(/\r\n/g, '\n')
+  return end.length > OUTPUT_LENGTH ? `…\n${end.slice(2 - OUTPUT_LENGTH)}` : end
+}
