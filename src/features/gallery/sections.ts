@@ -2,6 +2,7 @@
 import type { ComponentType } from 'react'
 import { ColorsSection } from './ColorsSection'
 import { IconsSection } from './IconsSection'
+import { SheetsSection } from './SheetsSection'
 
 export interface GallerySection {
   /** Its part of the address: /gallery?section=icons */
@@ -13,4 +14,5 @@ export interface GallerySection {
 export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'colors', title: 'Colours and type', Section: ColorsSection },
   { id: 'icons', title: 'Icons', Section: IconsSection },
+  { id: 'sheets', title: 'Sheets and dialogs', Section: SheetsSection },
 ]

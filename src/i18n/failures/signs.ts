@@ -1,0 +1,25 @@
+// Recognises failures by their words: neither the desktop nor its agents name them in any other way.
+
+/** Tells whether a text contains any of the phrases, whatever the letter case. */
+export function mentions(text: string, phrases: readonly string[]): boolean {
+  const lower = text.toLowerCase()
+  return phrases.some(phrase => lower.includes(phrase.toLowerCase()))
+}
+
+export const TURN_STILL_RUNNING = ['active or queued turn', 'has an active turn']
+export const SERVICE_BUSY = ['overloaded', 'high demand', 'at capacity', 'service is busy']
+export const COMPUTER_UNREACHABLE = [
+  "can't reach tarn",
+  'connection to tarn dropped',
+  'did not answer in time',
+  'disconnected',
+]
+export const PAIRING_GONE = ['no longer paired', 'sign in again']
+
+const PROCESS_GONE =
+  /stdout closed before process shutdown|codex app-server exited|claude code process (?:exited|terminated)|gemini acp session exited|antigravity (?:cli|acp) exited|server exited unexpectedly|pi exited \(|(?:acp|agent) connection closed|before process shutdown|process-tree exit/i
+
+/** True when the text says that the agent's process went away by itself. */
+export function isTransientProcessShutdownError(text: string): boolean {
+  return PROCESS_GONE.test(text)
+}

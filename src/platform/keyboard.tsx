@@ -1,0 +1,11 @@
+// The on-screen keyboard, followed frame by frame.
+import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller'
+
+export {
+  KeyboardAvoidingView,
+  KeyboardAwareScrollView,
+  KeyboardProvider,
+} from 'react-native-keyboard-controller'
+
+/** `height` is 0 while closed and negative while open; `progress` runs from 0 to 1. */
+export const useKeyboardMotion = useReanimatedKeyboardAnimation

@@ -1,0 +1,174 @@
+// Shows the active dialog: up to two actions side by side, more of them as a list.
+import { Pressable, ScrollView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { haptics } from '@/ui/haptics'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { AppText } from '@/ui/text/AppText'
+import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  type DialogAction,
+  type DialogTone,
+  dismissActiveDialog,
+  resolveDialogAction,
+  useActiveDialog,
+} from './dialogQueue'
+
+export function ConfirmSheetHost() {
+  const dialog = useActiveDialog()
+  if (!dialog) return null
+  return (
+    <ConfirmSheet
+      key={dialog.id}
+      open
+      title={dialog.title}
+      message={dialog.message}
+      actions={dialog.actions}
+      onAction={action => resolveDialogAction(dialog.id, action)}
+      onDismiss={() => dismissActiveDialog(dialog.id)}
+    />
+  )
+}
+
+export interface ConfirmSheetProps {
+  open: boolean
+  title: string
+  message?: string
+  actions: readonly DialogAction[]
+  onAction: (action: DialogAction) => void
+  onDismiss: () => void
+  testID?: string
+}
+
+export function ConfirmSheet({
+  open,
+  title,
+  message,
+  actions,
+  onAction,
+  onDismiss,
+  testID = 'confirm-bottom-sheet',
+}: ConfirmSheetProps) {
+  const styles = useStyles()
+  const { bottom } = useSafeAreaInsets()
+  const choose = (action: DialogAction) => {
+    if (action.tone === 'destructive') haptics.warning()
+    else haptics.selection()
+    onAction(action)
+  }
+  const Actions = actions.length > 2 ? ActionList : ActionRow
+  return (
+    <BottomSheet open={open} onClose={onDismiss} maxHeight="72%" testID={testID}>
+      <View style={[styles.content, { marginBottom: Math.max(space.xl, bottom + space.md) - bottom }]}>
+        <AppText variant="heading" tone="ink" accessibilityRole="header">
+          {title}
+        </AppText>
+        {message ? (
+          <ScrollView style={styles.message} bounces={false} showsVerticalScrollIndicator={false}>
+            <AppText tone="inkSecondary">{message}</AppText>
+          </ScrollView>
+        ) : null}
+        <Actions actions={actions} choose={choose} />
+      </View>
+    </BottomSheet>
+  )
+}
+
+const LOOKS: Record<DialogTone, { fill: keyof Palette; text: keyof Palette }> = {
+  primary: { fill: 'ink', text: 'paper' },
+  destructive: { fill: 'danger', text: 'onColor' },
+  cancel: { fill: 'fillSecondary', text: 'ink' },
+  default: { fill: 'fillSecondary', text: 'ink' },
+}
+
+const LIST_TONES: Record<DialogTone, keyof Palette> = {
+  primary: 'ink',
+  destructive: 'danger',
+  cancel: 'inkSecondary',
+  default: 'ink',
+}
+
+interface ActionsProps {
+  actions: readonly DialogAction[]
+  choose: (action: DialogAction) => void
+}
+
+function ActionRow({ actions, choose }: ActionsProps) {
+  const styles = useStyles()
+  const colors = useColors()
+  return (
+    <View style={styles.buttons}>
+      {actions.map((action, index) => (
+        <Pressable
+          // biome-ignore lint/suspicious/noArrayIndexKey: the actions of a dialog never change
+          key={index}
+          testID={`confirm-action-${index}`}
+          accessibilityRole="button"
+          accessibilityLabel={action.label}
+          onPress={() => choose(action)}
+          style={({ pressed }) => [
+            styles.button,
+            { backgroundColor: colors[LOOKS[action.tone].fill], opacity: pressed ? 0.78 : 1 },
+          ]}
+        >
+          <AppText variant="uiMedium" tone={LOOKS[action.tone].text} numberOfLines={1}>
+            {action.label}
+          </AppText>
+        </Pressable>
+      ))}
+    </View>
+  )
+}
+
+function ActionList({ actions, choose }: ActionsProps) {
+  const styles = useStyles()
+  const colors = useColors()
+  return (
+    <View style={styles.card}>
+      {actions.map((action, index) => (
+        <Pressable
+          // biome-ignore lint/suspicious/noArrayIndexKey: the actions of a dialog never change
+          key={index}
+          testID={`confirm-action-${index}`}
+          accessibilityRole="button"
+          accessibilityLabel={action.label}
+          android_ripple={{ color: colors.fillHover }}
+          onPress={() => choose(action)}
+          style={({ pressed }) => [
+            styles.row,
+            index > 0 && styles.divided,
+            pressed && { backgroundColor: colors.fillHover },
+          ]}
+        >
+          <AppText variant="uiMedium" tone={LIST_TONES[action.tone]}>
+            {action.label}
+          </AppText>
+        </Pressable>
+      ))}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  content: { paddingHorizontal: space.xl, paddingTop: space.md, gap: space.lg, flexShrink: 1 },
+  message: { maxHeight: 220, flexGrow: 0 },
+  buttons: { flexDirection: 'row', gap: space.md },
+  button: {
+    flex: 1,
+    minHeight: sizes.touch + 4,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: space.lg,
+    borderRadius: radii.control,
+    ...RADIUS_CURVE,
+  },
+  card: {
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  row: { minHeight: sizes.row, alignItems: 'center', justifyContent: 'center', paddingHorizontal: space.lg },
+  divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
+}))

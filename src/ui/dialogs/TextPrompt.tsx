@@ -1,0 +1,125 @@
+// Asks for one line of text.
+import { type ComponentRef, useEffect, useRef, useState } from 'react'
+import { Pressable, TextInput, View } from 'react-native'
+import { useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { AppText } from '@/ui/text/AppText'
+import {
+  MAX_FONT_SCALE,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  typography,
+  useColors,
+  useScheme,
+} from '@/ui/theme/theme'
+import { finishPrompt, type TextPromptRequest, usePendingPrompt } from './promptState'
+
+export { promptText } from './promptState'
+
+/** A field asked for its focus while its window still opens may miss the first request. */
+const SECOND_FOCUS_MS = 60
+
+export function TextPromptHost() {
+  const request = usePendingPrompt()
+  return request && <PromptSheet key={request.id} request={request} />
+}
+
+export function PromptSheet({ request }: { request: TextPromptRequest }) {
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const scheme = useScheme()
+  const [text, setText] = useState(request.initial)
+  const trimmed = text.trim()
+  const field = useRef<ComponentRef<typeof TextInput>>(null)
+
+  useEffect(() => {
+    const timer = setTimeout(() => field.current?.focus(), SECOND_FOCUS_MS)
+    return () => clearTimeout(timer)
+  }, [])
+
+  const cancel = () => finishPrompt(request, null)
+  const confirm = () => {
+    if (!trimmed) return
+    haptics.selection()
+    finishPrompt(request, trimmed)
+  }
+  return (
+    <BottomSheet
+      open
+      onClose={cancel}
+      title={request.title}
+      testID="text-prompt-sheet"
+      headerLeft={
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={t('Cancel')}
+          onPress={cancel}
+          style={({ pressed }) => [styles.close, pressed && styles.pressed]}
+        >
+          <Icon name="close" size={18} color={colors.ink} />
+        </Pressable>
+      }
+    >
+      <View style={styles.content}>
+        <TextInput
+          ref={field}
+          style={styles.field}
+          value={text}
+          onChangeText={setText}
+          onSubmitEditing={confirm}
+          accessibilityLabel={request.title}
+          placeholder={request.placeholder ?? request.title}
+          placeholderTextColor={colors.inkHint}
+          autoFocus
+          selectTextOnFocus
+          returnKeyType="done"
+          keyboardAppearance={scheme}
+          maxFontSizeMultiplier={MAX_FONT_SCALE}
+        />
+        <Pressable
+          disabled={!trimmed}
+          accessibilityRole="button"
+          accessibilityLabel={request.confirm}
+          accessibilityState={{ disabled: !trimmed }}
+          onPress={confirm}
+          style={({ pressed }) => [styles.confirm, !trimmed && styles.disabled, pressed && styles.pressed]}
+        >
+          <AppText variant="uiMedium" tone={trimmed ? 'paper' : 'inkHint'}>
+            {request.confirm}
+          </AppText>
+        </Pressable>
+      </View>
+    </BottomSheet>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  close: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
+  pressed: { opacity: 0.72 },
+  content: { paddingHorizontal: space.xl, paddingBottom: space.xl, paddingTop: space.xs, gap: space.lg },
+  field: {
+    minHeight: sizes.row,
+    paddingHorizontal: space.lg,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    backgroundColor: colors.panel,
+    color: colors.ink,
+    fontSize: typography.ui.fontSize,
+    ...RADIUS_CURVE,
+  },
+  confirm: {
+    minHeight: sizes.touch + 4,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.pill,
+    backgroundColor: colors.ink,
+  },
+  disabled: { backgroundColor: colors.fillSecondary },
+}))

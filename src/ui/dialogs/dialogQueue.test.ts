@@ -1,0 +1,72 @@
+import { afterEach, expect, test } from 'vitest'
+import {
+  ask,
+  chooseAction,
+  clearDialogs,
+  dismissActiveDialog,
+  getActiveDialog,
+  reportFailure,
+  resolveDialogAction,
+  tell,
+} from './dialogQueue'
+
+afterEach(clearDialogs)
+
+function press(label: string) {
+  const dialog = getActiveDialog()
+  const action = dialog?.actions.find(one => one.label === label)
+  if (!dialog || !action) throw new Error(`No button says ${label}`)
+  resolveDialogAction(dialog.id, action)
+}
+
+test('questions are shown one at a time, in order, and each gets its own answer', async () => {
+  const answers = [
+    ask({ title: 'First?', confirm: 'Yes' }),
+    ask({ title: 'Second?', confirm: 'Delete', destructive: true }),
+    ask({ title: 'Third?', confirm: 'Yes' }),
+  ]
+  const first = getActiveDialog()
+  press('Yes')
+  if (first) dismissActiveDialog(first.id)
+  expect(getActiveDialog()?.actions.map(({ tone }) => tone)).toEqual(['cancel', 'destructive'])
+  press('Delete')
+  dismissActiveDialog()
+  expect(await Promise.all(answers)).toEqual([true, true, false])
+})
+
+test('emptying the queue leaves nobody waiting', async () => {
+  const answers = [ask({ title: 'One?', confirm: 'Yes' }), ask({ title: 'Two?', confirm: 'Yes' })]
+  clearDialogs()
+  expect(getActiveDialog()).toBeNull()
+  expect(await Promise.all(answers)).toEqual([false, false])
+})
+
+test('an action may ask the next question, and a failing one leaves the queue whole', () => {
+  chooseAction({
+    title: 'Chat',
+    actions: [
+      { label: 'Rename', onPress: () => tell('Renamed') },
+      {
+        label: 'Break',
+        onPress: () => {
+          throw new Error('broken')
+        },
+      },
+    ],
+  })
+  tell('Waiting')
+  expect(() => press('Break')).toThrow('broken')
+  expect(getActiveDialog()?.title).toBe('Waiting')
+})
+
+test('a failure shows its plain sentence first, and the raw words on request', () => {
+  reportFailure('Not sent', new Error('SQLITE_BUSY: database is locked'))
+  expect(getActiveDialog()?.message).toBe(
+    "This phone couldn't save that just now. Try again, or reopen Tarn.",
+  )
+  press('Details')
+  expect(getActiveDialog()?.message).toBe('SQLITE_BUSY: database is locked')
+  dismissActiveDialog()
+  reportFailure('Not sent', '')
+  expect(getActiveDialog()?.actions.map(({ label }) => label)).toEqual(['OK'])
+})

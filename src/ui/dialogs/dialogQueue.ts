@@ -1,0 +1,146 @@
+// The app asks its questions one at a time, oldest first. Nothing here is drawn; the confirm sheet shows
+// whatever dialog is active.
+import { useSyncExternalStore } from 'react'
+import { t } from '@/i18n'
+import { plainFailure, rawFailure } from '@/i18n/failures/plainFailure'
+import { createListeners } from '../listeners'
+
+export type DialogTone = 'primary' | 'destructive' | 'cancel' | 'default'
+
+export interface DialogAction {
+  label: string
+  tone: DialogTone
+  /** Runs after the dialog has left the queue. */
+  onPress: () => void
+}
+
+export interface Dialog {
+  id: number
+  title: string
+  message?: string
+  actions: readonly DialogAction[]
+  /** Runs when the dialog is closed without choosing an action. */
+  onDismiss: () => void
+  /** Runs in place of every other handler when the queue is emptied, so that nobody waits for an answer. */
+  onCleared?: () => void
+}
+
+let queue: readonly Dialog[] = []
+let nextId = 1
+const listeners = createListeners()
+
+function change(next: readonly Dialog[]): void {
+  queue = next
+  listeners.notify()
+}
+
+export function getActiveDialog(): Dialog | null {
+  return queue[0] ?? null
+}
+
+export function useActiveDialog(): Dialog | null {
+  return useSyncExternalStore(listeners.subscribe, getActiveDialog, getActiveDialog)
+}
+
+export function presentDialog(dialog: Omit<Dialog, 'id'>): void {
+  change([...queue, { ...dialog, id: nextId++ }])
+}
+
+// A dialog leaves before its handler runs: the handler may fail, or ask the next question.
+function leave(id: number | undefined, run: (dialog: Dialog) => void): void {
+  const active = getActiveDialog()
+  if (!active || (id !== undefined && active.id !== id)) return
+  change(queue.slice(1))
+  run(active)
+}
+
+export function resolveDialogAction(id: number, action: DialogAction): void {
+  leave(id, () => action.onPress())
+}
+
+export function dismissActiveDialog(id?: number): void {
+  leave(id, dialog => dialog.onDismiss())
+}
+
+export function clearDialogs(): void {
+  if (queue.length === 0) return
+  const cleared = queue
+  change([])
+  for (const dialog of cleared) dialog.onCleared?.()
+}
+
+const nothing = () => {}
+
+export interface Question {
+  title: string
+  message?: string
+  /** The caption of the confirming button. */
+  confirm: string
+  destructive?: boolean
+}
+
+/** True when the user confirms, false for everything else. */
+export function ask({ title, message, confirm, destructive }: Question): Promise<boolean> {
+  return new Promise(resolve => {
+    const no = () => resolve(false)
+    presentDialog({
+      title,
+      message,
+      actions: [
+        { label: t('Cancel'), tone: 'cancel', onPress: no },
+        { label: confirm, tone: destructive ? 'destructive' : 'primary', onPress: () => resolve(true) },
+      ],
+      onDismiss: no,
+      onCleared: no,
+    })
+  })
+}
+
+const okay = (): DialogAction => ({ label: t('OK'), tone: 'primary', onPress: nothing })
+
+export function tell(title: string, message?: unknown): void {
+  const words = message instanceof Error ? message.message : message
+  presentDialog({
+    title,
+    ...(words !== undefined && { message: String(words) }),
+    actions: [okay()],
+    onDismiss: nothing,
+  })
+}
+
+export interface Choice {
+  label: string
+  destructive?: boolean
+  onPress: () => void
+}
+
+export function chooseAction(menu: { title: string; message?: string; actions: readonly Choice[] }): void {
+  presentDialog({
+    title: menu.title,
+    message: menu.message,
+    actions: [
+      ...menu.actions.map(({ label, destructive, onPress }): DialogAction => {
+        return { label, tone: destructive ? 'destructive' : 'default', onPress }
+      }),
+      { label: t('Cancel'), tone: 'cancel', onPress: nothing },
+    ],
+    onDismiss: nothing,
+  })
+}
+
+/** Tells of a failure in one plain sentence, with the raw words behind "Details". */
+export function reportFailure(title: string, failure: unknown): void {
+  const message = plainFailure(failure)
+  const raw = rawFailure(failure)
+  const details: DialogAction = {
+    label: t('Details'),
+    tone: 'default',
+    onPress: () => tell(t('Details'), raw),
+  }
+  presentDialog({
+    title,
+    message,
+    actions: raw && raw !== message ? [details, okay()] : [okay()],
+    onDismiss: nothing,
+  })
+}

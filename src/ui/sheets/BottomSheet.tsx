@@ -1,0 +1,247 @@
+// The sheet of every half-height panel of the app. Its owner holds whether it is open; the sheet only asks.
+import { type ReactNode, useState } from 'react'
+import {
+  type DimensionValue,
+  Pressable,
+  type StyleProp,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native'
+import { GestureDetector } from 'react-native-gesture-handler'
+import Animated from 'react-native-reanimated'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import { ModalWindow } from './ModalWindow'
+import { ExpandingContent, type SheetScroll, SheetScrollContext, scrollExpands } from './sheetScroll'
+import { useSheetPanel } from './useSheetPanel'
+
+export { useBottomSheetScroll } from './sheetScroll'
+
+/** Two fractions of the window's height: where the sheet opens, and how far it expands. */
+export type SheetDetents = readonly [collapsed: number, expanded: number]
+
+export interface BottomSheetProps {
+  open: boolean
+  /** Asked for by the backdrop, a drag or the system's back request; the owner then sets `open` to false. */
+  onClose: () => void
+  title?: string
+  /** Replaces the standard header. */
+  header?: ReactNode
+  headerLeft?: ReactNode
+  headerRight?: ReactNode
+  children?: ReactNode
+  /** "85%" unless given; ignored with detents. */
+  maxHeight?: DimensionValue
+  showHandle?: boolean
+  dismissOnBackdrop?: boolean
+  enableDragToDismiss?: boolean
+  keyboardAware?: boolean
+  backdropLabel?: string
+  style?: StyleProp<ViewStyle>
+  detents?: SheetDetents
+  scrollToExpand?: boolean
+  testID?: string
+}
+
+export function BottomSheet(props: BottomSheetProps) {
+  const { open } = props
+  // Each opening is a panel of its own, so one that reopens while it leaves starts from the bottom again.
+  const [opening, setOpening] = useState({ wasOpen: open, count: 1, shown: open })
+  if (opening.wasOpen !== open) {
+    setOpening({ wasOpen: open, count: opening.count + Number(open), shown: true })
+  }
+  if (!opening.shown) return null
+  return (
+    <Panel
+      key={opening.count}
+      {...props}
+      onGone={() => setOpening(now => ({ ...now, shown: now.wasOpen }))}
+    />
+  )
+}
+
+const FALLBACK_WINDOW_HEIGHT = 844
+
+function Panel({
+  open,
+  onClose,
+  onGone,
+  children,
+  maxHeight = '85%',
+  showHandle = true,
+  dismissOnBackdrop = true,
+  enableDragToDismiss = true,
+  keyboardAware = true,
+  backdropLabel,
+  style,
+  detents,
+  scrollToExpand = true,
+  testID,
+  ...headerProps
+}: BottomSheetProps & { onGone: () => void }) {
+  const t = useT()
+  const styles = useStyles()
+  const elevation = useElevation()
+  const insets = useSafeAreaInsets()
+  const window = useWindowDimensions()
+  const windowHeight = Number.isFinite(window.height) ? window.height : FALLBACK_WINDOW_HEIGHT
+  const bottomInset = Math.max(insets.bottom, 0)
+  const heights = detents
+    ? ([Math.round(windowHeight * detents[0]), Math.round(windowHeight * detents[1])] as const)
+    : null
+
+  const panel = useSheetPanel({
+    open,
+    onClose,
+    onGone,
+    heights,
+    windowHeight,
+    topInset: insets.top,
+    bottomInset,
+    draggable: enableDragToDismiss,
+    followsKeyboard: keyboardAware,
+  })
+  const scroll: SheetScroll = {
+    hasDetents: heights !== null,
+    expanded: panel.expanded,
+    expandToFull: () => panel.goTo(true),
+    collapseToHalf: () => panel.goTo(false),
+    onScroll: event => {
+      if (scrollToExpand && scrollExpands(event, panel.expanded)) panel.goTo(true)
+    },
+  }
+
+  return (
+    <ModalWindow onRequestClose={onClose}>
+      <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, styles.scrim, panel.scrimStyle]} />
+      <Pressable
+        style={StyleSheet.absoluteFill}
+        accessibilityRole="button"
+        accessibilityLabel={backdropLabel ?? t('Close')}
+        disabled={!dismissOnBackdrop}
+        onPress={onClose}
+      />
+      <Animated.View
+        accessibilityViewIsModal
+        testID={testID}
+        onLayout={event => panel.measured(event.nativeEvent.layout.height)}
+        style={[
+          styles.panel,
+          elevation.sheet,
+          styles.edge,
+          { maxHeight: heights ? heights[1] : maxHeight, paddingBottom: bottomInset },
+          panel.panelStyle,
+          style,
+        ]}
+      >
+        <GestureDetector gesture={panel.gesture}>
+          <View collapsable={false}>
+            {showHandle && (
+              <Handle
+                toggles={heights !== null}
+                expanded={panel.expanded}
+                onToggle={() => panel.goTo(!panel.expanded)}
+                testID={heights && testID ? `${testID}-handle` : undefined}
+              />
+            )}
+            <SheetHeader {...headerProps} />
+          </View>
+        </GestureDetector>
+        <SheetScrollContext value={scroll}>
+          {heights && scrollToExpand ? (
+            <ExpandingContent scroll={scroll}>{children}</ExpandingContent>
+          ) : (
+            children
+          )}
+        </SheetScrollContext>
+      </Animated.View>
+    </ModalWindow>
+  )
+}
+
+interface HandleProps {
+  toggles: boolean
+  expanded: boolean
+  onToggle: () => void
+  testID?: string
+}
+
+function Handle({ toggles, expanded, onToggle, testID }: HandleProps) {
+  const t = useT()
+  const styles = useStyles()
+  const bar = <View style={styles.bar} />
+  if (!toggles) return <View style={styles.handle}>{bar}</View>
+  return (
+    <Pressable
+      style={styles.handle}
+      hitSlop={10}
+      accessibilityRole="button"
+      accessibilityLabel={expanded ? t('Show less') : t('Show more')}
+      onPress={onToggle}
+      testID={testID}
+    >
+      {bar}
+    </Pressable>
+  )
+}
+
+type HeaderProps = Pick<BottomSheetProps, 'title' | 'header' | 'headerLeft' | 'headerRight'>
+
+function SheetHeader({ title, header, headerLeft, headerRight }: HeaderProps) {
+  const styles = useStyles()
+  if (header) return header
+  if (!title && !headerLeft && !headerRight) return null
+  return (
+    <View style={styles.header}>
+      <View style={styles.leftSlot}>{headerLeft}</View>
+      {title ? (
+        <AppText
+          variant="heading"
+          tone="ink"
+          style={styles.title}
+          numberOfLines={1}
+          accessibilityRole="header"
+        >
+          {title}
+        </AppText>
+      ) : (
+        <View style={styles.filler} />
+      )}
+      <View style={styles.rightSlot}>{headerRight}</View>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  scrim: { backgroundColor: colors.scrim },
+  panel: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    overflow: 'hidden',
+    backgroundColor: colors.sheet,
+    borderTopLeftRadius: radii.sheet,
+    borderTopRightRadius: radii.sheet,
+    ...RADIUS_CURVE,
+  },
+  edge: { borderTopWidth: 1, borderTopColor: colors.hairline },
+  handle: { minHeight: 20, alignItems: 'center', paddingTop: space.md, paddingBottom: space.xs },
+  bar: { width: 36, height: 4, borderRadius: radii.pill, backgroundColor: colors.inkHint },
+  header: {
+    minHeight: sizes.row,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.xl,
+    paddingBottom: space.xs,
+  },
+  leftSlot: { minWidth: sizes.touch, alignItems: 'flex-start', justifyContent: 'center' },
+  rightSlot: { minWidth: sizes.touch, alignItems: 'flex-end', justifyContent: 'center' },
+  title: { flex: 1, textAlign: 'center' },
+  filler: { flex: 1 },
+}))

@@ -1,0 +1,73 @@
+// The full-height sheet in which a whole stack of screens lies over the current one.
+import type { ReactNode } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import Animated, { Easing, FadeIn, SlideInDown } from 'react-native-reanimated'
+import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { useReduceMotion } from '@/ui/theme/motion'
+import { motion, RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+
+/** The options of a route that draws itself in a `ModalSheet`. */
+export function modalSheetOptions(_sheetColor: string) {
+  return {
+    presentation: 'transparentModal',
+    animation: 'none',
+    contentStyle: { backgroundColor: 'transparent' },
+  } as const
+}
+
+const BACKDROP_FADE_MS = 180
+
+export function ModalSheet({ onClose, children }: { onClose: () => void; children: ReactNode }) {
+  const t = useT()
+  const styles = useStyles()
+  const insets = useSafeAreaInsets()
+  const reduceMotion = useReduceMotion()
+  const fade = FadeIn.duration(reduceMotion ? motion.reduceMotionFade : BACKDROP_FADE_MS)
+  const rise = reduceMotion ? fade : SlideInDown.duration(motion.sheet).easing(Easing.out(Easing.cubic))
+  return (
+    <View style={styles.window}>
+      <Animated.View entering={fade} style={[StyleSheet.absoluteFill, styles.scrim]}>
+        <Pressable
+          style={StyleSheet.absoluteFill}
+          accessibilityRole="button"
+          accessibilityLabel={t('Close')}
+          onPress={onClose}
+        />
+      </Animated.View>
+      <Animated.View
+        entering={rise}
+        accessibilityViewIsModal
+        style={[styles.panel, { marginTop: insets.top + space.xl }]}
+      >
+        <View style={styles.page}>
+          <SafeAreaInsetsContext value={{ ...insets, top: 0 }}>{children}</SafeAreaInsetsContext>
+        </View>
+        <View pointerEvents="none" style={styles.handle} />
+      </Animated.View>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  window: { flex: 1 },
+  scrim: { backgroundColor: colors.scrim },
+  panel: {
+    flex: 1,
+    overflow: 'hidden',
+    backgroundColor: colors.sheet,
+    borderTopLeftRadius: radii.sheet,
+    borderTopRightRadius: radii.sheet,
+    ...RADIUS_CURVE,
+  },
+  page: { flex: 1, paddingTop: 10 },
+  handle: {
+    position: 'absolute',
+    top: 8,
+    alignSelf: 'center',
+    width: 40,
+    height: 4,
+    borderRadius: 2,
+    backgroundColor: colors.faint,
+  },
+}))

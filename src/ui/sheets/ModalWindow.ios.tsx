@@ -1,0 +1,22 @@
+// iOS refuses to present a second modal window beside a first, so sheets over sheets, and dialogs over
+// natively presented screens, would silently not appear. Overlays of the app's window have no such limit.
+import { StyleSheet, View } from 'react-native'
+import { GestureHandlerRootView } from 'react-native-gesture-handler'
+import { FullWindowOverlay } from 'react-native-screens'
+import type { ModalWindowProps } from './ModalWindow'
+
+export type { ModalWindowProps }
+
+export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
+  return (
+    <FullWindowOverlay>
+      <GestureHandlerRootView style={StyleSheet.absoluteFill}>
+        <View style={styles.fill} accessibilityViewIsModal onAccessibilityEscape={onRequestClose}>
+          {children}
+        </View>
+      </GestureHandlerRootView>
+    </FullWindowOverlay>
+  )
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } })

@@ -1,0 +1,28 @@
+// The one window in which sheets, dialogs and menus lie above every screen. Android's windows stack by
+// themselves and bring the back button.
+import type { ReactNode } from 'react'
+import { Modal, StyleSheet } from 'react-native'
+import { GestureHandlerRootView } from 'react-native-gesture-handler'
+
+export interface ModalWindowProps {
+  children: ReactNode
+  /** The system's back request, or the Escape key of a browser. */
+  onRequestClose: () => void
+}
+
+export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
+  return (
+    <Modal
+      visible
+      transparent
+      animationType="none"
+      statusBarTranslucent
+      navigationBarTranslucent
+      onRequestClose={onRequestClose}
+    >
+      <GestureHandlerRootView style={styles.fill}>{children}</GestureHandlerRootView>
+    </Modal>
+  )
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } })

@@ -1,0 +1,185 @@
+// The motion of one opened sheet: its entrance and exit, the drag, and the move between its two heights.
+// Everything a finger does changes animated values only, so the content is never redrawn during a drag.
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { usePanGesture } from 'react-native-gesture-handler'
+import {
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated'
+import { scheduleOnRN } from 'react-native-worklets'
+import { useKeyboardMotion } from '@/platform/keyboard'
+import { haptics } from '@/ui/haptics'
+import { snapTiming, useReduceMotion } from '@/ui/theme/motion'
+import {
+  computeSheetDragOffset,
+  DRAG_CLAIM,
+  getSheetMotionConfig,
+  growCollapsedSheet,
+  resolveDetentTransition,
+  shouldDismissSheet,
+} from './sheetRules'
+
+/** What the panel is taken to measure until it has been laid out. */
+const ESTIMATED_HEIGHT = 420
+
+export interface SheetPanelOptions {
+  open: boolean
+  onClose: () => void
+  /** Called once the exit has run. */
+  onGone: () => void
+  /** [collapsed, expanded] in points, or null for a sheet as high as its content. */
+  heights: readonly [number, number] | null
+  windowHeight: number
+  topInset: number
+  bottomInset: number
+  draggable: boolean
+  followsKeyboard: boolean
+}
+
+export function useSheetPanel(options: SheetPanelOptions) {
+  const { open, onClose, onGone, heights, windowHeight, topInset, bottomInset } = options
+  const reduceMotion = useReduceMotion()
+  const config = getSheetMotionConfig(reduceMotion)
+  const [expanded, setExpanded] = useState(false)
+  const [collapsedHeight, expandedHeight] = heights ?? [0, 0]
+  const detent = expanded ? expandedHeight : collapsedHeight
+
+  const progress = useSharedValue(0)
+  const drag = useSharedValue(0)
+  const panelHeight = useSharedValue(heights ? collapsedHeight : ESTIMATED_HEIGHT)
+  const detentHeight = useSharedValue(collapsedHeight)
+
+  useEntranceAndExit(open, onGone, progress, config.enterDuration, config.exitDuration, reduceMotion)
+
+  const settle = (value: SharedValue<number>, to: number) => {
+    'worklet'
+    value.set(reduceMotion ? to : withSpring(to, config.spring))
+  }
+
+  const settledDetent = useRef(detent)
+  useEffect(() => {
+    if (settledDetent.current === detent) return
+    settledDetent.current = detent
+    panelHeight.set(detent)
+    detentHeight.set(
+      reduceMotion ? withTiming(detent, snapTiming(0, true)) : withSpring(detent, config.spring),
+    )
+  }, [detent, reduceMotion, config.spring, panelHeight, detentHeight])
+
+  // Asking to close is only a request: a sheet whose owner keeps it open comes back to its place. The
+  // counter changes in the same redraw as the owner's answer, so the answer is known here.
+  const [closeRequests, setCloseRequests] = useState(0)
+  const requestClose = () => {
+    haptics.selection()
+    onClose()
+    setCloseRequests(count => count + 1)
+  }
+  const comeBackIfStillOpen = useEffectEvent(() => {
+    if (!open) return
+    drag.set(reduceMotion ? 0 : withSpring(0, config.spring))
+    if (heights) detentHeight.set(reduceMotion ? detent : withSpring(detent, config.spring))
+  })
+  useEffect(() => {
+    if (closeRequests > 0) comeBackIfStillOpen()
+  }, [closeRequests])
+
+  const changeDetent = (toExpanded: boolean) => {
+    haptics.selection()
+    setExpanded(toExpanded)
+  }
+  const isExpanded = useRef(false)
+  useLayoutEffect(() => {
+    isExpanded.current = expanded
+  }, [expanded])
+  const goTo = (toExpanded: boolean) => {
+    if (!heights || isExpanded.current === toExpanded) return
+    // Marked at once, so that two calls before the next drawing count as one.
+    isExpanded.current = toExpanded
+    changeDetent(toExpanded)
+  }
+
+  const hasDetents = heights !== null
+  const gesture = usePanGesture({
+    enabled: options.draggable,
+    // A drag belongs to the sheet once it is clearly vertical; until then it may become a tap or a swipe.
+    activeOffsetY: [-DRAG_CLAIM, DRAG_CLAIM],
+    failOffsetX: [-2 * DRAG_CLAIM, 2 * DRAG_CLAIM],
+    onUpdate: event => {
+      'worklet'
+      const distance = event.translationY
+      if (hasDetents && !expanded && distance < 0) {
+        drag.set(0)
+        detentHeight.set(growCollapsedSheet(distance, collapsedHeight, expandedHeight))
+      } else {
+        drag.set(computeSheetDragOffset(distance))
+      }
+    },
+    onDeactivate: event => {
+      'worklet'
+      const { translationY: distance, velocityY: velocity } = event
+      const height = panelHeight.get()
+      const transition = event.canceled
+        ? 'stay'
+        : hasDetents
+          ? resolveDetentTransition(expanded, distance, velocity, height)
+          : shouldDismissSheet(distance, velocity, height)
+            ? 'dismiss'
+            : 'stay'
+      if (transition === 'dismiss') {
+        // The panel leaves from where it was let go.
+        scheduleOnRN(requestClose)
+        return
+      }
+      settle(drag, 0)
+      if (transition === 'stay') {
+        if (hasDetents) settle(detentHeight, detent)
+      } else {
+        scheduleOnRN(changeDetent, transition === 'expand')
+      }
+    },
+  })
+
+  const keyboard = useKeyboardMotion()
+  const followsKeyboard = open && options.followsKeyboard
+  const motionStyle = useAnimatedStyle(() => {
+    const mostLift = Math.max(0, windowHeight - topInset - 8 - panelHeight.get())
+    const risen = -keyboard.height.get() - bottomInset * keyboard.progress.get()
+    const lift = followsKeyboard ? Math.min(mostLift, Math.max(0, risen)) : 0
+    if (!config.useSlide) return { opacity: progress.get(), transform: [{ translateY: -lift }] }
+    const hidden = (1 - progress.get()) * panelHeight.get()
+    return { opacity: 1, transform: [{ translateY: hidden + drag.get() - lift }] }
+  })
+  const heightStyle = useAnimatedStyle(() => (hasDetents ? { height: detentHeight.get() } : {}))
+  const scrimStyle = useAnimatedStyle(() => ({ opacity: progress.get() }))
+
+  return {
+    expanded,
+    goTo,
+    gesture,
+    panelStyle: [heightStyle, motionStyle],
+    scrimStyle,
+    measured: (height: number) => {
+      if (height > 0) panelHeight.set(height)
+    },
+  }
+}
+
+function useEntranceAndExit(
+  open: boolean,
+  onGone: () => void,
+  progress: SharedValue<number>,
+  enterDuration: number,
+  exitDuration: number,
+  reduceMotion: boolean,
+) {
+  const leave = useEffectEvent(onGone)
+  useEffect(() => {
+    progress.set(withTiming(open ? 1 : 0, snapTiming(open ? enterDuration : exitDuration, reduceMotion)))
+    if (open) return
+    const timer = setTimeout(leave, exitDuration)
+    return () => clearTimeout(timer)
+  }, [open, enterDuration, exitDuration, reduceMotion, progress])
+}
