@@ -1,0 +1,34 @@
+// The picture beside a file's or folder's name.
+import { memo } from 'react'
+import { GlyphIcon } from '../icons/Icon'
+import { useColors } from '../theme/theme'
+import { FILE_ICON_GLYPHS } from './fileGlyphs'
+import { FOLDER_ICON_NAMES, getFileIconName } from './fileKinds'
+
+export { FILE_ICON_GLYPHS } from './fileGlyphs'
+
+/** Every kind of file is drawn in the secondary ink; a glyph with a colour of its own would name it here. */
+export function fileIconColor(_glyph: string): string | undefined {
+  return undefined
+}
+
+export interface FileTypeIconProps {
+  name: string
+  isDir: boolean
+  isOpen?: boolean
+  /** Default 18. */
+  size?: number
+}
+
+export const FileTypeIcon = memo(function FileTypeIcon({
+  name,
+  isDir,
+  isOpen = false,
+  size = 18,
+}: FileTypeIconProps) {
+  const { inkSecondary } = useColors()
+  const folder = isOpen ? FOLDER_ICON_NAMES.open : FOLDER_ICON_NAMES.closed
+  const glyph = isDir ? folder : getFileIconName(name)
+  const color = (!isDir && fileIconColor(glyph)) || inkSecondary
+  return <GlyphIcon descriptor={FILE_ICON_GLYPHS[glyph]} size={size} color={color} />
+})

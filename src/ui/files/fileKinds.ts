@@ -1,0 +1,202 @@
+// What a file's name says of it: a type word, and from that the picture it is shown with.
+
+/** Turns { type word: names } into a lookup by name; files may well be called "constructor". */
+function byName(types: Readonly<Record<string, readonly string[]>>): ReadonlyMap<string, string> {
+  return new Map(Object.entries(types).flatMap(([type, names]) => names.map(name => [name, type] as const)))
+}
+
+const WELL_KNOWN_FILE_TYPES = byName({
+  npm: [
+    'package.json',
+    'package-lock.json',
+    'npm-shrinkwrap.json',
+    '.npmrc',
+    '.npmignore',
+    'yarn.lock',
+    '.yarnrc',
+    '.yarnrc.yml',
+    'pnpm-lock.yaml',
+    'pnpm-workspace.yaml',
+  ],
+  bun: ['bun.lockb', 'bun.lock'],
+  git: ['.gitignore', '.gitattributes', '.gitmodules', '.gitkeep', '.gitconfig'],
+  typescript: [
+    'tsconfig.json',
+    'tsconfig.base.json',
+    'tsconfig.build.json',
+    'tsconfig.node.json',
+    'tsconfig.eslint.json',
+  ],
+  rust: ['cargo.toml', 'cargo.lock'],
+  phyton: ['requirements.txt', 'pipfile', 'pyproject.toml', 'setup.py', 'setup.cfg'],
+  markdown: ['readme.md'],
+  'file-text': ['license', 'license.md', 'license.txt'],
+  vercel: ['vercel.json'],
+  'settings-gear-1': [
+    '.env',
+    '.env.local',
+    '.env.development',
+    '.env.production',
+    '.env.test',
+    '.env.example',
+  ],
+})
+
+const EXTENSION_FILE_TYPES = byName({
+  typescript: ['ts', 'mts', 'cts', 'd.ts'],
+  react: ['tsx', 'jsx'],
+  javascript: ['js', 'mjs', 'cjs'],
+  json: ['json', 'json5', 'jsonc'],
+  markdown: ['md', 'mdx', 'mdc', 'markdown'],
+  phyton: ['py', 'pyi', 'pyc', 'pyw'],
+  rust: ['rs'],
+  php: ['php', 'phtml'],
+  java: ['java'],
+  c: ['c', 'h'],
+  vue: ['vue'],
+  svelte: ['svelte'],
+  'settings-gear-1': ['yml', 'yaml', 'toml', 'ini', 'conf', 'cfg', 'env'],
+  'file-text': ['txt', 'log'],
+  'file-chart': ['csv', 'tsv', 'xls', 'xlsx', 'ods'],
+  'page-text': ['rtf', 'doc', 'docx', 'odt', 'ppt', 'pptx', 'odp'],
+  'calendar-days': ['ics', 'ifb', 'vcs'],
+  console: ['sh', 'bash', 'zsh', 'fish', 'bat', 'ps1', 'psm1', 'psd1'],
+  lock: ['lock'],
+  'file-png': ['png'],
+  'file-jpg': ['jpg', 'jpeg'],
+  'image-alt-text': ['gif', 'webp', 'bmp', 'tiff', 'avif', 'ico', 'svg'],
+  'file-pdf': ['pdf'],
+  'file-zip': ['zip', 'tar', 'gz', 'tgz', 'rar', '7z', 'bz2', 'xz'],
+  video: ['mp4', 'm4v', 'mov', 'webm', 'mkv', 'avi'],
+  audio: ['mp3', 'wav', 'flac', 'ogg', 'm4a', 'aac'],
+})
+
+/** For attachments, whose name may say nothing. */
+const MIME_FILE_TYPES = byName({
+  'file-pdf': ['application/pdf'],
+  json: ['application/json'],
+  'code-brackets': ['application/xml', 'text/html', 'text/xml'],
+  'file-zip': ['application/zip', 'application/gzip', 'application/x-tar', 'application/x-7z-compressed'],
+  'file-chart': [
+    'application/vnd.ms-excel',
+    'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+    'application/vnd.oasis.opendocument.spreadsheet',
+    'text/csv',
+    'text/tab-separated-values',
+  ],
+  'page-text': [
+    'application/msword',
+    'application/vnd.ms-word',
+    'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
+    'application/vnd.oasis.opendocument.text',
+    'application/vnd.ms-powerpoint',
+    'application/vnd.openxmlformats-officedocument.presentationml.presentation',
+    'application/vnd.oasis.opendocument.presentation',
+    'application/rtf',
+  ],
+  'calendar-days': ['text/calendar'],
+  markdown: ['text/markdown'],
+})
+
+const MIME_FAMILY_GLYPHS: ReadonlyMap<string, string> = new Map([
+  ['image', 'image-alt-text'],
+  ['audio', 'audio'],
+  ['video', 'video'],
+  ['text', 'file-text'],
+])
+
+/** Type words without a picture of their own. Every other type word names its picture. */
+const TYPE_GLYPHS = byName({
+  'code-brackets': [
+    'bun',
+    'c',
+    'git',
+    'java',
+    'javascript',
+    'json',
+    'npm',
+    'php',
+    'phyton',
+    'react',
+    'rust',
+    'svelte',
+    'typescript',
+    'vercel',
+    'vue',
+  ],
+  'image-alt-text': ['file-png', 'file-jpg'],
+  'file-text': ['markdown'],
+})
+
+const DEFAULT_FILE_TYPE = 'code-brackets'
+const DEFAULT_ATTACHMENT_GLYPH = 'file-text'
+
+export const FOLDER_ICON_NAMES = { closed: 'folder-2', open: 'folder-open' } as const
+
+const glyphOf = (type: string) => TYPE_GLYPHS.get(type) ?? type
+
+/** Every picture a file or folder can have. */
+export const FILE_ICON_GLYPH_NAMES: readonly string[] = [
+  ...new Set([
+    DEFAULT_FILE_TYPE,
+    DEFAULT_ATTACHMENT_GLYPH,
+    ...Object.values(FOLDER_ICON_NAMES),
+    ...MIME_FAMILY_GLYPHS.values(),
+    ...[WELL_KNOWN_FILE_TYPES, EXTENSION_FILE_TYPES, MIME_FILE_TYPES].flatMap(types =>
+      [...types.values()].map(glyphOf),
+    ),
+  ]),
+].sort()
+
+/** Understands the paths of every system: a computer may run Windows. */
+export function basenameOfPath(path: string): string {
+  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+}
+
+/** The longest extension first: "tar.gz" before "gz". */
+function typeOfExtension(name: string): string | undefined {
+  for (let dot = name.indexOf('.'); dot >= 0 && dot < name.length - 1; dot = name.indexOf('.', dot + 1)) {
+    const type = EXTENSION_FILE_TYPES.get(name.slice(dot + 1))
+    if (type) return type
+  }
+  return undefined
+}
+
+function knownFileType(path: string): string | undefined {
+  const name = basenameOfPath(path).toLowerCase()
+  return WELL_KNOWN_FILE_TYPES.get(name) ?? typeOfExtension(name)
+}
+
+export function getFileTypeName(path: string): string {
+  return knownFileType(path) ?? DEFAULT_FILE_TYPE
+}
+
+export function getFileIconName(path: string): string {
+  return glyphOf(getFileTypeName(path))
+}
+
+export function getAttachmentIconName({
+  name,
+  mimeType,
+}: {
+  name: string
+  mimeType?: string | null
+}): string {
+  const type = knownFileType(name)
+  if (type) return glyphOf(type)
+  const mime = (mimeType ?? '').trim().toLowerCase()
+  const mimeKind = MIME_FILE_TYPES.get(mime)
+  if (mimeKind) return glyphOf(mimeKind)
+  return MIME_FAMILY_GLYPHS.get(mime.split('/')[0]!) ?? DEFAULT_ATTACHMENT_GLYPH
+}
+
+export function pathLooksLikeKnownFile(path: string): boolean {
+  return knownFileType(path) !== undefined
+}
+
+/** A guess for bare paths, where nothing else tells files from folders. */
+export function inferEntryKindFromPath(path: string): 'file' | 'directory' {
+  if (pathLooksLikeKnownFile(path)) return 'file'
+  // ".github" is a folder, "data.backup" a file.
+  return basenameOfPath(path).lastIndexOf('.') > 0 ? 'file' : 'directory'
+}
