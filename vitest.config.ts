@@ -6,6 +6,8 @@ export default defineConfig({
     tsconfigPaths: true,
     alias: [
       { find: /^react-native$/, replacement: 'react-native-web' },
+      // The whole of expo starts the phone's runtime as it loads; its libraries need only this part.
+      { find: /^expo$/, replacement: 'expo-modules-core' },
       {
         find: /^@react-native\/assets-registry\/registry$/,
         replacement: 'react-native-web/dist/modules/AssetRegistry',

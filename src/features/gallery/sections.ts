@@ -1,5 +1,6 @@
 // Everything the gallery shows: one file a family, one line here.
 import type { ComponentType } from 'react'
+import { ArtworkSection } from './ArtworkSection'
 import { ColorsSection } from './ColorsSection'
 import { IconsSection } from './IconsSection'
 import { SheetsSection } from './SheetsSection'
@@ -15,4 +16,5 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'colors', title: 'Colours and type', Section: ColorsSection },
   { id: 'icons', title: 'Icons', Section: IconsSection },
   { id: 'sheets', title: 'Sheets and dialogs', Section: SheetsSection },
+  { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
 ]

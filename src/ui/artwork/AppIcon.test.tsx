@@ -1,0 +1,74 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { AppIcon, type AppIconItem } from './AppIcon'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+const asked = vi.fn()
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  asked.mockClear()
+  vi.stubGlobal('fetch', async (uri: string) => {
+    asked(uri)
+    return new Response(uri.includes('broken') ? '<html>' : 'picture', {
+      headers: { 'content-type': 'image/png' },
+    })
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const item = (more: Partial<AppIconItem>): AppIconItem => ({
+  id: 'app:x',
+  name: 'Xylo',
+  kind: 'app',
+  ref: { kind: 'app' },
+  ...more,
+})
+
+async function show(...items: AppIconItem[]) {
+  const host = document.createElement('div')
+  const root = createRoot(host)
+  await act(async () =>
+    root.render(
+      items.map((one, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the tiles never move
+        <AppIcon key={index} item={one} />
+      )),
+    ),
+  )
+  await act(() => vi.advanceTimersByTimeAsync(1))
+  return { host, close: () => act(() => root.unmount()) }
+}
+
+test('a listing with a mark of its own asks no server', async () => {
+  const icon = { url: 'https://icons.example/unasked' }
+  const { host, close } = await show(
+    item({ ref: { kind: 'official' }, icon }),
+    item({ name: 'Base', id: 'app:airtable', icon }),
+    item({ icon: { url: 'https://icons.example/a.svg' } }),
+  )
+  expect(asked).not.toHaveBeenCalled()
+  expect(host.textContent).toBe('X')
+  await close()
+})
+
+test('tiles with one address share one question, and a failure is asked again only later', async () => {
+  const broken = item({ icon: { url: ' https://icons.example/broken ' } })
+  const { host, close } = await show(broken, broken)
+  expect(asked.mock.calls).toEqual([['https://icons.example/broken']])
+  expect(host.textContent).toBe('XX')
+  await close()
+
+  await vi.advanceTimersByTimeAsync(29000)
+  await (await show(broken)).close()
+  expect(asked).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(2000)
+  await (await show(broken)).close()
+  expect(asked).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,129 @@
+// The square tile of one listing of the apps screens.
+import { Image } from 'expo-image'
+import { useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { BrandGlyphIcon, Icon } from '../icons/Icon'
+import { AppText } from '../text/AppText'
+import { RADIUS_CURVE, themedStyles, useColors, weights } from '../theme/theme'
+import { readableBrandColor, resolveBrandArtwork } from './brandArtwork'
+import { type IconSource, useIconSource } from './iconSource'
+import { TarnMark } from './TarnMark'
+
+/** What the tile reads of a listing. */
+export interface AppIconItem {
+  id: string
+  name: string
+  kind: 'app' | 'connector' | 'service' | 'plugin' | 'skill'
+  ref: { kind: string }
+  icon?: { url?: string | null }
+}
+
+export interface AppIconProps {
+  item: AppIconItem
+  /** Default 44. */
+  size?: number
+}
+
+const KIND_ICONS = { skill: 'sparkle', plugin: 'puzzle', connector: 'plug' } as const
+
+export function AppIcon({ item, size = 44 }: AppIconProps) {
+  const styles = useStyles()
+  const { ink } = useColors()
+  const artwork = resolveBrandArtwork([item.name, item.id, item.id.split(/[:/]/).at(-1)])
+  const official = item.ref.kind === 'official'
+  if (!official && !artwork) return <RemoteTile item={item} size={size} />
+  return (
+    <View style={[styles.tile, tileSize(size), styles.picture]}>
+      {official || !artwork ? (
+        <TarnMark size={Math.round(size * 0.6)} />
+      ) : (
+        <BrandGlyphIcon
+          {...artwork}
+          size={Math.round(size * 0.56)}
+          color={readableBrandColor(artwork.color) ?? ink}
+        />
+      )}
+    </View>
+  )
+}
+
+const tileSize = (size: number) => ({ width: size, height: size, borderRadius: size * 0.27 })
+
+function RemoteTile({ item, size }: { item: AppIconItem; size: number }) {
+  const styles = useStyles()
+  const url = item.icon?.url?.trim()
+  const source = useIconSource(url ? { uri: url } : undefined)
+  const [loaded, setLoaded] = useState<string>()
+  const [failed, setFailed] = useState<string>()
+  const shown = source && source.uri !== failed ? source : undefined
+  const ready = shown !== undefined && shown.uri === loaded
+  return (
+    <View style={[styles.tile, tileSize(size), ready && styles.picture]}>
+      {!ready && <Placeholder item={item} size={size} />}
+      {shown && (
+        <RemoteImage
+          source={shown}
+          side={Math.round(size * 0.68)}
+          visible={ready}
+          onLoaded={() => setLoaded(shown.uri)}
+          onFailed={() => setFailed(shown.uri)}
+        />
+      )}
+    </View>
+  )
+}
+
+interface RemoteImageProps {
+  source: IconSource
+  side: number
+  visible: boolean
+  onLoaded: () => void
+  onFailed: () => void
+}
+
+function RemoteImage({ source, side, visible, onLoaded, onFailed }: RemoteImageProps) {
+  return (
+    <View style={[StyleSheet.absoluteFill, { alignItems: 'center', justifyContent: 'center' }]}>
+      <Image
+        source={source}
+        contentFit="contain"
+        accessibilityIgnoresInvertColors
+        style={{ width: side, height: side, borderRadius: side * 0.18, opacity: visible ? 1 : 0 }}
+        onLoad={({ source: { width, height } }) => (width && height ? onLoaded() : onFailed())}
+        onError={onFailed}
+      />
+    </View>
+  )
+}
+
+function Placeholder({ item: { kind, name }, size }: { item: AppIconItem; size: number }) {
+  const { inkSecondary } = useColors()
+  if (kind === 'app' || kind === 'service') {
+    const [initial = ''] = name.trim()
+    return (
+      <AppText
+        tone="inkSecondary"
+        allowFontScaling={false}
+        style={{ fontSize: size * 0.42, lineHeight: size * 0.6, fontWeight: weights.medium }}
+      >
+        {initial.toUpperCase()}
+      </AppText>
+    )
+  }
+  return <Icon name={KIND_ICONS[kind]} size={Math.round(size * 0.45)} color={inkSecondary} />
+}
+
+const useStyles = themedStyles(colors => ({
+  tile: {
+    ...RADIUS_CURVE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    backgroundColor: colors.fillSecondary,
+  },
+  picture: {
+    backgroundColor: colors.panel,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+  },
+}))

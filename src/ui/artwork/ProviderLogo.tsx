@@ -1,0 +1,77 @@
+// The logo of a coding agent, beside its name in chips, pickers and chats.
+import { cloneElement, isValidElement, memo, type ReactNode, useId } from 'react'
+import { parse, SvgAst } from 'react-native-svg'
+import {
+  TARN_BRAND_CORAL,
+  TARN_BRAND_CORAL_FOLD,
+  TARN_LOGO_FOLD_PATHS,
+  TARN_LOGO_PATH,
+  TARN_LOGO_VIEW_BOX,
+} from '../theme/brandGeometry'
+import { useColors } from '../theme/theme'
+import { drawableSvg } from './oklch'
+import { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
+
+export { drawableSvg, oklchToHex } from './oklch'
+export { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
+
+type LogoTree = ReturnType<typeof parse>
+
+const path = (d: string, fill: string) => `<path fill="${fill}" d="${d}"/>`
+
+const TARN_SVG = [
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${TARN_LOGO_VIEW_BOX}" fill="none">`,
+  path(TARN_LOGO_PATH, TARN_BRAND_CORAL),
+  ...TARN_LOGO_FOLD_PATHS.map(d => path(d, TARN_BRAND_CORAL_FOLD)),
+  '</svg>',
+].join('')
+
+/** Parsed once, on the first draw; a harness without a logo is remembered too. */
+const trees = new Map<string, LogoTree>()
+
+function logoTree(harness: string): LogoTree {
+  const known = trees.get(harness)
+  if (known !== undefined) return known
+  const own = Object.hasOwn(PROVIDER_SVGS, harness) ? PROVIDER_SVGS[harness] : undefined
+  const svg = harness === 'tarn' ? TARN_SVG : own
+  const tree = svg ? parse(drawableSvg(svg)) : null
+  trees.set(harness, tree)
+  return tree
+}
+
+const REFERENCE = /^url\(#(.+)\)$/
+
+/**
+ * Gradients, masks and filters are found by id in the whole page. Two drawings with the same ids
+ * would share the first one's, and lose it when that screen is hidden.
+ */
+function withOwnIds(node: ReactNode, drawing: string): ReactNode {
+  if (Array.isArray(node)) return node.map(child => withOwnIds(child, drawing))
+  if (!isValidElement<Record<string, unknown>>(node)) return node
+  const props: Record<string, unknown> = {}
+  for (const [name, value] of Object.entries(node.props)) {
+    if (typeof value !== 'string') continue
+    const referred = REFERENCE.exec(value)?.[1]
+    if (name === 'id') props.id = drawing + value
+    else if (referred) props[name] = `url(#${drawing}${referred})`
+  }
+  return cloneElement(node, props, withOwnIds(node.props.children as ReactNode, drawing))
+}
+
+export interface ProviderLogoProps {
+  harness: string
+  /** Default 16. */
+  size?: number
+  /** The tint of a monochrome logo; default the palette's `content`. */
+  color?: string
+}
+
+export const ProviderLogo = memo(function ProviderLogo({ harness, size = 16, color }: ProviderLogoProps) {
+  const { content } = useColors()
+  const drawing = useId()
+  const tree = logoTree(harness)
+  if (!tree) return null
+  const tint = MONOCHROME_PROVIDERS.has(harness) ? { color: color ?? content } : undefined
+  const children = withOwnIds(tree.children, drawing) as typeof tree.children
+  return <SvgAst ast={{ ...tree, children }} override={{ width: size, height: size, ...tint }} />
+})

@@ -1,0 +1,46 @@
+// The app's own mark: a coral paper pinwheel.
+import { Image, type ImageStyle, type StyleProp, View, type ViewStyle } from 'react-native'
+import Svg, { Path } from 'react-native-svg'
+import { useT } from '@/i18n'
+import {
+  TARN_BRAND_CORAL,
+  TARN_BRAND_CORAL_FOLD,
+  TARN_LOGO_FOLD_PATHS,
+  TARN_LOGO_PATH,
+  TARN_LOGO_VIEW_BOX,
+} from '../theme/brandGeometry'
+import tarnMark from './tarn-mark.png'
+
+/** The mark as pixels, for image views. */
+export const TARN_MARK = tarnMark
+
+export interface TarnMarkProps {
+  /** Default 28. */
+  size?: number
+  dimmed?: boolean
+  /** Draws the blades in this one colour, without their folds. */
+  color?: string
+  style?: StyleProp<ViewStyle>
+}
+
+export function TarnMark({ size = 28, dimmed = false, color, style }: TarnMarkProps) {
+  const t = useT()
+  const box = [
+    { width: size, height: size, alignItems: 'center', justifyContent: 'center' } as const,
+    dimmed && { opacity: 0.85 },
+    style,
+  ]
+  const spoken = { accessibilityLabel: t('Tarn'), accessibilityIgnoresInvertColors: true }
+  // A phone build without the drawing library still shows the mark.
+  if (!Svg || !Path) {
+    return <Image source={TARN_MARK} resizeMode="contain" style={box as StyleProp<ImageStyle>} {...spoken} />
+  }
+  return (
+    <View role="img" style={box} {...spoken}>
+      <Svg width={size} height={size} viewBox={TARN_LOGO_VIEW_BOX} fill="none">
+        <Path d={TARN_LOGO_PATH} fill={color ?? TARN_BRAND_CORAL} />
+        {!color && TARN_LOGO_FOLD_PATHS.map(d => <Path key={d} d={d} fill={TARN_BRAND_CORAL_FOLD} />)}
+      </Svg>
+    </View>
+  )
+}

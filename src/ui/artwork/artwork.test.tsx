@@ -1,0 +1,140 @@
+// @vitest-environment happy-dom
+import { renderToStaticMarkup } from 'react-dom/server'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { KNOWN_BRAND_ARTWORK, readableBrandColor, resolveBrandArtwork } from './brandArtwork'
+import { isUnsupportedIconUri, probeRemoteIcon } from './iconSource'
+import { drawableSvg, PROVIDER_SVGS, ProviderLogo } from './ProviderLogo'
+import { TarnMark } from './TarnMark'
+
+const brand = (key: string) => KNOWN_BRAND_ARTWORK.get(key)
+
+test.each([
+  [['Airtable'], 'airtable'],
+  [['My Airtable base'], 'airtable'],
+  [['airtableprod'], 'airtable'],
+  [['prodairtable'], 'airtable'],
+  [['tarn-image-gen@marketplace'], 'tarnimagegen'],
+  [['tarnnanobanana2x'], 'tarnnanobanana2'],
+  [['myairtable', 'Vercel'], 'vercel'],
+  [['Plug', 'app:airtable', 'airtable'], 'airtable'],
+  [[null, '', '高德地图'], undefined],
+  [['xairtabley'], undefined],
+  [['constructor', 'toString'], undefined],
+])('names %j find the mark of %s', (names, key) => {
+  expect(resolveBrandArtwork(names)).toBe(key && brand(key))
+})
+
+test.each([
+  ['#18BFFF', true],
+  ['0000ff', true],
+  ['#464646', true],
+  ['#454545', false],
+  ['#000080', false],
+  ['#fff', false],
+  ['red', false],
+])('the colour %s is readable: %s', (color, readable) => {
+  expect(readableBrandColor(color)).toBe(readable ? color : undefined)
+})
+
+test.each([
+  ['oklch(0.7 0 0)', '#9e9e9e'],
+  ['oklch(70% 0 0 / 0.5)', '#9e9e9e'],
+  ['oklch(1 0 0)', '#ffffff'],
+  ['OKLCH(0.65 0.2 30DEG)', '#f0503d'],
+  ['oklch(0.6 0.15 250)', '#2784d5'],
+  ['oklch(0.7 0.4 150)', '#00d600'],
+  ['oklch(0.7, 0, 0)', 'oklch(0.7, 0, 0)'],
+])('%s is drawn as %s', (written, drawn) => {
+  expect(drawableSvg(`<path fill="${written}"/>`)).toBe(`<path fill="${drawn}"/>`)
+})
+
+test('each drawing of a logo refers to its own gradient and masks', () => {
+  for (const harness of ['omp', 'antigravity']) {
+    const host = document.createElement('div')
+    host.innerHTML = renderToStaticMarkup(
+      <>
+        <ProviderLogo harness={harness} />
+        <ProviderLogo harness={harness} />
+      </>,
+    )
+    const ids = [...host.querySelectorAll('[id]')].map(({ id }) => id)
+    expect(new Set(ids).size).toBe(ids.length)
+    const referred = [...host.innerHTML.matchAll(/url\(#([^)]+)\)/g)].map(([, id]) => id)
+    expect(referred.toSorted()).toEqual(ids.toSorted())
+  }
+})
+
+test('only monochrome logos take a tint, and an unknown agent has none', () => {
+  const draw = (harness: string) => renderToStaticMarkup(<ProviderLogo harness={harness} color="#123456" />)
+  for (const harness of Object.keys(PROVIDER_SVGS)) expect(draw(harness)).toContain('<svg')
+  expect(draw('codex')).toContain('#123456')
+  expect(draw('claude')).not.toContain('#123456')
+  expect(draw('tarn')).toContain('#d63d2b')
+  for (const harness of ['', 'constructor']) expect(draw(harness)).toBe('')
+})
+
+test('a mark in one colour has no folds', () => {
+  expect(renderToStaticMarkup(<TarnMark color="#000000" />).match(/<path/g)).toHaveLength(1)
+  expect(renderToStaticMarkup(<TarnMark />).match(/<path/g)).toHaveLength(5)
+})
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const PNG = new Uint8Array([0x89, 0x50, 0x4e, 0x47, 1, 2, 3])
+
+test.each([
+  ['a picture', PNG, { 'content-type': 'image/png' }, 200, true],
+  ['a picture without a type', PNG, {}, 200, true],
+  ['a page that says it is a picture', '  \n<!DOCTYPE html>', { 'content-type': 'image/png' }, 200, false],
+  ['a page', '<html>', { 'content-type': 'text/html' }, 200, false],
+  ['a vector', PNG, { 'content-type': 'image/svg+xml' }, 200, false],
+  ['an empty answer', '', { 'content-type': 'image/png' }, 200, false],
+  ['a refusal', PNG, { 'content-type': 'image/png' }, 403, false],
+])('%s as an icon', async (_, body, headers, status, drawable) => {
+  vi.stubGlobal('fetch', async () => {
+    const response = new Response(body, { status })
+    response.headers.delete('content-type')
+    for (const [name, value] of Object.entries(headers)) response.headers.set(name, value)
+    return response
+  })
+  expect(await probeRemoteIcon({ uri: 'https://icons.example/a' })).toBe(drawable)
+})
+
+test('an endless picture is read no further than its beginning', async () => {
+  let sent = 0
+  const endless = new ReadableStream({
+    pull(controller) {
+      sent++
+      controller.enqueue(PNG)
+    },
+  })
+  vi.stubGlobal('fetch', async () => new Response(endless, { headers: { 'content-type': 'image/png' } }))
+  expect(await probeRemoteIcon({ uri: 'https://icons.example/endless' })).toBe(true)
+  expect(sent * PNG.length).toBeLessThan(300)
+})
+
+test('a server that never answers counts as failed after four seconds', async () => {
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { signal }: RequestInit) =>
+      new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
+  )
+  const answer = probeRemoteIcon({ uri: 'https://icons.example/slow' })
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(await answer).toBe(false)
+})
+
+test.each([
+  ['https://a.example/x.svg', true],
+  ['https://a.example/x.SVG?v=2', true],
+  ['data:image/svg+xml;base64,AAAA', true],
+  [' ', true],
+  ['https://a.example/x.svg.png', false],
+  ['data:image/png;base64,AAAA', false],
+])('%j is refused unseen: %s', (uri, refused) => {
+  expect(isUnsupportedIconUri(uri)).toBe(refused)
+})

@@ -1,0 +1,115 @@
+// Tells whether an icon's address leads to a picture the phone can draw, before an image view tries it.
+import { useEffect, useState } from 'react'
+
+export interface IconSource {
+  uri: string
+  headers?: Record<string, string>
+}
+
+export const ICON_PROBE_TIMEOUT_MS = 4000
+export const ICON_PROBE_FAILURE_TTL_MS = 30000
+
+/** Markup shows itself within its first characters; the rest of the picture is left for the image view. */
+const PROBE_BYTES = 256
+const MAX_PROBES = 256
+
+const LOCAL = /^(?:(?:file|content|asset):\/\/|data:image\/(?!svg\+xml))/i
+const SVG_ADDRESS = /\.svg(?:[?#]|$)|^data:image\/svg\+xml/i
+const MARKUP = /^(?:<svg|<\?xml|<!doctype|<html)/
+
+export function isUnsupportedIconUri(uri: string): boolean {
+  const address = uri.trim()
+  return address === '' || SVG_ADDRESS.test(address)
+}
+
+interface Probe {
+  drawable: Promise<boolean>
+  /** Absent while the probe runs and after it succeeded. */
+  expires?: number
+}
+
+const probes = new Map<string, Probe>()
+
+function probe(key: string, source: IconSource): Promise<boolean> {
+  const known = probes.get(key)
+  if (known && (known.expires === undefined || known.expires > Date.now())) return known.drawable
+  const started: Probe = {
+    drawable: probeRemoteIcon(source).then(drawable => {
+      if (!drawable) started.expires = Date.now() + ICON_PROBE_FAILURE_TTL_MS
+      return drawable
+    }),
+  }
+  probes.delete(key)
+  probes.set(key, started)
+  for (const oldest of probes.keys()) {
+    if (probes.size <= MAX_PROBES) break
+    probes.delete(oldest)
+  }
+  return started.drawable
+}
+
+async function firstBytes(response: Response): Promise<Uint8Array> {
+  const reader = response.body?.getReader()
+  const bytes = new Uint8Array(PROBE_BYTES)
+  let length = 0
+  while (reader && length < PROBE_BYTES) {
+    const { done, value } = await reader.read()
+    if (done) break
+    const part = value.subarray(0, PROBE_BYTES - length)
+    bytes.set(part, length)
+    length += part.length
+  }
+  return bytes.subarray(0, length)
+}
+
+export async function probeRemoteIcon({ uri, headers }: IconSource): Promise<boolean> {
+  const abort = new AbortController()
+  const timer = setTimeout(() => abort.abort(), ICON_PROBE_TIMEOUT_MS)
+  try {
+    const response = await fetch(uri, { headers, signal: abort.signal })
+    const type = (response.headers.get('content-type') ?? '').trim().toLowerCase()
+    const raster =
+      type === '' ||
+      (!type.includes('svg') && (type.startsWith('image/') || type.startsWith('application/octet-stream')))
+    if (!response.ok || !raster || response.headers.get('content-length')?.trim() === '0') return false
+    const bytes = await firstBytes(response)
+    return (
+      bytes.length > 0 &&
+      !MARKUP.test(
+        String.fromCharCode(...bytes)
+          .trimStart()
+          .toLowerCase(),
+      )
+    )
+  } catch {
+    return false
+  } finally {
+    clearTimeout(timer)
+    // Ends the transfer of whatever was not read.
+    abort.abort()
+  }
+}
+
+/** The source once it may be shown, until then nothing. */
+export function useIconSource(source: IconSource | undefined): IconSource | undefined {
+  const uri = source?.uri.trim() ?? ''
+  const headers = source?.headers
+  const supported = !isUnsupportedIconUri(uri)
+  const local = LOCAL.test(uri)
+  const key = `${uri}\n${headers?.Authorization ?? ''}`
+  const [drawableKey, setDrawableKey] = useState<string>()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says all that makes a probe another one
+  useEffect(() => {
+    if (!supported || local) return
+    let waiting = true
+    void probe(key, { uri, headers }).then(drawable => {
+      if (waiting && drawable) setDrawableKey(key)
+    })
+    return () => {
+      waiting = false
+    }
+  }, [key, supported, local])
+
+  return supported && (local || drawableKey === key) ? { uri, ...(headers && { headers }) } : undefined
+}
