@@ -1,7 +1,7 @@
 // The desktop's shell as the phone holds it: every project, every thread in short, and the order of the sidebar.
 import { structuralEqual } from '../structuralEqual'
+import { isRecord, type PayloadRecord } from '../tools/payload'
 import type { DesktopProject, SidebarOrderItem, Thread } from './records'
-import { isRecord, type WireRecord } from './wire'
 
 export interface Shell {
   /** False until the desktop sent its first snapshot, and true from then on. */
@@ -47,7 +47,7 @@ class ShellChanges {
     this.shell = shell
   }
 
-  apply(item: WireRecord): void {
+  apply(item: PayloadRecord): void {
     if (item.kind === 'snapshot') {
       this.snapshot(item.snapshot)
       return
@@ -130,7 +130,7 @@ function keepingHeld<Item extends { id: string }>(
 }
 
 /** The held order, unless the source brings another. An empty list is an order too. */
-export function takeSidebarOrder(held: SidebarOrder | null, source: WireRecord): SidebarOrder | null {
+export function takeSidebarOrder(held: SidebarOrder | null, source: PayloadRecord): SidebarOrder | null {
   if (!Array.isArray(source.sidebarOrderItems)) return held
   const items = source.sidebarOrderItems.filter(isSidebarItem)
   const fresh = { items, revision: source.sidebarOrderRevision ?? held?.revision }
@@ -163,7 +163,7 @@ export interface ReadSnapshot {
   projects: DesktopProject[]
   threads: Thread[]
   /** Null when the snapshot says nothing of the order. */
-  sidebar: WireRecord | null
+  sidebar: PayloadRecord | null
 }
 
 /** Null for anything else: a malformed reply must not empty what the phone shows. */

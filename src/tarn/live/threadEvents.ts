@@ -1,5 +1,7 @@
 // What happens in a thread, applied to its record. A held record, list or element is never changed: readers
 // remember what they built by the identity of what they built it from.
+
+import { isRecord, type PayloadRecord, recordOf } from '../tools/payload'
 import type {
   Thread,
   ThreadActivity,
@@ -8,7 +10,6 @@ import type {
   ThreadSession,
   UploadedRef,
 } from './records'
-import { isRecord, recordOf, type WireRecord } from './wire'
 
 /** The record after the event; the very same one when the event changes nothing that the phone keeps. */
 export function applyEvent(thread: Thread, event: ThreadEvent, now: number = Date.now()): Thread {
@@ -41,7 +42,7 @@ export class ThreadChange {
     else if (event.type === 'thread.session-set') this.sessionSet(payload.session)
   }
 
-  private messageSent(payload: WireRecord): void {
+  private messageSent(payload: PayloadRecord): void {
     const id = payload.messageId
     if (typeof id !== 'string') return
     if (!this.messages) {
@@ -77,7 +78,7 @@ function placeOf(list: readonly { id: string }[], id: string): number {
   return place
 }
 
-function grownMessage(held: ThreadMessage, payload: WireRecord): ThreadMessage {
+function grownMessage(held: ThreadMessage, payload: PayloadRecord): ThreadMessage {
   const text = messageText(payload)
   const streaming = payload.streaming === true
   const message: ThreadMessage = {
@@ -92,7 +93,7 @@ function grownMessage(held: ThreadMessage, payload: WireRecord): ThreadMessage {
   return message
 }
 
-function newMessage(id: string, payload: WireRecord, now: number): ThreadMessage {
+function newMessage(id: string, payload: PayloadRecord, now: number): ThreadMessage {
   const message: ThreadMessage = {
     id,
     role: typeof payload.role === 'string' ? payload.role : '',
@@ -109,11 +110,11 @@ function newMessage(id: string, payload: WireRecord, now: number): ThreadMessage
   return message
 }
 
-function messageText(payload: WireRecord): string {
+function messageText(payload: PayloadRecord): string {
   return typeof payload.text === 'string' ? payload.text : ''
 }
 
-function attachmentsOf(payload: WireRecord): UploadedRef[] | null {
+function attachmentsOf(payload: PayloadRecord): UploadedRef[] | null {
   return Array.isArray(payload.attachments) ? payload.attachments : null
 }
 

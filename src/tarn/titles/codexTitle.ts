@@ -1,0 +1,70 @@
+// Chats of the Codex agent are titled by day, kind of work and topic: 0417｜修复｜Fix crash on login.
+import {
+  collapsed,
+  isGenericChatThreadTitle,
+  sanitizeGeneratedThreadTitle,
+  truncateChatThreadTitle,
+} from './threadTitle'
+
+/** Feature, design, fix, improvement, release, exploration, documentation, research. */
+export const CODEX_CHAT_THREAD_TITLE_KINDS = [
+  '功能',
+  '设计',
+  '修复',
+  '优化',
+  '发布',
+  '探索',
+  '文档',
+  '研究',
+] as const
+export type CodexTitleKind = (typeof CODEX_CHAT_THREAD_TITLE_KINDS)[number]
+
+/** The first kind that has a word in the text wins, also when the word is only a piece of a longer one. */
+const KIND_WORDS: readonly (readonly [CodexTitleKind, RegExp])[] = [
+  ['修复', /修复|排查|故障|错误|崩溃|回归|bug|fix|broken|crash|regression/i],
+  ['发布', /发布|上线|部署|打包|安装|推送|合并|release|deploy|package|install|publish|merge/i],
+  ['优化', /优化|完善|改进|重构|清理|收口|性能|optimis|optimiz|refactor|cleanup|polish/i],
+  ['功能', /功能|实现|新增|添加|接入|集成|整合|构建|开发|feature|implement|build|add|integrat/i],
+  ['设计', /设计|界面|交互|布局|视觉|样式|对齐|原型|design|ui|layout|visual|prototype/i],
+  ['文档', /文档|说明|指南|readme|doc|documentation|guide/i],
+  ['研究', /研究|调研|学习|分析|梳理|复核|审查|research|investigat|review|audit|analyse|analyze/i],
+  ['探索', /探索|查找|检查|验证|测试|状态|explore|inspect|check|verify|test|status/i],
+]
+
+export function inferCodexChatThreadTitleKind(text: string): CodexTitleKind | null {
+  return KIND_WORDS.find(([, words]) => words.test(text))?.[0] ?? null
+}
+
+const STRUCTURED = new RegExp(`^[0-9]{4}｜(?:${CODEX_CHAT_THREAD_TITLE_KINDS.join('|')})｜.`)
+const TITLE_LENGTH = 60
+
+export function isStructuredCodexChatThreadTitle(title: string | null | undefined): boolean {
+  return STRUCTURED.test(collapsed(title ?? ''))
+}
+
+export interface CodexTitleSource {
+  topic: string
+  /** ISO text, or milliseconds. */
+  createdAt: string | number
+  /** More text to tell the kind of work from. */
+  source?: string
+}
+
+export function formatCodexChatThreadTitle({ topic, createdAt, source = '' }: CodexTitleSource): string {
+  const title = sanitizeGeneratedThreadTitle(topic)
+  if (isGenericChatThreadTitle(title) || isStructuredCodexChatThreadTitle(title)) return title
+  const day = shanghaiDay(createdAt)
+  const kind = inferCodexChatThreadTitleKind(`${source} ${title}`)
+  if (!day || !kind) return title
+  const head = `${day}｜${kind}｜`
+  return head + truncateChatThreadTitle(title, TITLE_LENGTH - head.length)
+}
+
+const SHANGHAI_OFFSET_MS = 8 * 60 * 60 * 1000
+
+/** Month and day as four digits. */
+function shanghaiDay(time: string | number): string | null {
+  const there = new Date(new Date(time).getTime() + SHANGHAI_OFFSET_MS)
+  if (Number.isNaN(there.getTime())) return null
+  return [there.getUTCMonth() + 1, there.getUTCDate()].map(part => String(part).padStart(2, '0')).join('')
+}

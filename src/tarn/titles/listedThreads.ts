@@ -1,0 +1,13 @@
+// Which threads the phone's lists show at all.
+import type { Thread } from '../live/records'
+
+type ListedFields = Pick<
+  Thread,
+  'spaceItem' | 'listedAfterFirstSend' | 'latestTurn' | 'latestUserMessageAt' | 'canvasEditedAt'
+>
+
+export function chatThreadIsListed(thread: ListedFields): boolean {
+  if (thread.spaceItem != null) return false
+  if (thread.listedAfterFirstSend !== true) return true
+  return Boolean(thread.latestTurn || thread.latestUserMessageAt || thread.canvasEditedAt)
+}
