@@ -1,0 +1,129 @@
+// One run of the desktop: its memory, its areas and the server they answer through.
+import { randomUUID } from 'node:crypto'
+import type { Server } from 'node:http'
+import { createRequire } from 'node:module'
+import type { AddressInfo } from 'node:net'
+import type { WebSocket } from 'ws'
+import { handshakeArea, refuseUpgrade } from './areas/handshake.ts'
+import { Pairing, pairingArea } from './areas/pairing.ts'
+import { shellArea } from './areas/shell.ts'
+import { threadsArea } from './areas/threads.ts'
+import type { Clock } from './clock.ts'
+import { Memory } from './keep.ts'
+import { sampleWorkspace } from './samples/workspace.ts'
+import type { Area, Caller } from './service/area.ts'
+import { headersForOrigin, openHttp } from './service/http.ts'
+import type { Receipts } from './service/receipts.ts'
+import { joinAreas, type Service } from './service/service.ts'
+import { answerSocket } from './service/socket.ts'
+import type { Trouble } from './service/trouble.ts'
+import { webApp } from './service/webApp.ts'
+import { Workspace } from './workspace/workspace.ts'
+
+// Taken through Node itself: bundlers that prefer browser code would hand out a stub.
+const { WebSocketServer } = createRequire(import.meta.url)('ws') as typeof import('ws')
+
+export interface DesktopPlace {
+  /** Everything the desktop keeps lies in here. */
+  folder: string
+  host: string
+  port: number
+  /** The built browser app. */
+  web: string | null
+  /** Origins of our own app when it is served from elsewhere, as by a development server. */
+  appOrigins: Set<string>
+  clock: Clock
+  trouble: Trouble
+  receipts: Receipts
+}
+
+export interface Desktop {
+  port: number
+  pairing: Pairing
+  workspace: Workspace
+  service: Service
+  dropEveryLink(): void
+  close(): Promise<void>
+}
+
+export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
+  const { clock, trouble, receipts } = place
+  const memory = new Memory(place.folder, clock)
+  const pairing = new Pairing(memory, clock)
+  const workspace = new Workspace(memory, clock, () => sampleWorkspace(clock.now()))
+  const instanceId = randomUUID()
+
+  const links = new Map<WebSocket, Caller>()
+  const link: Area = {
+    sockets: [
+      {
+        path: '/ws',
+        admit: url => refuseUpgrade(url, instanceId),
+        connect(socket, caller) {
+          links.set(socket, caller)
+          socket.on('close', () => links.delete(socket))
+          answerSocket(socket, caller, { service, trouble, receipts, clock })
+        },
+      },
+    ],
+  }
+  pairing.onRevoked(deviceId => {
+    for (const [socket, caller] of links) if (caller.deviceId === deviceId) socket.close()
+  })
+
+  const service = joinAreas(
+    [link, handshakeArea(instanceId), pairingArea(pairing), shellArea(workspace), threadsArea(workspace)],
+    { memory, clock, receipts },
+  )
+
+  const isOurApp = (origin: string) => place.appOrigins.has(origin)
+  const server = openHttp({
+    trouble,
+    route: service.route,
+    callerOf: request => pairing.callerOf(request),
+    isOurApp,
+    webApp: place.web ? webApp(place.web) : null,
+    note: (tag, outcome) => receipts.note({ tag, payload: {}, at: clock.now(), outcome }),
+  })
+  const sockets = new WebSocketServer({ noServer: true })
+  server.on('upgrade', (request, stream, head) => {
+    const refuse = (status: number) => stream.end(`HTTP/1.1 ${status} Refused\r\nConnection: close\r\n\r\n`)
+    trouble.whenAwake(() => {
+      const url = new URL(request.url ?? '/', 'http://desktop')
+      const route = service.socket(url.pathname)
+      if (!route) return refuse(404)
+      if (!headersForOrigin(request, isOurApp)) return refuse(403)
+      const caller = pairing.callerOfSocket(request, url)
+      if (!caller) return refuse(401)
+      const status = route.admit?.(url)
+      if (status) return refuse(status)
+      sockets.handleUpgrade(request, stream, head, socket => route.connect(socket, caller, url))
+    })
+  })
+  await listen(server, place)
+
+  return {
+    port: (server.address() as AddressInfo).port,
+    pairing,
+    workspace,
+    service,
+    dropEveryLink() {
+      for (const socket of sockets.clients) socket.terminate()
+    },
+    async close() {
+      service.close()
+      for (const socket of sockets.clients) socket.terminate()
+      const closed = new Promise(resolve => server.close(resolve))
+      server.closeAllConnections()
+      await closed
+      memory.save()
+    },
+  }
+}
+
+function listen(server: Server, { host, port }: DesktopPlace): Promise<void> {
+  return new Promise((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, host, resolve)
+  })
+}

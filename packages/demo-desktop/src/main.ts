@@ -1,0 +1,21 @@
+// node packages/demo-desktop/src/main.ts --web dist/web --port 4310 --data .cache/desktop --network
+import { parseArgs } from 'node:util'
+import { runDemoDesktop } from './run.ts'
+
+const { values } = parseArgs({
+  options: {
+    web: { type: 'string' },
+    port: { type: 'string' },
+    data: { type: 'string', default: '.cache/demo-desktop' },
+    network: { type: 'boolean', default: false },
+    'app-origin': { type: 'string', multiple: true },
+  },
+})
+
+await runDemoDesktop({
+  folder: values.data,
+  network: values.network,
+  ...(values.web && { web: values.web }),
+  ...(values.port && { port: Number(values.port) }),
+  ...(values['app-origin'] && { appOrigins: values['app-origin'] }),
+})

@@ -1,0 +1,43 @@
+// Reads what a phone sent: nothing is taken on trust, and a wrong field is named in the refusal.
+import { Refusal } from './refusal.ts'
+
+export type Fields = Readonly<Record<string, unknown>>
+
+export function fieldsOf(value: unknown): Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}
+}
+
+export function text(fields: Fields, name: string): string {
+  const value = fields[name]
+  if (typeof value !== 'string') throw new Refusal(`"${name}" must be a text.`)
+  return value
+}
+
+export function optionalText(fields: Fields, name: string): string | undefined {
+  const value = fields[name]
+  if (value === undefined || value === null) return undefined
+  return text(fields, name)
+}
+
+export function list(fields: Fields, name: string): readonly unknown[] {
+  const value = fields[name] ?? []
+  if (!Array.isArray(value)) throw new Refusal(`"${name}" must be a list.`)
+  return value
+}
+
+export function numberOr(fields: Fields, name: string, otherwise: number): number {
+  const value = fields[name]
+  return typeof value === 'number' && Number.isFinite(value) ? value : otherwise
+}
+
+export function oneOf<Choice extends string>(
+  fields: Fields,
+  name: string,
+  choices: readonly Choice[],
+): Choice | undefined {
+  const value = fields[name]
+  if (value === undefined || value === null) return undefined
+  const choice = choices.find(each => each === value)
+  if (choice === undefined) throw new Refusal(`"${name}" must be one of ${choices.join(', ')}.`)
+  return choice
+}

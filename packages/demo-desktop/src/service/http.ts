@@ -1,0 +1,154 @@
+// The HTTP side: routes of the areas, the browser app, and nothing for the pages of other sites.
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { Caller, HttpAnswer, HttpQuestion, Route } from './area.ts'
+import { fieldsOf } from './fields.ts'
+import { Refusal } from './refusal.ts'
+import type { Fault, Trouble } from './trouble.ts'
+
+const JSON_LIMIT = 1_000_000
+
+export interface HttpSide {
+  trouble: Trouble
+  route(method: string, path: string): Route | undefined
+  callerOf(request: IncomingMessage): Caller | null
+  /** Whether a browser page of this origin is our own app, served from somewhere else. */
+  isOurApp(origin: string): boolean
+  webApp: ((url: URL, request: IncomingMessage, response: ServerResponse) => void) | null
+  note(tag: string, outcome: 'answered' | 'refused' | 'lost'): void
+}
+
+export function openHttp(side: HttpSide): Server {
+  return createServer((request, response) => {
+    side.trouble.whenAwake(() => {
+      answer(side, request, response).catch(() => response.destroy())
+    })
+  })
+}
+
+/** What a page of another origin may do; null when it gets no answer at all. */
+export function headersForOrigin(
+  request: IncomingMessage,
+  isOurApp: (origin: string) => boolean,
+): Record<string, string> | null {
+  const { origin, host } = request.headers
+  if (!origin || origin === `http://${host}` || origin === `https://${host}`) return {}
+  if (!isOurApp(origin)) return null
+  return {
+    'access-control-allow-origin': origin,
+    'access-control-allow-headers': 'authorization, content-type, cache-control, pragma',
+    'access-control-allow-methods': 'GET, POST, PUT, DELETE',
+    'access-control-max-age': '600',
+    vary: 'origin',
+  }
+}
+
+async function answer(side: HttpSide, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const origin = headersForOrigin(request, side.isOurApp)
+  if (!origin) {
+    response.writeHead(403).end()
+    return
+  }
+  for (const [name, value] of Object.entries(origin)) response.setHeader(name, value)
+  if (request.method === 'OPTIONS') {
+    response.writeHead(204).end()
+    return
+  }
+  const url = new URL(request.url ?? '/', 'http://desktop')
+  const method = request.method ?? 'GET'
+  const route = side.route(method, url.pathname)
+  if (!route) {
+    if (method === 'GET' && side.webApp && !url.pathname.startsWith('/api/')) {
+      side.webApp(url, request, response)
+    } else {
+      response.writeHead(404).end()
+    }
+    return
+  }
+
+  const tag = `${method} ${url.pathname}`
+  const fault = side.trouble.next(tag)
+  if (fault?.kind === 'unheard') {
+    side.note(tag, 'lost')
+    response.destroy()
+    return
+  }
+  const result = await resultOf(side, route, url, request, fault)
+  side.note(tag, (result.status ?? 200) < 400 ? 'answered' : 'refused')
+  if (fault?.kind === 'late') await side.trouble.wait(fault.ms)
+  if (fault?.kind === 'unanswered') {
+    response.destroy()
+    return
+  }
+  write(response, result, fault?.kind === 'cut')
+}
+
+async function resultOf(
+  side: HttpSide,
+  route: Route,
+  url: URL,
+  request: IncomingMessage,
+  fault: Fault | null,
+): Promise<HttpAnswer> {
+  try {
+    if (fault?.kind === 'refused') throw new Refusal(fault.message, { status: 503, ...fault.details })
+    const caller = side.callerOf(request)
+    if (!caller && !route.open) return { status: 401, body: { message: 'Not paired.' } }
+    const question: HttpQuestion = {
+      url,
+      request,
+      caller,
+      body: (limit = JSON_LIMIT) => readBody(request, limit),
+      async json() {
+        try {
+          return fieldsOf(JSON.parse((await readBody(request, JSON_LIMIT)).toString('utf8')))
+        } catch (error) {
+          throw error instanceof Refusal ? error : new Refusal('The body is not JSON.')
+        }
+      },
+    }
+    return await route.answer(question)
+  } catch (error) {
+    if (error instanceof Refusal) {
+      return { status: error.details.status ?? 400, body: { message: error.message } }
+    }
+    console.error(error)
+    return { status: 500, body: { message: 'Something went wrong on the computer.' } }
+  }
+}
+
+function write(
+  response: ServerResponse,
+  { status = 200, headers = {}, body }: HttpAnswer,
+  cut: boolean,
+): void {
+  const plain = body === undefined || typeof body === 'string' || Buffer.isBuffer(body)
+  const bytes = Buffer.from(plain ? (body ?? '') : JSON.stringify(body))
+  response.writeHead(status, {
+    ...(!plain && { 'content-type': 'application/json' }),
+    'content-length': bytes.length,
+    'cache-control': 'no-store',
+    'x-content-type-options': 'nosniff',
+    ...headers,
+  })
+  if (cut) response.write(bytes.subarray(0, bytes.length / 2), () => response.destroy())
+  else response.end(bytes)
+}
+
+function readBody(request: IncomingMessage, limit: number): Promise<Buffer> {
+  return new Promise((resolve, reject) => {
+    const chunks: Buffer[] = []
+    let length = 0
+    request.on('data', (chunk: Buffer) => {
+      length += chunk.length
+      // Read on without keeping it: a phone only hears the refusal once its upload is through.
+      if (length <= limit) chunks.push(chunk)
+      else chunks.length = 0
+    })
+    request.on('end', () => {
+      if (length > limit) reject(new Refusal('Too large.', { status: 413 }))
+      else resolve(Buffer.concat(chunks))
+    })
+    request.on('close', () => reject(new Refusal('The connection broke.')))
+    request.on('error', reject)
+  })
+}

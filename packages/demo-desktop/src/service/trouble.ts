@@ -1,0 +1,115 @@
+// Everything that can go wrong between a phone and its computer, on request: single faults by the tag they
+// hit, or a seeded run of all of them.
+import type { Clock } from '../clock.ts'
+import type { RefusalDetails } from './refusal.ts'
+
+export type Fault =
+  /** The link breaks before the desktop has read the request. */
+  | { kind: 'unheard' }
+  /** The work is done, then the link breaks before the answer is out. */
+  | { kind: 'unanswered' }
+  /** Half of the answer arrives, then the link breaks. */
+  | { kind: 'cut' }
+  | { kind: 'twice' }
+  /** Nonsense arrives just before the answer. */
+  | { kind: 'garbage' }
+  | { kind: 'late'; ms: number }
+  | { kind: 'refused'; message: string; details: RefusalDetails }
+
+interface Rule {
+  tag: string | null
+  times: number
+  fault: Fault
+}
+
+export interface FaultRun {
+  seed: number
+  /** One request in so many meets a fault; 8 when left out. */
+  oneIn?: number
+  /** Longest delay of a late answer; 2000 when left out. */
+  upToMs?: number
+}
+
+export class Trouble {
+  private readonly clock: Clock
+  private rules: Rule[] = []
+  private run: { random: () => number; oneIn: number; upToMs: number } | null = null
+  private waiting: (() => void)[] = []
+  private stalled = false
+
+  constructor(clock: Clock) {
+    this.clock = clock
+  }
+
+  /** A tag is a request's ("git.status") or a route's ("POST /api/auth/logout"); null hits everything. */
+  add(tag: string | null, fault: Fault, times = Number.POSITIVE_INFINITY): void {
+    this.rules.push({ tag, fault, times })
+  }
+
+  start({ seed, oneIn = 8, upToMs = 2000 }: FaultRun): void {
+    this.run = { random: randomFrom(seed), oneIn, upToMs }
+  }
+
+  /** Takes every fault back and lets go of what was held. */
+  end(): void {
+    this.rules = []
+    this.run = null
+    this.resume()
+  }
+
+  stall(): void {
+    this.stalled = true
+  }
+
+  resume(): void {
+    this.stalled = false
+    for (const go of this.waiting.splice(0)) go()
+  }
+
+  /** Runs `go` now, or once the desktop is no longer stalled; order is kept. */
+  whenAwake(go: () => void): void {
+    if (this.stalled) this.waiting.push(go)
+    else go()
+  }
+
+  next(tag: string): Fault | null {
+    const rule = this.rules.find(each => each.times > 0 && (each.tag === null || each.tag === tag))
+    if (rule) {
+      rule.times--
+      return rule.fault
+    }
+    if (!this.run || this.run.random() * this.run.oneIn >= 1) return null
+    return this.run.random() < 0.25
+      ? { kind: 'late', ms: this.run.random() * this.run.upToMs }
+      : pick(this.run.random)
+  }
+
+  wait(ms: number): Promise<void> {
+    return new Promise(resolve => {
+      this.clock.after(ms, resolve)
+    })
+  }
+}
+
+function pick(random: () => number): Fault {
+  const faults: Fault[] = [
+    { kind: 'unheard' },
+    { kind: 'unanswered' },
+    { kind: 'cut' },
+    { kind: 'twice' },
+    { kind: 'garbage' },
+    { kind: 'refused', message: 'Busy, try again.', details: { retryable: true, retryAfterMs: 50 } },
+  ]
+  return faults[Math.floor(random() * faults.length)]!
+}
+
+/** The same numbers for the same seed, so that a failing run can be played again. */
+export function randomFrom(seed: number): () => number {
+  let state = seed >>> 0
+  return () => {
+    state = (state + 0x6d2b79f5) >>> 0
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  }
+}

@@ -1,0 +1,58 @@
+// Serves the built browser app: its files as they are, and its first page for every address of the app.
+import { createReadStream, statSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import path from 'node:path'
+import { pipeline } from 'node:stream'
+import { createGzip } from 'node:zlib'
+
+const kinds: ReadonlyMap<string, string> = new Map([
+  ['.html', 'text/html; charset=utf-8'],
+  ['.js', 'text/javascript; charset=utf-8'],
+  ['.css', 'text/css; charset=utf-8'],
+  ['.json', 'application/json'],
+  ['.map', 'application/json'],
+  ['.svg', 'image/svg+xml'],
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.ico', 'image/x-icon'],
+  ['.ttf', 'font/ttf'],
+  ['.woff2', 'font/woff2'],
+  ['.wasm', 'application/wasm'],
+])
+
+export function webApp(folder: string) {
+  const root = path.resolve(folder)
+  return (url: URL, request: IncomingMessage, response: ServerResponse): void => {
+    const asked = fileAt(root, url.pathname)
+    const file = asked ?? (path.extname(url.pathname) ? null : fileAt(root, '/index.html'))
+    if (!file) {
+      response.writeHead(404).end()
+      return
+    }
+    const kind = kinds.get(path.extname(file)) ?? 'application/octet-stream'
+    const zip = /text|json|svg|wasm/.test(kind) && /\bgzip\b/.test(String(request.headers['accept-encoding']))
+    response.writeHead(200, {
+      'content-type': kind,
+      // Built files carry their content's mark in their name; the first page must always be fresh.
+      'cache-control': url.pathname.startsWith('/_expo/static/') ? 'max-age=31536000, immutable' : 'no-cache',
+      'content-security-policy': "frame-ancestors 'self'",
+      'x-content-type-options': 'nosniff',
+      ...(zip && { 'content-encoding': 'gzip' }),
+    })
+    const done = () => {}
+    if (zip) pipeline(createReadStream(file), createGzip({ level: 5 }), response, done)
+    else pipeline(createReadStream(file), response, done)
+  }
+}
+
+function fileAt(root: string, address: string): string | null {
+  let name: string
+  try {
+    name = decodeURIComponent(address)
+  } catch {
+    return null
+  }
+  const file = path.join(root, name)
+  if (!file.startsWith(root + path.sep) || name.includes('\0')) return null
+  return statSync(file, { throwIfNoEntry: false })?.isFile() ? file : null
+}

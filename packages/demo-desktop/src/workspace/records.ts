@@ -1,0 +1,135 @@
+// Projects and threads as they cross the wire.
+
+export interface ModelSelection {
+  provider: string
+  instanceId?: string
+  model: string
+  options?: Record<string, unknown>
+}
+
+export interface DesktopProject {
+  id: string
+  title: string
+  workspaceRoot: string
+  kind: 'project' | 'chat' | 'group'
+  defaultModelSelection?: ModelSelection
+  isPinned: boolean
+  createdAt: string
+  updatedAt: string
+}
+
+export interface AttachmentRef {
+  type: 'image' | 'file'
+  id: string
+  name: string
+  mimeType: string
+  sizeBytes: number
+}
+
+export interface ThreadMessage {
+  id: string
+  role: 'user' | 'assistant'
+  text: string
+  attachments: AttachmentRef[]
+  mentions?: unknown[]
+  turnId: string | null
+  streaming: boolean
+  dispatchMode?: 'steer' | 'queue'
+  startsNewTurn?: boolean
+  dispatchOrigin?: 'automation' | 'agent'
+  createdAt: string
+  updatedAt: string
+}
+
+export interface ThreadActivity {
+  id: string
+  kind: string
+  tone: 'info' | 'tool' | 'approval' | 'error'
+  summary: string
+  payload: Record<string, unknown>
+  turnId: string | null
+  createdAt: string
+}
+
+export type TurnState = 'requested' | 'starting' | 'running' | 'completed' | 'interrupted' | 'error'
+
+export interface ThreadTurn {
+  turnId: string
+  state: TurnState
+  requestedAt: string
+  startedAt: string | null
+  completedAt: string | null
+}
+
+export interface ThreadSession {
+  status: 'starting' | 'running' | 'ready' | 'interrupted' | 'stopped' | 'error'
+  activeTurnId: string | null
+  lastError?: string | null
+  updatedAt: string
+}
+
+export interface PendingInteraction {
+  requestId: string
+  kind: 'approval' | 'user-input'
+  status: 'pending' | 'resolved'
+  lifecycleGeneration: string
+  createdAt: string
+  resolvedAt: string | null
+}
+
+export type RuntimeMode = 'approval-required' | 'auto' | 'full-access'
+export type InteractionMode = 'default' | 'plan'
+
+/** What lists show of a thread. */
+export interface ThreadSummary {
+  id: string
+  projectId: string
+  title: string
+  modelSelection: ModelSelection
+  runtimeMode: RuntimeMode
+  interactionMode: InteractionMode
+  branch: string | null
+  worktreePath: string | null
+  latestTurn: ThreadTurn | null
+  session: ThreadSession | null
+  hasPendingApprovals: boolean
+  hasPendingUserInput: boolean
+  createdAt: string
+  updatedAt: string
+  latestUserMessageAt: string | null
+  isPinned: boolean
+  archivedAt: string | null
+  parentThreadId: string | null
+  subagentAgentId: string | null
+  sidechatSourceThreadId: string | null
+  spaceItem: Record<string, unknown> | null
+  listedAfterFirstSend?: boolean
+  canvasEditedAt?: string | null
+  lastKnownPr: { number: number; title: string; url: string; state: string; mergeQueued: boolean } | null
+}
+
+export interface Thread extends ThreadSummary {
+  messages: ThreadMessage[]
+  activities: ThreadActivity[]
+  pendingInteractions: PendingInteraction[]
+}
+
+export interface SidebarOrderItem {
+  itemType: 'thread' | 'project' | 'section'
+  key: string
+  destination: 'pinned' | 'default' | 'section'
+  sectionId: string | null
+  sortOrder: number
+}
+
+export interface SidebarOrder {
+  items: SidebarOrderItem[]
+  revision: number
+}
+
+export type ShellChange =
+  | { kind: 'project-upserted'; project: DesktopProject }
+  | { kind: 'project-removed'; projectId: string }
+  | { kind: 'thread-upserted'; thread: ThreadSummary }
+  | { kind: 'thread-removed'; threadId: string }
+  | { kind: 'sidebar-order-changed'; sidebarOrderItems: SidebarOrderItem[]; sidebarOrderRevision: number }

@@ -1,0 +1,121 @@
+// How a thread changes. The first three events are applied by phones as they are; the others make a phone
+// read the thread again.
+import type {
+  PendingInteraction,
+  Thread,
+  ThreadActivity,
+  ThreadMessage,
+  ThreadSession,
+  ThreadSummary,
+  ThreadTurn,
+} from './records.ts'
+
+export interface MessageSent extends Omit<ThreadMessage, 'id'> {
+  messageId: string
+}
+
+export type ThreadEvent =
+  /** While `streaming`, `text` is only what is new; the last one carries the whole text. */
+  | { type: 'thread.message-sent'; payload: MessageSent }
+  | { type: 'thread.activity-appended'; payload: { activity: ThreadActivity } }
+  | { type: 'thread.session-set'; payload: { session: ThreadSession | null } }
+  | { type: 'thread.turn-changed'; payload: { turn: ThreadTurn } }
+  | { type: 'thread.meta-updated'; payload: Partial<ThreadSummary> }
+  /** Drops a message and everything after it. */
+  | { type: 'thread.rewound'; payload: { toMessageId: string; at: string } }
+
+export function applyThreadEvent(thread: Thread, event: ThreadEvent): Thread {
+  switch (event.type) {
+    case 'thread.message-sent':
+      return withMessage(thread, event.payload)
+    case 'thread.activity-appended':
+      return withActivity(thread, event.payload.activity)
+    case 'thread.session-set':
+      return { ...thread, session: event.payload.session }
+    case 'thread.turn-changed': {
+      const { turn } = event.payload
+      return {
+        ...thread,
+        latestTurn: turn,
+        updatedAt: turn.completedAt ?? turn.startedAt ?? turn.requestedAt,
+      }
+    }
+    case 'thread.meta-updated':
+      return { ...thread, ...event.payload }
+    case 'thread.rewound':
+      return rewound(thread, event.payload.toMessageId, event.payload.at)
+  }
+}
+
+function withMessage(thread: Thread, { messageId, ...sent }: MessageSent): Thread {
+  const index = thread.messages.findLastIndex(message => message.id === messageId)
+  const held = thread.messages[index]
+  if (!held) {
+    const message: ThreadMessage = { id: messageId, ...sent }
+    const messages = [...thread.messages, message]
+    if (message.role !== 'user') return { ...thread, messages }
+    return { ...thread, messages, latestUserMessageAt: sent.createdAt, updatedAt: sent.createdAt }
+  }
+  const text = sent.streaming ? held.text + sent.text : sent.text || held.text
+  const messages = thread.messages.with(index, {
+    ...held,
+    text,
+    attachments: sent.attachments.length ? sent.attachments : held.attachments,
+    turnId: sent.turnId ?? held.turnId,
+    streaming: sent.streaming,
+    updatedAt: sent.updatedAt,
+  })
+  return { ...thread, messages }
+}
+
+/** An approval or a question and what waits for the user can't drift apart: one follows from the other. */
+function withActivity(thread: Thread, activity: ThreadActivity): Thread {
+  const index = thread.activities.findLastIndex(each => each.id === activity.id)
+  const activities = index < 0 ? [...thread.activities, activity] : thread.activities.with(index, activity)
+  const [, asked, what] = /^(approval|user-input)\.(requested|resolved)$/.exec(activity.kind) ?? []
+  if (!asked) return { ...thread, activities }
+  const requestId = String(activity.payload.requestId)
+  const pendingInteractions = thread.pendingInteractions.map(each =>
+    each.requestId === requestId && what === 'resolved'
+      ? { ...each, status: 'resolved' as const, resolvedAt: activity.createdAt }
+      : each,
+  )
+  if (what === 'requested') {
+    pendingInteractions.push({
+      requestId,
+      kind: asked === 'approval' ? 'approval' : 'user-input',
+      status: 'pending',
+      lifecycleGeneration: String(activity.payload.lifecycleGeneration ?? '1'),
+      createdAt: activity.createdAt,
+      resolvedAt: null,
+    })
+  }
+  return { ...thread, activities, ...waiting(pendingInteractions), updatedAt: activity.createdAt }
+}
+
+function waiting(pendingInteractions: PendingInteraction[]) {
+  const open = (kind: PendingInteraction['kind']) =>
+    pendingInteractions.some(each => each.kind === kind && each.status === 'pending')
+  return {
+    pendingInteractions,
+    hasPendingApprovals: open('approval'),
+    hasPendingUserInput: open('user-input'),
+  }
+}
+
+function rewound(thread: Thread, toMessageId: string, at: string): Thread {
+  const index = thread.messages.findIndex(message => message.id === toMessageId)
+  const first = thread.messages[index]
+  if (!first) return thread
+  const messages = thread.messages.slice(0, index)
+  const activities = thread.activities.filter(activity => activity.createdAt < first.createdAt)
+  const known = new Set(activities.map(activity => activity.payload.requestId))
+  const left = thread.pendingInteractions.filter(each => known.has(each.requestId))
+  const latestUserMessageAt = messages.findLast(message => message.role === 'user')?.createdAt ?? null
+  return { ...thread, messages, activities, ...waiting(left), latestUserMessageAt, updatedAt: at }
+}
+
+export function summaryOf(thread: Thread): ThreadSummary {
+  const { messages: _, activities: __, pendingInteractions: ___, ...summary } = thread
+  return summary
+}

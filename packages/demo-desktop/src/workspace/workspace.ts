@@ -1,0 +1,139 @@
+// The projects and threads of this desktop, and what its lists hear when one of them changes.
+import type { Clock, Stop } from '../clock.ts'
+import type { Kept, Memory } from '../keep.ts'
+import type { DesktopProject, ShellChange, SidebarOrder, Thread } from './records.ts'
+import { applyThreadEvent, summaryOf, type ThreadEvent } from './threadEvents.ts'
+
+type ProjectEvent =
+  { type: 'project.put'; project: DesktopProject } | { type: 'project.removed'; projectId: string }
+
+export type KeptThread = Kept<Thread, ThreadEvent>
+
+export interface Sample {
+  projects: DesktopProject[]
+  threads: Thread[]
+  pinned: string[]
+}
+
+const THREAD = 'thread:'
+
+export class Workspace {
+  readonly projects: Kept<DesktopProject[], ProjectEvent>
+  readonly sidebar: Kept<SidebarOrder, SidebarOrder>
+  private readonly memory: Memory
+  private readonly clock: Clock
+  private readonly threads = new Map<string, KeptThread>()
+  private readonly listeners = new Set<(change: ShellChange) => void>()
+
+  constructor(memory: Memory, clock: Clock, sample: () => Sample) {
+    this.memory = memory
+    this.clock = clock
+    const first = memory.names('projects').length ? null : sample()
+    this.projects = memory.keep<DesktopProject[], ProjectEvent>(
+      'projects',
+      () => first?.projects ?? [],
+      applyProjectEvent,
+    )
+    this.sidebar = memory.value('sidebar', () => ({
+      items: (first?.pinned ?? []).map((id, index) => ({
+        itemType: 'thread',
+        key: `thread:${id}`,
+        destination: 'pinned',
+        sectionId: null,
+        sortOrder: index,
+      })),
+      revision: 1,
+    }))
+    for (const thread of first?.threads ?? []) this.hold(thread)
+    for (const name of memory.names(THREAD)) this.open(name.slice(THREAD.length))
+    this.projects.follow(event =>
+      this.tell(
+        event.type === 'project.put'
+          ? { kind: 'project-upserted', project: event.project }
+          : { kind: 'project-removed', projectId: event.projectId },
+      ),
+    )
+    this.sidebar.follow(({ items, revision }) =>
+      this.tell({
+        kind: 'sidebar-order-changed',
+        sidebarOrderItems: items,
+        sidebarOrderRevision: revision,
+      }),
+    )
+  }
+
+  /** The current time as records carry it. */
+  at(): string {
+    return new Date(this.clock.now()).toISOString()
+  }
+
+  project(id: string): DesktopProject | undefined {
+    return this.projects.now.find(project => project.id === id)
+  }
+
+  thread(id: string): KeptThread | undefined {
+    return this.threads.get(id)
+  }
+
+  allThreads(): Thread[] {
+    return [...this.threads.values()].map(kept => kept.now)
+  }
+
+  addThread(thread: Thread): KeptThread {
+    const kept = this.hold(thread)
+    this.tell({ kind: 'thread-upserted', thread: summaryOf(thread) })
+    return kept
+  }
+
+  removeThread(id: string): void {
+    if (!this.threads.delete(id)) return
+    this.memory.forget(THREAD + id)
+    this.tell({ kind: 'thread-removed', threadId: id })
+  }
+
+  follow(listener: (change: ShellChange) => void): Stop {
+    this.listeners.add(listener)
+    return () => {
+      this.listeners.delete(listener)
+    }
+  }
+
+  private hold(thread: Thread): KeptThread {
+    return this.open(thread.id, thread)
+  }
+
+  private open(id: string, start?: Thread): KeptThread {
+    const held = this.threads.get(id)
+    if (held) return held
+    const kept = this.memory.keep<Thread, ThreadEvent>(
+      THREAD + id,
+      () => {
+        if (!start) throw new Error(`There is no thread ${id}.`)
+        return start
+      },
+      applyThreadEvent,
+    )
+    this.threads.set(id, kept)
+    let told = JSON.stringify(summaryOf(kept.now))
+    kept.follow((event, now) => {
+      // Streamed text changes nothing that a list shows.
+      if (event.type === 'thread.message-sent' && event.payload.streaming) return
+      const thread = summaryOf(now)
+      const next = JSON.stringify(thread)
+      if (next === told) return
+      told = next
+      this.tell({ kind: 'thread-upserted', thread })
+    })
+    return kept
+  }
+
+  private tell(change: ShellChange): void {
+    for (const listener of [...this.listeners]) listener(change)
+  }
+}
+
+function applyProjectEvent(projects: DesktopProject[], event: ProjectEvent): DesktopProject[] {
+  if (event.type === 'project.removed') return projects.filter(project => project.id !== event.projectId)
+  const index = projects.findIndex(project => project.id === event.project.id)
+  return index < 0 ? [...projects, event.project] : projects.with(index, event.project)
+}
