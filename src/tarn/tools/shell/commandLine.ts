@@ -97,7 +97,7 @@ export function deriveCommandScript(line: string): string {
 
 /** "cat a" of "cat a | head && rm b". */
 export function firstShellCommandSegment(line: string): string {
-  const { parts } = splitAtOperators(line, 'posix')
+  const { parts } = splitAtOperators(line, 'posix', true)
   return parts.find(part => part.trim())?.trim() ?? ''
 }
 

@@ -1,0 +1,278 @@
+// A shell command line as a verb and what it was about: "Searched", "for TODO in src".
+import { fileNameOf } from '@/tarn/files/kinds'
+import { compactPath } from '@/tarn/files/paths'
+import {
+  CMD_READ_FILE_COMMAND_TOOLS,
+  deriveCommandReadTargets,
+  deriveCommandScript,
+  FIND_COMMAND_TOOLS,
+  firstCommandExecutable,
+  firstShellCommandSegment,
+  nameCalledProgram,
+  POSIX_READ_FILE_COMMAND_TOOLS,
+  POWERSHELL_READ_FILE_COMMAND_TOOLS,
+  resolveCommandVisualKind,
+  SEARCH_COMMAND_TOOLS,
+  splitToolAndArgs,
+  stripCommandDisplayWrappers,
+  tokenizeCommandArgs,
+  unwrapShellCommandIfPresent,
+} from '@/tarn/tools/shell/commandLine'
+import { localizeToolHeading, VERBS, type VerbPair } from './headings'
+
+export interface ReadableCommandDisplay {
+  verb: string
+  target: string
+  fullCommand: string
+}
+
+export interface CommandRowParts {
+  heading: string
+  object: string
+  /** The object is the command line itself, not what the command did. */
+  literal: boolean
+  /** The object is a command line or names files. */
+  mono: boolean
+}
+
+type Reading = readonly [verb: VerbPair, target: string]
+
+const CHINESE_TARGET_WORDS: ReadonlyMap<string, string> = new Map([
+  ['file', '文件'],
+  ['files', '文件'],
+  ['directory', '目录'],
+  ['changes', '更改'],
+  ['commit', '提交'],
+  ['git history', 'Git 历史'],
+  ['to remote', '到远程仓库'],
+  ['from remote', '从远程仓库'],
+  ['branch', '分支'],
+])
+
+const READ_COMMAND_TOOLS: ReadonlySet<string> = new Set([
+  ...POSIX_READ_FILE_COMMAND_TOOLS,
+  ...POWERSHELL_READ_FILE_COMMAND_TOOLS,
+  ...CMD_READ_FILE_COMMAND_TOOLS,
+])
+
+/** Programs that are about the last path they name. */
+const PATH_COMMANDS: ReadonlyMap<string, Reading> = new Map([
+  ['ls', [VERBS.list, 'directory']],
+  ['mkdir', [VERBS.create, 'directory']],
+  ['rm', [VERBS.remove, 'file']],
+  ['cp', [VERBS.copy, 'file']],
+  ['mv', [VERBS.move, 'file']],
+])
+
+const GIT_COMMANDS: ReadonlyMap<string, Reading> = new Map([
+  ['status', [VERBS.check, 'git status']],
+  ['diff', [VERBS.compare, 'changes']],
+  ['show', [VERBS.inspect, 'commit']],
+  ['log', [VERBS.review, 'git history']],
+  ['add', [VERBS.stage, 'changes']],
+  ['commit', [VERBS.commit, 'changes']],
+  ['push', [VERBS.push, 'to remote']],
+  ['pull', [VERBS.pull, 'from remote']],
+])
+
+const RUNTIMES: ReadonlySet<string> = new Set(['node', 'bun', 'deno', 'python', 'python3', 'ruby', 'perl'])
+const HERE_DOCUMENT = /(?:^|\s)<<-?\s*['"]?\w/
+
+const fixedCommandTarget = (word: string, language: string) =>
+  (language === 'zh-CN' && CHINESE_TARGET_WORDS.get(word)) || word
+
+/** A path as a step speaks of it. */
+function readablePath(path: string, language: string): string {
+  const isChinese = language === 'zh-CN'
+  if (/^\.[\\/]*$/.test(path)) return isChinese ? '当前文件夹' : 'this folder'
+  if (/^\.\.[\\/]*$/.test(path)) return isChinese ? '上级文件夹' : 'the folder above'
+  return compactPath(path.replace(/^(?:\.[\\/]+)+/, '')) || path
+}
+
+function cutTo(length: number, text: string, end = '...'): string {
+  return text.length <= length ? text : text.slice(0, length - 3).trimEnd() + end
+}
+
+const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+const shortCommand = (command: string) => cutTo(140, onOneLine(command))
+
+/** The command without the shell that runs it and what is set up before it. */
+export function deriveInlineCommandCall(line: string): string {
+  return stripCommandDisplayWrappers(unwrapShellCommandIfPresent(line))
+}
+
+export function deriveReadableCommandDisplay(
+  line: string,
+  running = false,
+  language = 'en',
+): ReadableCommandDisplay {
+  const [verb, target] = readCommand(line, language)
+  return { verb: localizeToolHeading(verb[running ? 1 : 0], language), target, fullCommand: line }
+}
+
+function readCommand(line: string, language: string): Reading {
+  const command = deriveInlineCommandCall(line)
+  const [program, rest] = splitToolAndArgs(firstShellCommandSegment(command))
+  const args = tokenizeCommandArgs(rest)
+  if (READ_COMMAND_TOOLS.has(program)) {
+    const files = deriveCommandReadTargets(line)
+    return files ? [VERBS.read, files.join(', ')] : [VERBS.run, deriveLiteralCommand(line)]
+  }
+  if (SEARCH_COMMAND_TOOLS.has(program)) {
+    const { pattern, path } = extractSearchPatternAndPath(args, language)
+    return [VERBS.search, searchTarget(pattern, path, language)]
+  }
+  if (FIND_COMMAND_TOOLS.has(program)) return [VERBS.find, findTarget(program, args, language)]
+  const aboutPath = PATH_COMMANDS.get(program)
+  if (aboutPath) {
+    const path = args.findLast(arg => !arg.startsWith('-'))
+    return [aboutPath[0], path ? readablePath(path, language) : fixedCommandTarget(aboutPath[1], language)]
+  }
+  if (program === 'git') return readGit(args, language)
+  if (program === 'osascript') return [VERBS.run, 'AppleScript']
+  const isScript = HERE_DOCUMENT.test(command) || args.some(arg => /^-(?:[ec]$|e=)/.test(arg))
+  if (RUNTIMES.has(program) && isScript)
+    return [VERBS.run, `${program.replace('python3', 'python')} ${language === 'zh-CN' ? '脚本' : 'script'}`]
+  return [VERBS.run, shortCommand(command)]
+}
+
+function readGit(args: readonly string[], language: string): Reading {
+  let at = 0
+  for (; /^(?:-[Cc]|--)/.test(args[at] ?? ''); at++)
+    if (/^(?:-[Cc]|--git-dir|--work-tree)$/.test(args[at] ?? '')) at++
+  const subcommand = args[at]?.toLowerCase() ?? ''
+  const known = GIT_COMMANDS.get(subcommand)
+  if (known) return [known[0], fixedCommandTarget(known[1], language)]
+  if (subcommand === 'checkout' || subcommand === 'switch')
+    return [
+      VERBS.switchTo,
+      args
+        .slice(at + 1)
+        .at(-1)
+        ?.trim() || fixedCommandTarget('branch', language),
+    ]
+  return [VERBS.run, shortCommand(['git', ...args.slice(at)].join(' '))]
+}
+
+const FIND_OPTIONS_WITH_VALUE: ReadonlySet<string> = new Set([
+  '-maxdepth',
+  '-mindepth',
+  '-name',
+  '-type',
+  '-path',
+])
+
+// "find" is told where to look first, "fd" what to look for.
+function findTarget(program: string, args: readonly string[], language: string): string {
+  const files = fixedCommandTarget('files', language)
+  const [first] = withoutOptions(args, FIND_OPTIONS_WITH_VALUE)
+  if (!first) return files
+  const path = readablePath(first, language)
+  if (program !== 'find') return path
+  if (language !== 'zh-CN') return `${files} in ${path}`
+  return `${path}${/\w$/.test(path) ? ' ' : ''}中的${files}`
+}
+
+const SEARCH_OPTIONS_WITH_VALUE: ReadonlySet<string> = new Set(
+  '-t -g --type --glob -m --max-count -A -B -C'.split(' '),
+)
+
+function withoutOptions(args: readonly string[], withValue: ReadonlySet<string>): string[] {
+  return args.filter((arg, at) => !arg.startsWith('-') && !withValue.has(args[at - 1] ?? ''))
+}
+
+interface SearchWords {
+  pattern?: string
+  path?: string
+}
+
+function extractSearchPatternAndPath(args: readonly string[], language: string): SearchWords {
+  const here = readablePath('.', language)
+  const onlyListsFiles = args.includes('--files')
+  let pattern: string | undefined
+  let path: string | undefined
+  for (const word of withoutOptions(args, SEARCH_OPTIONS_WITH_VALUE)) {
+    if (!onlyListsFiles && pattern === undefined && normalizeSearchPatternToken(word)) pattern = word
+    else if (path === undefined || path === here) path = normalizeSearchPathToken(word, language) ?? path
+  }
+  if (pattern && path === here && /[\\/]|^\./.test(pattern)) return { path: readablePath(pattern, language) }
+  return { pattern: pattern && normalizeSearchPatternToken(pattern), path }
+}
+
+/** Absent for "." and the like, which name a place. */
+function normalizeSearchPatternToken(word: string): string | undefined {
+  const pattern = word.trim()
+  return /[^.\\/]/.test(pattern) ? cutTo(30, pattern) : undefined
+}
+
+function normalizeSearchPathToken(word: string, language: string): string | undefined {
+  return word.trim() ? readablePath(word.trim(), language) : undefined
+}
+
+function searchTarget(pattern: string | undefined, path: string | undefined, language: string): string {
+  if (!pattern && !path) return fixedCommandTarget('files', language)
+  if (language === 'zh-CN') return pattern && path ? `${pattern}（${path}）` : (pattern ?? path ?? '')
+  return [pattern && `for ${pattern}`, path && `in ${path}`].filter(Boolean).join(' ')
+}
+
+/** For a search tool that reports what it searched for, and where. */
+export function describeSearchToolTarget(search: SearchWords, language = 'en'): string | undefined {
+  const pattern = normalizeSearchPatternToken(search.pattern ?? '')
+  const path = normalizeSearchPathToken(search.path ?? '', language)
+  return pattern || path ? searchTarget(pattern, path, language) : undefined
+}
+
+export function deriveLiteralCommand(line: string): string {
+  return nameCalledProgram(onOneLine(deriveCommandScript(line)))
+}
+
+/** A few English words for a place that has no room for the command. */
+export function deriveFriendlyCommandTarget(line: string): string {
+  const program = firstCommandExecutable(line).replace(/\.exe$/, '')
+  if (program === 'pwsh' || program === 'powershell') return 'PowerShell'
+  if (program === 'cmd') return 'Command Prompt'
+  return cutTo(72, deriveReadableCommandDisplay(line).target.trim(), '…')
+}
+
+export function commandRowParts(
+  line: string,
+  running: boolean,
+  language: string,
+): CommandRowParts | undefined {
+  const heading = (verb: VerbPair) => localizeToolHeading(verb[running ? 1 : 0], language)
+  const files = deriveCommandReadTargets(line)
+  if (files) return { heading: heading(VERBS.read), object: fileNames(files), literal: false, mono: true }
+  if (resolveCommandVisualKind(line) === 'search') {
+    const [verb, target] = readCommand(line, language)
+    if (verb !== VERBS.run) return { heading: heading(verb), object: target, literal: false, mono: false }
+  }
+  const command = deriveLiteralCommand(line)
+  return command ? { heading: heading(VERBS.run), object: command, literal: true, mono: true } : undefined
+}
+
+export const fileNames = (paths: readonly string[]) => paths.map(fileNameOf).filter(Boolean).join(', ')
+
+export interface FailedReadParts {
+  heading: string
+  object: string
+}
+
+/** Takes the files as one text, joined by ", ". */
+export function failedReadRowParts(target: string, isMissing: boolean, language = 'en'): FailedReadParts {
+  const heading =
+    language === 'zh-CN' ? (isMissing ? '没找到' : '读不到') : isMissing ? "Couldn't find" : "Couldn't read"
+  return { heading, object: fileNames(target.split(', ').map(path => path.trim())) }
+}
+
+export function failedReadRowText(target: string, isMissing: boolean, language = 'en'): string {
+  const { heading, object } = failedReadRowParts(target, isMissing, language)
+  if (object) return `${heading} ${object}`
+  return language === 'zh-CN' ? `${heading}文件` : `${heading} file`
+}
+
+const NOT_FOUND =
+  /no such file|not found|cannot find|could not find|does not exist|ENOENT|PathNotFound|ObjectNotFound|找不到|不存在/i
+
+export function isNotFoundToolFailureText(...texts: readonly unknown[]): boolean {
+  return texts.some(text => typeof text === 'string' && NOT_FOUND.test(text))
+}
