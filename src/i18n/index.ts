@@ -1,2 +1,2 @@
 // The front door of the app's texts: an English sentence is the key of its translation.
-export { getLanguage, t, useT } from './translate'
+export { formatLocale, getLanguage, t, useT } from './translate'

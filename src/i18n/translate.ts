@@ -13,5 +13,6 @@ export function useT(): typeof t {
 }
 
 export const getLanguage = (): 'en' | 'zh' => 'en'
+export const formatLocale = (): string => (getLanguage() === 'zh' ? 'zh-CN' : 'en-US')
 export const isKnownText = (_text: string): boolean => false
 export const tMaybe = (text: string): string => text

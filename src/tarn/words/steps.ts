@@ -1,0 +1,222 @@
+// Every step of an agent's work as a sentence, and as the verb and object of a row.
+import { getLanguage, t } from '@/i18n'
+import type { WorkStep } from '@/tarn/conversation/types'
+import { baseName } from '@/tarn/files/paths'
+import { deriveCommandReadTargets } from '@/tarn/tools/shell/commandLine'
+import { isTarnAppsServer, TARN_APPS_DISPLAY_NAME } from './appsServer'
+import { summarizeCommandDisplay } from './commandSummary'
+import {
+  commandRowParts,
+  failedReadRowParts,
+  failedReadRowText,
+  fileNames,
+  isNotFoundToolFailureText,
+} from './commands'
+import { localizeTarnAppsToolAction, localizeToolHeading, VERBS, type VerbPair } from './headings'
+import type { Language } from './messages'
+import { turnWorkMessage } from './plan'
+
+export interface StepRowParts {
+  verb: string
+  object?: string
+  /** The object is a command line or names files. */
+  mono?: true
+}
+
+const ROW_LENGTH = 72
+const cut = (text: string) => (text.length > ROW_LENGTH ? `${text.slice(0, ROW_LENGTH - 1)}…` : text)
+
+// Part of the wording takes "zh-CN", as locales are written.
+const locale = () => (getLanguage() === 'zh' ? 'zh-CN' : 'en')
+
+// A target that only repeats what kind of step it is says nothing.
+const GENERIC_TARGETS: ReadonlyMap<string, RegExp> = new Map([
+  ['read', /^(?:read|reading|read[_\s-]?file|read a file|view|view[_\s-]?file|读取|正在读取|读取文件)$/i],
+  ['edit', /^(?:edit|editing|edited|edit[_\s-]?file|edited a file|编辑|正在编辑)$/i],
+  ['write', /^(?:write|writing|write[_\s-]?file|created|created a file|新建|写入)$/i],
+  ['search', /^(?:search|searching|searched|grep|glob|find|ls|搜索|查找)$/i],
+  ['run', /^(?:run|running|bash|shell|exec|command|ran a command|运行)$/i],
+])
+
+function targetOf({ target, action }: WorkStep): string | undefined {
+  const text = target?.trim()
+  return text && !GENERIC_TARGETS.get(action)?.test(text) ? text : undefined
+}
+
+function siteOf(url: string): string {
+  const host = /^[a-z]+:\/\/([^/?#]+)/i.exec(url)?.[1]
+  return host?.replace(/^www\./i, '') ?? url
+}
+
+function fileOf(step: WorkStep): string | undefined {
+  const path = targetOf(step) ?? step.filePath
+  return path ? baseName(path) : undefined
+}
+
+function heading([done, running]: VerbPair, isRunning = false): string {
+  return localizeToolHeading(isRunning ? running : done, locale())
+}
+
+function appToolOf({ mcpServer, mcpTool }: WorkStep): string | undefined {
+  return [mcpServer, mcpTool].filter(Boolean).join(' · ') || undefined
+}
+
+// "Tarn Apps: Find app actions": the server behind it has names that say nothing to a person.
+function connectedAppHeading({ mcpServer, mcpTool }: WorkStep): string | undefined {
+  if (!mcpTool || !isTarnAppsServer(mcpServer)) return undefined
+  const action = localizeTarnAppsToolAction(mcpTool, locale())
+  return getLanguage() === 'zh' ? `Tarn 应用：${action}` : `${TARN_APPS_DISPLAY_NAME}: ${action}`
+}
+
+export function formatMessageRowLine(sender: string, language: Language): string {
+  const name = sender.trim()
+  if (language === 'zh') return name ? `已收到来自 ${name} 的消息` : '已收到消息'
+  return name ? `Received message from ${name}` : 'Received message'
+}
+
+/** The names of the files that the step reads, perhaps empty; absent for a step that reads none. */
+export function readStepTarget(step: WorkStep): string | undefined {
+  const files = step.command ? deriveCommandReadTargets(step.command) : null
+  if (files?.length) return fileNames(files)
+  return step.action === 'read' ? (fileOf(step) ?? '') : undefined
+}
+
+export function isFailedReadStep(step: WorkStep): boolean {
+  return !!step.failed && !step.declined && !step.tarnLabel && readStepTarget(step) !== undefined
+}
+
+const isMissingFile = ({ output, detail }: WorkStep) => isNotFoundToolFailureText(output, detail)
+
+export function stepText(step: WorkStep): string {
+  if (step.declined) return t("Not run: you didn't allow it")
+  if (step.message) return formatMessageRowLine(step.message.sender, getLanguage())
+  if (step.tarnLabel)
+    return step.browserUrl ? `${step.tarnLabel} · ${siteOf(step.browserUrl)}` : step.tarnLabel
+  if (isFailedReadStep(step))
+    return failedReadRowText(readStepTarget(step) ?? '', isMissingFile(step), locale())
+  const command = step.command && commandRowParts(step.command, !!step.running, locale())
+  if (command) return command.object ? `${command.heading} ${command.object}` : command.heading
+  return sentenceOf(step)
+}
+
+function sentenceOf(step: WorkStep): string {
+  const target = targetOf(step)
+  const site = target ?? (step.browserUrl && siteOf(step.browserUrl))
+  const file = fileOf(step)
+  switch (step.action) {
+    case 'run':
+      return ranSentence(target)
+    case 'read':
+      return file ? `${heading(VERBS.read)} ${file}` : t('Read a file')
+    case 'edit':
+      return file ? `${heading(VERBS.edit)} ${file}` : t('Edited a file')
+    case 'write':
+      return file ? `${heading(VERBS.create)} ${file}` : t('Created a file')
+    case 'search':
+      return target ? t('Searched for “{query}”', { query: target }) : t('Searched the files')
+    case 'web':
+      return target ? t('Searched the web for “{query}”', { query: target }) : t('Searched the web')
+    case 'fetch':
+      return site ? t('Read a page on {site}', { site }) : t('Read a web page')
+    case 'browser':
+      return site ? t('Browser preview: {target}', { target: site }) : t('Browser preview')
+    case 'computer':
+      return target ? t('Computer control: {target}', { target }) : t('Controlled the computer')
+    case 'agent':
+      return target ? `${target} ${agentStatus(step)}` : agentStatus(step)
+    case 'task':
+      return target ? t('Background task: {task}', { task: target }) : t('Ran a background task')
+    case 'skill':
+      return target ? t('Used skill: {skill}', { skill: target }) : t('Used a skill')
+    case 'plan':
+      return target ? t('Updated plan: {target}', { target }) : t('Updated plan')
+    case 'app': {
+      const tool = appToolOf(step) ?? target
+      return connectedAppHeading(step) ?? (tool ? t('Used an app: {tool}', { tool }) : t('Used an app'))
+    }
+    case 'image':
+      return t('Made an image')
+    case 'video':
+      return t('Made a video')
+    case 'look':
+      return t('Looked at an image')
+    case 'think':
+      return t('Thought it through')
+    case 'event':
+      return eventSentence(target)
+    case 'tool': {
+      const tool = appToolOf(step)
+      return tool ? t('Used an app: {tool}', { tool }) : step.label || t('Used a tool')
+    }
+  }
+}
+
+function ranSentence(command: string | undefined): string {
+  if (!command) return t('Ran a command')
+  const summary = summarizeCommandDisplay(command)
+  if (summary && 'sentence' in summary) return summary.sentence
+  return t('Ran {command}', { command: summary?.literal ?? cut(command) })
+}
+
+function agentStatus({ running, failed }: WorkStep): string {
+  const status = running ? 'working' : failed ? 'failed' : 'done'
+  return turnWorkMessage(getLanguage(), `zarovezConversations.subagents.status.${status}`)
+}
+
+function eventSentence(event: string | undefined): string {
+  if (event === 'context-compaction') return t('Made room in the conversation')
+  if (event === 'model.rerouted') return t('Switched to another model')
+  return t('Something changed in the conversation')
+}
+
+export function stepRowParts(step: WorkStep): StepRowParts {
+  if (step.declined || step.message) return { verb: stepText(step) }
+  if (step.tarnLabel) return parts(step.tarnLabel, step.browserUrl && siteOf(step.browserUrl))
+  if (isFailedReadStep(step)) {
+    const target = readStepTarget(step) ?? ''
+    const failed = failedReadRowParts(target, isMissingFile(step), locale())
+    return failed.object ? parts(failed.heading, failed.object, true) : { verb: stepText(step) }
+  }
+  const command = step.command && commandRowParts(step.command, !!step.running, locale())
+  if (!command) return actionRowParts(step)
+  return command.literal && step.description
+    ? parts(command.heading, cut(step.description))
+    : parts(command.heading, command.object, command.mono)
+}
+
+function parts(verb: string, object: string | undefined, mono = false): StepRowParts {
+  return object ? { verb, object, ...(mono && { mono: true }) } : { verb }
+}
+
+function actionRowParts(step: WorkStep): StepRowParts {
+  const { action, running } = step
+  const target = targetOf(step)
+  const file = fileOf(step)
+  if (file && action === 'read') return parts(heading(VERBS.read, running), file, true)
+  if (file && action === 'edit') return parts(heading(VERBS.edit, running), file, true)
+  if (file && action === 'write') return parts(heading(VERBS.create, running), file, true)
+  if (action === 'run' && step.description) return parts(heading(VERBS.run, running), cut(step.description))
+  if (target && action === 'run') return parts(heading(VERBS.run, running), cut(target), true)
+  if (target && action === 'search') return parts(heading(VERBS.search, running), target)
+  if (target && action === 'web') return parts(t('Searched the web'), target)
+  const tool = action === 'app' && !connectedAppHeading(step) && (appToolOf(step) ?? target)
+  if (tool) return parts(getLanguage() === 'zh' ? '已使用' : 'Used', tool)
+  return { verb: stepText(step) }
+}
+
+/** The words before a command that is drawn as it is, and the command; absent for every other step. */
+export function commandStepParts(step: WorkStep): { prefix: string; command: string } | undefined {
+  if (step.action !== 'run' || step.declined || step.tarnLabel) return undefined
+  if (step.command) {
+    const row = commandRowParts(step.command, !!step.running, locale())
+    return row?.literal ? { prefix: `${row.heading} `, command: row.object } : undefined
+  }
+  const target = targetOf(step)
+  const summary = target ? summarizeCommandDisplay(target) : null
+  if (!target || (summary && 'sentence' in summary)) return undefined
+  const [prefix, rest] = t('Ran {command}', { command: '\0' }).split('\0')
+  return {
+    prefix: rest === undefined || prefix === undefined ? `${t('Ran a command')} ` : prefix,
+    command: summary?.literal ?? cut(target),
+  }
+}

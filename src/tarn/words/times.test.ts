@@ -1,0 +1,65 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { formatMetricCount, groupDigits, hasTurnMetrics, turnMetricsSheet } from './metrics'
+import { dayStamp, formatClockTime, formatElapsed } from './times'
+
+const language = vi.hoisted(() => ({ now: 'en' }))
+vi.mock('@/i18n', async original => ({
+  ...(await original<typeof import('@/i18n')>()),
+  getLanguage: () => language.now,
+  formatLocale: () => (language.now === 'zh' ? 'zh-CN' : 'en-US'),
+}))
+beforeEach(() => {
+  language.now = 'en'
+})
+
+test.each([
+  [-5, '1s'],
+  [500, '1s'],
+  [1500, '2s'],
+  [59_499, '59s'],
+  [61_000, '1m 1s'],
+  [3_661_000, '61m 1s'],
+])('%d ms read "%s"', (ms, text) => expect(formatElapsed(ms)).toBe(text))
+
+test('whole minutes have a text of their own, and no time has none', () => {
+  expect(formatElapsed(59_500)).toBe(formatElapsed(60_000))
+  expect(formatElapsed(undefined)).toBeUndefined()
+})
+
+test('a day is named against now, and against the next day once it has begun', () => {
+  const at = (day: number, hour = 12) => new Date(2026, 2, day, hour).getTime()
+  expect(dayStamp(at(10), at(10, 23))).toEqual(['Today', formatClockTime(at(10))])
+  expect(dayStamp(at(9, 23), at(10, 0))[0]).toBe('Yesterday')
+  expect(dayStamp(at(10), at(11, 0))[0]).toBe('Yesterday')
+  expect(dayStamp(at(11), at(10))[0]).toBe('Wed, Mar 11')
+  expect(dayStamp(new Date(2024, 0, 5).getTime(), at(10))[0]).toBe('Fri, Jan 5, 2024')
+  language.now = 'zh'
+  expect(dayStamp(at(11), at(10))[0]).toMatch(/3月11日/)
+})
+
+test.each([
+  [999, '999'],
+  [1049, '1K'],
+  [1050, '1.1K'],
+  [1150, '1.1K'],
+  [1250, '1.3K'],
+  [999_999, '1000K'],
+  [1_500_000, '1.5M'],
+  [2e9, '2B'],
+  [-4, '0'],
+])('%d tokens read "%s"', (count, text) => expect(formatMetricCount(count)).toBe(text))
+
+test('the sheet of a turn shows what is known', () => {
+  expect(groupDigits(1234567.4)).toBe('1,234,567')
+  expect(turnMetricsSheet({ outputTokens: 1200, cacheHitPercent: 87.5 }, 4000)).toEqual({
+    highlights: [
+      { label: 'Cache hit', value: '88', unit: '%' },
+      { label: 'Output speed', value: '300', unit: 'tok/s' },
+      { label: 'Duration', value: '4s' },
+    ],
+    tokens: [{ label: 'Output', value: '1,200' }],
+  })
+  expect(turnMetricsSheet({ inputTokens: 0 }, 0).highlights).toEqual([{ label: 'Duration', value: '1s' }])
+  expect(hasTurnMetrics({ inputTokens: 0, outputTokens: 0 })).toBe(false)
+  expect(hasTurnMetrics({ cacheHitPercent: 0 })).toBe(true)
+})
