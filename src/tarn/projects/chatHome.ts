@@ -1,0 +1,90 @@
+// Chats without a project belong to one project of the computer too: "Home", in the user's home folder.
+import type { DesktopProject, Thread } from '../live/records'
+import { workspaceRootsEqual } from './workspaceRoots'
+
+/** What the computer says of its folders. */
+export interface WorkspacePaths {
+  homeDir: string | null
+  /** Where chats work, when the computer has a folder for them. */
+  chatWorkspaceRoot: string | null
+}
+
+/** Sent to the computer as it is, whatever the phone's language. */
+export const CHAT_HOME_TITLE = 'Home'
+
+type PlaceFields = Pick<DesktopProject, 'title' | 'workspaceRoot' | 'kind'>
+
+function isAtChatRoot({ workspaceRoot }: PlaceFields, paths: WorkspacePaths): boolean {
+  const home = paths.homeDir?.trim()
+  if (!home) return false
+  const chats = paths.chatWorkspaceRoot?.trim() || home
+  return workspaceRootsEqual(workspaceRoot, chats) || workspaceRootsEqual(workspaceRoot, home)
+}
+
+export function isChatHomeCandidate(project: PlaceFields, paths: WorkspacePaths): boolean {
+  return (project.kind === 'chat' || project.title === CHAT_HOME_TITLE) && isAtChatRoot(project, paths)
+}
+
+/** A "Home" that was made as a project, before it was marked as the place for chats. */
+function isUnmarkedChatHome(project: PlaceFields, paths: WorkspacePaths | null): boolean {
+  return (
+    paths !== null &&
+    (project.kind ?? 'project') === 'project' &&
+    project.title === CHAT_HOME_TITLE &&
+    isAtChatRoot(project, paths)
+  )
+}
+
+/** One of the user's own projects. */
+export function isOrdinaryProject(project: PlaceFields, paths: WorkspacePaths | null): boolean {
+  return (project.kind ?? 'project') === 'project' && !isUnmarkedChatHome(project, paths)
+}
+
+export function isChatContainer(project: PlaceFields, paths: WorkspacePaths | null): boolean {
+  return project.kind === 'chat' || isUnmarkedChatHome(project, paths)
+}
+
+/** Group projects are neither: they hold Tarnbots and hubs. */
+export function placesOf<Project extends PlaceFields>(
+  projects: Iterable<Project>,
+  paths: WorkspacePaths | null,
+): { own: Project[]; containers: Project[] } {
+  const own: Project[] = []
+  const containers: Project[] = []
+  for (const project of projects) {
+    if (isOrdinaryProject(project, paths)) own.push(project)
+    else if (isChatContainer(project, paths)) containers.push(project)
+  }
+  return { own, containers }
+}
+
+/** The id of the project that serves best: one that chats were already held in, before all. */
+export function findChatHome(
+  projects: Iterable<DesktopProject>,
+  threads: Iterable<Pick<Thread, 'projectId'>>,
+  paths: WorkspacePaths,
+): string | null {
+  const used = new Set([...threads].map(({ projectId }) => projectId))
+  const home = paths.homeDir?.trim()
+  let best: { id: string; score: number } | null = null
+  for (const project of projects) {
+    if (!isChatHomeCandidate(project, paths)) continue
+    const score =
+      (used.has(project.id) ? 8 : 0) +
+      (project.kind === 'chat' ? 4 : 0) +
+      (home && workspaceRootsEqual(project.workspaceRoot, home) ? 2 : 0) +
+      (project.title === CHAT_HOME_TITLE ? 1 : 0)
+    if (!best || score > best.score) best = { id: project.id, score }
+  }
+  return best?.id ?? null
+}
+
+const REFUSAL_HEAD = "Orchestration command invariant failed (project.create): Project '"
+const REFUSAL_MIDDLE = "' already uses workspace root '"
+
+/** The project that has the folder already, as the computer's refusal names it. */
+export function duplicateProjectId(message: string): string | null {
+  if (!message.startsWith(REFUSAL_HEAD)) return null
+  const end = message.indexOf(REFUSAL_MIDDLE, REFUSAL_HEAD.length + 1)
+  return end < 0 ? null : message.slice(REFUSAL_HEAD.length, end)
+}

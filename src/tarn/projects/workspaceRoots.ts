@@ -1,0 +1,72 @@
+// Folders on the computer, compared the way that computer compares them.
+export interface RootOptions {
+  /** "darwin", "win32" …; without it each path tells by its own form whether it is a Windows one. */
+  platform?: string
+}
+
+const DRIVE_ROOT = /^[a-z]:\/+$/i
+const WINDOWS_FORM = /^(?:[a-z]:(?:[/\\]|$)|\\\\|\/\/)/i
+
+/** Empty for an empty root. */
+export function normalizeWorkspaceRootForComparison(root: string, { platform }: RootOptions = {}): string {
+  const trimmed = root.trim()
+  if (!trimmed) return ''
+  const path = tidy(trimmed.replace(/\\/g, '/'))
+  // macOS shows the same folder under both names.
+  const shown = platform === 'darwin' ? path.replace(/^\/private(?=\/(?:var|tmp)\/)/, '') : path
+  const foldsCase = platform ? platform === 'win32' : WINDOWS_FORM.test(trimmed)
+  return foldsCase ? shown.toLowerCase() : shown
+}
+
+/** One slash between names and none at the end; roots keep theirs. */
+function tidy(path: string): string {
+  if (DRIVE_ROOT.test(path)) return `${path.slice(0, 2)}/`
+  const prefix = path.startsWith('//') ? '//' : path.startsWith('/') ? '/' : ''
+  return prefix + path.split('/').filter(Boolean).join('/')
+}
+
+export function workspaceRootsEqual(one: string, other: string, options?: RootOptions): boolean {
+  return (
+    normalizeWorkspaceRootForComparison(one, options) === normalizeWorkspaceRootForComparison(other, options)
+  )
+}
+
+export function isWorkspaceRootWithin(root: string, parent: string, options?: RootOptions): boolean {
+  const inner = normalizeWorkspaceRootForComparison(root, options)
+  const outer = normalizeWorkspaceRootForComparison(parent, options)
+  if (!inner || !outer) return false
+  return inner === outer || inner.startsWith(outer.endsWith('/') ? outer : `${outer}/`)
+}
+
+/** The folder that holds the desktop's scratch workspaces. */
+export const SCRATCH_WORKSPACES_DIRNAME = 'tarn-codex-workspaces'
+
+const ABSOLUTE = /^(?:\/|[a-z]:\/)/i
+const INTERNAL =
+  /\/(?:appdata\/local\/tarn\/cache|library\/caches\/tarn|\.cache\/tarn)(?:\/|$)|(?:^|\/)\.tarn(?:-[^/]+)?(?:\/|$)/i
+
+/** A folder that the desktop made for a chat without a project. */
+export function isScratchWorkspacePath(path: string): boolean {
+  return absolutePath(path).includes(`/${SCRATCH_WORKSPACES_DIRNAME}/`)
+}
+
+/** A folder that the desktop keeps for itself; people never mean it. */
+export function isTarnInternalPath(path: string): boolean {
+  const absolute = absolutePath(path)
+  return INTERNAL.test(absolute) || absolute.split('/').includes(SCRATCH_WORKSPACES_DIRNAME)
+}
+
+/** Empty for a relative one, which lies in no folder that is known. */
+function absolutePath(path: string): string {
+  const slashed = path.replace(/\\/g, '/').trim()
+  return ABSOLUTE.test(slashed) ? slashed : ''
+}
+
+export const THREAD_OUTPUT_ROUTE = '/api/thread-output'
+
+/** A link to a file that a thread produced, relative to the desktop's address. */
+export function threadOutputHref(threadId: string, file: string, sha256?: string): string {
+  const query = new URLSearchParams({ threadId, file })
+  if (sha256) query.set('sha256', sha256)
+  return `${THREAD_OUTPUT_ROUTE}?${query}`
+}

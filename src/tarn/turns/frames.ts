@@ -1,0 +1,90 @@
+// The frames of a watched conversation, and the turns on screen brought up to date from them.
+import type { QuestionPrompt, Turn, UsageLimit } from '../conversation/types'
+import { structuralEqual } from '../structuralEqual'
+import { isRecord } from '../tools/payload'
+import { editValue, type PathEdit } from './pathEdits'
+
+/** What changed in a conversation. An absent field did not change; null says that something is gone. */
+export interface WatchFrame {
+  /** Set on a frame that only tells of a failure. */
+  error?: string
+  /** The ids of all turns in the window, oldest first. */
+  order?: string[]
+  /** New or changed turns, each complete. */
+  turns?: Turn[]
+  patches?: TurnPatch[]
+  /** There are turns before the window. */
+  older?: boolean
+  busy?: boolean
+  question?: QuestionPrompt | null
+  usageLimit?: UsageLimit | null
+}
+
+export interface TurnPatch {
+  id: string
+  edits: PathEdit[]
+}
+
+export interface AppliedFrames {
+  turns: Turn[]
+  /** Every question that the frames brought, in order. */
+  questions: (QuestionPrompt | null)[]
+  busy?: boolean
+  older?: boolean
+  usageLimit?: UsageLimit | null
+  error?: string
+}
+
+/**
+ * Null when the frames don't fit the turns held: the watch has to start again. Turns that stay the same keep
+ * their objects, and so does the list.
+ */
+export function applyFrames(held: Turn[], frames: readonly WatchFrame[]): AppliedFrames | null {
+  const applied: AppliedFrames = { turns: held, questions: [] }
+  for (const frame of frames) {
+    if (frame.error) {
+      applied.error = frame.error
+      continue
+    }
+    delete applied.error
+    if (frame.usageLimit !== undefined) applied.usageLimit = frame.usageLimit
+    if (frame.busy !== undefined) applied.busy = frame.busy
+    if (frame.older !== undefined) applied.older = frame.older
+    if (frame.question !== undefined) applied.questions.push(frame.question)
+    if (!frame.order) continue
+    const turns = turnsAfter(applied.turns, frame, frame.order)
+    if (!turns) return null
+    applied.turns = turns
+  }
+  return applied
+}
+
+function turnsAfter(held: Turn[], { turns = [], patches = [] }: WatchFrame, order: string[]): Turn[] | null {
+  const known = new Map(held.map(turn => [turn.id, turn]))
+  for (const turn of turns) {
+    if (!structuralEqual(known.get(turn.id), turn)) known.set(turn.id, turn)
+  }
+  for (const patch of patches) {
+    const patched = patchedTurn(known.get(patch.id), patch)
+    if (!patched) return null
+    known.set(patch.id, patched)
+  }
+  const inOrder = order.flatMap(id => known.get(id) ?? [])
+  if (inOrder.length < order.length) return null
+  const unchanged = inOrder.length === held.length && inOrder.every((turn, place) => turn === held[place])
+  return unchanged ? held : inOrder
+}
+
+function patchedTurn(turn: Turn | undefined, { id, edits }: TurnPatch): Turn | null {
+  if (!turn) return null
+  try {
+    const patched = edits.reduce<unknown>(editValue, turn)
+    return isTurnOf(id, patched) ? patched : null
+  } catch {
+    return null
+  }
+}
+
+function isTurnOf(id: string, value: unknown): value is Turn {
+  return isRecord(value) && value.id === id && Array.isArray(value.items)
+}

@@ -1,0 +1,55 @@
+// Small edits inside plain data. Only what lies on the way to the edited place is copied.
+import { isRecord, type PayloadRecord } from '../tools/payload'
+
+export interface PathEdit {
+  /** Texts name fields, whole numbers places in lists. */
+  path: readonly (string | number)[]
+  /** Puts this at the end of the path. */
+  value?: unknown
+  /** Adds to the text at the end of the path, if that is `from` long. */
+  append?: string
+  from?: number
+  /** Takes away what stands at the end of the path. */
+  remove?: boolean
+}
+
+/** Throws when the edit does not fit. */
+export function editValue(value: unknown, edit: PathEdit): unknown {
+  return editAt(value, edit, 0)
+}
+
+function editAt(value: unknown, edit: PathEdit, depth: number): unknown {
+  const key = edit.path[depth]
+  if (key === undefined) return editedEnd(value, edit)
+  const final = depth === edit.path.length - 1
+  const removes = final && edit.remove === true
+  const creates = final && edit.value !== undefined
+
+  if (Array.isArray(value) && isPlace(key, value.length, creates)) {
+    const list = value.slice()
+    if (removes) list.splice(key, 1)
+    else list[key] = editAt(value[key], edit, depth + 1)
+    return list
+  }
+  if (!isRecord(value) || typeof key !== 'string' || !(creates || Object.hasOwn(value, key))) {
+    throw new Error('Transcript path needs a fresh snapshot')
+  }
+  return removes ? without(value, key) : { ...value, [key]: editAt(value[key], edit, depth + 1) }
+}
+
+function editedEnd(value: unknown, { append, from, value: replacement }: PathEdit): unknown {
+  if (append === undefined) return replacement
+  if (typeof value !== 'string' || value.length !== from) {
+    throw new Error('Transcript append needs a fresh snapshot')
+  }
+  return value + append
+}
+
+function isPlace(key: string | number, length: number, creates: boolean): key is number {
+  return Number.isInteger(key) && Number(key) >= 0 && (Number(key) < length || (creates && key === length))
+}
+
+function without(record: PayloadRecord, key: string): PayloadRecord {
+  const { [key]: _, ...rest } = record
+  return rest
+}

@@ -1,0 +1,124 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import type { Turn } from '../conversation/types'
+import type { KeyValueStore } from '../stores'
+import { TurnCache, turnsFromMessages } from './turnCache'
+
+const DESKTOP = 'http://desk:1'
+const turn = (id: string): Turn => ({ id, items: [], copyText: id })
+
+class MemoryStore implements KeyValueStore {
+  readonly texts = new Map<string, string>()
+  writes = 0
+  fails = false
+  get = (key: string) => this.texts.get(key) ?? null
+  remove = (key: string) => void this.texts.delete(key)
+  keys = () => [...this.texts.keys()]
+  set(key: string, text: string): void {
+    if (this.fails) throw new Error('no room left')
+    this.writes++
+    this.texts.set(key, text)
+  }
+}
+
+let store: MemoryStore
+const restarted = () => new TurnCache(store).of(DESKTOP)
+
+beforeEach(() => {
+  store = new MemoryStore()
+})
+
+test('the last three turns survive a restart, without those that wait to be sent', () => {
+  restarted().writeCachedTurns('c', ['1', '2', '3', '4', 'pending:5'].map(turn))
+  expect(restarted().readCachedTurns('c')).toEqual(['2', '3', '4'].map(turn))
+  expect(restarted().readCachedTurns('other')).toBeNull()
+})
+
+test('nothing is stored twice, nor when there is nothing to keep', () => {
+  const turns = restarted()
+  turns.writeCachedTurns('c', [turn('pending:1')])
+  expect(store.writes).toBe(0)
+  turns.writeCachedTurns('c', [turn('1')])
+  const { writes } = store
+  turns.writeCachedTurns('c', [turn('1')])
+  expect(store.writes).toBe(writes)
+  const later = restarted()
+  later.readCachedTurns('c')
+  later.writeCachedTurns('c', [turn('1')])
+  expect(store.writes).toBe(writes)
+})
+
+test('the twelve conversations written last are kept', () => {
+  const ids = Array.from({ length: 12 }, (_, place) => `c${place}`)
+  const turns = restarted()
+  for (const id of ids) turns.writeCachedTurns(id, [turn('1')])
+  turns.writeCachedTurns('c0', [turn('2')])
+  turns.writeCachedTurns('new', [turn('1')])
+  const index = JSON.parse(store.get(`tarn.mobile.${DESKTOP}.turns`) ?? '')
+  expect(index).toEqual(['new', 'c0', ...ids.slice(2).reverse()])
+  expect(restarted().readCachedTurns('c1')).toBeNull()
+  expect(store.keys()).toHaveLength(13)
+})
+
+test.each(['{"a":1}', 'half a te', '[7]'])('damaged text is removed: %s', text => {
+  const key = `tarn.mobile.${DESKTOP}.turns.c`
+  store.set(key, text)
+  expect(restarted().readCachedTurns('c')).toBeNull()
+  expect(store.get(key)).toBeNull()
+})
+
+test('turns that could not be stored are shown all the same, and stored the next time', () => {
+  const turns = restarted()
+  store.fails = true
+  turns.writeCachedTurns('c', [turn('1')])
+  expect(turns.readCachedTurns('c')).toEqual([turn('1')])
+  store.fails = false
+  turns.writeCachedTurns('c', [turn('1')])
+  expect(restarted().readCachedTurns('c')).toEqual([turn('1')])
+})
+
+test('readers see held turns before they are stored', () => {
+  const turns = restarted()
+  turns.readCachedTurns('c')
+  turns.holdTurns('c', [turn('1')])
+  expect(turns.readCachedTurns('c')).toEqual([turn('1')])
+  expect(store.writes).toBe(0)
+})
+
+describe('a desktop that was signed out', () => {
+  test('leaves nothing behind, whatever is written late', () => {
+    const cache = new TurnCache(store)
+    const other = cache.of('http://desk:10')
+    const turns = cache.of(DESKTOP)
+    turns.writeCachedTurns('c', [turn('1')])
+    other.writeCachedTurns('c', [turn('1')])
+    cache.forget(DESKTOP)
+    turns.writeCachedTurns('c', [turn('2')])
+    expect(cache.of(DESKTOP).readCachedTurns('c')).toBeNull()
+    expect(store.keys().every(key => key.includes('desk:10.'))).toBe(true)
+    expect(other.readCachedTurns('c')).toEqual([turn('1')])
+  })
+
+  test('is kept again once it is paired anew', () => {
+    const cache = new TurnCache(store)
+    cache.forget(DESKTOP)
+    cache.of(DESKTOP).writeCachedTurns('c', [turn('1')])
+    expect(restarted().readCachedTurns('c')).toEqual([turn('1')])
+  })
+})
+
+test('messages alone make turns that begin with what the user said', () => {
+  const said = (id: string, role: string) => ({ id, role, text: id })
+  const turns = turnsFromMessages([
+    said('a', 'assistant'),
+    said('u', 'user'),
+    said('b', 'assistant'),
+    said('c', 'assistant'),
+    said('v', 'user'),
+  ])
+  expect(turns.map(({ id, items }) => [id, ...items.map(item => `${item.type} ${item.id}`)])).toEqual([
+    ['a', 'text a'],
+    ['u', 'user u', 'text b', 'text c'],
+    ['v', 'user v'],
+  ])
+  expect(turns[1]?.copyText).toBe('b\n\nc')
+})

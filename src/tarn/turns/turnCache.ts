@@ -1,0 +1,195 @@
+// The last turns of recent conversations, kept on the phone so that a chat opens with them at once.
+import type { Turn } from '../conversation/types'
+import type { KeyValueStore } from '../stores'
+import { isRecord } from '../tools/payload'
+
+const TURNS_KEPT = 3
+const CONVERSATIONS_KEPT = 12
+const READS_REMEMBERED = 32
+/** Turns that the phone made up until the desktop's arrive. */
+const PENDING = 'pending:'
+
+interface MemoryEntry {
+  /** Null when nothing is stored. */
+  turns: Turn[] | null
+  /** The text that is known to be in the store. */
+  raw: string | null
+}
+
+/** Runs a piece of work and notes how long it took. */
+export type Measure = <Result>(label: string, work: () => Result) => Result
+
+/** One for the whole app, over all paired desktops. */
+export class TurnCache {
+  private readonly memory = new Map<string, MemoryEntry>()
+  private readonly timesForgotten = new Map<string, number>()
+  private readonly store: KeyValueStore
+  private readonly measure: Measure
+
+  constructor(store: KeyValueStore, measure: Measure = (_, work) => work()) {
+    this.store = store
+    this.measure = measure
+  }
+
+  /** The turns of one desktop, named by its fingerprint. What it writes after `forget` is refused. */
+  of(desktop: string): DesktopTurns {
+    const generation = this.generationOf(desktop)
+    return new DesktopTurns(desktop, this.store, this.memory, this.measure, () => {
+      return this.generationOf(desktop) === generation
+    })
+  }
+
+  /**
+   * Removes all that is kept of a desktop, for good: a screen that closes later can't bring it back. False when
+   * the store would not let go of something.
+   */
+  forget(desktop: string): boolean {
+    this.timesForgotten.set(desktop, this.generationOf(desktop) + 1)
+    const prefix = indexKey(desktop)
+    for (const key of this.memory.keys()) if (key.startsWith(`${prefix}.`)) this.memory.delete(key)
+    const stored = this.store.keys().filter(key => key === prefix || key.startsWith(`${prefix}.`))
+    return stored.filter(key => !removed(this.store, key)).length === 0
+  }
+
+  private generationOf(desktop: string): number {
+    return this.timesForgotten.get(desktop) ?? 0
+  }
+}
+
+/** No call here throws: a store that fails costs the first look at a chat, nothing else. */
+export class DesktopTurns {
+  private readonly desktop: string
+  private readonly store: KeyValueStore
+  private readonly memory: Map<string, MemoryEntry>
+  private readonly measure: Measure
+  private readonly isWanted: () => boolean
+
+  constructor(
+    desktop: string,
+    store: KeyValueStore,
+    memory: Map<string, MemoryEntry>,
+    measure: Measure,
+    isWanted: () => boolean,
+  ) {
+    this.desktop = desktop
+    this.store = store
+    this.memory = memory
+    this.measure = measure
+    this.isWanted = isWanted
+  }
+
+  /** Null when nothing is kept. */
+  readCachedTurns(conversationId: string): Turn[] | null {
+    const key = recordKey(this.desktop, conversationId)
+    const known = this.memory.get(key)
+    if (known) return known.turns
+    const entry = this.measure('cache-sync', () => this.stored(key))
+    if (this.memory.size >= READS_REMEMBERED) this.memory.delete(this.memory.keys().next().value ?? key)
+    this.memory.set(key, entry)
+    return entry.turns
+  }
+
+  /** Shows the turns to readers from now on, without storing them yet. False when there is nothing to keep. */
+  holdTurns(conversationId: string, turns: readonly Turn[]): boolean {
+    const kept = keptTurns(turns)
+    if (kept.length === 0 || !this.isWanted()) return false
+    const key = recordKey(this.desktop, conversationId)
+    this.memory.set(key, { turns: kept, raw: this.memory.get(key)?.raw ?? null })
+    return true
+  }
+
+  writeCachedTurns(conversationId: string, turns: readonly Turn[]): void {
+    if (!this.holdTurns(conversationId, turns)) return
+    const key = recordKey(this.desktop, conversationId)
+    const entry = this.memory.get(key)
+    const raw = JSON.stringify(entry?.turns)
+    if (!entry || entry.raw === raw) return
+    this.measure('cache-write', () => {
+      try {
+        this.store.set(key, raw)
+        this.moveToFront(conversationId)
+        entry.raw = raw
+      } catch {
+        entry.raw = null
+      }
+    })
+  }
+
+  private stored(key: string): MemoryEntry {
+    try {
+      const raw = this.store.get(key)
+      if (raw === null) return { turns: null, raw: null }
+      const turns: unknown = JSON.parse(raw)
+      if (isTurnList(turns)) return { turns, raw }
+    } catch {
+      // Falls through: what can't be read is as good as damaged.
+    }
+    removed(this.store, key)
+    return { turns: null, raw: null }
+  }
+
+  /** The index says whose turns are the oldest and make room. It is read anew: other windows write it too. */
+  private moveToFront(conversationId: string): void {
+    const key = indexKey(this.desktop)
+    const index = [conversationId, ...readIndex(this.store.get(key)).filter(id => id !== conversationId)]
+    this.store.set(key, JSON.stringify(index.slice(0, CONVERSATIONS_KEPT)))
+    for (const id of index.slice(CONVERSATIONS_KEPT)) removed(this.store, recordKey(this.desktop, id))
+  }
+}
+
+function removed(store: KeyValueStore, key: string): boolean {
+  try {
+    store.remove(key)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function recordKey(desktop: string, conversationId: string): string {
+  return `${indexKey(desktop)}.${conversationId}`
+}
+
+function indexKey(desktop: string): string {
+  return `tarn.mobile.${desktop}.turns`
+}
+
+function readIndex(text: string | null): string[] {
+  try {
+    const index: unknown = JSON.parse(text ?? '[]')
+    return Array.isArray(index) ? index.filter(id => typeof id === 'string') : []
+  } catch {
+    return []
+  }
+}
+
+function keptTurns(turns: readonly Turn[]): Turn[] {
+  return turns.filter(({ id }) => !id.startsWith(PENDING)).slice(-TURNS_KEPT)
+}
+
+function isTurnList(value: unknown): value is Turn[] {
+  return Array.isArray(value) && value.every(turn => isRecord(turn) && Array.isArray(turn.items))
+}
+
+export interface PlainMessage {
+  id: string
+  role: string
+  text: string
+}
+
+/** Turns made of messages alone, where the desktop sent nothing better. */
+export function turnsFromMessages(messages: readonly PlainMessage[]): Turn[] {
+  const turns: Turn[] = []
+  for (const { id, role, text } of messages) {
+    const user = role === 'user'
+    const last = turns.at(-1)
+    const turn = user || !last ? { id, items: [], copyText: '' } : last
+    if (turn !== last) turns.push(turn)
+    if (user) turn.items.push({ type: 'user', id, text, at: 0 })
+    else {
+      turn.items.push({ type: 'text', id, text, fileScope: {} })
+      turn.copyText = turn.copyText ? `${turn.copyText}\n\n${text}` : text
+    }
+  }
+  return turns
+}
