@@ -1,0 +1,83 @@
+// The short object of a step: the file it read, the host it fetched, what it searched for.
+import type { StepAction } from '../conversation/types'
+import { compactPath } from '../files/paths'
+import { isTarnAppsServer, tarnAppsToolAction } from '../words/appsServer'
+import { isGenericPlaceholder } from './actions'
+import { hostOf, humanizeToolIdentifier, localizedTarnOrComputerLabel, tarnToolStepLabel } from './identity'
+import { clip } from './payload'
+import type { ToolReport } from './report'
+import type { ShellAnalysis } from './shell/analysis'
+
+const TITLE_LENGTH = 80
+const URL_LENGTH = 60
+
+/** The title, else the summary, when it says something. */
+function titleOf({ title, summary }: ToolReport, length: number, orSummary = false): string | undefined {
+  if (title && !isGenericPlaceholder(title)) return clip(title, length)
+  return orSummary && !isGenericPlaceholder(summary) ? clip(summary, length) : undefined
+}
+
+export function targetOf(
+  report: ToolReport,
+  action: StepAction,
+  analysis: ShellAnalysis | undefined,
+  shown: string | undefined,
+  filePath: string | undefined,
+  url: string | undefined,
+): string | undefined {
+  const { argument, input, executed } = report
+  const identity = report.toolName ?? report.mcpTool
+  const file = filePath && compactPath(filePath)
+  switch (action) {
+    case 'read':
+    case 'edit':
+    case 'write':
+      return analysis?.target || file || titleOf(report, TITLE_LENGTH)
+    case 'run':
+      return analysis?.target || (shown && clip(shown, TITLE_LENGTH)) || titleOf(report, TITLE_LENGTH)
+    case 'search':
+      return (
+        (executed && 'search' in executed ? executed.search : undefined) ??
+        argument('pattern', 'query', 'q', 'regex', 'glob') ??
+        (analysis?.target || file)
+      )
+    case 'web':
+      return argument('query', 'q', 'pattern', 'search_query')
+    case 'fetch':
+      return url && (hostOf(url) ?? clip(url, URL_LENGTH))
+    case 'browser':
+      return (
+        (identity && localizedTarnOrComputerLabel(identity, input)) ||
+        (url && clip(url, URL_LENGTH)) ||
+        titleOf(report, URL_LENGTH)
+      )
+    case 'computer':
+      return (identity && localizedTarnOrComputerLabel(identity, input)) || titleOf(report, URL_LENGTH)
+    case 'skill':
+      return argument('skill', 'name', 'skillName')
+    case 'agent':
+    case 'task':
+    case 'plan':
+      return argument('description', 'title', 'prompt', 'goal', 'task') ?? titleOf(report, TITLE_LENGTH)
+    case 'app':
+      return appTarget(report) ?? titleOf(report, TITLE_LENGTH, true)
+    default:
+      return titleOf(report, TITLE_LENGTH, true)
+  }
+}
+
+function appTarget({ mcpServer, mcpTool, input }: ToolReport): string | undefined {
+  if (!mcpTool) return undefined
+  if (isTarnAppsServer(mcpServer)) return tarnAppsToolAction(mcpTool)
+  return (
+    localizedTarnOrComputerLabel(mcpTool, input) ??
+    (mcpServer && tarnToolStepLabel(`mcp__${mcpServer}__${mcpTool}`, 'completed')) ??
+    humanizeToolIdentifier(mcpTool)
+  )
+}
+
+/** For a step without a target. */
+export function labelOf(report: ToolReport): string | undefined {
+  const tool = [report.mcpServer, report.mcpTool].filter(Boolean).join(' · ')
+  return tool || titleOf(report, Number.POSITIVE_INFINITY, true)
+}
