@@ -1,0 +1,112 @@
+// Agent text is read again on every streamed word.
+import MarkdownIt from 'markdown-it'
+import { closeOpenMarkers } from '@/features/markdown/reveal/openMarkers'
+import { parseMarkdown } from '@/features/markdown/text/blocks'
+import { StreamedMarkdown } from '@/features/markdown/text/streamed'
+import { compare } from './measure'
+
+const reply = `## What changed
+
+The **session list** now loads from \`src/tarn/live\` in *one* request, see [the notes](docs/notes.md "Notes")
+and https://example.com/a?b=1 for the rest. It was slow because every row asked for its own title.
+
+1. Open \`app.tsx:12\` and look at the **first** hook.
+2. Run the tests:
+
+   \`\`\`ts
+   const rows = await list({ limit: 60 })
+   expect(rows).toHaveLength(60)
+   \`\`\`
+
+3. Compare the two numbers below.
+
+| Step | Before | After |
+|------|-------:|------:|
+| open | 420 ms | 90 ms |
+| scroll | 31 ms | **12 ms** |
+
+> Nothing else was touched, and the old cache is
+> still read when the new one is empty.
+
+- [x] one request for all rows
+- [ ] remove the old cache
+  - after the next release
+
+`
+const markdownIt = new MarkdownIt()
+const long = ofLength(reply, 12_000)
+compare(
+  'a whole reply, against markdown-it',
+  () => markdownIt.parse(long, {}),
+  () => parseMarkdown(long),
+  { atMost: 1 / 1.5 },
+)
+
+// One word more each time. A real reply pauses at its last block, so both texts end in the same one.
+const ending = 'The last paragraph of a reply is the only one that is read **again** with `each` word'
+compare(
+  'a word more at 50,000 characters, against 2,000',
+  streamed(ofLength(reply, 2_000) + ending),
+  streamed(ofLength(reply, 50_000) + ending),
+  { atMost: 4 / 3 },
+)
+
+// A search that starts anew for each unclosed marker would make the long text ten times as dear.
+const MARKERS = {
+  nesting: ['>', '- ', '1. ', '> - ', '#'],
+  emphasis: ['*', '**a ', '*a ', '_', '__a ', '~~a ', '*_', '**a *b '],
+  'code and formulas': ['`', '`` ` ', '```` a', '$', '$a$$ ', '$$$ a'],
+  'links and pictures': [
+    '[',
+    '![',
+    '[a](',
+    '[a](<',
+    '[a](b "',
+    '![a](b',
+    '](',
+    'http://',
+    'http://a.b.',
+    '<br',
+  ],
+  lines: [
+    '- a\n',
+    '> a\n',
+    '```\n',
+    '~~~~\n```\n',
+    '$$\n',
+    'a|b\n',
+    'a|b\n-|-\n',
+    '|',
+    '|-',
+    '\n',
+    ' ',
+    '- a\n\n',
+  ],
+}
+for (const [family, markers] of Object.entries(MARKERS)) {
+  const short = markers.map(marker => ofLength(marker, 3_000))
+  const long = markers.map(marker => ofLength(marker, 30_000))
+  const read = (text: string) => parseMarkdown(closeOpenMarkers(text))
+  compare(
+    `runs of ${family}, 30,000 characters against ten times 3,000`,
+    () => {
+      for (let i = 0; i < 10; i++) short.forEach(read)
+    },
+    () => long.forEach(read),
+    { atMost: 1.5 },
+  )
+}
+
+/** The text over and over, never cut within: about so long. */
+function ofLength(text: string, length: number): string {
+  return text.repeat(Math.round(length / text.length))
+}
+
+function streamed(text: string): () => void {
+  const reply = new StreamedMarkdown()
+  const updates = Array.from({ length: 40 }, (_, words) => text + ' word'.repeat(words))
+  let next = 0
+  return () => {
+    reply.read(updates[next++ % updates.length] ?? '')
+  }
+}

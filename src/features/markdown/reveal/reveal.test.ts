@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { closeOpenMarkers } from './openMarkers'
+import { revealEnd } from './shownText'
+import { fadeEase, WordClock } from './wordClock'
+
+test.each([
+  ['**bold', '**bold**'],
+  ['**bold ', '**bold '],
+  ['*a **b', '*a **b***'],
+  ['**a** b', '**a** b'],
+  ['~~a ~b', '~~a ~b~~'],
+  ['snake_case', 'snake_case'],
+  ['some `code', 'some `code`'],
+  ['`a*b` c', '`a*b` c'],
+  ['$a_b$ _c', '$a_b$ _c_'],
+  ['see [guide](docs/gu', 'see [guide](docs/gu)'],
+  ['[a](b) [c', '[a](b) [c'],
+  ['[a](b](c', '[a](b](c)'],
+  ['$$\nx^2', '$$\nx^2\n$$'],
+  ['**a\n\nb', '**a\n\nb'],
+  ['```\n**a', '```\n**a'],
+  ['````\n```\n**a', '````\n```\n**a'],
+  ['- a\n     ```\n     **b', '- a\n     ```\n     **b'],
+  ['```\na\n```\n**b', '```\na\n```\n**b**'],
+])('%j is closed as %j', (text, closed) => {
+  expect(closeOpenMarkers(text)).toBe(closed)
+})
+
+test.each([
+  ['ab cd', 0, false, 2],
+  ['ab cd', 5, true, 3],
+  ['abcd', 4, true, 0],
+  ['ab cd', 5, false, 5],
+  ['ab 你好', 5, true, 5],
+  ['ab 你好', 2.5, true, 4],
+])('%j from %d, hold %s: shown to %d', (text, position, hold, end) => {
+  expect(revealEnd(text, position, hold)).toBe(end)
+})
+
+test('words present at first fade in together, later ones as they come', () => {
+  const clock = new WordClock()
+  expect(clock.stamp(2, 100, true)).toBe(true)
+  expect(clock.stamp(3, 160, true)).toBe(true)
+  expect(clock.stamp(3, 170, true)).toBe(false)
+  expect([0, 1, 2, 3].map(word => clock.alpha(word, 160, 120) > 0)).toEqual([true, true, false, true])
+  expect(clock.firstFading(225, 120)).toBe(2)
+  expect([clock.fading(279, 120), clock.fading(280, 120)]).toEqual([true, false])
+})
+
+test('a text that is replaced by a shorter one fades only its new words', () => {
+  const clock = new WordClock()
+  clock.stamp(5, 0, false)
+  clock.stamp(3, 50, false)
+  clock.stamp(4, 100, false)
+  expect(clock.born).toEqual([-Infinity, -Infinity, -Infinity, 100])
+})
+
+test('the fade rises steadily', () => {
+  const steps = Array.from({ length: 21 }, (_, i) => fadeEase(i / 20))
+  expect(steps[0]).toBeCloseTo(0)
+  expect(steps[20]).toBeCloseTo(1)
+  expect(steps).toEqual([...steps].sort((a, b) => a - b))
+})

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { parseInline } from './inline'
+import type { MarkdownInline } from './tree'
+
+type Written = string | MarkdownInline
+
+const nodes = (written: Written[]): MarkdownInline[] =>
+  written.map(node => (typeof node === 'string' ? { type: 'text', text: node } : node))
+const strong = (...children: Written[]): MarkdownInline => ({ type: 'strong', children: nodes(children) })
+const em = (...children: Written[]): MarkdownInline => ({ type: 'em', children: nodes(children) })
+const strike = (...children: Written[]): MarkdownInline => ({ type: 'strike', children: nodes(children) })
+const link = (href: string, ...children: Written[]): MarkdownInline => ({
+  type: 'link',
+  href,
+  children: nodes(children),
+})
+const web = (address: string) => link(address, address)
+const code = (text: string): MarkdownInline => ({ type: 'code', text })
+const math = (tex: string): MarkdownInline => ({ type: 'math', tex })
+const image = (src: string, alt: string): MarkdownInline => ({ type: 'image', src, alt })
+
+const cases: [text: string, ...written: Written[]][] = [
+  [''],
+  ['plain, he said', 'plain, he said'],
+  ['\\*a\\* \\$5 \\n', '*a* $5 \\n'],
+  ['x<br>y<BR />z<b>', 'x\ny\nz<b>'],
+
+  ['**a *b* c** _d_ ~~e~~', strong('a ', em('b'), ' c'), ' ', em('d'), ' ', strike('e')],
+  ['a_b_c __init__ (_x_)', 'a_b_c ', strong('init'), ' (', em('x'), ')'],
+  ['**a', '**a'],
+  ['2 * 3 * 4 ~x~', '2 * 3 * 4 ~x~'],
+  ['****', strong()],
+  ['*a **b** c*', em('a ', strong('b'), ' c')],
+  ['**a ** b**', strong('a ** b')],
+
+  ['`a` ``b`c`` ` d `', code('a'), ' ', code('b`c'), ' ', code('d')],
+  ['``a`', '`', code('a')],
+  ['`a', '`a'],
+
+  ['$a$ $$b$$ $ c $', math('a'), ' ', math('b'), ' ', math('c')],
+  ['$5 and $10', math('5 and '), '10'],
+  ['$  $ and $$', '$  $ and $$'],
+  ['$a$$b$', math('a$$b')],
+
+  ['![a b ]( <x/y.png> "t" )', image('x/y.png', 'a b')],
+  ['![](a.png) !x ![a](b c)', image('a.png', ''), ' !x ![a](b c)'],
+  ['[a *b*](c "t")', link('c', 'a ', em('b'))],
+  ['[a](< b c > "t")[]()', link('b c', 'a'), '[]()'],
+  ['[a](<b>c) [x](y z)', link('<b>c', 'a'), ' [x](y z)'],
+  ['[![img](a)](b)', link('a', '![img'), '](b)'],
+
+  ['see https://a.io/b?c=1.', 'see ', web('https://a.io/b?c=1'), '.'],
+  ['（http://a.io/路径）。', '（', web('http://a.io/路径'), '）。'],
+  ['http://[::1]:80/] http://[::1].', web('http://[::1]:80/'), '] ', web('http://[::1]'), '.'],
+  ['http://a xhttp://a.io http://...', 'http://a xhttp://a.io http://...'],
+]
+
+test.each(cases)('%s', (text, ...written) => {
+  expect(parseInline(text)).toEqual(nodes(written))
+})

@@ -1,0 +1,216 @@
+// Reads one stretch of text: emphasis, code, formulas, links and pictures. Every search for an end goes
+// forward only and remembers what it found, so that no text is searched again for each unclosed marker.
+import { BracketReader } from './bracketed'
+import { CODE, isWhitespace, isWordCharacter, runEnd } from './characters'
+import { DEEPEST_NESTING, MARKDOWN_MATH } from './constants'
+import type { MarkdownInline } from './tree'
+
+const SOMETHING_TO_READ = /[\\<`![*_~$]|https?:\/\//
+const NEXT_MARKER = /[\\<`![*_~$]|h(?=ttps?:\/\/)/g
+const ESCAPABLE = '\\`*_~[]()#>+,-.!|$'
+const LINE_BREAK = /<br\s*\/?>/iy
+const WEB_ADDRESS = /https?:\/\/[^\s<>()'"，。；！？、）】」》]*/y
+const ENDS_A_SENTENCE = '.,;:!?\'"]”’'
+
+/** Code and formulas fenced by more characters than this stay text: each length costs a pass of its own. */
+const LONGEST_FENCE = 32
+
+export function parseInline(text: string, depth = 0): MarkdownInline[] {
+  if (text === '') return []
+  if (depth >= DEEPEST_NESTING || !SOMETHING_TO_READ.test(text)) return [{ type: 'text', text }]
+  return new InlineReader(text, depth).read()
+}
+
+class InlineReader {
+  private readonly text: string
+  private readonly depth: number
+  private at = 0
+  private pending = ''
+  private readonly out: MarkdownInline[] = []
+  private brackets: BracketReader | null = null
+  private readonly closings = new Map<string, number>()
+  private readonly unclosedMath = new Set<string>()
+  private longestCode = LONGEST_FENCE
+
+  constructor(text: string, depth: number) {
+    this.text = text
+    this.depth = depth
+  }
+
+  read(): MarkdownInline[] {
+    const { text } = this
+    for (;;) {
+      NEXT_MARKER.lastIndex = this.at
+      const marker = NEXT_MARKER.test(text) ? NEXT_MARKER.lastIndex - 1 : text.length
+      if (marker > this.at) this.pending += text.slice(this.at, marker)
+      this.at = marker
+      if (marker === text.length) break
+      if (!this.readMarker(marker)) this.keepAsText(1)
+    }
+    this.flush()
+    return this.out
+  }
+
+  /** Reads what the marker at `at` begins and moves behind it, or answers false. */
+  private readMarker(at: number): boolean {
+    switch (this.text.charCodeAt(at)) {
+      case CODE.backslash:
+        return this.escape(at)
+      case CODE.less:
+        return this.lineBreak(at)
+      case CODE.dollar:
+        return this.math(at)
+      case CODE.backtick:
+        return this.code(at)
+      case CODE.bang:
+        return this.image(at)
+      case CODE.bracket:
+        return this.link(at)
+      case CODE.h:
+        return this.webAddress(at)
+      default:
+        return this.emphasis(at)
+    }
+  }
+
+  private keepAsText(length: number): void {
+    this.pending += this.text.slice(this.at, this.at + length)
+    this.at += length
+  }
+
+  private flush(): void {
+    if (this.pending !== '') this.out.push({ type: 'text', text: this.pending })
+    this.pending = ''
+  }
+
+  private add(inline: MarkdownInline, end: number): true {
+    this.flush()
+    this.out.push(inline)
+    this.at = end
+    return true
+  }
+
+  private children(text: string): MarkdownInline[] {
+    return parseInline(text, this.depth + 1)
+  }
+
+  private escape(at: number): boolean {
+    const next = this.text[at + 1]
+    if (next === undefined || !ESCAPABLE.includes(next)) return false
+    this.pending += next
+    this.at = at + 2
+    return true
+  }
+
+  private lineBreak(at: number): boolean {
+    LINE_BREAK.lastIndex = at
+    if (!LINE_BREAK.test(this.text)) return false
+    this.pending += '\n'
+    this.at = LINE_BREAK.lastIndex
+    return true
+  }
+
+  private math(at: number): true {
+    const { text } = this
+    const start = runEnd(text, at)
+    const fence = text.slice(at, start)
+    const close = this.mathEnd(fence, start)
+    let tex = close < 0 ? '' : text.slice(start, close)
+    if (tex.startsWith(' ') && tex.endsWith(' ') && tex.trim() !== '') tex = tex.slice(1, -1)
+    if (tex.trim() !== '') return this.add({ type: 'math', tex }, close + fence.length)
+    this.keepAsText(fence.length)
+    return true
+  }
+
+  private mathEnd(fence: string, from: number): number {
+    const { text } = this
+    if (fence.length > LONGEST_FENCE || this.unclosedMath.has(fence)) return -1
+    if (fence.length < 2 && !MARKDOWN_MATH.singleDollarText) return -1
+    let close = text.indexOf(fence, from)
+    while (close >= 0 && text[close + fence.length] === MARKDOWN_MATH.inline) {
+      close = text.indexOf(fence, close + fence.length + 1)
+    }
+    if (close < 0) this.unclosedMath.add(fence)
+    return close
+  }
+
+  /** Backticks that nothing closes give way one by one, until as many are left as something closes. */
+  private code(at: number): boolean {
+    const { text } = this
+    const start = runEnd(text, at)
+    let ticks = Math.min(start - at, this.longestCode)
+    let close = -1
+    while (ticks > 0) {
+      close = text.indexOf('`'.repeat(ticks), start)
+      if (close >= 0) break
+      ticks--
+      this.longestCode = ticks
+    }
+    this.keepAsText(start - at - ticks)
+    return ticks === 0 || this.add({ type: 'code', text: text.slice(start, close).trim() }, close + ticks)
+  }
+
+  private image(at: number): boolean {
+    if (this.text.charCodeAt(at + 1) !== CODE.bracket) return false
+    this.brackets ??= new BracketReader(this.text)
+    const image = this.brackets.image(at + 1)
+    return (
+      image !== null && this.add({ type: 'image', src: image.target, alt: image.label.trim() }, image.end)
+    )
+  }
+
+  private link(at: number): boolean {
+    this.brackets ??= new BracketReader(this.text)
+    const link = this.brackets.link(at)
+    if (!link) return false
+    return this.add({ type: 'link', href: link.target, children: this.children(link.label) }, link.end)
+  }
+
+  private webAddress(at: number): boolean {
+    if (at > 0 && isWordCharacter(this.text.charCodeAt(at - 1))) return false
+    WEB_ADDRESS.lastIndex = at
+    WEB_ADDRESS.test(this.text)
+    const found = this.text.slice(at, WEB_ADDRESS.lastIndex)
+    const bracketedHost = found.includes('://[') ? found.indexOf(']') + 1 : 0
+    let length = found.length
+    while (length !== bracketedHost && ENDS_A_SENTENCE.includes(found.charAt(length - 1))) length--
+    if (length <= 8) return false
+    const address = found.slice(0, length)
+    return this.add({ type: 'link', href: address, children: [{ type: 'text', text: address }] }, at + length)
+  }
+
+  private emphasis(at: number): boolean {
+    const { text } = this
+    const code = text.charCodeAt(at)
+    const length = text.charCodeAt(at + 1) === code ? 2 : 1
+    const from = at + length
+    if (code === CODE.tilde && length === 1) return false
+    if (from >= text.length || isWhitespace(text.charCodeAt(from))) return false
+    if (code === CODE.underscore && at > 0 && isWordCharacter(text.charCodeAt(at - 1))) return false
+    const close = this.emphasisEnd(text.slice(at, from), from)
+    if (close < 0) return false
+    const type = code === CODE.tilde ? 'strike' : length === 2 ? 'strong' : 'em'
+    return this.add({ type, children: this.children(text.slice(from, close)) }, close + length)
+  }
+
+  private emphasisEnd(marker: string, from: number): number {
+    const known = this.closings.get(marker)
+    if (known !== undefined && (known < 0 || known >= from)) return known
+    let close = this.text.indexOf(marker, from)
+    while (close >= 0 && !this.closes(marker, close)) {
+      close = this.text.indexOf(marker, close + marker.length)
+    }
+    this.closings.set(marker, close)
+    return close
+  }
+
+  private closes(marker: string, at: number): boolean {
+    const { text } = this
+    const code = marker.charCodeAt(0)
+    const before = text.charCodeAt(at - 1)
+    const after = text.charCodeAt(at + marker.length)
+    if (isWhitespace(before)) return false
+    if (code === CODE.underscore && isWordCharacter(after)) return false
+    return marker.length === 2 || (before !== code && after !== code)
+  }
+}

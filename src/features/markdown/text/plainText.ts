@@ -1,0 +1,62 @@
+// Markdown as one line of plain text, for search and for lists of messages.
+import { LruCache } from '../cache'
+import { parseMarkdown } from './blocks'
+import type { MarkdownBlock, MarkdownInline } from './tree'
+
+const LONGEST_KEPT = 16_384
+const known = new LruCache<string, string>(256)
+
+export function plainText(text: string | null | undefined): string {
+  if (!text) return ''
+  if (text.length > LONGEST_KEPT) return readPlainText(text)
+  return known.get(text) ?? known.set(text, readPlainText(text))
+}
+
+function readPlainText(text: string): string {
+  return blocksText(parseMarkdown(text)).replace(/\s+/g, ' ').trim()
+}
+
+function blocksText(blocks: readonly MarkdownBlock[]): string {
+  return blocks.map(blockText).join(' ')
+}
+
+function blockText(block: MarkdownBlock): string {
+  switch (block.type) {
+    case 'paragraph':
+    case 'heading':
+      return inlinePlainText(block.inline)
+    case 'code':
+      return block.text
+    case 'math':
+      return block.tex
+    case 'list':
+      return block.items.map(blocksText).join(' ')
+    case 'quote':
+      return blocksText(block.children)
+    case 'table':
+      return block.rows.map(row => row.map(inlinePlainText).join(' ')).join(' ')
+    case 'rule':
+      return ''
+  }
+}
+
+export function inlinePlainText(nodes: readonly MarkdownInline[]): string {
+  let text = ''
+  for (const node of nodes) {
+    switch (node.type) {
+      case 'text':
+      case 'code':
+        text += node.text
+        break
+      case 'math':
+        text += node.tex
+        break
+      case 'image':
+        text += node.alt
+        break
+      default:
+        text += inlinePlainText(node.children)
+    }
+  }
+  return text
+}
