@@ -2,6 +2,7 @@
 import type { ComponentType } from 'react'
 import { ArtworkSection } from './ArtworkSection'
 import { ColorsSection } from './ColorsSection'
+import { ControlsSection } from './ControlsSection'
 import { IconsSection } from './IconsSection'
 import { SheetsSection } from './SheetsSection'
 
@@ -17,4 +18,5 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'icons', title: 'Icons', Section: IconsSection },
   { id: 'sheets', title: 'Sheets and dialogs', Section: SheetsSection },
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
+  { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
 ]

@@ -1,0 +1,35 @@
+// The forms of the product's own API keys. Display prefixes show a key without revealing it.
+export const TARN_ENTERPRISE_API_KEY_PREFIX = 'tarn_ek_'
+export const TARN_DEVELOPER_API_KEY_PREFIX = 'tarn_dk_'
+
+/** May follow the developer prefix. */
+const REALM_TAGS = { cn: 'cn_', global: 'gl_' } as const
+const SHOWN_OF_SECRET = 4
+
+const ENTERPRISE_KEY = new RegExp(`^${TARN_ENTERPRISE_API_KEY_PREFIX}[\\w-]{43}$`)
+const DEVELOPER_KEY = new RegExp(
+  `^${TARN_DEVELOPER_API_KEY_PREFIX}(?:${REALM_TAGS.cn}|${REALM_TAGS.global})?[\\w-]{32,64}$`,
+)
+
+export function isTarnEnterpriseApiKey(text: string): boolean {
+  return ENTERPRISE_KEY.test(text)
+}
+
+export function tarnEnterpriseApiKeyDisplayPrefix(key: string): string {
+  return key.slice(0, TARN_ENTERPRISE_API_KEY_PREFIX.length + SHOWN_OF_SECRET)
+}
+
+export function isTarnDeveloperApiKey(text: string): boolean {
+  return DEVELOPER_KEY.test(text)
+}
+
+export function tarnDeveloperApiKeyRealmHint(key: string): 'cn' | 'global' | null {
+  if (key.startsWith(TARN_DEVELOPER_API_KEY_PREFIX + REALM_TAGS.cn)) return 'cn'
+  return key.startsWith(TARN_DEVELOPER_API_KEY_PREFIX + REALM_TAGS.global) ? 'global' : null
+}
+
+export function tarnDeveloperApiKeyDisplayPrefix(key: string): string {
+  const realm = tarnDeveloperApiKeyRealmHint(key)
+  const head = TARN_DEVELOPER_API_KEY_PREFIX + (realm ? REALM_TAGS[realm] : '')
+  return head + key.slice(head.length, head.length + SHOWN_OF_SECRET)
+}

@@ -1,0 +1,216 @@
+// Which managed models an account can use, and which one a chat really runs on: the requested model where its
+// lane and engine can serve it, else the lane's default.
+import { type AccessLane, isTarnAccessLane, TARN_ACCESS_LANE_SPECS } from './accessLanes.ts'
+import { anyManagedModelDefinition, type Definitions } from './managedModels.ts'
+import { type ManagedModelDefinition, TARN_MANAGED_MODEL_DEFINITIONS } from './managedModelTable.ts'
+import { splitModelPrefix } from './modelIds.ts'
+import { isTarnModelOriginInScope, preferredBinding } from './modelRouting.ts'
+import { TARN_DROPPED_MODEL_REPLACEMENTS } from './retiredModels.ts'
+import {
+  type ModelFamily,
+  TARN_REALM_FAMILY_UPSTREAM_OVERRIDES,
+  TARN_REALM_UPSTREAMS,
+  type TextEndpoint,
+  type UpstreamBinding,
+} from './upstreams.ts'
+
+export type ManagedEngine = 'codex' | 'claude-code' | 'opencode'
+
+/** The one endpoint that each engine speaks. */
+const ENGINE_ENDPOINTS: ReadonlyMap<string, TextEndpoint> = new Map<ManagedEngine, TextEndpoint>([
+  ['codex', '/v1/responses'],
+  ['claude-code', '/v1/messages'],
+  ['opencode', '/v1/chat/completions'],
+])
+
+export function tarnEngineEndpoint(engine: string): TextEndpoint | undefined {
+  return ENGINE_ENDPOINTS.get(engine)
+}
+
+export const TARN_LANE_ENGINE_DEFAULTS: Readonly<
+  Record<AccessLane, Readonly<Record<ManagedEngine, string>>>
+> = {
+  cn: {
+    codex: 'deepseek-v4.1-flash',
+    'claude-code': 'deepseek-v4.1-flash',
+    opencode: 'deepseek-v4.1-flash',
+  },
+  global: { codex: 'gpt-6-luna', 'claude-code': 'claude-sonnet-5-5', opencode: 'deepseek-v4.1-flash' },
+  enterprise: { codex: 'gpt-6-luna', 'claude-code': 'claude-sonnet-5-5', opencode: 'deepseek-v4.1-flash' },
+}
+
+export type ModelIds = Iterable<string>
+
+/**
+ * The models to choose from: another table, or the ids that are enabled for an account. Those ids replace every
+ * switch of the table; an empty list allows no model at all.
+ */
+export type ManagedModelSource = Definitions | { definitions?: Definitions; enabledModelIds?: ModelIds }
+
+interface Choice {
+  definitions: Definitions
+  enabled: ReadonlySet<string> | null
+}
+
+function choiceOf(source: ManagedModelSource = TARN_MANAGED_MODEL_DEFINITIONS): Choice {
+  if (isDefinitions(source)) return { definitions: source, enabled: null }
+  const { definitions = TARN_MANAGED_MODEL_DEFINITIONS, enabledModelIds } = source
+  return { definitions, enabled: enabledModelIds ? normalizeEnabledModelSet(enabledModelIds) : null }
+}
+
+function isDefinitions(source: ManagedModelSource): source is Definitions {
+  return Array.isArray(source)
+}
+
+function normalizeEnabledModelSet(ids: ModelIds): ReadonlySet<string> {
+  return new Set([...ids].filter(id => id.trim()).map(id => splitModelPrefix(id).bare))
+}
+
+export function isTarnModelEnabledForLane(
+  model: ManagedModelDefinition | string,
+  lane: string,
+  definitions: Definitions = TARN_MANAGED_MODEL_DEFINITIONS,
+): boolean {
+  const row =
+    typeof model === 'string' ? anyManagedModelDefinition(splitModelPrefix(model).bare, definitions) : model
+  if (!row?.enabled) return false
+  return !isTarnAccessLane(lane) || row.enabledByLane?.[lane] !== false
+}
+
+/** Null when the model can't be used on the lane. */
+function laneUpstreamBinding(
+  row: ManagedModelDefinition,
+  lane: string,
+  enabled: ReadonlySet<string> | null,
+): UpstreamBinding | null {
+  if (enabled ? !enabled.has(row.id) : !isTarnModelEnabledForLane(row, lane)) return null
+  if (!isTarnAccessLane(lane) || !row.lanes.includes(lane)) return null
+  const { realm, modelScope } = TARN_ACCESS_LANE_SPECS[lane]
+  if (!isTarnModelOriginInScope(row.origin, modelScope)) return null
+  return preferredBinding(row, TARN_REALM_UPSTREAMS[realm], TARN_REALM_FAMILY_UPSTREAM_OVERRIDES[realm])
+}
+
+function usableModels(
+  lane: string,
+  { definitions, enabled }: Choice,
+  serves: (binding: UpstreamBinding, row: ManagedModelDefinition) => boolean,
+): ManagedModelDefinition[] {
+  return definitions.filter(row => {
+    const binding = laneUpstreamBinding(row, lane, enabled)
+    return binding !== null && serves(binding, row)
+  })
+}
+
+export function tarnLaneModelIds(
+  lane: string,
+  endpoint?: TextEndpoint | null,
+  source?: ManagedModelSource,
+): string[] {
+  return idsOf(usableModels(lane, choiceOf(source), servesEndpoint(endpoint)))
+}
+
+function servesEndpoint(endpoint: TextEndpoint | null | undefined) {
+  return (binding: UpstreamBinding) => !endpoint || binding.endpoints.includes(endpoint)
+}
+
+export function tarnLaneEngineModelIds(lane: string, engine: string, source?: ManagedModelSource): string[] {
+  return idsOf(usableModels(lane, choiceOf(source), drivenBy(engine)))
+}
+
+/** Through the engine's own endpoint, or else as a chat, which not every engine can do with every family. */
+function drivenBy(engine: string) {
+  const own = tarnEngineEndpoint(engine)
+  return ({ endpoints }: UpstreamBinding, { family }: ManagedModelDefinition): boolean => {
+    if (own && endpoints.includes(own)) return true
+    return endpoints.includes('/v1/chat/completions') && chatsWith(engine, family)
+  }
+}
+
+function chatsWith(engine: string, family: ModelFamily): boolean {
+  return family !== 'claude' && !(engine === 'claude-code' && family === 'openai')
+}
+
+function idsOf(rows: Definitions): string[] {
+  return rows.map(({ id }) => id)
+}
+
+export interface EffectiveModelRequest {
+  requestedModel?: string | null
+  /** "cn" unless given. */
+  lane?: string | null
+  /** Anything but the three managed engines counts as "opencode". */
+  engine?: string | null
+  definitions?: Definitions
+  enabledModelIds?: ModelIds
+}
+
+/** Always a model that the lane and the engine can use; null when there is none. */
+export function resolveTarnEffectiveModel(request: EffectiveModelRequest): string | null {
+  const lane = request.lane ?? 'cn'
+  const engine = request.engine == null ? null : managedEngine(request.engine)
+  const usable = usableModels(lane, choiceOf(request), engine ? drivenBy(engine) : () => true)
+  const fallback = fallbackModel(usable, lane, engine ?? 'codex')
+  if (fallback === null || !request.requestedModel?.trim()) return fallback
+
+  const { prefix, bare } = splitModelPrefix(request.requestedModel)
+  const wanted = TARN_DROPPED_MODEL_REPLACEMENTS.get(bare) ?? bare
+  // Only the product's own prefix means the same model; a vendor's path names one of theirs.
+  const kept = prefix.toLowerCase() === 'tarn/' ? 'tarn/' : ''
+  return kept + (usable.some(({ id }) => id === wanted) ? wanted : fallback)
+}
+
+function managedEngine(engine: string): ManagedEngine {
+  return engine === 'codex' || engine === 'claude-code' ? engine : 'opencode'
+}
+
+function fallbackModel(usable: Definitions, lane: string, engine: ManagedEngine): string | null {
+  const preset = isTarnAccessLane(lane) ? TARN_LANE_ENGINE_DEFAULTS[lane][engine] : null
+  const row =
+    usable.find(({ id }) => id === preset) ?? usable.find(({ tier }) => tier === 'light') ?? usable[0]
+  return row?.id ?? null
+}
+
+export function tarnLaneEngineDefaultModel(
+  lane: string,
+  engine: string,
+  source?: ManagedModelSource,
+): string | null {
+  return resolveTarnEffectiveModel({ lane, engine, ...requestFrom(source) })
+}
+
+function requestFrom(
+  source: ManagedModelSource = {},
+): Pick<EffectiveModelRequest, 'definitions' | 'enabledModelIds'> {
+  return isDefinitions(source) ? { definitions: source } : source
+}
+
+export function tarnLaneDefaultModel(lane: string, source?: ManagedModelSource): string | null {
+  return tarnLaneEngineDefaultModel(lane, 'codex', source)
+}
+
+/** What an engine can use on a lane, the lane's default first. */
+export function tarnLaneEngineLineup(lane: string, engine: string, source?: ManagedModelSource): string[] {
+  const first = tarnLaneEngineDefaultModel(lane, engine, source)
+  const ids = tarnLaneEngineModelIds(lane, engine, source)
+  return first === null ? ids : [first, ...ids.filter(id => id !== first)]
+}
+
+export function tarnVendorLightModel(family: ModelFamily, source?: ManagedModelSource): string | null {
+  const { definitions, enabled } = choiceOf(source)
+  const isEnabled = (row: ManagedModelDefinition) => (enabled ? enabled.has(row.id) : row.enabled)
+  return definitions.find(row => row.family === family && row.tier === 'light' && isEnabled(row))?.id ?? null
+}
+
+/** Puts a retired model's successor in its place; any other id comes back as it was written. */
+export function resolveTarnModelReplacement(
+  modelId: string,
+  lane?: string | null,
+  engine?: string | null,
+): string {
+  const { prefix, bare } = splitModelPrefix(modelId)
+  const successor = TARN_DROPPED_MODEL_REPLACEMENTS.get(bare)
+  if (successor === undefined) return modelId
+  if (!lane || isTarnModelEnabledForLane(successor, lane)) return prefix + successor
+  const fallback = tarnLaneEngineDefaultModel(lane, engine || 'codex')
+  return fallback === null ? modelId : prefix + fallback
+}

@@ -1,0 +1,109 @@
+// Through which outside service a managed model is reached.
+import type { ModelScope } from './accessLanes.ts'
+import { type Definitions, getTarnManagedModelDefinition } from './managedModels.ts'
+import type { ManagedModelDefinition, ModelOrigin } from './managedModelTable.ts'
+import { TARN_MANAGED_MODEL_DEFINITIONS } from './managedModelTable.ts'
+import {
+  type FamilyUpstreams,
+  TARN_CN_APIMART_FAMILIES,
+  TARN_CN_DIRECT_UPSTREAM_BY_FAMILY,
+  type TextEndpoint,
+  type UpstreamBinding,
+  type UpstreamProvider,
+} from './upstreams.ts'
+
+export function tarnUpstreamBinding(
+  modelId: string,
+  upstream: UpstreamProvider,
+  definitions?: Definitions,
+): UpstreamBinding | null {
+  return getTarnManagedModelDefinition(modelId, definitions)?.upstream[upstream] ?? null
+}
+
+export function isTarnModelEnabledOnUpstream(
+  modelId: string,
+  upstream: UpstreamProvider,
+  endpoint: TextEndpoint,
+  definitions?: Definitions,
+): boolean {
+  return tarnUpstreamBinding(modelId, upstream, definitions)?.endpoints.includes(endpoint) ?? false
+}
+
+export function tarnUpstreamModelIds(
+  upstream: UpstreamProvider,
+  endpoint?: TextEndpoint | null,
+  definitions: Definitions = TARN_MANAGED_MODEL_DEFINITIONS,
+): string[] {
+  return definitions
+    .filter(row => {
+      const binding = row.enabled ? row.upstream[upstream] : undefined
+      return binding !== undefined && (!endpoint || binding.endpoints.includes(endpoint))
+    })
+    .map(({ id }) => id)
+}
+
+/** The one service to use: the family's preferred one, else the first in the list that has the model. */
+export function resolveTarnUpstreamForModel(
+  modelId: string,
+  upstreams: readonly UpstreamProvider[],
+  familyOverrides: FamilyUpstreams = {},
+  definitions?: Definitions,
+): UpstreamProvider | null {
+  const row = getTarnManagedModelDefinition(modelId, definitions)
+  return row && preferredUpstream(row, upstreams, familyOverrides)
+}
+
+function preferredUpstream(
+  row: ManagedModelDefinition,
+  upstreams: readonly UpstreamProvider[],
+  familyOverrides: FamilyUpstreams,
+): UpstreamProvider | null {
+  const usable = upstreams.filter(upstream => row.upstream[upstream])
+  return usable.find(upstream => upstream === familyOverrides[row.family]) ?? usable[0] ?? null
+}
+
+export function preferredBinding(
+  row: ManagedModelDefinition,
+  upstreams: readonly UpstreamProvider[],
+  familyOverrides: FamilyUpstreams,
+): UpstreamBinding | null {
+  const upstream = preferredUpstream(row, upstreams, familyOverrides)
+  return (upstream && row.upstream[upstream]) ?? null
+}
+
+/** The services to try, in order. */
+export function resolveTarnUpstreamCandidatesForModel(
+  modelId: string,
+  upstreams: readonly UpstreamProvider[],
+  familyOverrides: FamilyUpstreams = {},
+  definitions?: Definitions,
+): UpstreamProvider[] {
+  const row = getTarnManagedModelDefinition(modelId, definitions)
+  if (!row) return []
+  const override = familyOverrides[row.family]
+  const apimartFamily = TARN_CN_APIMART_FAMILIES.includes(row.family)
+  const usable = (upstream: UpstreamProvider | undefined): upstream is UpstreamProvider =>
+    upstream !== undefined && upstreams.includes(upstream) && row.upstream[upstream] !== undefined
+
+  const onlyApimart = apimartFamily || upstreams.every(upstream => upstream === 'apimart')
+  if (override === 'apimart' && usable(override) && onlyApimart) return [override]
+
+  const skipsApimart = !apimartFamily && override !== 'apimart' && upstreams.includes('openrouter')
+  const inOrder = [
+    override,
+    TARN_CN_DIRECT_UPSTREAM_BY_FAMILY[row.family],
+    'openrouter' as const,
+    ...upstreams.filter(upstream => !(skipsApimart && upstream === 'apimart')),
+  ]
+  return [...new Set(inOrder.filter(usable))]
+}
+
+export function isTarnModelOriginInScope(origin: ModelOrigin, scope: ModelScope): boolean {
+  return scope === 'all' || origin === 'domestic'
+}
+
+/** Models that the table does not know are in every scope. */
+export function isTarnModelInScope(modelId: string, scope: ModelScope, definitions?: Definitions): boolean {
+  const row = getTarnManagedModelDefinition(modelId, definitions)
+  return !row || isTarnModelOriginInScope(row.origin, scope)
+}

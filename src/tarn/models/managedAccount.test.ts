@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import {
+  inferTarnAccountLane,
+  type MobileModelSelection,
+  resolveMobileModelSelection,
+} from './managedAccount'
+
+const claude = { harness: 'claude', model: 'claude-opus-5-5' }
+
+test.each<[string, MobileModelSelection, string]>([
+  [
+    "the user's own account",
+    { ...claude, accountId: 'codex_byok', accountLane: 'cn', enabledModelIds: [] },
+    'claude-opus-5-5',
+  ],
+  ['an unmanaged default account', { ...claude, accountId: 'default' }, 'claude-opus-5-5'],
+  [
+    'a model of another engine',
+    { harness: 'codex', model: 'claude-opus-5-5', accountId: 'codex_tarn', accountLane: 'global' },
+    'gpt-6-luna',
+  ],
+  [
+    'a lane told by what is enabled',
+    {
+      ...claude,
+      accountId: 'default',
+      tarnManaged: true,
+      enabledModelIds: ['claude-sonnet-5-5', 'claude-opus-5-5', 'deepseek-v4-pro'],
+    },
+    'claude-opus-5-5',
+  ],
+  ['an unknown lane', { ...claude, accountId: 'claude_tarn' }, 'deepseek-v4.1-flash'],
+  [
+    'an agent without an engine of its own',
+    { harness: 'cursor', model: 'gpt-6-luna', accountId: 'grok_tarn', accountLane: 'global' },
+    'deepseek-v4.1-flash',
+  ],
+  ['nothing usable', { ...claude, accountId: 'claude_tarn', enabledModelIds: ['mine'] }, 'claude-opus-5-5'],
+  [
+    'a provider in place of the harness',
+    { provider: 'claudeAgent', model: 'gpt-6-luna', accountId: 'claude_tarn', accountLane: 'global' },
+    'claude-sonnet-5-5',
+  ],
+])('%s', (_, selection, model) => {
+  expect(resolveMobileModelSelection(selection)).toBe(model)
+})
+
+test('a lane is global as soon as one enabled model is international', () => {
+  const laneOf = (...enabledModelIds: string[]) => inferTarnAccountLane({ enabledModelIds })
+  expect(laneOf()).toBeNull()
+  expect([laneOf('tarn/gpt-6-luna'), laneOf('glm-5.3', 'gpt-5-mini')]).toEqual(['global', 'global'])
+  expect([laneOf('GPT-6-LUNA'), laneOf('a/b/gpt-6-luna')]).toEqual(['cn', 'cn'])
+})

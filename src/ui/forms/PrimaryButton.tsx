@@ -1,0 +1,61 @@
+// The large button that submits a form.
+import { ActivityIndicator, Pressable, StyleSheet } from 'react-native'
+import { AppText } from '@/ui/text/AppText'
+import { radii, themedStyles, useColors } from '@/ui/theme/theme'
+
+export interface PrimaryButtonProps {
+  label: string
+  onPress: () => void
+  /** Work is running: a spinner stands for the label. */
+  busy?: boolean
+  disabled?: boolean
+  /** The secondary look. */
+  quiet?: boolean
+}
+
+export function PrimaryButton({
+  label,
+  onPress,
+  busy = false,
+  disabled = false,
+  quiet = false,
+}: PrimaryButtonProps) {
+  const styles = useStyles()
+  const colors = useColors()
+  const tone = quiet ? 'ink' : 'paper'
+  const refuses = disabled || busy
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      accessibilityState={{ disabled: refuses, busy }}
+      disabled={refuses}
+      onPress={onPress}
+      style={({ pressed }) => [styles.button, quiet && styles.quiet, (pressed || disabled) && styles.dimmed]}
+    >
+      {busy ? (
+        <ActivityIndicator size="small" color={colors[tone]} />
+      ) : (
+        <AppText variant="heading" tone={tone}>
+          {label}
+        </AppText>
+      )}
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  button: {
+    height: 50,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.pill,
+    backgroundColor: colors.ink,
+  },
+  quiet: {
+    backgroundColor: colors.panel,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+  },
+  dimmed: { opacity: 0.5 },
+}))

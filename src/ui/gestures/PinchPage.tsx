@@ -1,0 +1,119 @@
+// Makes one full-screen page zoomable, and closable by a downward swipe where its screen allows that.
+import type { ReactNode } from 'react'
+import {
+  GestureDetector,
+  usePanGesture,
+  usePinchGesture,
+  useSimultaneousGestures,
+  useTapGesture,
+} from 'react-native-gesture-handler'
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
+import { scheduleOnRN } from 'react-native-worklets'
+
+export const MAX_ZOOM = 5
+/** At or below this a page counts as not zoomed. */
+const RESTING_ZOOM = 1.02
+const DOUBLE_TAP_ZOOM = 2.5
+const LOWEST_OPACITY = 0.35
+
+function clamp(value: number, reach: number): number {
+  'worklet'
+  return Math.min(reach, Math.max(-reach, value))
+}
+
+export function closesBySwipe(distance: number, velocity: number): boolean {
+  'worklet'
+  return distance > 96 || (distance > 36 && velocity > 680)
+}
+
+export interface PinchPageProps {
+  width: number
+  height: number
+  /** Switches every gesture off; the page keeps its zoom. */
+  disabled?: boolean
+  /** Without it there is no swipe. */
+  onSwipeDownClose?: () => void
+  children?: ReactNode
+}
+
+export function PinchPage({ width, height, disabled = false, onSwipeDownClose, children }: PinchPageProps) {
+  const scale = useSharedValue(1)
+  const x = useSharedValue(0)
+  const y = useSharedValue(0)
+  const start = useSharedValue({ scale: 1, x: 0, y: 0 })
+  const dismiss = useSharedValue(0)
+  const enabled = !disabled
+
+  const reset = () => {
+    'worklet'
+    scale.set(withTiming(1))
+    x.set(withTiming(0))
+    y.set(withTiming(0))
+  }
+  const remember = () => {
+    'worklet'
+    start.set({ scale: scale.get(), x: x.get(), y: y.get() })
+  }
+
+  const pinch = usePinchGesture({
+    enabled,
+    onActivate: remember,
+    onUpdate: event => {
+      'worklet'
+      scale.set(Math.min(MAX_ZOOM, Math.max(1, start.get().scale * event.scale)))
+    },
+    onDeactivate: () => {
+      'worklet'
+      if (scale.get() <= RESTING_ZOOM) reset()
+    },
+  })
+  const pan = usePanGesture({
+    enabled,
+    minPointers: 2,
+    onActivate: remember,
+    onUpdate: event => {
+      'worklet'
+      const reach = (scale.get() - 1) / 2
+      x.set(clamp(start.get().x + event.translationX, width * reach))
+      y.set(clamp(start.get().y + event.translationY, height * reach))
+    },
+  })
+  const doubleTap = useTapGesture({
+    enabled,
+    numberOfTaps: 2,
+    onDeactivate: event => {
+      'worklet'
+      if (event.canceled) return
+      if (scale.get() > 1) reset()
+      else scale.set(withTiming(DOUBLE_TAP_ZOOM))
+    },
+  })
+  const swipe = usePanGesture({
+    enabled: enabled && onSwipeDownClose !== undefined,
+    maxPointers: 1,
+    activeOffsetY: 16,
+    failOffsetX: [-20, 20],
+    onUpdate: event => {
+      'worklet'
+      if (scale.get() <= RESTING_ZOOM && event.translationY > 0) dismiss.set(event.translationY)
+    },
+    onDeactivate: event => {
+      'worklet'
+      const closes = scale.get() <= RESTING_ZOOM && closesBySwipe(event.translationY, event.velocityY)
+      if (closes && !event.canceled && onSwipeDownClose) scheduleOnRN(onSwipeDownClose)
+      else dismiss.set(withTiming(0))
+    },
+  })
+  const gestures = useSimultaneousGestures(pinch, pan, doubleTap, swipe)
+
+  const fadeDistance = Math.max(240, 0.55 * height)
+  const page = useAnimatedStyle(() => ({
+    opacity: Math.min(1, Math.max(LOWEST_OPACITY, 1 - dismiss.get() / fadeDistance)),
+    transform: [{ translateX: x.get() }, { translateY: y.get() + dismiss.get() }, { scale: scale.get() }],
+  }))
+  return (
+    <GestureDetector gesture={gestures}>
+      <Animated.View style={[{ width, height }, page]}>{children}</Animated.View>
+    </GestureDetector>
+  )
+}

@@ -1,0 +1,216 @@
+// A small card beside the control that summoned it. A tap anywhere else asks to close it.
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { Pressable, type StyleProp, StyleSheet, useWindowDimensions, type ViewStyle } from 'react-native'
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { ModalWindow } from '@/ui/sheets/ModalWindow'
+import { snapTiming, useReduceMotion } from '@/ui/theme/motion'
+import { motion, RADIUS_CURVE, radii, themedStyles, useElevation } from '@/ui/theme/theme'
+import {
+  type AnchorRect,
+  computePopoverPosition,
+  POPOVER_DEFAULT_WIDTH,
+  POPOVER_HEIGHT_ESTIMATE,
+  type PopoverAlign,
+  type PopoverPlacement,
+} from './popoverPosition'
+
+export { measureAnchor } from './measureAnchor'
+export type { AnchorRect } from './popoverPosition'
+
+export interface PopoverMotion {
+  /** The scale the card grows from; 0.94 unless given. */
+  enterScale?: number
+  enterDuration?: number
+  exitDuration?: number
+}
+
+export function getPopoverMotionConfig(reduceMotion: boolean, wish: PopoverMotion = {}) {
+  const fade = motion.reduceMotionFade
+  return reduceMotion
+    ? { enterDuration: fade, exitDuration: fade, fromScale: 1 }
+    : {
+        enterDuration: wish.enterDuration ?? motion.popoverEnter,
+        exitDuration: wish.exitDuration ?? motion.popoverExit,
+        fromScale: wish.enterScale ?? 0.94,
+      }
+}
+
+/** The point of the card that stays in place while it grows. */
+export type OriginEdge = 'center' | 'bottom-start' | 'bottom-center' | 'right-center'
+
+/** Half a side's growth, for each edge that shall not move. */
+const ORIGIN_PULL: Record<OriginEdge, readonly [x: number, y: number]> = {
+  center: [0, 0],
+  'bottom-start': [-0.5, 0.5],
+  'bottom-center': [0, 0.5],
+  'right-center': [0.5, 0],
+}
+
+export interface AnchoredPopoverProps extends PopoverMotion {
+  open: boolean
+  onClose: () => void
+  anchor: AnchorRect | null
+  children?: ReactNode
+  preferredPlacement?: PopoverPlacement | 'auto'
+  align?: PopoverAlign | 'auto'
+  width?: number
+  offset?: number
+  edgePadding?: number
+  dimBackdrop?: boolean
+  scrimColor?: string
+  originEdge?: OriginEdge
+  backdropLabel?: string
+  style?: StyleProp<ViewStyle>
+  testID?: string
+}
+
+export function AnchoredPopover(props: AnchoredPopoverProps) {
+  const showing = props.open && props.anchor !== null
+  const [opening, setOpening] = useState({ was: showing, count: 1, mounted: showing })
+  if (opening.was !== showing) {
+    setOpening({ was: showing, count: opening.count + Number(showing), mounted: true })
+  }
+  if (!opening.mounted) return null
+  return (
+    <Card
+      key={opening.count}
+      {...props}
+      showing={showing}
+      onGone={() => setOpening(now => ({ ...now, mounted: now.was }))}
+    />
+  )
+}
+
+function Card({
+  showing,
+  onGone,
+  onClose,
+  anchor,
+  children,
+  preferredPlacement,
+  align,
+  width: wishedWidth = POPOVER_DEFAULT_WIDTH,
+  offset,
+  edgePadding,
+  dimBackdrop = false,
+  scrimColor,
+  enterScale,
+  enterDuration,
+  exitDuration,
+  originEdge = 'center',
+  backdropLabel,
+  style,
+  testID,
+}: AnchoredPopoverProps & { showing: boolean; onGone: () => void }) {
+  const t = useT()
+  const styles = useStyles()
+  const elevation = useElevation()
+  const insets = useSafeAreaInsets()
+  const window = useWindowDimensions()
+  const reduceMotion = useReduceMotion()
+  const timing = getPopoverMotionConfig(reduceMotion, { enterScale, enterDuration, exitDuration })
+  const [measured, setMeasured] = useState({ width: wishedWidth, height: POPOVER_HEIGHT_ESTIMATE })
+
+  const position = computePopoverPosition({
+    anchor: anchor ?? { x: window.width / 2, y: window.height / 2, width: 0, height: 0 },
+    popoverWidth: measured.width,
+    popoverHeight: measured.height,
+    viewportWidth: window.width,
+    viewportHeight: window.height,
+    insets,
+    preferredPlacement,
+    align,
+    offset,
+    edgePadding,
+  })
+  const width = Math.min(wishedWidth, position.maxWidth)
+
+  const progress = useSharedValue(0)
+  const leave = useEffectEvent(onGone)
+  useEffect(() => {
+    const duration = showing ? timing.enterDuration : timing.exitDuration
+    progress.set(withTiming(showing ? 1 : 0, snapTiming(duration, reduceMotion)))
+    if (showing) return
+    const timer = setTimeout(leave, duration)
+    return () => clearTimeout(timer)
+  }, [showing, timing.enterDuration, timing.exitDuration, reduceMotion, progress])
+
+  const { enterTranslateX, enterTranslateY } = position
+  const [pullX, pullY] = ORIGIN_PULL[originEdge]
+  const cardStyle = useAnimatedStyle(() => {
+    const p = progress.get()
+    if (reduceMotion) return { opacity: p }
+    const scale = timing.fromScale + (1 - timing.fromScale) * p
+    return {
+      opacity: p,
+      transform: [
+        { translateX: (1 - p) * enterTranslateX + (1 - scale) * pullX * width },
+        { translateY: (1 - p) * enterTranslateY + (1 - scale) * pullY * measured.height },
+        { scale },
+      ],
+    }
+  })
+  const scrimStyle = useAnimatedStyle(() => ({ opacity: progress.get() }))
+
+  return (
+    <ModalWindow onRequestClose={onClose}>
+      {dimBackdrop && (
+        <Animated.View
+          pointerEvents="none"
+          style={[
+            StyleSheet.absoluteFill,
+            styles.scrim,
+            scrimColor ? { backgroundColor: scrimColor } : null,
+            scrimStyle,
+          ]}
+        />
+      )}
+      <Pressable
+        style={StyleSheet.absoluteFill}
+        accessibilityRole="button"
+        accessibilityLabel={backdropLabel ?? t('Close menu')}
+        onPress={onClose}
+      />
+      <Animated.View
+        accessibilityViewIsModal
+        testID={testID}
+        onLayout={({ nativeEvent: { layout } }) => {
+          if (layout.width <= 0 || layout.height <= 0) return
+          setMeasured(now =>
+            now.width === layout.width && now.height === layout.height
+              ? now
+              : { width: layout.width, height: layout.height },
+          )
+        }}
+        style={[
+          styles.card,
+          elevation.popover,
+          {
+            left: position.left,
+            top: position.top,
+            width,
+            maxWidth: position.maxWidth,
+            maxHeight: position.maxHeight,
+          },
+          cardStyle,
+          style,
+        ]}
+      >
+        {children}
+      </Animated.View>
+    </ModalWindow>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  scrim: { backgroundColor: colors.scrim },
+  card: {
+    position: 'absolute',
+    overflow: 'hidden',
+    backgroundColor: colors.popover,
+    borderRadius: radii.popover,
+    ...RADIUS_CURVE,
+  },
+}))

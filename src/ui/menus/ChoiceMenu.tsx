@@ -1,0 +1,201 @@
+// Offers a list of actions behind any control: as a popover beside it, or as a sheet.
+import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react'
+import {
+  Pressable,
+  ScrollView,
+  type StyleProp,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native'
+import { useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { space, themedStyles } from '@/ui/theme/theme'
+import { AnchoredPopover, type AnchorRect, measureAnchor } from './AnchoredPopover'
+import { ChoiceSheet } from './ChoiceSheet'
+import { type ChoiceSection, compactPopoverSections, stripJargonSections } from './choices'
+import { MenuRow } from './MenuRow'
+import type { ViewHandle } from './measureAnchor'
+import type { PopoverAlign, PopoverPlacement } from './popoverPosition'
+
+const DEFAULT_WIDTH = 224
+export const CHOICE_MENU_MAX_WIDTH = 232
+
+export interface ChoiceMenuProps {
+  /** The trigger's spoken label, and the sheet's title when there is no other. */
+  label: string
+  title?: string
+  /** What the trigger shows. */
+  children: ReactNode
+  actions?: ChoiceSection
+  sections?: readonly ChoiceSection[]
+  disabled?: boolean
+  presentation?: 'popover' | 'sheet'
+  preferredPlacement?: PopoverPlacement | 'auto'
+  align?: PopoverAlign | 'auto'
+  popoverWidth?: number
+  dimBackdrop?: boolean
+  /** When it changes, the menu closes at once and forgets where it stood. */
+  resetKey?: unknown
+  style?: StyleProp<ViewStyle>
+}
+
+interface MenuState {
+  resetKey: unknown
+  open: boolean
+  overflowOpen: boolean
+  anchor: AnchorRect | null
+}
+
+export function ChoiceMenu({
+  label,
+  title = label,
+  children,
+  actions,
+  sections = actions ? [actions] : [],
+  disabled = false,
+  presentation = 'popover',
+  preferredPlacement,
+  align,
+  popoverWidth = DEFAULT_WIDTH,
+  dimBackdrop,
+  resetKey,
+  style,
+}: ChoiceMenuProps) {
+  const t = useT()
+  const trigger = useRef<ViewHandle>(null)
+  const closed: MenuState = { resetKey, open: false, overflowOpen: false, anchor: null }
+  const [written, setState] = useState(closed)
+  const state = Object.is(written.resetKey, resetKey) ? written : closed
+
+  // A measurement that arrives after the menu was reset belongs to a control that is gone.
+  const currentKey = useRef(resetKey)
+  useEffect(() => {
+    currentKey.current = resetKey
+  }, [resetKey])
+
+  const open = async () => {
+    haptics.present()
+    const anchor = presentation === 'popover' ? await measureAnchor(trigger) : null
+    if (Object.is(currentKey.current, resetKey))
+      setState({ resetKey, open: true, overflowOpen: false, anchor })
+  }
+  const close = () => setState({ ...state, open: false })
+
+  return (
+    <View ref={trigger} collapsable={false} style={style}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={label}
+        accessibilityState={{ disabled }}
+        disabled={disabled}
+        onPress={() => void open()}
+      >
+        {children}
+      </Pressable>
+      {presentation === 'popover' && state.anchor ? (
+        <PopoverMenu
+          sections={sections}
+          open={state.open}
+          overflowOpen={state.overflowOpen}
+          onClose={close}
+          onMore={() => setState({ ...state, open: false, overflowOpen: true })}
+          onMoreClose={() => setState({ ...state, overflowOpen: false })}
+          anchor={state.anchor}
+          width={Math.min(popoverWidth, CHOICE_MENU_MAX_WIDTH)}
+          preferredPlacement={preferredPlacement}
+          align={align}
+          dimBackdrop={dimBackdrop}
+          backdropLabel={t('Close menu')}
+        />
+      ) : (
+        <ChoiceSheet
+          open={state.open}
+          onClose={close}
+          title={title}
+          sections={stripJargonSections(sections)}
+        />
+      )}
+    </View>
+  )
+}
+
+interface PopoverMenuProps {
+  sections: readonly ChoiceSection[]
+  open: boolean
+  overflowOpen: boolean
+  onClose: () => void
+  onMore: () => void
+  onMoreClose: () => void
+  anchor: AnchorRect
+  width: number
+  preferredPlacement?: PopoverPlacement | 'auto'
+  align?: PopoverAlign | 'auto'
+  dimBackdrop?: boolean
+  backdropLabel: string
+}
+
+function PopoverMenu({ sections, overflowOpen, onMore, onMoreClose, ...popover }: PopoverMenuProps) {
+  const t = useT()
+  const { primary, overflow } = compactPopoverSections(sections)
+  const more: ChoiceSection = [{ label: t('More'), icon: 'more', onPress: onMore }]
+  return (
+    <>
+      <AnchoredPopover {...popover}>
+        <PopoverMenuList sections={overflow ? [...primary, more] : primary} onClose={popover.onClose} />
+      </AnchoredPopover>
+      {overflow && (
+        <ChoiceSheet open={overflowOpen} onClose={onMoreClose} title={t('More')} sections={[overflow]} />
+      )}
+    </>
+  )
+}
+
+export interface PopoverMenuListProps {
+  sections: readonly ChoiceSection[]
+  onClose: () => void
+}
+
+export function PopoverMenuList({ sections, onClose }: PopoverMenuListProps) {
+  const styles = useStyles()
+  const window = useWindowDimensions()
+  const maxHeight = Math.min(360, Math.max(200, Math.round(0.52 * (window.height || 844))))
+  return (
+    <ScrollView
+      style={[styles.list, { maxHeight }]}
+      contentContainerStyle={styles.content}
+      showsVerticalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+    >
+      {sections.map((section, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: sections have no name and keep their order
+        <Fragment key={index}>
+          {index > 0 && <View style={styles.sectionDivider} />}
+          {section.map((item, row) => (
+            <Fragment key={item.label}>
+              {row > 0 && <View style={styles.rowDivider} />}
+              <MenuRow item={item} onClose={onClose} compact />
+            </Fragment>
+          ))}
+        </Fragment>
+      ))}
+    </ScrollView>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  list: { flexGrow: 0 },
+  content: { padding: space.sm },
+  sectionDivider: {
+    height: 1,
+    marginVertical: space.xs,
+    marginHorizontal: space.md,
+    backgroundColor: colors.hairline,
+  },
+  rowDivider: {
+    height: StyleSheet.hairlineWidth,
+    marginHorizontal: space.md,
+    backgroundColor: colors.hairline,
+  },
+}))

@@ -1,0 +1,59 @@
+// A list of actions in a bottom sheet.
+import { Fragment } from 'react'
+import { ScrollView, View } from 'react-native'
+import { useT } from '@/i18n'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import type { ChoiceSection } from './choices'
+import { MenuRow } from './MenuRow'
+
+export interface ChoiceSheetProps {
+  open: boolean
+  onClose: () => void
+  title: string
+  sections: readonly ChoiceSection[]
+}
+
+export function ChoiceSheet({ open, onClose, title, sections }: ChoiceSheetProps) {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <BottomSheet open={open} onClose={onClose} title={title} maxHeight="80%" backdropLabel={t('Close menu')}>
+      <ScrollView
+        style={styles.list}
+        contentContainerStyle={styles.content}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+      >
+        {sections
+          .filter(section => section.length > 0)
+          .map((section, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: sections have no name and keep their order
+            <View key={index} style={styles.card}>
+              {section.map((item, row) => (
+                <Fragment key={item.label}>
+                  {row > 0 && <View style={[styles.divider, item.icon ? styles.pastIcon : null]} />}
+                  <MenuRow item={item} onClose={onClose} />
+                </Fragment>
+              ))}
+            </View>
+          ))}
+      </ScrollView>
+    </BottomSheet>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  list: { flexGrow: 0 },
+  content: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xl, gap: space.lg },
+  card: {
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  divider: { height: 1, marginLeft: 16, marginRight: 16, backgroundColor: colors.hairline },
+  pastIcon: { marginLeft: 48 },
+}))

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { computePopoverPosition, type PopoverRequest } from './popoverPosition'
+
+const place = (request: Partial<PopoverRequest>) =>
+  computePopoverPosition({
+    anchor: { x: 180, y: 400, width: 40, height: 40 },
+    popoverWidth: 232,
+    popoverHeight: 200,
+    viewportWidth: 390,
+    viewportHeight: 844,
+    ...request,
+  })
+
+const anchorAt = (x: number, y: number) => ({ x: x - 20, y, width: 40, height: 40 })
+
+test('a card keeps its wished side unless the other one has more room', () => {
+  expect(place({ preferredPlacement: 'top' }).placement).toBe('top')
+  expect(place({ preferredPlacement: 'top', anchor: anchorAt(195, 20) }).placement).toBe('bottom')
+  expect(
+    place({ preferredPlacement: 'top', popoverHeight: 2000, anchor: anchorAt(195, 402) }).placement,
+  ).toBe('top')
+  expect(place({ anchor: anchorAt(195, 700) }).placement).toBe('top')
+  expect(place({ popoverHeight: 2000, anchor: anchorAt(195, 402) }).placement).toBe('bottom')
+})
+
+test.each([
+  [100, 'start'],
+  [200, 'center'],
+  [300, 'end'],
+] as const)('an anchor centred at %d aligns the card to its %s', (x, align) => {
+  expect(place({ anchor: anchorAt(x, 100) }).align).toBe(align)
+})
+
+test('no card leaves the safe area, however large it is', () => {
+  expect(place({ popoverWidth: 900 })).toMatchObject({ left: 12, maxWidth: 366 })
+  expect(place({ anchor: anchorAt(10, 100), insets: { left: 30 } }).left).toBe(42)
+  expect(place({ viewportWidth: 20, viewportHeight: 10 })).toMatchObject({ maxWidth: 0, maxHeight: 0 })
+  expect(place({ preferredPlacement: 'right', anchor: anchorAt(30, 830) })).toMatchObject({
+    left: 58,
+    top: 632,
+  })
+})

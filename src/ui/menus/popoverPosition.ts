@@ -1,0 +1,104 @@
+// Where a popover stands beside the control that summoned it. Everything is in window coordinates.
+import { space } from '@/ui/theme/theme'
+
+export interface AnchorRect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export type PopoverPlacement = 'top' | 'bottom' | 'left' | 'right'
+export type PopoverAlign = 'start' | 'center' | 'end'
+
+export interface PopoverPosition {
+  left: number
+  top: number
+  placement: PopoverPlacement
+  align: PopoverAlign
+  maxWidth: number
+  maxHeight: number
+  /** Where the card starts before it slides into place. */
+  enterTranslateX: number
+  enterTranslateY: number
+}
+
+export interface PopoverRequest {
+  anchor: AnchorRect
+  popoverWidth: number
+  popoverHeight: number
+  viewportWidth: number
+  viewportHeight: number
+  insets?: Partial<Record<'top' | 'right' | 'bottom' | 'left', number>>
+  preferredPlacement?: PopoverPlacement | 'auto'
+  align?: PopoverAlign | 'auto'
+  offset?: number
+  edgePadding?: number
+}
+
+export const POPOVER_DEFAULT_WIDTH = 232
+export const POPOVER_HEIGHT_ESTIMATE = 200
+/** The card starts this much nearer its anchor. */
+export const POPOVER_ENTER_SHIFT = 6
+
+const OPPOSITE = { top: 'bottom', bottom: 'top', left: 'right', right: 'left' } as const
+
+const clamp = (value: number, least: number, most: number) =>
+  Math.round(Math.min(Math.max(value, least), Math.max(least, most)))
+
+export function computePopoverPosition(request: PopoverRequest): PopoverPosition {
+  const { anchor, viewportWidth, viewportHeight, insets = {}, preferredPlacement = 'auto' } = request
+  const { offset = space.md, edgePadding = space.lg } = request
+  const minX = (insets.left ?? 0) + edgePadding
+  const minY = (insets.top ?? 0) + edgePadding
+  const maxX = Math.max(minX, viewportWidth - (insets.right ?? 0) - edgePadding)
+  const maxY = Math.max(minY, viewportHeight - (insets.bottom ?? 0) - edgePadding)
+  const width = Math.min(request.popoverWidth, maxX - minX)
+  const height = Math.min(request.popoverHeight, maxY - minY)
+
+  const room: Record<PopoverPlacement, number> = {
+    top: anchor.y - offset - minY,
+    bottom: maxY - (anchor.y + anchor.height + offset),
+    left: anchor.x - offset - minX,
+    right: maxX - (anchor.x + anchor.width + offset),
+  }
+  const placement = choosePlacement(preferredPlacement, room, width, height)
+  const align = chooseAlign(request.align ?? 'auto', anchor, viewportWidth)
+
+  const alignedLeft = { start: 0, center: (anchor.width - width) / 2, end: anchor.width - width }[align]
+  const corner = {
+    top: [anchor.x + alignedLeft, anchor.y - offset - height],
+    bottom: [anchor.x + alignedLeft, anchor.y + anchor.height + offset],
+    left: [anchor.x - offset - width, anchor.y + (anchor.height - height) / 2],
+    right: [anchor.x + anchor.width + offset, anchor.y + (anchor.height - height) / 2],
+  }[placement] as [number, number]
+
+  return {
+    left: clamp(corner[0], minX, maxX - width),
+    top: clamp(corner[1], minY, maxY - height),
+    placement,
+    align,
+    maxWidth: maxX - minX,
+    maxHeight: maxY - minY,
+    enterTranslateX: { left: POPOVER_ENTER_SHIFT, right: -POPOVER_ENTER_SHIFT, top: 0, bottom: 0 }[placement],
+    enterTranslateY: { top: POPOVER_ENTER_SHIFT, bottom: -POPOVER_ENTER_SHIFT, left: 0, right: 0 }[placement],
+  }
+}
+
+function choosePlacement(
+  preferred: PopoverPlacement | 'auto',
+  room: Record<PopoverPlacement, number>,
+  width: number,
+  height: number,
+): PopoverPlacement {
+  if (preferred === 'auto') return room.bottom >= height || room.bottom >= room.top ? 'bottom' : 'top'
+  const needed = preferred === 'top' || preferred === 'bottom' ? height : width
+  const other = OPPOSITE[preferred]
+  return room[preferred] < needed && room[other] > room[preferred] ? other : preferred
+}
+
+function chooseAlign(align: PopoverAlign | 'auto', anchor: AnchorRect, viewportWidth: number): PopoverAlign {
+  if (align !== 'auto') return align
+  const centre = viewportWidth > 0 ? (anchor.x + anchor.width / 2) / viewportWidth : 0.5
+  return centre <= 0.33 ? 'start' : centre >= 0.67 ? 'end' : 'center'
+}

@@ -1,0 +1,116 @@
+// The one-line search box of the app's lists.
+import { type Ref, useImperativeHandle, useRef } from 'react'
+import { Pressable, type StyleProp, TextInput, View, type ViewStyle } from 'react-native'
+import { useT } from '@/i18n'
+import { Icon } from '@/ui/icons/Icon'
+import {
+  MAX_FONT_SCALE,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  typography,
+  useColors,
+  useScheme,
+} from '@/ui/theme/theme'
+import { dismissSearchKeyboard } from './dismissSearchKeyboard'
+import { type TextInputHandle, useBlurOnNavigationLeave } from './useBlurOnNavigationLeave'
+
+export interface SearchFieldProps {
+  value: string
+  onChangeText: (text: string) => void
+  placeholder?: string
+  label?: string
+  /** Makes the trailing button close the search instead of only clearing it. */
+  onClose?: () => void
+  autoFocus?: boolean
+  inputRef?: Ref<TextInputHandle | null>
+  style?: StyleProp<ViewStyle>
+}
+
+export function SearchField({
+  value,
+  onChangeText,
+  placeholder,
+  label,
+  onClose,
+  autoFocus,
+  inputRef,
+  style,
+}: SearchFieldProps) {
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const scheme = useScheme()
+  const input = useRef<TextInputHandle>(null)
+  const focused = useRef(false)
+  useImperativeHandle<TextInputHandle | null, TextInputHandle | null>(inputRef, () => input.current)
+  useBlurOnNavigationLeave(input, focused)
+
+  const clear = () => {
+    if (onClose) {
+      focused.current = false
+      input.current?.blur()
+      dismissSearchKeyboard()
+    }
+    onChangeText('')
+    onClose?.()
+  }
+  return (
+    <View style={[styles.box, style]}>
+      <Icon name="search" size={sizes.iconSmall} color={colors.muted} />
+      <TextInput
+        ref={input}
+        style={styles.input}
+        value={value}
+        onChangeText={onChangeText}
+        placeholder={placeholder}
+        placeholderTextColor={colors.muted}
+        accessibilityLabel={label}
+        autoFocus={autoFocus}
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="search"
+        keyboardAppearance={scheme}
+        maxFontSizeMultiplier={MAX_FONT_SCALE}
+        onFocus={() => {
+          focused.current = true
+        }}
+        onBlur={() => {
+          focused.current = false
+        }}
+      />
+      {(onClose || value !== '') && (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={onClose ? t('Close search') : t('Clear search')}
+          hitSlop={10}
+          onPress={clear}
+        >
+          <Icon name="close" size={16} color={colors.muted} />
+        </Pressable>
+      )}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  box: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    minHeight: 40,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.control,
+    backgroundColor: colors.fillSecondary,
+    ...RADIUS_CURVE,
+  },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    paddingVertical: space.md,
+    color: colors.content,
+    fontSize: typography.ui.fontSize,
+  },
+}))

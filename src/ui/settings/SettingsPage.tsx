@@ -1,0 +1,135 @@
+// The scrolling page of every settings-style screen, and its rows.
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { createContext, type ReactNode, useContext } from 'react'
+import { Pressable, RefreshControl, StyleSheet, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+/** True where the header is opaque: pages then start right below it. */
+export const SettingsOpaqueHeaderContext = createContext(false)
+
+export interface SettingsPageProps {
+  children?: ReactNode
+  /** Replaces the space that the header asks for. */
+  top?: number
+  onRefresh?: () => void
+  refreshing?: boolean
+}
+
+export function SettingsPage({ children, top, onRefresh, refreshing = false }: SettingsPageProps) {
+  const colors = useColors()
+  const styles = useStyles()
+  const { bottom } = useSafeAreaInsets()
+  const opaqueHeader = useContext(SettingsOpaqueHeaderContext)
+  const headerHeight = useContext(HeaderHeightContext) ?? 0
+  return (
+    <KeyboardAvoidScroll
+      style={styles.page}
+      contentContainerStyle={{
+        paddingTop: top ?? (opaqueHeader ? 0 : headerHeight) + space.lg,
+        paddingBottom: bottom + 40,
+        paddingHorizontal: sizes.screenPadding,
+      }}
+      showsVerticalScrollIndicator={false}
+      contentInsetAdjustmentBehavior="never"
+      keyboardShouldPersistTaps="handled"
+      refreshControl={
+        onRefresh && (
+          <RefreshControl
+            refreshing={refreshing}
+            onRefresh={onRefresh}
+            tintColor={colors.muted}
+            colors={[colors.muted]}
+          />
+        )
+      }
+    >
+      {children}
+    </KeyboardAvoidScroll>
+  )
+}
+
+export interface SettingsRowProps {
+  label: string
+  icon?: IconName | Exclude<ReactNode, string | number | bigint | boolean | null | undefined>
+  value?: string
+  valueColor?: string
+  onPress?: () => void
+  showChevron?: boolean
+  /** Takes the place of the chevron: a switch, a spinner, a badge. */
+  accessory?: ReactNode
+  destructive?: boolean
+}
+
+export function SettingsRow({
+  label,
+  icon,
+  value,
+  valueColor,
+  onPress,
+  showChevron = true,
+  accessory,
+  destructive = false,
+}: SettingsRowProps) {
+  const styles = useStyles()
+  const colors = useColors()
+  const tone = destructive ? 'deletions' : 'ink'
+  const chevron = showChevron && onPress && <Icon name="chevronRight" size={18} color={colors.inkHint} />
+  const content = (
+    <>
+      {icon !== undefined && (
+        <View style={styles.icon}>
+          {typeof icon === 'string' ? <Icon name={icon as IconName} size={18} color={colors[tone]} /> : icon}
+        </View>
+      )}
+      <AppText tone={tone} numberOfLines={1} style={styles.label}>
+        {label}
+      </AppText>
+      {value ? (
+        <AppText
+          variant="secondary"
+          tone="inkSecondary"
+          numberOfLines={1}
+          style={[styles.value, valueColor ? { color: valueColor } : null]}
+        >
+          {value}
+        </AppText>
+      ) : null}
+      {accessory ?? chevron}
+    </>
+  )
+  if (!onPress) return <View style={styles.row}>{content}</View>
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      {content}
+    </Pressable>
+  )
+}
+
+export function SettingsDivider() {
+  return <View style={useStyles().divider} />
+}
+
+const useStyles = themedStyles(colors => ({
+  page: { flex: 1 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: sizes.row,
+    paddingVertical: space.md,
+    borderRadius: radii.row,
+  },
+  pressed: { opacity: 0.68 },
+  icon: { width: 36, height: 36, marginRight: space.xs, alignItems: 'center', justifyContent: 'center' },
+  label: { flex: 1, minWidth: 0 },
+  value: { maxWidth: '48%', marginHorizontal: space.md, textAlign: 'right' },
+  divider: { height: StyleSheet.hairlineWidth, backgroundColor: colors.hairline },
+}))

@@ -1,0 +1,58 @@
+// The header of every pushed settings-style screen: its own back arrow and a title.
+import { useRouter } from 'expo-router'
+import type { ReactNode } from 'react'
+import { Pressable, View } from 'react-native'
+import Svg, { Path } from 'react-native-svg'
+import { useT } from '@/i18n'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+/** Options to merge into a stack screen's own. */
+export function androidBackHeader(title: ReactNode) {
+  return {
+    headerBackVisible: false,
+    headerLeft: () => null,
+    headerTitle: () => <BackHeaderTitle title={title} />,
+  }
+}
+
+function BackHeaderTitle({ title }: { title: ReactNode }) {
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const router = useRouter()
+  return (
+    <View style={styles.header}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={t('Back')}
+        // A page opened by its address has nothing behind it.
+        onPress={() => (router.canGoBack() ? router.back() : router.replace('/'))}
+        style={styles.back}
+      >
+        <Svg width={24} height={24} viewBox="0 0 24 24" fill="none">
+          <Path
+            d="M20 12H4m7-7-7 7 7 7"
+            stroke={colors.content}
+            strokeWidth={1.5}
+            strokeLinecap="round"
+            strokeLinejoin="round"
+          />
+        </Svg>
+      </Pressable>
+      {typeof title === 'string' ? (
+        <AppText variant="title" numberOfLines={1} style={styles.title}>
+          {title}
+        </AppText>
+      ) : (
+        title
+      )}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(() => ({
+  header: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.xs },
+  back: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
+  title: { flex: 1, minWidth: 0 },
+}))
