@@ -1,0 +1,29 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT, isInterruptedTaskContinuationPrompt } from './copy'
+
+const language = vi.hoisted(() => ({ current: 'en' }))
+vi.mock('@/i18n', () => ({ getLanguage: () => language.current }))
+afterEach(() => {
+  language.current = 'en'
+})
+
+test('every text follows the language at once', () => {
+  expect(copy.continuation).toBe(INTERRUPTED_TASK_CONTINUATION_PROMPT)
+  expect([copy.phaseTitle('run', 1), copy.phaseTitle('run', 0)]).toEqual(['Ran a command', 'Ran 0 commands'])
+  language.current = 'zh'
+  expect(copy.continuation).toBe('继续刚才的任务。')
+  expect([copy.phaseTitle('run', 1), copy.phaseTitle('think', 3)]).toEqual(['运行了 1 条命令', '思考'])
+})
+
+test('a refused upload names the file unless the computer is full', () => {
+  expect([413, 507, 500].map(status => copy.uploadRefused('a.png', status).includes('a.png'))).toEqual([
+    true,
+    false,
+    true,
+  ])
+})
+
+test('the continuation prompt is recognised word for word', () => {
+  expect(isInterruptedTaskContinuationPrompt(`${INTERRUPTED_TASK_CONTINUATION_PROMPT}\n`)).toBe(true)
+  expect(isInterruptedTaskContinuationPrompt(INTERRUPTED_TASK_CONTINUATION_PROMPT.toLowerCase())).toBe(false)
+})
