@@ -21,9 +21,13 @@ export interface ProviderStatus {
   instanceId: string
   /** Absent means enabled. */
   enabled?: boolean
-  readiness?: { state: string } | null
+  /** "ready", "needsLogin", "notInstalled", "checking" or "error" with a reason. */
+  readiness?: { state: string; reason?: string | null } | null
   status?: string | null
   available?: boolean
+  /** "authenticated" or "unauthenticated", where the agent tells. */
+  authStatus?: string | null
+  version?: string | null
   displayName?: string | null
   authLabel?: string | null
 }

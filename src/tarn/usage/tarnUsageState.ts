@@ -1,0 +1,63 @@
+// Whether the product's own account can serve the managed models, and the words for it.
+import { messagesFrom } from '../words/messages'
+
+export type TarnUsageState = 'enterprise' | 'ready' | 'checking' | 'signed-out' | 'unavailable'
+
+/** What the desktop says of each way to sign in; absent when it did not answer. */
+export interface TarnSignIns {
+  accountState?: { authenticated?: boolean; configured?: boolean; modelGatewayConfigured?: boolean } | null
+  phoneState?: { authenticated?: boolean; configured?: boolean } | null
+  enterpriseState?: EnterpriseKeyState | null
+  pending: boolean
+  failed: boolean
+}
+
+export interface EnterpriseKeyState {
+  authenticated?: boolean
+  active?: boolean
+  configured?: boolean
+  modelGatewayStatus?: string | null
+}
+
+const REFUSED_BY_GATEWAY: readonly unknown[] = ['auth-denied', 'no-entitlement']
+
+export function resolveTarnUsageState(signIns: TarnSignIns): TarnUsageState {
+  const { accountState, phoneState, enterpriseState, pending, failed } = signIns
+  const personal = phoneState?.authenticated || accountState?.authenticated
+  if (enterpriseState?.authenticated && (enterpriseState.active || !personal)) {
+    const refused = REFUSED_BY_GATEWAY.includes(enterpriseState.modelGatewayStatus)
+    return enterpriseState.configured && !refused ? 'enterprise' : 'unavailable'
+  }
+  if (phoneState?.authenticated) return phoneState.configured ? 'ready' : 'unavailable'
+  if (accountState?.authenticated) return accountState.modelGatewayConfigured ? 'ready' : 'unavailable'
+  if (pending) return 'checking'
+  if (failed && !accountState && !phoneState && !enterpriseState) return 'unavailable'
+  const configured = accountState?.configured || phoneState?.configured || enterpriseState?.configured
+  return configured ? 'signed-out' : 'unavailable'
+}
+
+export const TARN_USAGE_MESSAGES = {
+  'settings.usage.status.notSignedIn': ['Not signed in', '未登录'],
+  'settings.usage.status.connected': ['Connected', '已连接'],
+  'settings.usage.status.unavailable': ['Unavailable', '暂不可用'],
+  'settings.usage.tarn.checking': ['Checking your Tarn account…', '正在检查你的 Tarn 账号…'],
+  'settings.usage.tarn.retryAction': ['Retry', '重试'],
+  'settings.usage.personal.title': ['Provider usage', '个人模型账号限额'],
+  'settings.usage.personal.emptyTitle': ['No personal CLI accounts connected', '尚未连接个人模型账号'],
+} as const
+
+export type TarnUsageMessage = keyof typeof TARN_USAGE_MESSAGES
+
+export const tarnUsageMessage = messagesFrom(TARN_USAGE_MESSAGES)
+
+const STATUS_KEYS: Readonly<Record<TarnUsageState, TarnUsageMessage>> = {
+  ready: 'settings.usage.status.connected',
+  enterprise: 'settings.usage.status.connected',
+  'signed-out': 'settings.usage.status.notSignedIn',
+  checking: 'settings.usage.tarn.checking',
+  unavailable: 'settings.usage.status.unavailable',
+}
+
+export function tarnUsageStatusKey(state: TarnUsageState): TarnUsageMessage {
+  return STATUS_KEYS[state]
+}

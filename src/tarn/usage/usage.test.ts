@@ -1,0 +1,209 @@
+import { describe, expect, test } from 'vitest'
+import type { ProviderStatus } from '../live/records'
+import { type AuthClient, addressOf, deviceRows, osName } from './devices'
+import { filterNonMonetaryUsageLines } from './money'
+import { clampUsagePercent, formatAvailableModelCount, usageTone, usedPercentFromRatio } from './percent'
+import { serviceRows } from './services'
+import { resolveTarnUsageState, type TarnSignIns } from './tarnUsageState'
+import { type UsageSnapshot, usageCards, usageRows, usageSummary } from './usageRows'
+import { formatCompactUsageReset, resetWords, type UsageWindow, usageWindowLabel } from './windows'
+
+const NOW = Date.parse('2026-03-04T05:06:07Z')
+const MINUTE = 60_000
+const windowOf = (window: string, usedPercent = 10, more: Partial<UsageWindow> = {}): UsageWindow => ({
+  window,
+  usedPercent,
+  ...more,
+})
+const snapshotOf = (fields: Partial<UsageSnapshot> = {}): UsageSnapshot => ({ provider: 'codex', ...fields })
+
+describe('usage windows', () => {
+  test.each([
+    [windowOf('Five-Hour'), '5h'],
+    [windowOf('secondary'), 'Weekly'],
+    [windowOf('current', 0, { windowDurationMins: 1440 }), 'Daily'],
+    [windowOf('current', 0, { windowDurationMins: 60 }), 'Current'],
+    [windowOf('opus_weekly'), 'Opus Weekly'],
+    [windowOf("GPT-team's"), "GPT Team's"],
+    [windowOf('constructor'), 'Constructor'],
+  ])('%j is called %s', (window, label) => {
+    expect(usageWindowLabel(window)).toBe(label)
+  })
+
+  test.each([
+    [59_000, 'Resets soon'],
+    [5 * MINUTE, 'Resets in 5m'],
+    [61 * MINUTE, 'Resets in 1h 1m'],
+    [(27 * 60 + 10) * MINUTE, 'Resets in 1d 3h'],
+  ])('%i ms ahead: %s', (ahead, words) => {
+    expect(resetWords(new Date(NOW + ahead).toISOString(), NOW)).toBe(words)
+  })
+
+  test('say nothing without a time', () => {
+    expect([resetWords(undefined, NOW), resetWords('soon', NOW)]).toEqual([null, null])
+  })
+
+  test.each([
+    [' Resets in 2h 5m ', '2h 5m', '2小时 5分钟后重置'],
+    ['reset due', 'Resets soon', '即将重置'],
+    ['3 天 后重置', 'Resets in 3 天', '3 天后重置'],
+    ['On Monday', 'On Monday', 'On Monday'],
+    [undefined, '', ''],
+  ])('%j fits a meter', (words, english, chinese) => {
+    expect(formatCompactUsageReset(words, 'en')).toBe(english)
+    expect(formatCompactUsageReset(words, 'zh')).toBe(chinese)
+  })
+})
+
+describe('usage rows', () => {
+  const used = (...limits: UsageWindow[]) =>
+    usageRows(snapshotOf({ limits }), NOW).map(({ id, usedPercent }) => `${id} ${usedPercent}`)
+
+  test('come in the order of their length, the others behind', () => {
+    expect(used(windowOf('opus'), windowOf('weekly'), windowOf('daily'), windowOf('5h'))).toEqual([
+      '5h 10',
+      'Daily 10',
+      'Weekly 10',
+      'Opus 10',
+    ])
+  })
+
+  test('count a window once, with its higher figure and in its first place', () => {
+    const windowId = 'w'
+    expect(used(windowOf('a', 40, { windowId }), windowOf('b', 1), windowOf('c', 70, { windowId }))).toEqual([
+      'w 70',
+      'B 1',
+    ])
+  })
+
+  test('hold what a meter can show', () => {
+    const [full, empty, high] = usageRows(
+      snapshotOf({
+        limits: [
+          windowOf('a', 104.6),
+          windowOf('b', -3),
+          windowOf('c', 74.6),
+          { ...windowOf('d'), usedPercent: 'x' as unknown as number },
+        ],
+      }),
+      NOW,
+    )
+    expect(full).toMatchObject({ usedPercent: 100, remainingPercent: 0, usedFraction: 1, tone: 'danger' })
+    expect(empty).toMatchObject({ usedPercent: 0, tone: 'healthy', reset: null })
+    expect(high).toMatchObject({ usedPercent: 75, tone: 'warning' })
+  })
+})
+
+describe('usage cards', () => {
+  const notes = (...snapshots: UsageSnapshot[]) => usageCards(snapshots, NOW).map(({ note }) => note)
+
+  test('leave out accounts without a sign-in while there are others', () => {
+    const signedOut = snapshotOf({ status: 'needs-auth' })
+    expect(notes(signedOut, snapshotOf({ limits: [windowOf('5h')] }))).toEqual([null])
+    expect(notes(signedOut)).toEqual(['Not signed in on the computer, so its usage cannot be read.'])
+  })
+
+  test('never speak of money', () => {
+    expect(
+      notes(
+        snapshotOf({ status: 'error', detail: 'You owe $5' }),
+        snapshotOf({ status: 'error', detail: 'Try later' }),
+        snapshotOf(),
+      ),
+    ).toEqual(['Could not read usage.', 'Try later', 'No usage reported yet.'])
+    const lines = ['3 元', '12 usd', '40 requests', 'musdk'].map(value => ({ label: 'Spent', value }))
+    expect(filterNonMonetaryUsageLines(lines).map(({ value }) => value)).toEqual(['40 requests', 'musdk'])
+  })
+
+  test('sum up with the fullest window', () => {
+    const cards = usageCards([snapshotOf({ limits: [windowOf('5h', 40), windowOf('weekly', 80)] })], NOW)
+    expect(usageSummary(cards)).toBe('80% used')
+    expect(usageSummary([])).toBeNull()
+  })
+})
+
+test('percentages stay whole and within their bounds', () => {
+  expect([Number.NaN, 1e9, 12.5].map(clampUsagePercent)).toEqual([0, 100, 13])
+  expect([usedPercentFromRatio(1, 3), usedPercentFromRatio(1, 0)]).toEqual([33, 0])
+  expect([10, 25, 26].map(usageTone)).toEqual(['danger', 'warning', 'healthy'])
+  expect([1.7, -2].map(count => formatAvailableModelCount(count, 'en'))).toEqual([
+    '1 available model',
+    '0 available models',
+  ])
+})
+
+test('agents that can be used come first', () => {
+  const status = (provider: string, fields: Partial<ProviderStatus>): ProviderStatus => ({
+    provider,
+    instanceId: provider,
+    ...fields,
+  })
+  const rows = serviceRows([
+    status('claudeAgent', { readiness: { state: 'error', reason: 'disabled' } }),
+    status('mystery', { displayName: 'Mystery', available: true }),
+    status('opencode', { readiness: { state: 'ready' }, version: '1.2' }),
+    status('grok', { authStatus: 'unauthenticated', available: true }),
+    status('codex', { enabled: false, readiness: { state: 'ready' } }),
+  ])
+  expect(rows.map(({ name, detail }) => `${name}: ${detail}`)).toEqual([
+    'OpenCode: Connected · 1.2',
+    'Mystery: Connected',
+    'Grok: Not signed in',
+    'Codex: Disabled',
+    'Claude: Disabled',
+  ])
+})
+
+test('devices tell who is here and who was', () => {
+  const client = (sessionId: string, fields: Partial<AuthClient>): AuthClient => ({
+    sessionId,
+    current: false,
+    connected: false,
+    issuedAt: '2026-01-02T12:00:00Z',
+    client: {},
+    ...fields,
+  })
+  const rows = deviceRows([
+    client('old', { client: { deviceType: 'tablet' } }),
+    client('seen', {
+      lastConnectedAt: '2026-02-03T12:00:00Z',
+      client: { deviceType: 'desktop', label: 'Studio', browser: 'Firefox', os: 'Linux' },
+    }),
+    client('on', { connected: true, client: { browser: 'Safari' } }),
+    client('me', { current: true, connected: true, client: { deviceType: 'mobile', label: 'My phone' } }),
+  ])
+  expect(rows.map(({ name, kind, detail }) => [name, kind, detail])).toEqual([
+    ['My phone', 'phone', 'This phone'],
+    ['Safari', 'other', 'Connected now'],
+    ['Studio', 'computer', 'Last seen Feb 3 · Firefox · Linux'],
+    ['Tablet', 'phone', 'Paired Jan 2'],
+  ])
+})
+
+test('computers have names people know', () => {
+  expect([' Darwin ', '', 'freeBSD'].map(osName)).toEqual(['macOS', null, 'Freebsd'])
+  expect(['http://desk.local:3773', 'desk'].map(addressOf)).toEqual(['desk.local:3773', 'desk'])
+})
+
+test.each<[string, Partial<TarnSignIns>, string]>([
+  ['an enterprise key', { enterpriseState: { authenticated: true, configured: true } }, 'enterprise'],
+  [
+    'one that is refused',
+    { enterpriseState: { authenticated: true, configured: true, modelGatewayStatus: 'no-entitlement' } },
+    'unavailable',
+  ],
+  [
+    'an unused key beside a phone number',
+    {
+      enterpriseState: { authenticated: true, configured: true, active: false },
+      phoneState: { authenticated: true, configured: true },
+    },
+    'ready',
+  ],
+  ['an account without a gateway', { accountState: { authenticated: true } }, 'unavailable'],
+  ['no answer yet', { pending: true }, 'checking'],
+  ['no answer at all', { failed: true }, 'unavailable'],
+  ['nobody signed in', { accountState: { configured: true } }, 'signed-out'],
+])("the product's account with %s", (_, signIns, state) => {
+  expect(resolveTarnUsageState({ pending: false, failed: false, ...signIns })).toBe(state)
+})

@@ -1,0 +1,117 @@
+// What the computer reports of each account's usage, made ready to draw.
+import { getLanguage, t } from '@/i18n'
+import { PROVIDER_LABELS } from '../agentProviders'
+import { filterNonMonetaryUsageLines, hasCurrencyAmount, type UsageLine } from './money'
+import {
+  clampUsagePercent,
+  formatUsedPercent,
+  type UsageTone,
+  usageToneFromUsed,
+  usedFraction,
+} from './percent'
+import { resetWords, type UsageWindow, usageWindowLabel } from './windows'
+
+/** One account in the reply of "server.listProviderUsage". */
+export interface UsageSnapshot {
+  provider: string
+  providerInstanceId?: string | null
+  /** Another name of the account, where the first is missing. */
+  instanceId?: string | null
+  /** "needs-auth", "unsupported", "error", or anything else for figures that count. */
+  status?: string | null
+  limits?: UsageWindow[]
+  usageLines?: UsageLine[]
+  planName?: string | null
+  detail?: string | null
+  stale?: boolean
+  updatedAt?: string
+}
+
+export interface UsageRow {
+  id: string
+  label: string
+  /** Whole percent, as the next one. */
+  usedPercent: number
+  remainingPercent: number
+  usedFraction: number
+  tone: UsageTone
+  reset: string | null
+}
+
+export interface UsageCard {
+  id: string
+  provider: string
+  plan: string | null
+  rows: UsageRow[]
+  lines: Pick<UsageLine, 'label' | 'value'>[]
+  note: string | null
+  stale: boolean
+}
+
+const WINDOW_ORDER = ['5h', 'Daily', 'Weekly']
+
+/** One row for each window; reported twice, the higher figure counts. */
+export function usageRows({ limits = [] }: UsageSnapshot, now: number = Date.now()): UsageRow[] {
+  const windows = new Map<string, { window: UsageWindow; label: string; used: number }>()
+  for (const window of limits) {
+    if (typeof window.usedPercent !== 'number' || Number.isNaN(window.usedPercent)) continue
+    const label = usageWindowLabel(window)
+    const id = window.windowId || label
+    const used = Math.min(100, Math.max(0, window.usedPercent))
+    const known = windows.get(id)
+    if (!known || used > known.used) windows.set(id, { window, label, used })
+  }
+  const rows = [...windows].map(([id, { window, label, used }]): UsageRow => {
+    const usedPercent = clampUsagePercent(used)
+    return {
+      id,
+      label,
+      usedPercent,
+      remainingPercent: 100 - usedPercent,
+      usedFraction: usedFraction(usedPercent),
+      tone: usageToneFromUsed(usedPercent),
+      reset: resetWords(window.resetsAt, now),
+    }
+  })
+  return rows.sort((a, b) => windowPlace(a.label) - windowPlace(b.label))
+}
+
+function windowPlace(label: string): number {
+  const place = WINDOW_ORDER.indexOf(label)
+  return place < 0 ? WINDOW_ORDER.length : place
+}
+
+export function shouldShowUsageCard(snapshot: UsageSnapshot): boolean {
+  return snapshot.status !== 'needs-auth'
+}
+
+/** Accounts that nobody signed in to are left out, unless there are no others. */
+export function usageCards(snapshots: readonly UsageSnapshot[], now: number = Date.now()): UsageCard[] {
+  const signedIn = snapshots.filter(shouldShowUsageCard)
+  return (signedIn.length > 0 ? signedIn : snapshots).map(snapshot => {
+    const rows = usageRows(snapshot, now)
+    const lines = filterNonMonetaryUsageLines(snapshot.usageLines ?? [])
+    return {
+      id: snapshot.providerInstanceId ?? snapshot.provider,
+      provider: PROVIDER_LABELS.get(snapshot.provider) ?? snapshot.provider,
+      plan: snapshot.planName ?? null,
+      rows,
+      lines: lines.map(({ label, value }) => ({ label, value })),
+      note: noteOf(snapshot, rows.length + lines.length > 0),
+      stale: snapshot.stale === true,
+    }
+  })
+}
+
+function noteOf({ status, detail }: UsageSnapshot, hasFigures: boolean): string | null {
+  if (status === 'needs-auth') return t('Not signed in on the computer, so its usage cannot be read.')
+  if (status === 'unsupported') return t('This sign-in does not report usage.')
+  if (status === 'error') return detail && !hasCurrencyAmount(detail) ? detail : t('Could not read usage.')
+  return hasFigures ? null : t('No usage reported yet.')
+}
+
+/** The fullest window of all accounts; null when there is none. */
+export function usageSummary(cards: readonly UsageCard[]): string | null {
+  const used = cards.flatMap(({ rows }) => rows.map(row => row.usedPercent))
+  return used.length > 0 ? formatUsedPercent(Math.max(...used), getLanguage()) : null
+}
