@@ -1,0 +1,63 @@
+// What the rest of the app sees of the link to one computer.
+import type { Stop } from '../clock'
+import type { TarnRpcError } from './failures'
+
+/** "unauthorized" is final: the computer has removed this phone. */
+export type LinkState = 'connecting' | 'open' | 'offline' | 'unauthorized'
+
+/** How long the app was away: after a long absence a new socket is prepared at once. */
+export type WakeKind = 'short' | 'long'
+
+export interface LinkCredentials {
+  /** Scheme, host and port, without a path: "http://192.168.1.20:4870". */
+  readonly origin: string
+  readonly bearer: string
+}
+
+export interface RequestOptions {
+  /** Background calls let waiting foreground calls of their class go first; "foreground" when left out. */
+  priority?: 'foreground' | 'background'
+}
+
+/** What a long action hands over to be told its end. */
+export interface ActionEnd {
+  /**
+   * Called once, unless the action is stopped first. Null when the computer finished it; otherwise why it is
+   * not known to have finished. After a lost link it may still have run: ask the computer before repeating it.
+   */
+  onEnd(failure: TarnRpcError | null): void
+}
+
+export interface DesktopLink {
+  readonly currentState: LinkState
+  readonly hasEverOpened: boolean
+  /** Tells changes only, in the same turn. */
+  onState(listener: (state: LinkState) => void): Stop
+  /** What the computer said it can do when the link was last negotiated. */
+  hasCapability(name: string): boolean
+
+  /** One call and its answer. `timeoutMs` (30000) limits each wait: for a free place, the link and the answer. */
+  request(tag: string, payload?: unknown, timeoutMs?: number, options?: RequestOptions): Promise<unknown>
+
+  /**
+   * Follows something on the computer until it is stopped, and resumes by itself after every interruption.
+   * `onRestart` hears that the computer ended it; values from then on start afresh.
+   */
+  stream(
+    tag: string,
+    payload: unknown,
+    onValues: (values: readonly unknown[]) => void,
+    onRestart?: () => void,
+  ): Stop
+  /** Runs a long action that reports as it goes. It is sent at most once, whatever happens to the link. */
+  stream(
+    tag: string,
+    payload: unknown,
+    onValues: (values: readonly unknown[]) => void,
+    action: ActionEnd,
+  ): Stop
+
+  /** The app is back in front of the user. */
+  wake(kind?: WakeKind): void
+  dispose(): void
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import { unreachable as unreachableWords } from '@/i18n/failures/sentences'
+import { deliveryAfter, disposed, dropped, TarnRpcError, tooLate, unreachable } from './failures'
+
+test('only a call that never left the phone is safe to send again', () => {
+  expect(deliveryAfter(unreachable())).toBe('not sent')
+  for (const failure of [dropped(), tooLate(), disposed()]) expect(deliveryAfter(failure)).toBe('unsure')
+  expect(deliveryAfter(new TarnRpcError('The branch exists already.', 'EXISTS'))).toBe('refused')
+})
+
+test('people read the same sentence however the computer was missed', () => {
+  for (const failure of [unreachable(), dropped(), tooLate(), disposed()]) {
+    expect(plainFailure(failure)).toBe(unreachableWords())
+  }
+})

@@ -1,0 +1,56 @@
+// How calls to the computer fail. The texts are fixed: the outbox and the failure wording tell an unreachable
+// computer, a lost answer and a removed pairing apart by their words.
+import { t } from '@/i18n'
+
+export class TarnRpcError extends Error {
+  override name = 'TarnRpcError'
+  readonly code: string | undefined
+  /** Present when the same call may be tried again after so many milliseconds. */
+  readonly retryAfterMs: number | undefined
+
+  constructor(message: string, code?: string, retryAfterMs?: number) {
+    super(message)
+    this.code = code
+    this.retryAfterMs = retryAfterMs
+  }
+}
+
+/** The computer no longer accepts this phone's pairing. */
+export class TarnUnauthorizedError extends TarnRpcError {
+  override name = 'TarnUnauthorizedError'
+
+  constructor() {
+    super('This phone is no longer paired with Tarn. Sign in again with a new code.', 'UNAUTHORIZED')
+  }
+}
+
+/** The code of a call that this computer's version of Tarn doesn't know. */
+export const UNSUPPORTED = 'UNSUPPORTED'
+export const UPDATE_TARN = "This isn't available on this computer yet. Update Tarn on the computer to use it."
+
+export const LINK_TEXTS = {
+  unreachable: "Can't reach Tarn on your computer.",
+  dropped: 'The connection to Tarn dropped. Try again.',
+  tooLate: 'Tarn did not answer in time.',
+  disposed: 'Disconnected',
+  refused: 'Tarn could not do that.',
+} as const
+
+export const unreachable = () => new TarnRpcError(LINK_TEXTS.unreachable)
+export const dropped = () => new TarnRpcError(LINK_TEXTS.dropped)
+export const tooLate = () => new TarnRpcError(LINK_TEXTS.tooLate)
+export const disposed = () => new TarnRpcError(LINK_TEXTS.disposed)
+export const unsupported = () => new TarnRpcError(t(UPDATE_TARN), UNSUPPORTED)
+
+/**
+ * What a failed call tells about the message it carried: it never left the phone, it may or may not have
+ * arrived, or the computer answered and said no.
+ */
+export type Delivery = 'not sent' | 'unsure' | 'refused'
+
+export function deliveryAfter(failure: unknown): Delivery {
+  const words = String(failure instanceof Error ? failure.message : failure).toLowerCase()
+  if (words.includes("can't reach tarn")) return 'not sent'
+  const lost = ['dropped', 'did not answer in time', 'disconnected'].some(sign => words.includes(sign))
+  return lost ? 'unsure' : 'refused'
+}
