@@ -5,6 +5,7 @@ import { ColorsSection } from './ColorsSection'
 import { ControlsSection } from './ControlsSection'
 import { IconsSection } from './IconsSection'
 import { SheetsSection } from './SheetsSection'
+import { SurfacesSection } from './SurfacesSection'
 
 export interface GallerySection {
   /** Its part of the address: /gallery?section=icons */
@@ -16,6 +17,7 @@ export interface GallerySection {
 export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'colors', title: 'Colours and type', Section: ColorsSection },
   { id: 'icons', title: 'Icons', Section: IconsSection },
+  { id: 'surfaces', title: 'Surfaces', Section: SurfacesSection },
   { id: 'sheets', title: 'Sheets and dialogs', Section: SheetsSection },
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },

@@ -1,0 +1,72 @@
+// The round icon button of the app's headers.
+import { type StyleProp, View, type ViewStyle } from 'react-native'
+import { Icon, type IconName } from '../icons/Icon'
+import { radii, sizes, themedStyles, useColors } from '../theme/theme'
+import { LiquidView } from './LiquidView'
+
+export interface CircleButtonProps {
+  icon: IconName
+  label?: string
+  onPress?: () => void
+  onPressIn?: () => void
+  /** Toggled on: the icon takes the accent. */
+  on?: boolean
+  /** A dot that says something new waits behind the button. */
+  badge?: boolean
+  disabled?: boolean
+  /** Default 40. */
+  size?: number
+  /** Default 20. */
+  iconSize?: number
+  style?: StyleProp<ViewStyle>
+}
+
+const nothing = () => {}
+
+export function CircleButton({
+  icon,
+  label,
+  onPress = nothing,
+  onPressIn,
+  on = false,
+  badge = false,
+  disabled = false,
+  size = sizes.iconButtonVisual,
+  iconSize = sizes.icon,
+  style,
+}: CircleButtonProps) {
+  const styles = useStyles()
+  const { accent } = useColors()
+  return (
+    <View style={[{ position: 'relative' }, style]}>
+      <LiquidView
+        borderRadius={size / 2}
+        innerStyle={{ width: size, height: size }}
+        accessibilityLabel={label}
+        disabled={disabled}
+        onPress={onPress}
+        onPressIn={onPressIn}
+      >
+        <Icon name={icon} size={iconSize} color={on ? accent : undefined} />
+      </LiquidView>
+      {badge && <View style={styles.badge} />}
+    </View>
+  )
+}
+
+const BADGE = sizes.dot + 2
+
+const useStyles = themedStyles(colors => ({
+  badge: {
+    position: 'absolute',
+    top: 1,
+    right: 1,
+    width: BADGE,
+    height: BADGE,
+    borderRadius: radii.pill,
+    borderWidth: 1.5,
+    borderColor: colors.paper,
+    backgroundColor: colors.accent,
+    pointerEvents: 'none',
+  },
+}))

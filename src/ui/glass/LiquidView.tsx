@@ -1,0 +1,117 @@
+// The rounded, slightly translucent surface on which small controls float over the content.
+import { type ReactNode, useState } from 'react'
+import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
+import { haptics as vibration } from '../haptics'
+import { useReduceMotion } from '../theme/motion'
+import { motion, RADIUS_CURVE, radii, themedStyles, useColors, useScheme } from '../theme/theme'
+
+export interface LiquidViewProps {
+  children?: ReactNode
+  /** Makes the surface a button. */
+  onPress?: () => void
+  onPressIn?: () => void
+  accessibilityLabel?: string
+  /** While held; never below 0.985. Default 1. */
+  pressedScale?: number
+  haptics?: boolean
+  /** Default a pill. */
+  borderRadius?: number
+  /** False lays the children out in a column. */
+  row?: boolean
+  tintColor?: string
+  disabled?: boolean
+  /** Of the outer wrapper: size, place, margins. */
+  style?: StyleProp<ViewStyle>
+  /** Of the surface itself: padding, size. Its border and fill stay. */
+  innerStyle?: StyleProp<ViewStyle>
+  fill?: boolean
+}
+
+const PRESS = { duration: motion.press, easing: Easing.linear }
+const TOUCH_MARGIN = 4
+
+/** A surface shrinks by so little that its text stays sharp, and never grows. */
+export function clampPressedScale(scale: number | undefined): number {
+  return scale !== undefined && scale < 1 ? Math.max(scale, motion.cardPressScale) : 1
+}
+
+export function LiquidView(props: LiquidViewProps) {
+  if (props.onPress) return <GlassButton {...props} />
+  return (
+    <View style={props.style}>
+      <Surface {...props} />
+    </View>
+  )
+}
+
+function GlassButton(props: LiquidViewProps) {
+  const { onPress, onPressIn, accessibilityLabel, haptics, disabled = false, style } = props
+  const [pressed, setPressed] = useState(false)
+  const reduceMotion = useReduceMotion()
+  const scale = useSharedValue(1)
+  const pressedScale = reduceMotion ? 1 : clampPressedScale(props.pressedScale)
+  const shrink = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }))
+  const animateTo = (target: number) => {
+    if (pressedScale !== 1) scale.set(withTiming(target, PRESS))
+  }
+  return (
+    <Pressable
+      role="button"
+      aria-label={accessibilityLabel}
+      aria-disabled={disabled}
+      disabled={disabled}
+      hitSlop={TOUCH_MARGIN}
+      onPress={onPress}
+      onPressIn={() => {
+        setPressed(true)
+        onPressIn?.()
+        animateTo(pressedScale)
+        if (haptics) vibration.selection()
+      }}
+      onPressOut={() => {
+        setPressed(false)
+        animateTo(1)
+      }}
+    >
+      <Animated.View style={[shrink, style]}>
+        <Surface {...props} pressed={pressed && !disabled} />
+      </Animated.View>
+    </Pressable>
+  )
+}
+
+function Surface({
+  children,
+  borderRadius = radii.pill,
+  row = true,
+  fill = false,
+  tintColor,
+  innerStyle,
+  pressed = false,
+}: LiquidViewProps & { pressed?: boolean }) {
+  const styles = useStyles()
+  const { popover, hairline } = useColors()
+  const border = useScheme() === 'dark' ? DARK_BORDER : hairline
+  const shape: ViewStyle = { borderRadius, flexDirection: row ? 'row' : 'column', ...(fill && { flex: 1 }) }
+  return (
+    <View
+      style={[
+        styles.surface,
+        shape,
+        innerStyle,
+        { borderWidth: 1, borderColor: border, backgroundColor: tintColor ?? popover },
+      ]}
+    >
+      {children}
+      {pressed && <View style={styles.pressed} />}
+    </View>
+  )
+}
+
+const DARK_BORDER = 'rgba(255, 255, 255, 0.1)'
+
+const useStyles = themedStyles(colors => ({
+  surface: { ...RADIUS_CURVE, alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
+  pressed: { ...StyleSheet.absoluteFill, backgroundColor: colors.fillHover, pointerEvents: 'none' },
+}))

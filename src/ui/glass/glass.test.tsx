@@ -1,0 +1,25 @@
+// @vitest-environment happy-dom
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { CircleButton } from './CircleButton'
+import { clampPressedScale, LiquidView } from './LiquidView'
+
+test.each([
+  [undefined, 1],
+  [Number.NaN, 1],
+  [1.03, 1],
+  [0.99, 0.99],
+  [0.9, 0.985],
+])('a surface asked to shrink to %s shrinks to %d', (asked, scale) => {
+  expect(clampPressedScale(asked)).toBe(scale)
+})
+
+test('a surface is a button only when it can be pressed', () => {
+  const plain = renderToStaticMarkup(<LiquidView innerStyle={{ backgroundColor: 'red', borderWidth: 9 }} />)
+  expect(plain).not.toContain('role="button"')
+  expect(plain).not.toContain('red')
+  const button = renderToStaticMarkup(<CircleButton icon="back" label="Back" disabled />)
+  expect(button).toContain('role="button"')
+  expect(button).toContain('aria-label="Back"')
+  expect(button).toContain('aria-disabled="true"')
+})

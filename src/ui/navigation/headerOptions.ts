@@ -1,0 +1,40 @@
+// What the screen router is told of a header's look. Headers are transparent: content runs beneath them.
+import type { NativeStackNavigationOptions } from 'expo-router'
+import { type Palette, weights } from '../theme/theme'
+
+/** The headers draw their fade themselves (see HeaderBlur), so the platform adds none. */
+export const HEADER_OWN_BLUR: NativeStackNavigationOptions = {}
+
+const transparentHeader = (colors: Palette): NativeStackNavigationOptions => ({
+  headerShown: true,
+  headerTransparent: true,
+  headerShadowVisible: false,
+  headerTintColor: colors.content,
+})
+
+export function modalStackOptions(colors: Palette): NativeStackNavigationOptions {
+  return {
+    ...transparentHeader(colors),
+    headerBackButtonDisplayMode: 'minimal',
+    headerTitleStyle: { fontWeight: weights.medium },
+    ...HEADER_OWN_BLUR,
+    contentStyle: { backgroundColor: colors.sheet },
+  }
+}
+
+export function codeScreenOptions(colors: Palette): NativeStackNavigationOptions {
+  return {
+    ...transparentHeader(colors),
+    headerBackVisible: false,
+    presentation: 'modal',
+    animation: 'default',
+    ...HEADER_OWN_BLUR,
+    contentStyle: { backgroundColor: colors.sheet },
+  }
+}
+
+/** Spread by a page that is a tab: there is nothing to go back to. */
+export const TAB_PAGE_HEADER: NativeStackNavigationOptions = {
+  headerLeft: () => null,
+  headerBackVisible: false,
+}

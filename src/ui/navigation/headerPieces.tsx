@@ -1,0 +1,86 @@
+// What screens dress their navigation headers with.
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { type ReactElement, type ReactNode, useContext } from 'react'
+import { Pressable, View } from 'react-native'
+import { Icon, type IconName } from '../icons/Icon'
+import { AppText } from '../text/AppText'
+import { radii, sizes, space, tabularNums, themedStyles, useColors, weights } from '../theme/theme'
+import { toggleState } from '../toggleState'
+import { GradualFade } from './GradualFade'
+
+const FADE_BELOW_HEADER = 24
+
+/** Keeps the title of a transparent header readable over the content beneath it. */
+export function HeaderBlur({ color }: { color: string }) {
+  const header = useContext(HeaderHeightContext) ?? 0
+  return <GradualFade edge="top" height={header + FADE_BELOW_HEADER} solid={header} color={color} />
+}
+
+/** A layout that a stack wraps around each of its screens. */
+export function sheetScreenLayout(color: string, { skipHeaderBlur = false } = {}) {
+  return ({ children }: { children: ReactElement }) => (
+    <>
+      {children}
+      {!skipHeaderBlur && <HeaderBlur color={color} />}
+    </>
+  )
+}
+
+export function CodeHeaderTitle({ name, children }: { name: string; children?: ReactNode }) {
+  const styles = useStyles()
+  return (
+    <View style={styles.title}>
+      <AppText numberOfLines={1} style={styles.name}>
+        {name}
+      </AppText>
+      <AppText variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+        {children}
+      </AppText>
+    </View>
+  )
+}
+
+export interface HeaderButtonProps {
+  icon: IconName
+  label: string
+  onPress: () => void
+  /** Given for a toggle. */
+  on?: boolean
+  round?: boolean
+  /** White, over pictures. */
+  light?: boolean
+}
+
+export function HeaderButton({ icon, label, onPress, on, round = false, light = false }: HeaderButtonProps) {
+  const styles = useStyles()
+  const { accent, content } = useColors()
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      {...toggleState(on)}
+      hitSlop={space.md}
+      onPress={onPress}
+      style={({ pressed }) => [styles.button, round && styles.round, pressed && styles.pressed]}
+    >
+      <Icon name={icon} color={on ? accent : light ? '#ffffff' : content} />
+    </Pressable>
+  )
+}
+
+export function HeaderButtons({ children }: { children: ReactNode }) {
+  return <View style={{ flexDirection: 'row', alignItems: 'center', gap: space.xs }}>{children}</View>
+}
+
+const useStyles = themedStyles(colors => ({
+  title: { alignItems: 'center', maxWidth: 220 },
+  name: { fontSize: 16, fontWeight: weights.medium },
+  button: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
+  round: {
+    width: sizes.iconButtonVisual,
+    height: sizes.iconButtonVisual,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fill,
+  },
+  pressed: { opacity: 0.5 },
+}))

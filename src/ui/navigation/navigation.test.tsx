@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
+import { setAppearancePreference } from '../theme/appearance'
+import { GradualFade } from './GradualFade'
+import { HeaderButton } from './headerPieces'
+import { useWrapPreference } from './wrapPreference'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+// The router starts the phone's runtime as it loads.
+vi.mock('expo-router/react-navigation', async () => {
+  const { createContext } = await import('react')
+  return { HeaderHeightContext: createContext(56) }
+})
+
+vi.mock('expo-linear-gradient', () => ({
+  LinearGradient: ({ colors, locations }: { colors: string[]; locations?: number[] }) => (
+    <i title={`${colors.join(' ')} ${locations ?? ''}`} />
+  ),
+}))
+
+const gradients = (solid?: number) =>
+  [
+    ...renderToStaticMarkup(<GradualFade edge="top" height={80} solid={solid} color="#fcfcfb" />).matchAll(
+      /title="([^"]+)"/g,
+    ),
+  ].map(([, stops]) => stops)
+
+test('a fade runs from its colour to the same colour, clear; in the dark it is shaded too', () => {
+  const clear = 'rgba(252, 252, 251, 0)'
+  setAppearancePreference('light')
+  expect(gradients(56)).toEqual([`#fcfcfb ${clear} `])
+  setAppearancePreference('dark')
+  expect(gradients(56)).toEqual([`#fcfcfb ${clear} `, 'rgba(28, 28, 27, 0.38) transparent '])
+  for (const none of [undefined, 0, -5]) expect(gradients(none)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,0,1`])
+  for (const whole of [80, 200]) expect(gradients(whole)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,1,1`])
+})
+
+const toggles = new Map<string, () => void>()
+const seen = new Map<string, boolean>()
+
+function CodeView({ name, initial }: { name: string; initial?: boolean }) {
+  const [wrap, toggle] = useWrapPreference(initial)
+  seen.set(name, wrap)
+  toggles.set(name, toggle)
+  return null
+}
+
+test('the choice to wrap lines holds for the next view, not for those already open', async () => {
+  const root = createRoot(document.createElement('div'))
+  await act(() => root.render([<CodeView key="a" name="a" />, <CodeView key="b" name="b" />]))
+  await act(() => toggles.get('a')?.())
+  await act(() => root.render([<CodeView key="b" name="b" />, <CodeView key="c" name="c" initial={false} />]))
+  expect(Object.fromEntries(seen)).toEqual({ a: true, b: false, c: true })
+  await act(() => root.unmount())
+})
+
+test('a header button says whether it is on only when it is a toggle', () => {
+  const draw = (on?: boolean) =>
+    renderToStaticMarkup(<HeaderButton icon="wrap" label="Wrap lines" onPress={() => {}} on={on} />)
+  expect(draw(true)).toContain('aria-pressed="true"')
+  expect(draw(false)).toContain('aria-pressed="false"')
+  expect(draw()).not.toContain('aria-pressed')
+})

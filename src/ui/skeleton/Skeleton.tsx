@@ -1,0 +1,144 @@
+// Softly breathing shapes where content will be, while the computer's first answer is on its way.
+import { type ReactNode, useEffect } from 'react'
+import { type DimensionValue, type StyleProp, View, type ViewStyle } from 'react-native'
+import Animated, {
+  cancelAnimation,
+  Easing,
+  useAnimatedStyle,
+  useSharedValue,
+  withRepeat,
+  withTiming,
+} from 'react-native-reanimated'
+import { useIdleMotion } from '../activity/idleMotion'
+import { RADIUS_CURVE, radii, space, themedStyles } from '../theme/theme'
+
+const HALF_BREATH = { duration: 1200, easing: Easing.inOut(Easing.ease) }
+const STILL_OPACITY = 0.72
+
+interface Placed {
+  /** Added last. */
+  style?: StyleProp<ViewStyle>
+  testID?: string
+}
+
+export interface SkeletonProps extends Placed {
+  /** Default "100%". */
+  width?: DimensionValue
+  /** Default 14. */
+  height?: number
+  radius?: number
+  circle?: boolean
+}
+
+export function Skeleton({
+  width = '100%',
+  height = 14,
+  radius = radii.row,
+  circle = false,
+  style,
+  testID,
+}: SkeletonProps) {
+  const styles = useStyles()
+  const breathes = useIdleMotion()
+  const pulse = useSharedValue(0)
+
+  useEffect(() => {
+    if (!breathes) return
+    pulse.set(withRepeat(withTiming(1, HALF_BREATH), -1, true))
+    return () => {
+      cancelAnimation(pulse)
+      pulse.set(0)
+    }
+  }, [breathes, pulse])
+
+  const breath = useAnimatedStyle(() => ({
+    opacity: breathes ? 0.55 + 0.45 * pulse.get() : STILL_OPACITY,
+  }))
+  return (
+    <Animated.View
+      aria-hidden
+      testID={testID}
+      style={[styles.block, { width, height, borderRadius: circle ? radii.pill : radius }, breath, style]}
+    />
+  )
+}
+
+export interface SkeletonTextProps extends Placed {
+  /** Default 2; at least one is drawn. */
+  lines?: number
+  /** Default 14. */
+  lineHeight?: number
+  gap?: number
+  /** Default "64%"; a single line is full width. */
+  lastLineWidth?: DimensionValue
+}
+
+export function SkeletonText({
+  lines = 2,
+  lineHeight = 14,
+  gap = space.md,
+  lastLineWidth = '64%',
+  style,
+  testID,
+}: SkeletonTextProps) {
+  const count = Math.max(1, lines)
+  return (
+    <View testID={testID} style={[{ width: '100%', gap }, style]}>
+      {Array.from({ length: count }, (_, line) => (
+        <Skeleton
+          // biome-ignore lint/suspicious/noArrayIndexKey: lines are only ever added at the end
+          key={line}
+          height={lineHeight}
+          radius={radii.inline}
+          width={count > 1 && line === count - 1 ? lastLineWidth : '100%'}
+        />
+      ))}
+    </View>
+  )
+}
+
+export interface SkeletonCardProps extends Placed {
+  lines?: number
+  hasAvatar?: boolean
+  /** Default 40. */
+  avatarSize?: number
+  radius?: number
+  /** Placeholders of the caller's own, in place of the avatar and lines. */
+  children?: ReactNode
+}
+
+export function SkeletonCard({
+  lines = 2,
+  hasAvatar = false,
+  avatarSize = 40,
+  radius = radii.cardGroup,
+  children,
+  style,
+  testID,
+}: SkeletonCardProps) {
+  const styles = useStyles()
+  return (
+    <View testID={testID} style={[styles.card, { borderRadius: radius }, style]}>
+      {children ?? (
+        <View style={styles.row}>
+          {hasAvatar && <Skeleton circle width={avatarSize} height={avatarSize} />}
+          <SkeletonText lines={lines} style={styles.text} />
+        </View>
+      )}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  block: { ...RADIUS_CURVE, backgroundColor: colors.fillSecondary },
+  card: {
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.lg + 2,
+  },
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  text: { flex: 1, width: 'auto' },
+}))
