@@ -1,15 +1,15 @@
 // Markdown as one line of plain text, for search and for lists of messages.
-import { LruCache } from '../cache'
+import { memoOf } from '@/tarn/memo'
 import { parseMarkdown } from './blocks'
 import type { MarkdownBlock, MarkdownInline } from './tree'
 
 const LONGEST_KEPT = 16_384
-const known = new LruCache<string, string>(256)
+const known = memoOf<string>(256)
 
 export function plainText(text: string | null | undefined): string {
   if (!text) return ''
   if (text.length > LONGEST_KEPT) return readPlainText(text)
-  return known.get(text) ?? known.set(text, readPlainText(text))
+  return known(text, () => readPlainText(text))
 }
 
 function readPlainText(text: string): string {

@@ -1,0 +1,75 @@
+// Decides what a link of an agent's text leads to. Agents write file names, thread ids and addresses alike
+// between the same brackets.
+import { idUpToPath, parseThreadChipHref } from '@/features/chat/threads/threadLinks'
+import {
+  decodePercents,
+  hasExternalUriScheme,
+  pathOfFileUrl,
+  stripPathPosition,
+  withoutQuery,
+} from '@/tarn/files/localPaths'
+import { parseThreadOutputLink } from '@/tarn/files/openTarget'
+import { memoOf } from '@/tarn/memo'
+
+export type MarkdownLinkTarget =
+  /** Nothing usable: the link's text shows as plain text. */
+  | { kind: 'ignore' }
+  | { kind: 'thread'; threadId: string }
+  | { kind: 'visual'; visualId: string }
+  /** A server on the computer itself. */
+  | { kind: 'localhost'; url: string }
+  | { kind: 'file'; path: string; line?: number; threadId?: string }
+  | { kind: 'external'; url: string }
+  /** A mail address or phone number. */
+  | { kind: 'system'; url: string }
+
+const known = memoOf<MarkdownLinkTarget>(256)
+
+/** The same target always gives the same object, for as long as it is remembered. */
+export function parseMarkdownLinkTarget(target: string): MarkdownLinkTarget {
+  return known(target, () => classifyMarkdownLinkTarget(target))
+}
+
+export function classifyMarkdownLinkTarget(target: string): MarkdownLinkTarget {
+  const url = target.trim()
+  if (url === '' || url.startsWith('#')) return { kind: 'ignore' }
+  const threadId = parseThreadChipHref(url)
+  if (threadId) return { kind: 'thread', threadId }
+  const visualId = parseVisualLinkId(url)
+  if (visualId) return { kind: 'visual', visualId }
+  if (isLocalhostPreviewUrl(url)) return { kind: 'localhost', url }
+  const output = parseThreadOutputLink(url)
+  if (output) return { kind: 'file', ...output }
+  if (isWebLink(url)) return { kind: 'external', url }
+  if (/^(?:mailto|tel):/i.test(url)) return { kind: 'system', url }
+  const filePath = pathOfFileUrl(url)
+  if (filePath !== null) return fileTarget(decodePercents(filePath))
+  if (url.startsWith('//') || hasExternalUriScheme(url)) return { kind: 'ignore' }
+  return fileTarget(withoutQuery(decodePercents(url)))
+}
+
+function fileTarget(text: string): MarkdownLinkTarget {
+  const position = stripPathPosition(text)
+  return position.path ? { kind: 'file', ...position } : { kind: 'ignore' }
+}
+
+export function isWebLink(text: string): boolean {
+  return /^https?:\/\//i.test(text)
+}
+
+export function parseVisualLinkId(text: string): string | null {
+  if (text.startsWith('tarn:visual:')) return text.slice('tarn:visual:'.length).trim() || null
+  return text.startsWith('tarn://visual/') ? idUpToPath(text.slice('tarn://visual/'.length)) : null
+}
+
+const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]', '::1'])
+
+export function isLocalhostPreviewUrl(text: string): boolean {
+  const url = text.trim()
+  if (!isWebLink(url)) return false
+  try {
+    return LOOPBACK.has(new URL(url).hostname.toLowerCase())
+  } catch {
+    return /^https?:\/\/(?:127\.0\.0\.1|localhost|\[::1\])(?::\d+)?(?:[/?#]|$)/i.test(url)
+  }
+}

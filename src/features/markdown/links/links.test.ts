@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { formatDisplayPath, inlineFileName } from './inlineFile'
+import { type MarkdownLinkTarget, parseMarkdownLinkTarget } from './linkTarget'
+
+const file = (path: string, line?: number) => ({ kind: 'file', path, ...(line && { line }) }) as const
+const ignore = { kind: 'ignore' } as const
+const external = (url: string) => ({ kind: 'external', url }) as const
+const localhost = (url: string) => ({ kind: 'localhost', url }) as const
+
+test.each<[string, MarkdownLinkTarget]>([
+  ['#top', ignore],
+  [' tarn://thread/abc?x ', { kind: 'thread', threadId: 'abc' }],
+  ['thread:abc/def', { kind: 'thread', threadId: 'abc' }],
+  ['thread:', ignore],
+  ['Tarn://thread/abc', ignore],
+  ['tarn:visual: sales ', { kind: 'visual', visualId: 'sales' }],
+  ['tarn://visual/sales/x', { kind: 'visual', visualId: 'sales' }],
+  ['http://localhost:3000/x', localhost('http://localhost:3000/x')],
+  ['https://[::1]:8080', localhost('https://[::1]:8080')],
+  ['HTTP://LOCALHOST', localhost('HTTP://LOCALHOST')],
+  ['http://localhost.evil.io', external('http://localhost.evil.io')],
+  ['http://localhost:80@evil.io', external('http://localhost:80@evil.io')],
+  ['http://a.io/api/thread-output?file=b.txt&threadId=t#L3', { ...file('b.txt', 3), threadId: 't' }],
+  ['TEL:123', { kind: 'system', url: 'TEL:123' }],
+  ['file:///C:/x/y.py#L3', file('C:/x/y.py', 3)],
+  ['file://localhost/tmp/a%20b.txt:7', file('/tmp/a b.txt', 7)],
+  ['app.py:12', file('app.py', 12)],
+  ['README.md:12:3', file('README.md', 12)],
+  ['src/a.py?raw', file('src/a.py')],
+  ['a.py#L0', file('a.py')],
+  ['x%zz.py', file('x%zz.py')],
+  ['C:\\x\\y.py', file('C:\\x\\y.py')],
+  ['data:text/plain,hi', ignore],
+  ['vscode://file/x', ignore],
+  ['javascript:alert(1)', ignore],
+  ['c:foo', ignore],
+  ['//cdn/x', ignore],
+])('%s leads to %j', (target, found) => {
+  expect(parseMarkdownLinkTarget(target)).toEqual(found)
+})
+
+test.each([
+  ...[
+    '/Users/me/a.py:3',
+    'C:\\x\\y.py',
+    '\\\\host\\share\\a b',
+    '/tmp/no-extension',
+    'src/app.py',
+    'Dockerfile',
+  ],
+  ...['a.7z', 'my file.py', 'draft.final', '"quoted.py"', 'x/LICENSE#L3', 'c++/main.c++'],
+])('%s names a file', text => {
+  expect(inlineFileName(text)).not.toBeNull()
+})
+
+test.each([
+  ...[
+    'npm run build',
+    'ls foo.md',
+    'a/b c d e.md',
+    'foo --bar.py',
+    '.env',
+    'README',
+    'release-2.0',
+    '/',
+    '..',
+  ],
+  ...['http://a/b.py', 'a.py && b.py', 'a?.py', '', '/srv/data', 'C:\\', 'a\nb.py', `${'x'.repeat(240)}.py`],
+])('%j names no file', text => {
+  expect(inlineFileName(text)).toBeNull()
+})
+
+test.each([
+  ['see C:/a and (D:\\y)', 'see C:\u2060/a and (D:\u2060\\y)'],
+  ['x/C:\\y 1C:\\x C://x http://x', 'x/C:\\y 1C:\\x C://x http://x'],
+])('%s wraps around its drives', (text, shown) => {
+  expect(formatDisplayPath(text)).toBe(shown)
+})
