@@ -4,12 +4,16 @@ import type { Server } from 'node:http'
 import { createRequire } from 'node:module'
 import type { AddressInfo } from 'node:net'
 import type { WebSocket } from 'ws'
+import { Agents } from './agent/agents.ts'
 import { handshakeArea, refuseUpgrade } from './areas/handshake.ts'
 import { Pairing, pairingArea } from './areas/pairing.ts'
 import { shellArea } from './areas/shell.ts'
+import { threadCommands } from './areas/threadCommands.ts'
 import { threadsArea } from './areas/threads.ts'
-import type { Clock } from './clock.ts'
+import { type Clock, faster } from './clock.ts'
 import { Memory } from './keep.ts'
+import { Disk } from './machine/disk.ts'
+import { makeProjectFiles } from './samples/projectFiles.ts'
 import { sampleWorkspace } from './samples/workspace.ts'
 import type { Area, Caller } from './service/area.ts'
 import { headersForOrigin, openHttp } from './service/http.ts'
@@ -33,6 +37,8 @@ export interface DesktopPlace {
   /** Origins of our own app when it is served from elsewhere, as by a development server. */
   appOrigins: Set<string>
   clock: Clock
+  /** How much faster than in life the agents work. */
+  speed: number
   trouble: Trouble
   receipts: Receipts
 }
@@ -50,7 +56,10 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const { clock, trouble, receipts } = place
   const memory = new Memory(place.folder, clock)
   const pairing = new Pairing(memory, clock)
-  const workspace = new Workspace(memory, clock, () => sampleWorkspace(clock.now()))
+  const disk = new Disk(place.folder)
+  makeProjectFiles(disk)
+  const workspace = new Workspace(memory, disk, clock, () => sampleWorkspace(clock.now()))
+  const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed))
   const instanceId = randomUUID()
 
   const links = new Map<WebSocket, Caller>()
@@ -72,7 +81,14 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   })
 
   const service = joinAreas(
-    [link, handshakeArea(instanceId), pairingArea(pairing), shellArea(workspace), threadsArea(workspace)],
+    [
+      link,
+      handshakeArea(instanceId),
+      pairingArea(pairing),
+      shellArea(workspace),
+      threadsArea(workspace),
+      threadCommands(workspace, agents),
+    ],
     { memory, clock, receipts },
   )
 
@@ -111,12 +127,13 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       for (const socket of sockets.clients) socket.terminate()
     },
     async close() {
+      agents.close()
       service.close()
       for (const socket of sockets.clients) socket.terminate()
       const closed = new Promise(resolve => server.close(resolve))
       server.closeAllConnections()
       await closed
-      memory.save()
+      memory.close()
     },
   }
 }

@@ -37,6 +37,7 @@ export class Memory {
   private readonly clock: Clock
   private readonly stored = new Map<string, Stored>()
   private readonly unsaved = new Map<string, () => Stored>()
+  private closed = false
   private saving: ReturnType<typeof setTimeout> | null = null
 
   constructor(folder: string, clock: Clock) {
@@ -117,7 +118,14 @@ export class Memory {
     this.unsaved.clear()
   }
 
+  /** Saves for the last time: what still happens in this run no longer reaches the disk. */
+  close(): void {
+    this.save()
+    this.closed = true
+  }
+
   private saveLater(name: string, read: () => Stored): void {
+    if (this.closed) return
     this.unsaved.set(name, read)
     this.saving ??= setTimeout(() => this.save(), SAVE_AFTER_MS)
   }

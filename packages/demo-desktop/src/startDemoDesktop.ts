@@ -23,6 +23,8 @@ export interface DemoDesktopOptions {
   network?: boolean
   /** "by hand": time stands still until `advance`. */
   time?: 'running' | 'by hand'
+  /** How much faster than in life the agents work; 1 when left out. */
+  speed?: number
 }
 
 /** `link`: "http://…/pair#token=…", `words`: address and code, `app`: "tarn://pair?…". */
@@ -74,6 +76,7 @@ export async function startDemoDesktop(options: DemoDesktopOptions = {}): Promis
     web: options.web ?? null,
     appOrigins: new Set(options.appOrigins),
     clock,
+    speed: options.speed ?? 1,
     trouble,
     receipts,
   }

@@ -39,31 +39,36 @@ export function joinAreas(
     (ids, id) => [...ids.slice(-REMEMBERED_COMMANDS), id],
   )
   const known = new Set(applied.now)
+  const running = new Map<string, unknown>()
 
   /** A phone that got no answer sends its command again under the same id; it must not run twice. */
-  function dispatch(command: Fields, caller: Caller): unknown {
+  async function dispatch(command: Fields, caller: Caller): Promise<unknown> {
     const type = text(command, 'type')
     const commandId = text(command, 'commandId')
     const note = (outcome: Receipt['outcome']) =>
       receipts.note({ tag: type, payload: command, at: clock.now(), outcome })
     if (known.has(commandId)) {
       note('repeated')
+      await running.get(commandId)
       return { commandId }
     }
-    const answer = commands.get(type)
-    if (!answer) {
-      note('refused')
-      throw new Refusal(`Unknown command type: ${type}`)
-    }
+    known.add(commandId)
     try {
-      const reply = answer(command, caller)
-      known.add(commandId)
+      const answer = commands.get(type)
+      if (!answer) throw new Refusal(`Unknown command type: ${type}`)
+      const work = answer(command, caller)
+      running.set(commandId, work)
+      await work
       applied.record(commandId)
       note('answered')
-      return reply ?? { commandId }
+      return { commandId }
     } catch (error) {
+      // A refused command changed nothing, so it may be sent again.
+      known.delete(commandId)
       note('refused')
       throw error
+    } finally {
+      running.delete(commandId)
     }
   }
   requests.set('orchestration.dispatchCommand', dispatch)

@@ -1,6 +1,7 @@
 // The projects and threads of this desktop, and what its lists hear when one of them changes.
 import type { Clock, Stop } from '../clock.ts'
 import type { Kept, Memory } from '../keep.ts'
+import type { Disk } from '../machine/disk.ts'
 import type { DesktopProject, ShellChange, SidebarOrder, Thread } from './records.ts'
 import { applyThreadEvent, summaryOf, type ThreadEvent } from './threadEvents.ts'
 
@@ -20,12 +21,14 @@ const THREAD = 'thread:'
 export class Workspace {
   readonly projects: Kept<DesktopProject[], ProjectEvent>
   readonly sidebar: Kept<SidebarOrder, SidebarOrder>
+  readonly disk: Disk
   private readonly memory: Memory
   private readonly clock: Clock
   private readonly threads = new Map<string, KeptThread>()
   private readonly listeners = new Set<(change: ShellChange) => void>()
 
-  constructor(memory: Memory, clock: Clock, sample: () => Sample) {
+  constructor(memory: Memory, disk: Disk, clock: Clock, sample: () => Sample) {
+    this.disk = disk
     this.memory = memory
     this.clock = clock
     const first = memory.names('projects').length ? null : sample()
@@ -69,6 +72,11 @@ export class Workspace {
 
   project(id: string): DesktopProject | undefined {
     return this.projects.now.find(project => project.id === id)
+  }
+
+  putProject(project: DesktopProject, makeFolder = false): void {
+    if (makeFolder) this.disk.makeFolder(project.workspaceRoot)
+    this.projects.record({ type: 'project.put', project })
   }
 
   thread(id: string): KeptThread | undefined {

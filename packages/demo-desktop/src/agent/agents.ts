@@ -1,0 +1,234 @@
+// The agents of all threads: they take messages, run one turn at a time, and stop when they are told to.
+import { randomUUID } from 'node:crypto'
+import type { Clock } from '../clock.ts'
+import type { Thread, ThreadMessage, ThreadSession, ThreadTurn, TurnState } from '../workspace/records.ts'
+import type { KeptThread, Workspace } from '../workspace/workspace.ts'
+import { scriptFor } from './scripts.ts'
+import { Interrupted, type Prompt, Steered, Turn, TurnFailed } from './turn.ts'
+
+const START_MS = 250
+
+interface Agent {
+  turn: Turn | null
+  queue: Prompt[]
+  allowed: Set<string>
+}
+
+export class Agents {
+  private readonly workspace: Workspace
+  private readonly clock: Clock
+  private readonly agents = new Map<string, Agent>()
+  private closed = false
+
+  constructor(workspace: Workspace, clock: Clock) {
+    this.workspace = workspace
+    this.clock = clock
+    for (const thread of workspace.allThreads()) if (isRunning(thread)) this.leaveInterrupted(thread.id)
+  }
+
+  /** Takes a user message. While a turn runs it steers that turn, or waits for its end. */
+  send(
+    kept: KeptThread,
+    message: Pick<ThreadMessage, 'id' | 'text' | 'attachments' | 'mentions' | 'dispatchOrigin'>,
+    steer: boolean,
+  ): void {
+    const agent = this.agentOf(kept.now.id)
+    const at = this.workspace.at()
+    const { id: messageId, ...content } = message
+    kept.record({
+      type: 'thread.message-sent',
+      payload: {
+        messageId,
+        role: 'user',
+        ...content,
+        turnId: null,
+        streaming: false,
+        ...(agent.turn && { dispatchMode: steer ? 'steer' : 'queue', startsNewTurn: !steer }),
+        createdAt: at,
+        updatedAt: at,
+      },
+    })
+    const prompt = { text: message.text, attachments: message.attachments }
+    if (!agent.turn) void this.run(kept, agent, prompt)
+    else if (steer) agent.turn.steer(prompt)
+    else agent.queue.push(prompt)
+  }
+
+  interrupt(threadId: string): void {
+    const agent = this.agentOf(threadId)
+    agent.queue = []
+    agent.turn?.stop()
+  }
+
+  /** Resolves once nothing runs in the thread any more. */
+  async stopAndWait(threadId: string): Promise<void> {
+    this.interrupt(threadId)
+    while (this.agentOf(threadId).turn) await new Promise(resolve => setImmediate(resolve))
+  }
+
+  stopTask(threadId: string, taskId: string): void {
+    this.agentOf(threadId).turn?.stopTask(taskId)
+  }
+
+  answer(threadId: string, requestId: string, reply: unknown): boolean {
+    return this.agentOf(threadId).turn?.answer(requestId, reply) ?? false
+  }
+
+  close(): void {
+    this.closed = true
+    for (const agent of this.agents.values()) agent.turn?.stop()
+  }
+
+  private agentOf(threadId: string): Agent {
+    let agent = this.agents.get(threadId)
+    if (!agent) {
+      agent = { turn: null, queue: [], allowed: new Set() }
+      this.agents.set(threadId, agent)
+    }
+    return agent
+  }
+
+  private async run(kept: KeptThread, agent: Agent, prompt: Prompt): Promise<void> {
+    const turn = new Turn(
+      {
+        kept,
+        workspace: this.workspace,
+        disk: this.workspace.disk,
+        clock: this.clock,
+        allowed: agent.allowed,
+        delegate: (title, text) => this.delegate(kept.now, title, text),
+      },
+      prompt,
+    )
+    agent.turn = turn
+    const record: ThreadTurn = {
+      turnId: turn.id,
+      state: 'requested',
+      requestedAt: this.workspace.at(),
+      startedAt: null,
+      completedAt: null,
+    }
+    kept.record({ type: 'thread.turn-changed', payload: { turn: record } })
+    this.session(kept, { status: 'starting', activeTurnId: null })
+    let end: { state: TurnState; error?: string } = { state: 'completed' }
+    try {
+      await turn.wait(START_MS)
+      record.startedAt = this.workspace.at()
+      kept.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state: 'running' } } })
+      this.session(kept, { status: 'running', activeTurnId: turn.id })
+      const { provider, model } = kept.now.modelSelection
+      turn.activity('turn.started', 'Turn started', { provider, model })
+      await this.follow(turn)
+    } catch (error) {
+      if (this.closed) return
+      end = endOf(error)
+      turn.fallSilent()
+      if (error instanceof TurnFailed) {
+        turn.activity('runtime.error', error.message, { message: error.message, ...error.info })
+      }
+    }
+    const { state, error } = end
+    if (state === 'interrupted') turn.activity('turn.aborted', 'Turn stopped')
+    else turn.activity('turn.completed', 'Turn completed', { state, ...(error && { errorMessage: error }) })
+    const completedAt = this.workspace.at()
+    // Phones read the thread again when the session rests; the turn must have ended by then.
+    kept.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state, completedAt } } })
+    agent.turn = null
+    const next = agent.queue.shift()
+    const status = state === 'interrupted' ? 'interrupted' : 'ready'
+    this.session(kept, { status, activeTurnId: null, lastError: error ?? null })
+    if (next) void this.run(kept, agent, next)
+  }
+
+  /** Runs the script that the prompt asks for; a steering message ends it and brings its own. */
+  private async follow(turn: Turn): Promise<void> {
+    for (;;) {
+      try {
+        await scriptFor(turn.prompt.text).run(turn)
+        return
+      } catch (error) {
+        if (!(error instanceof Steered)) throw error
+        turn.fallSilent()
+        turn.prompt = error.prompt
+      }
+    }
+  }
+
+  private session(kept: KeptThread, session: Omit<ThreadSession, 'updatedAt'>): void {
+    const updatedAt = this.workspace.at()
+    kept.record({ type: 'thread.session-set', payload: { session: { ...session, updatedAt } } })
+  }
+
+  private delegate(parent: Thread, title: string, text: string): string {
+    const at = this.workspace.at()
+    const thread: Thread = {
+      ...parent,
+      id: randomUUID(),
+      title,
+      latestTurn: null,
+      session: null,
+      hasPendingApprovals: false,
+      hasPendingUserInput: false,
+      createdAt: at,
+      updatedAt: at,
+      latestUserMessageAt: null,
+      lastKnownPr: null,
+      messages: [],
+      activities: [],
+      pendingInteractions: [],
+    }
+    const kept = this.workspace.addThread(thread)
+    this.send(kept, { id: randomUUID(), text, attachments: [], dispatchOrigin: 'agent' }, false)
+    return thread.id
+  }
+
+  /** A turn that was running when the desktop closed has no agent any more. */
+  private leaveInterrupted(threadId: string): void {
+    const kept = this.workspace.thread(threadId)!
+    const { latestTurn, pendingInteractions, activities } = kept.now
+    const at = this.workspace.at()
+    const note = (kind: string, summary: string, payload: Record<string, unknown>) =>
+      kept.record({
+        type: 'thread.activity-appended',
+        payload: {
+          activity: {
+            id: randomUUID(),
+            kind,
+            tone: 'info',
+            summary,
+            payload,
+            turnId: latestTurn?.turnId ?? null,
+            createdAt: at,
+          },
+        },
+      })
+    for (const { requestId, kind, status } of pendingInteractions) {
+      if (status === 'pending') note(`${kind}.resolved`, 'No longer asked', { requestId, cancelled: true })
+    }
+    for (const message of kept.now.messages) {
+      if (!message.streaming) continue
+      const { id: messageId, ...rest } = message
+      kept.record({
+        type: 'thread.message-sent',
+        payload: { messageId, ...rest, streaming: false, updatedAt: at },
+      })
+    }
+    if (activities.length) note('turn.aborted', 'Tarn was closed', {})
+    if (latestTurn) {
+      const turn: ThreadTurn = { ...latestTurn, state: 'interrupted', completedAt: at }
+      kept.record({ type: 'thread.turn-changed', payload: { turn } })
+    }
+    this.session(kept, { status: 'interrupted', activeTurnId: null })
+  }
+}
+
+function isRunning({ session, latestTurn }: Thread): boolean {
+  const busy = session?.status === 'starting' || session?.status === 'running'
+  return busy || ['requested', 'starting', 'running'].includes(latestTurn?.state ?? '')
+}
+
+function endOf(error: unknown): { state: TurnState; error?: string } {
+  if (error instanceof Interrupted) return { state: 'interrupted' }
+  if (!(error instanceof TurnFailed)) console.error(error)
+  return { state: 'error', error: error instanceof Error ? error.message : String(error) }
+}

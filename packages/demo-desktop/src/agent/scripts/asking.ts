@@ -1,0 +1,105 @@
+// An agent that needs the person: approvals of every kind, and questions.
+import type { Script } from '../script.ts'
+import type { Answers } from '../turn.ts'
+
+const said = (answers: Answers) =>
+  Object.values(answers)
+    .map(answer => [answer].flat().filter(Boolean).join(' and ') || 'nothing')
+    .join('; ')
+
+export const asking: readonly Script[] = [
+  {
+    words: ['approval', 'deploy', '部署', '批准'],
+    shows: 'asks before it runs a command of several lines, and does what it was told',
+    async run(turn) {
+      const command = [
+        'set -e',
+        'npm run build',
+        'rsync -a --delete dist/ lamp@harbour:/srv/lamp/',
+        'ssh lamp@harbour "sudo systemctl restart lamp"',
+      ].join('\n')
+      await turn.say('The build is ready. Putting it on the harbour computer needs your word.')
+      const decision = await turn.approve({
+        requestKind: 'command',
+        detail: `Bash: ${JSON.stringify({ command, description: 'Deploy the lamp' })}`,
+        reason: 'Deploy the lamp to the harbour computer',
+      })
+      if (decision === 'decline') {
+        await turn.say('All right, nothing was deployed. The build stays in `dist`.')
+        return
+      }
+      await turn.work(
+        { do: 'run', command, about: 'Deploy the lamp', output: 'sent 48,211 bytes\nlamp restarted' },
+        1800,
+      )
+      await turn.say('Deployed. The lamp restarted and answers.')
+    },
+  },
+  {
+    words: ['two approvals', 'several approvals', '两个批准'],
+    shows: 'asks for two things at once',
+    async run(turn) {
+      const [file, tool] = await Promise.all([
+        turn.approve({ requestKind: 'file-read', detail: `${turn.cwd}/docs/wiring.md` }),
+        turn.approve({
+          requestKind: 'tool',
+          detail: 'read_gauge: {"sensor": 4}',
+          toolName: 'read_gauge',
+          toolServerName: 'harbour',
+          sessionApprovalAvailable: false,
+        }),
+      ])
+      const word = (decision: string) => (decision === 'decline' ? 'not read' : 'read')
+      await turn.say(`The wiring plan was ${word(file)}, the gauge was ${word(tool)}.`)
+    },
+  },
+  {
+    words: [
+      'ask me',
+      'a question',
+      'make a plan for',
+      'plan for this project',
+      'what you can do with my tools',
+      '问我',
+      '制定一个计划',
+      '已经连接的工具',
+    ],
+    shows: 'asks one question with choices and goes on with the answer',
+    async run(turn) {
+      await turn.say('Before I start, one thing only you can decide.')
+      const answers = await turn.question([
+        {
+          header: 'Lamp',
+          question: 'When should the lamp come on?',
+          options: [
+            { label: 'At sunset', description: 'Follows the almanac' },
+            { label: 'When it is dark', description: 'Follows the light sensor' },
+            { label: 'Always on', description: 'Costs some 40 kWh a month' },
+          ],
+        },
+      ])
+      await turn.say(`Your choice: **${said(answers)}**. I'll set the lamp to that.`)
+    },
+  },
+  {
+    words: ['questions', 'several questions', '几个问题'],
+    shows: 'asks three questions at once, one of them with several answers',
+    async run(turn) {
+      const answers = await turn.question([
+        {
+          header: 'Colour',
+          question: 'Which colour should the lamp have?',
+          options: [{ label: 'White' }, { label: 'Red' }, { label: 'Green' }],
+        },
+        {
+          header: 'Days',
+          question: 'On which days should it be dimmed?',
+          multiSelect: true,
+          options: [{ label: 'Friday' }, { label: 'Saturday' }, { label: 'Sunday' }],
+        },
+        { header: 'Name', question: 'What should this setting be called?', options: [] },
+      ])
+      await turn.say(`Noted: ${said(answers)}.`)
+    },
+  },
+]

@@ -1,0 +1,56 @@
+// Replies in words: short, long, slow, and one with everything that a reply can hold.
+import { everything, longStory } from '../../samples/replies.ts'
+import type { Script } from '../script.ts'
+
+export const talking: readonly Script[] = [
+  {
+    words: [],
+    shows: 'any other message: a short reply that takes up what was said',
+    async run(turn) {
+      const { text, attachments } = turn.prompt
+      const files = attachments.map(
+        ({ name, sizeBytes }) => `\`${name}\` (${Math.ceil(sizeBytes / 1024)} KB)`,
+      )
+      await turn.wait(500)
+      if (files.length) await turn.say(`I have ${files.join(', ')} in front of me. `)
+      const subject = text.trim().split('\n')[0]!.slice(0, 80)
+      if (turn.thread.interactionMode === 'plan') {
+        await turn.say(
+          `Here is how I would go about “${subject}”:\n\n1. Read the code that it touches.\n2. Change it in one place and cover it with a test.\n3. Show you the difference before anything is committed.\n\nLeave plan mode and I'll start.`,
+        )
+        return
+      }
+      await turn.say(
+        `You said: “${subject}”. I'm the agent of a demo desktop, so I follow a script: write **everything**, **run the tests**, **ask me a question** or **fix the lamp** and I'll show you that.`,
+      )
+    },
+  },
+  {
+    words: ['everything', 'markdown', '所有格式'],
+    shows: 'a reply with everything that a reply can hold, from tables to diagrams',
+    run: turn => turn.say(everything, 0.4),
+  },
+  {
+    words: ['long story', 'long reply', '长回复'],
+    shows: 'a reply of several screens',
+    run: turn => turn.say(longStory, 0.25),
+  },
+  {
+    words: ['slowly', 'slow reply', '慢慢'],
+    shows: 'a reply that comes as slowly as a tired agent writes',
+    run: turn => turn.say(longStory.split('\n\n').slice(0, 3).join('\n\n'), 14),
+  },
+  {
+    words: ['which model', '哪个模型'],
+    shows: 'says which model, account, effort and access this turn runs with',
+    async run(turn) {
+      const { modelSelection, runtimeMode, interactionMode } = turn.thread
+      const options = Object.entries(modelSelection.options ?? {}).map(([key, value]) => `${key} ${value}`)
+      await turn.say(
+        `This turn runs on **${modelSelection.model}** of ${modelSelection.instanceId ?? modelSelection.provider}, ${
+          options.join(', ') || 'no options'
+        }, access ${runtimeMode}, mode ${interactionMode}.`,
+      )
+    },
+  },
+]

@@ -1,0 +1,86 @@
+// Everything that goes wrong with agents.
+import { randomUUID } from 'node:crypto'
+import type { Script } from '../script.ts'
+import { TurnFailed } from '../turn.ts'
+
+export const trouble: readonly Script[] = [
+  {
+    words: ['fail', 'crash', '失败'],
+    shows: 'a turn that fails half way',
+    async run(turn) {
+      await turn.work({
+        do: 'run',
+        command: 'node scripts/lamp.js',
+        output: 'Segmentation fault',
+        exitCode: 139,
+      })
+      await turn.say('That should not happen. Let me look')
+      throw new TurnFailed('The agent process ended unexpectedly (exit code 139).')
+    },
+  },
+  {
+    words: ['usage limit', 'out of usage', '用量上限'],
+    shows: "the account's usage limit is reached",
+    async run(turn) {
+      const resetsAt = new Date(turn.place.clock.now() + 95 * 60_000).toISOString()
+      await turn.say('Starting with the')
+      turn.activity('account.rate-limited', 'Usage limit reached', { status: 'rejected', resetsAt })
+      throw new TurnFailed("You've reached your usage limit.", { errorInfo: 'usageLimitExceeded', resetsAt })
+    },
+  },
+  {
+    words: ['rate limit', 'too many requests', '请求过多'],
+    shows: 'the service wants a pause of 30 seconds',
+    async run(turn) {
+      await turn.wait(400)
+      throw new TurnFailed('Rate limit exceeded. Retry-After: 30')
+    },
+  },
+  {
+    words: ['overloaded', 'busy service', '繁忙'],
+    shows: 'the service has too much to do',
+    async run(turn) {
+      await turn.wait(400)
+      throw new TurnFailed('The model is experiencing high demand. Please try again later.')
+    },
+  },
+  {
+    words: ['lost connection', 'reconnect', '重连'],
+    shows: 'the agent loses its own service, tries again five times and goes on',
+    async run(turn) {
+      for (let attempt = 1; attempt <= 5; attempt++) {
+        turn.activity('runtime.warning', 'Provider retrying', {
+          willRetry: true,
+          message: `Reconnecting... ${attempt}/5`,
+        })
+        await turn.wait(1500)
+      }
+      await turn.say('There we are again. Where were we?')
+    },
+  },
+  {
+    words: ['stall', 'hang', '卡住'],
+    shows: 'an agent that says nothing more until it is stopped',
+    async run(turn) {
+      turn.activity('tool.started', 'Ran a command', {
+        itemType: 'command_execution',
+        title: 'Ran a command',
+        status: 'inProgress',
+        data: { toolName: 'Bash', toolUseId: randomUUID(), input: { command: 'tail -f /var/log/lamp.log' } },
+      })
+      await turn.wait(2 ** 31 - 1)
+    },
+  },
+  {
+    words: ['compact', 'forget the old', '压缩'],
+    shows: 'the conversation is compacted, the model is changed, the context window fills',
+    async run(turn) {
+      turn.activity('context-window.updated', 'Context window', { usedTokens: 182_000, maxTokens: 200_000 })
+      await turn.wait(600)
+      turn.activity('context-compaction', 'Compacted the conversation')
+      turn.activity('model.rerouted', 'Went on with another model', { reason: 'high demand' })
+      turn.activity('context-window.updated', 'Context window', { usedTokens: 21_000, maxTokens: 200_000 })
+      await turn.say('I made room and kept what matters.')
+    },
+  },
+]

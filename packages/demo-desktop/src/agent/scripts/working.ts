@@ -1,0 +1,187 @@
+// Work with tools: commands, edits of real files, long runs, plans, agents that start other agents.
+import type { Script } from '../script.ts'
+import type { Task, Turn } from '../turn.ts'
+
+async function readTheLamp(turn: Turn): Promise<void> {
+  const content = turn.place.disk.isFile(`${turn.cwd}/src/lamp.ts`)
+    ? turn.place.disk.text(`${turn.cwd}/src/lamp.ts`)
+    : ''
+  await turn.work({ do: 'read', path: 'src/lamp.ts', content })
+}
+
+export const working: readonly Script[] = [
+  {
+    words: ['run the tests', 'run tests', 'test run', '运行测试'],
+    shows: 'a long run of tools: reading, searching, editing, a failing and a passing test run',
+    async run(turn) {
+      turn.think("**Looking for the tests**\n\nThe tide table's tests may cover this already.")
+      await turn.work({
+        do: 'search',
+        pattern: 'nextTide',
+        in: 'src',
+        found: ['src/tides.ts:14:export function nextTide(', 'src/fog.ts:3:import { nextTide }'],
+      })
+      await readTheLamp(turn)
+      await turn.say('The tests are in `test/tides.test.ts`. Running them first as they are.')
+      await turn.work(
+        { do: 'run', command: 'npm test', about: 'Run the tests', output: failingTests, exitCode: 1 },
+        2500,
+      )
+      await turn.say('One fails: the day of the change to summer time has 23 hours.')
+      await turn.edit(
+        'src/tides.ts',
+        text => text.replace('24 * HOUR', 'lengthOfDay(day)') || 'export const HOUR = 3600\n',
+      )
+      await turn.edit('test/tides.test.ts', text => `${text}\n${newTest}`)
+      await turn.work(
+        { do: 'run', command: 'npm test', about: 'Run the tests again', output: passingTests },
+        2500,
+      )
+      await turn.say(
+        'All 15 tests pass. The tide table assumed that every day has 24 hours; it now asks the calendar. The change is in `src/tides.ts`, with a new test beside the others.',
+      )
+    },
+  },
+  {
+    words: ['fix the lamp', 'edit a file', 'change a file', '修改文件'],
+    shows: 'edits real files of the project, which then show as changes',
+    async run(turn) {
+      await readTheLamp(turn)
+      const decision = await turn.approve({
+        requestKind: 'file-change',
+        detail: '',
+        reason: 'Keep the lamp from flickering at dusk',
+        filePaths: [`${turn.cwd}/src/lamp.ts`, `${turn.cwd}/docs/wiring.md`],
+      })
+      if (decision === 'decline') {
+        await turn.say('Understood, I left both files as they are.')
+        return
+      }
+      await turn.edit('src/lamp.ts', text =>
+        text.includes('steady')
+          ? text.replace(/steady = \d+/, found => `steady = ${Number(found.slice(9)) + 1}`)
+          : `${text}\n/** Minutes that the light must stay the same before the lamp follows it. */\nexport const steady = 3\n`,
+      )
+      await turn.edit('docs/wiring.md', text => `${text}\nThe lamp now waits until the light has settled.\n`)
+      await turn.say(
+        'The lamp now waits until the light has settled. Two files changed: `src/lamp.ts` and `docs/wiring.md`.',
+      )
+    },
+  },
+  {
+    words: ['long run', 'many tools', '长时间'],
+    shows: 'forty tool calls in a row',
+    async run(turn) {
+      for (let round = 1; round <= 10; round++) {
+        turn.think(`**Checking sensor ${round} of 10**`)
+        await turn.work(
+          { do: 'read', path: `sensors/${round}.json`, content: `{ "id": ${round}, "ok": true }` },
+          250,
+        )
+        await turn.work(
+          { do: 'run', command: `node scripts/probe.js ${round}`, output: `sensor ${round}: ok` },
+          600,
+        )
+        await turn.work({ do: 'search', pattern: `sensor-${round}`, in: 'src', found: [] }, 200)
+        await turn.work(
+          {
+            do: 'use',
+            server: 'harbour',
+            tool: 'read_gauge',
+            input: { sensor: round },
+            output: `${round * 3} cm`,
+          },
+          300,
+        )
+      }
+      await turn.say('All ten sensors answer.')
+    },
+  },
+  {
+    words: ['to-do', 'todo list', 'step by step', '待办'],
+    shows: 'a to-do list that is ticked off while the agent works',
+    async run(turn) {
+      const steps = ['Read the wiring plan', 'Measure the lamp at dusk', 'Set the dimmer', 'Write it down']
+      const plan = (current: number): Task[] =>
+        steps.map((task, index) => ({
+          task,
+          status: index < current ? 'completed' : index === current ? 'inProgress' : 'pending',
+        }))
+      for (let step = 0; step < steps.length; step++) {
+        turn.plan(plan(step))
+        await turn.work({ do: 'run', command: `./scripts/step-${step + 1}.sh`, output: 'done' }, 1500)
+      }
+      turn.plan(plan(steps.length))
+      await turn.say('All four steps are done.')
+    },
+  },
+  {
+    words: ['start another session', 'start another chat', 'delegate', '另一个对话'],
+    shows: 'starts two more chats, whose agents really work, and hears from them',
+    async run(turn) {
+      const jobs = [
+        ['Check the fog horn', 'Please run the tests of the fog horn.'],
+        ['Tidy the wiring notes', 'Edit a file: tidy the wiring notes.'],
+      ] as const
+      const { provider, model } = turn.thread.modelSelection
+      const threads = jobs.map(([title, prompt]) => ({
+        threadId: turn.place.delegate(title, prompt),
+        title,
+        provider,
+        model,
+        environment: 'local',
+        status: 'created',
+      }))
+      turn.activity('tarn.threads.created', 'Started 2 chats', {
+        operationId: `operation-${turn.id}`,
+        requestedCount: jobs.length,
+        createdCount: threads.length,
+        threads,
+      })
+      await turn.say(
+        `I started two chats for this: ${threads.map(each => `[${each.title}](tarn://thread/${each.threadId})`).join(' and ')}.`,
+      )
+      await turn.wait(6000)
+      turn.activity('tarn.worker.settled', 'A worker finished', {
+        source: 'worker_monitor',
+        eventType: 'thread.turn-diff-completed',
+        phrase: 'finished',
+        thread: { threadId: threads[0]!.threadId, title: threads[0]!.title, outcome: 'completed' },
+        actions: ['open'],
+      })
+    },
+  },
+  {
+    words: ['background task', '后台任务'],
+    shows: 'starts a task in the background, which can be stopped, and hears when it is done',
+    async run(turn) {
+      await turn.say('The gauge is being watched in the background. I will tell you when the tide turns.')
+      const end = await turn.task('Watch the tide gauge', 20_000)
+      await turn.say(end === 'completed' ? 'The tide has turned, at 18:42.' : 'I no longer watch the gauge.')
+    },
+  },
+]
+
+const failingTests = `> lighthouse@2.1.0 test
+> node --test
+
+✔ high water on an ordinary day (1.2ms)
+✔ low water on an ordinary day (0.4ms)
+✖ high water on the day of the change to summer time (0.9ms)
+  AssertionError: expected 14:21, got 15:21
+
+ℹ tests 14
+ℹ pass 13
+ℹ fail 1`
+
+const passingTests = `> lighthouse@2.1.0 test
+> node --test
+
+ℹ tests 15
+ℹ pass 15
+ℹ fail 0`
+
+const newTest = `test('the shortest day of the year still has two tides', () => {
+  assert.equal(tidesOf('2026-03-29').length, 2)
+})
+`

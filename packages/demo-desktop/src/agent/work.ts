@@ -1,0 +1,226 @@
+// One piece of an agent's work, and how each agent harness reports it. Phones must read all of these shapes.
+import { lineDiff } from '../machine/lineDiff.ts'
+
+export type Work =
+  | { do: 'run'; command: string; output: string; about?: string; exitCode?: number }
+  | { do: 'read'; path: string; content: string }
+  | { do: 'search'; pattern: string; in: string; found: string[] }
+  /** An empty `before` makes the file; paths are relative to the folder the agent works in. */
+  | { do: 'edit'; path: string; before: string; after: string }
+  | { do: 'look up'; query: string; found: string }
+  | { do: 'fetch'; url: string; content: string }
+  | { do: 'use'; server: string; tool: string; input: Record<string, unknown>; output: string }
+  | { do: 'delegate'; title: string; prompt: string; outcome: string }
+
+export type Payload = Record<string, unknown>
+
+export interface Report {
+  /** The one line that the desktop itself shows for it. */
+  summary: string
+  started: Payload
+  completed: Payload
+}
+
+type Reporter = (id: string, cwd: string, work: Work) => { begin: Payload; end: Payload }
+
+export function reportOf(provider: string, id: string, cwd: string, work: Work): Report {
+  const report = reporters.get(provider) ?? protocolReport
+  const { begin, end } = report(id, cwd, work)
+  const failed = work.do === 'run' && (work.exitCode ?? 0) !== 0
+  const shared = { itemType: itemTypes[work.do], title: summaries[work.do] }
+  return {
+    summary: summaries[work.do],
+    started: { ...shared, status: 'inProgress', ...begin },
+    completed: { ...shared, status: failed ? 'failed' : 'completed', ...begin, ...end },
+  }
+}
+
+const itemTypes: Record<Work['do'], string> = {
+  run: 'command_execution',
+  read: 'dynamic_tool_call',
+  search: 'dynamic_tool_call',
+  edit: 'file_change',
+  'look up': 'web_search',
+  fetch: 'dynamic_tool_call',
+  use: 'mcp_tool_call',
+  delegate: 'collab_agent_tool_call',
+}
+
+const summaries: Record<Work['do'], string> = {
+  run: 'Ran a command',
+  read: 'Read file',
+  search: 'Searched files',
+  edit: 'Edited a file',
+  'look up': 'Searched the web',
+  fetch: 'Read a page',
+  use: 'Used a tool',
+  delegate: 'Started an agent',
+}
+
+/** A tool name with its input, a result with content blocks. */
+const claudeReport: Reporter = (id, cwd, work) => {
+  const [toolName, input, output] = claudeCall(cwd, work)
+  const data = { toolName, toolUseId: id, input }
+  const failed = work.do === 'run' && (work.exitCode ?? 0) !== 0
+  const text = failed ? `${output}\nExit code: ${work.exitCode}` : output
+  return {
+    begin: { detail: `${toolName}: ${JSON.stringify(input)}`, data },
+    end: { data: { ...data, result: { content: [{ type: 'text', text }], isError: failed } } },
+  }
+}
+
+function claudeCall(cwd: string, work: Work): [tool: string, input: Payload, output: string] {
+  switch (work.do) {
+    case 'run':
+      return [
+        'Bash',
+        { command: work.command, ...(work.about && { description: work.about }) },
+        work.output || '(no output)',
+      ]
+    case 'read':
+      return ['Read', { file_path: `${cwd}/${work.path}` }, work.content]
+    case 'search':
+      return ['Grep', { pattern: work.pattern, path: `${cwd}/${work.in}` }, work.found.join('\n')]
+    case 'edit':
+      return work.before
+        ? ['Edit', { file_path: `${cwd}/${work.path}`, ...changedLines(work) }, 'The file was updated.']
+        : ['Write', { file_path: `${cwd}/${work.path}`, content: work.after }, 'The file was created.']
+    case 'look up':
+      return ['WebSearch', { query: work.query }, work.found]
+    case 'fetch':
+      return ['WebFetch', { url: work.url, prompt: 'What does it say?' }, work.content]
+    case 'use':
+      return [`mcp__${work.server}__${work.tool}`, work.input, work.output]
+    case 'delegate':
+      return ['Task', { description: work.title, prompt: work.prompt }, work.outcome]
+  }
+}
+
+/** Only what an edit replaces, as an editing tool is told. */
+function changedLines({ before, after }: { before: string; after: string }) {
+  const old = before.split('\n')
+  const now = after.split('\n')
+  let start = 0
+  while (start < old.length - 1 && start < now.length - 1 && old[start] === now[start]) start++
+  let end = 0
+  while (
+    end < old.length - start - 1 &&
+    end < now.length - start - 1 &&
+    old.at(-1 - end) === now.at(-1 - end)
+  ) {
+    end++
+  }
+  const cut = (lines: string[]) => lines.slice(start, lines.length - end).join('\n')
+  return { old_string: cut(old), new_string: cut(now) }
+}
+
+/** An item that grows: its type, then its output, exit code and changes. */
+const codexReport: Reporter = (id, cwd, work) => {
+  const item = (fields: Payload, done: Payload = {}) => ({
+    begin: { data: { item: { id, ...fields, status: 'inProgress' } } },
+    end: { data: { item: { id, ...fields, ...done, status: 'completed' } } },
+  })
+  const command = (line: string, output: string, exitCode: number, commandActions: Payload[]) => ({
+    ...item(
+      { type: 'commandExecution', command: `/bin/bash -lc ${quoted(line)}`, cwd, commandActions },
+      { aggregatedOutput: output, exitCode, durationMs: 840 },
+    ),
+  })
+  switch (work.do) {
+    case 'run':
+      return command(work.command, work.output, work.exitCode ?? 0, [
+        { type: 'unknown', command: work.command },
+      ])
+    case 'read':
+      return command(`sed -n '1,200p' ${work.path}`, work.content, 0, [{ type: 'read', path: work.path }])
+    case 'search':
+      return command(`rg -n ${quoted(work.pattern)} ${work.in}`, work.found.join('\n'), 0, [
+        { type: 'search', query: work.pattern, path: work.in },
+      ])
+    case 'edit': {
+      const type = work.before ? 'update' : 'add'
+      const diff = lineDiff(work.path, work.before, work.after)
+      return item({ type: 'fileChange', changes: [{ path: `${cwd}/${work.path}`, kind: { type }, diff }] })
+    }
+    case 'look up':
+      return item({ type: 'webSearch', query: work.query })
+    case 'fetch':
+      return command(`curl -s ${work.url}`, work.content, 0, [{ type: 'unknown' }])
+    case 'use':
+      return item(
+        { type: 'mcpToolCall', server: work.server, tool: work.tool, arguments: work.input },
+        { result: { content: [{ type: 'text', text: work.output }] } },
+      )
+    case 'delegate':
+      return item(
+        {
+          type: 'collabAgentToolCall',
+          tool: 'spawn_agent',
+          arguments: { title: work.title, prompt: work.prompt },
+        },
+        { result: { content: work.outcome } },
+      )
+  }
+}
+
+const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
+
+/** A lower-case tool with its state beside it. */
+const openCodeReport: Reporter = (id, cwd, work) => {
+  const [claudeTool, input, output] = claudeCall(cwd, work)
+  const tool = claudeTool.toLowerCase()
+  const data = { callID: id, tool, input, state: { status: 'running', input } }
+  const exit = work.do === 'run' ? (work.exitCode ?? 0) : undefined
+  const diff = work.do === 'edit' ? lineDiff(work.path, work.before, work.after) : undefined
+  return {
+    begin: { data },
+    end: {
+      data: {
+        ...data,
+        state: { status: 'completed', input },
+        output,
+        ...(exit !== undefined && { exitCode: exit }),
+        ...(diff && { filePath: work.do === 'edit' ? work.path : '', diff }),
+      },
+    },
+  }
+}
+
+/** Arguments and a result whose details hold what a person would look at. */
+const piReport: Reporter = (id, cwd, work) => {
+  const [claudeTool, args, output] = claudeCall(cwd, work)
+  const toolName = claudeTool.toLowerCase()
+  const details = work.do === 'edit' ? { diff: lineDiff(work.path, work.before, work.after) } : { output }
+  return {
+    begin: { toolName, data: { toolCallId: id, toolName, args } },
+    end: {
+      data: {
+        toolCallId: id,
+        toolName,
+        args,
+        result: { content: [{ type: 'text', text: output }], details },
+      },
+    },
+  }
+}
+
+/** What agents report that speak the common client protocol: a titled call, raw input and raw output. */
+const protocolReport: Reporter = (id, cwd, work) => {
+  const [claudeTool, input, output] = claudeCall(cwd, work)
+  const data = {
+    toolCallId: id,
+    kind: work.do,
+    rawInput: { _toolName: claudeTool.toLowerCase(), ...input, cwd },
+  }
+  const rawOutput =
+    work.do === 'run' ? { exitCode: work.exitCode ?? 0, stdout: output, stderr: '' } : { content: output }
+  return { begin: { data }, end: { data: { ...data, rawOutput } } }
+}
+
+const reporters: ReadonlyMap<string, Reporter> = new Map([
+  ['claudeAgent', claudeReport],
+  ['codex', codexReport],
+  ['opencode', openCodeReport],
+  ['pi', piReport],
+  ['omp', piReport],
+])

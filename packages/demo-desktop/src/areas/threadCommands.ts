@@ -1,0 +1,241 @@
+// What a phone can do with projects and threads: every command type, applied to the workspace and its agents.
+import { randomUUID } from 'node:crypto'
+import type { Agents } from '../agent/agents.ts'
+import type { Decision } from '../agent/turn.ts'
+import type { Area } from '../service/area.ts'
+import { type Fields, fieldsOf, list, oneOf, optionalText, text } from '../service/fields.ts'
+import { Refusal } from '../service/refusal.ts'
+import type {
+  AttachmentRef,
+  DesktopProject,
+  ModelSelection,
+  Thread,
+  ThreadSummary,
+} from '../workspace/records.ts'
+import type { KeptThread, Workspace } from '../workspace/workspace.ts'
+
+const runtimeModes = ['approval-required', 'auto', 'full-access'] as const
+const interactionModes = ['default', 'plan'] as const
+const projectKinds = ['project', 'chat', 'group'] as const
+
+export function threadCommands(workspace: Workspace, agents: Agents): Area {
+  const threadOf = (command: Fields): KeptThread => {
+    const id = text(command, 'threadId')
+    const kept = workspace.thread(id)
+    if (!kept) throw new Refusal(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
+    return kept
+  }
+  const update = (kept: KeptThread, change: Partial<ThreadSummary>) => {
+    kept.record({ type: 'thread.meta-updated', payload: { ...change, updatedAt: workspace.at() } })
+  }
+  const newThread = (command: Fields, project: DesktopProject): Thread => {
+    const at = workspace.at()
+    return {
+      id: text(command, 'threadId'),
+      projectId: project.id,
+      title: text(command, 'title'),
+      ...settings(command),
+      branch: optionalText(command, 'branch') ?? null,
+      worktreePath: optionalText(command, 'worktreePath') ?? null,
+      latestTurn: null,
+      session: null,
+      hasPendingApprovals: false,
+      hasPendingUserInput: false,
+      createdAt: at,
+      updatedAt: at,
+      latestUserMessageAt: null,
+      isPinned: false,
+      archivedAt: null,
+      parentThreadId: null,
+      subagentAgentId: null,
+      sidechatSourceThreadId: optionalText(command, 'sidechatSourceThreadId') ?? null,
+      spaceItem: null,
+      lastKnownPr: null,
+      messages: [],
+      activities: [],
+      pendingInteractions: [],
+    }
+  }
+  const projectOf = (command: Fields): DesktopProject => {
+    const id = text(command, 'projectId')
+    const project = workspace.project(id)
+    if (!project) throw new Refusal(`There is no project ${id}.`, { code: 'NOT_FOUND' })
+    return project
+  }
+  const add = (thread: Thread) => {
+    if (workspace.thread(thread.id)) throw new Refusal(`The thread ${thread.id} exists already.`)
+    workspace.addThread(thread)
+  }
+
+  return {
+    commands: {
+      'project.create'(command) {
+        const workspaceRoot = text(command, 'workspaceRoot')
+        const used = workspace.projects.now.find(project => project.workspaceRoot === workspaceRoot)
+        if (used) {
+          // Phones read the other project's id out of exactly these words.
+          throw new Refusal(
+            `Orchestration command invariant failed (project.create): Project '${used.id}' already uses workspace root '${workspaceRoot}'.`,
+          )
+        }
+        const at = workspace.at()
+        const project: DesktopProject = {
+          id: text(command, 'projectId'),
+          title: text(command, 'title'),
+          workspaceRoot,
+          kind: oneOf(command, 'kind', projectKinds) ?? 'project',
+          isPinned: false,
+          createdAt: at,
+          updatedAt: at,
+        }
+        workspace.putProject(project, command.createWorkspaceRootIfMissing === true)
+      },
+      'project.meta.update'(command) {
+        const title = optionalText(command, 'title')
+        const kind = oneOf(command, 'kind', projectKinds)
+        const changed = { ...(title && { title }), ...(kind && { kind }), updatedAt: workspace.at() }
+        workspace.putProject({ ...projectOf(command), ...changed })
+      },
+      'thread.create': command => add(newThread(command, projectOf(command))),
+      'thread.fork.create'(command) {
+        const sourceId = text(command, 'sourceThreadId')
+        const source = workspace.thread(sourceId)?.now
+        if (!source) throw new Refusal(`There is no thread ${sourceId}.`, { code: 'NOT_FOUND' })
+        const through = optionalText(command, 'throughMessageId')
+        add({ ...newThread(command, projectOf(command)), ...historyOf(source, through) })
+      },
+      'thread.meta.update'(command) {
+        const title = optionalText(command, 'title')
+        const modelSelection = command.modelSelection ? modelOf(command) : undefined
+        update(threadOf(command), { ...(title && { title }), ...(modelSelection && { modelSelection }) })
+      },
+      'thread.runtime-mode.set'(command) {
+        update(threadOf(command), { runtimeMode: settings(command).runtimeMode })
+      },
+      'thread.interaction-mode.set'(command) {
+        update(threadOf(command), { interactionMode: settings(command).interactionMode })
+      },
+      'thread.archive'(command) {
+        const kept = threadOf(command)
+        agents.interrupt(kept.now.id)
+        update(kept, { archivedAt: workspace.at() })
+      },
+      'thread.delete'(command) {
+        const { id } = threadOf(command).now
+        agents.interrupt(id)
+        workspace.removeThread(id)
+      },
+      'thread.turn.start'(command) {
+        const kept = threadOf(command)
+        const message = fieldsOf(command.message)
+        const id = text(message, 'messageId')
+        // The same message under a new command id is still the same message.
+        if (kept.now.messages.some(each => each.id === id)) return
+        update(kept, settings(command, kept.now))
+        const mentions = list(message, 'mentions')
+        agents.send(
+          kept,
+          {
+            id,
+            text: text(message, 'text'),
+            attachments: list(message, 'attachments').map(attachmentOf),
+            ...(mentions.length && { mentions: [...mentions] }),
+          },
+          command.dispatchMode === 'steer',
+        )
+      },
+      async 'thread.message.edit-and-resend'(command) {
+        const kept = threadOf(command)
+        const messageId = text(command, 'messageId')
+        const edited = kept.now.messages.find(message => message.id === messageId && message.role === 'user')
+        if (!edited) throw new Refusal('This message is no longer there.', { code: 'NOT_FOUND' })
+        await agents.stopAndWait(kept.now.id)
+        kept.record({ type: 'thread.rewound', payload: { toMessageId: messageId, at: workspace.at() } })
+        update(kept, settings(command, kept.now))
+        const { attachments } = edited
+        agents.send(kept, { id: randomUUID(), text: text(command, 'text'), attachments }, false)
+      },
+      'thread.turn.interrupt': command => agents.interrupt(threadOf(command).now.id),
+      'thread.task.stop': command => agents.stopTask(threadOf(command).now.id, text(command, 'taskId')),
+      'thread.approval.respond'(command) {
+        const decisions: readonly Decision[] = ['accept', 'acceptForSession', 'decline']
+        const decision = oneOf(command, 'decision', decisions) ?? 'decline'
+        answer(agents, threadOf(command), command, decision)
+      },
+      'thread.user-input.respond'(command) {
+        answer(agents, threadOf(command), command, fieldsOf(command.answers))
+      },
+      'sidebar-section.thread.place'(command) {
+        const key = `thread:${threadOf(command).now.id}`
+        const { items, revision } = workspace.sidebar.now
+        const expected = command.expectedSidebarOrderRevision
+        if (expected !== undefined && expected !== revision) {
+          throw new Refusal('The sidebar has changed meanwhile.', { code: 'CONFLICT', retryable: false })
+        }
+        const others = items.filter(item => item.key !== key)
+        const placed = command.destination === 'pinned'
+        const sortOrder = Math.max(0, ...others.map(item => item.sortOrder + 1))
+        workspace.sidebar.record({
+          items: placed
+            ? [...others, { itemType: 'thread', key, destination: 'pinned', sectionId: null, sortOrder }]
+            : others,
+          revision: revision + 1,
+        })
+      },
+    },
+  }
+}
+
+function answer(agents: Agents, kept: KeptThread, command: Fields, reply: unknown): void {
+  const requestId = text(command, 'requestId')
+  const pending = kept.now.pendingInteractions.find(each => each.requestId === requestId)
+  const generation = optionalText(command, 'lifecycleGeneration')
+  const current = pending && (!generation || generation === pending.lifecycleGeneration)
+  if (!current || !agents.answer(kept.now.id, requestId, reply)) {
+    throw new Refusal('This is no longer asked.', { code: 'NOT_PENDING' })
+  }
+}
+
+function settings(command: Fields, held?: Thread) {
+  return {
+    modelSelection: command.modelSelection || !held ? modelOf(command) : held.modelSelection,
+    runtimeMode: oneOf(command, 'runtimeMode', runtimeModes) ?? held?.runtimeMode ?? 'approval-required',
+    interactionMode:
+      oneOf(command, 'interactionMode', interactionModes) ?? held?.interactionMode ?? 'default',
+  }
+}
+
+function modelOf(command: Fields): ModelSelection {
+  const selection = fieldsOf(command.modelSelection)
+  const instanceId = optionalText(selection, 'instanceId')
+  return {
+    provider: text(selection, 'provider'),
+    ...(instanceId && { instanceId }),
+    model: text(selection, 'model'),
+    ...(selection.options !== undefined && { options: fieldsOf(selection.options) }),
+  }
+}
+
+function attachmentOf(value: unknown): AttachmentRef {
+  const fields = fieldsOf(value)
+  return {
+    type: fields.type === 'image' ? 'image' : 'file',
+    id: text(fields, 'id'),
+    name: text(fields, 'name'),
+    mimeType: text(fields, 'mimeType'),
+    sizeBytes: Number(fields.sizeBytes) || 0,
+  }
+}
+
+/** What a fork takes along: everything up to and including the given message, or all of it. */
+function historyOf(source: Thread, throughMessageId?: string): Partial<Thread> {
+  const index = source.messages.findIndex(message => message.id === throughMessageId)
+  const messages = index < 0 ? source.messages : source.messages.slice(0, index + 1)
+  const next = index < 0 ? undefined : source.messages[index + 1]
+  const activities = source.activities.filter(each => !next || each.createdAt < next.createdAt)
+  return {
+    messages: messages.map(message => ({ ...message, streaming: false })),
+    activities,
+    latestUserMessageAt: messages.findLast(message => message.role === 'user')?.createdAt ?? null,
+  }
+}

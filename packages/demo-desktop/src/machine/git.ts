@@ -1,0 +1,62 @@
+// Runs git in the desktop's own home folder, blind to every repository and setting outside of it.
+import { execFile } from 'node:child_process'
+import { Refusal } from '../service/refusal.ts'
+import { type Disk, HOME } from './disk.ts'
+
+const LIMIT = 20_000_000
+
+export class Git {
+  private readonly disk: Disk
+
+  constructor(disk: Disk) {
+    this.disk = disk
+  }
+
+  /** The output of a git command; a refusal with git's own words when it fails. */
+  run(cwd: string, ...args: string[]): Promise<string> {
+    return this.feed(cwd, null, ...args)
+  }
+
+  /** The same with something to read on its standard input. */
+  feed(cwd: string, input: Buffer | null, ...args: string[]): Promise<string> {
+    const folder = this.disk.real(cwd)
+    return new Promise((resolve, reject) => {
+      const child = execFile(
+        'git',
+        args,
+        { cwd: folder, env: { ...this.environment(), NODE_ENV: 'production' }, maxBuffer: LIMIT },
+        (error, out, complaint) => {
+          if (!error) resolve(out)
+          else reject(new Refusal((complaint || error.message).trim().replaceAll(this.disk.root, HOME)))
+        },
+      )
+      child.stdin?.end(input ?? '')
+    })
+  }
+
+  /** Like `run`, null instead of a refusal. */
+  async ask(cwd: string, ...args: string[]): Promise<string | null> {
+    try {
+      return (await this.run(cwd, ...args)).trim()
+    } catch {
+      return null
+    }
+  }
+
+  private environment(): Record<string, string | undefined> {
+    return {
+      PATH: process.env.PATH,
+      HOME: this.disk.root,
+      // The desktop's folder may lie inside another repository, which must never be found.
+      GIT_CEILING_DIRECTORIES: this.disk.root,
+      GIT_CONFIG_NOSYSTEM: '1',
+      GIT_CONFIG_GLOBAL: '/dev/null',
+      GIT_TERMINAL_PROMPT: '0',
+      GIT_AUTHOR_NAME: 'Demo',
+      GIT_AUTHOR_EMAIL: 'demo@example.com',
+      GIT_COMMITTER_NAME: 'Demo',
+      GIT_COMMITTER_EMAIL: 'demo@example.com',
+      LC_ALL: 'C',
+    }
+  }
+}

@@ -1,0 +1,142 @@
+// The files of the sample projects, and the git history they begin with.
+import type { Disk } from '../machine/disk.ts'
+import { HOME } from '../machine/disk.ts'
+import type { Git } from '../machine/git.ts'
+import { sunsetPicture } from './pictures.ts'
+
+type Files = Record<string, string | Uint8Array>
+
+const FIRST_COMMIT = 1_767_600_000
+
+interface Repository {
+  folder: string
+  /** One commit each, oldest first. */
+  history: { subject: string; files: Files }[]
+  /** Changed since, not committed. */
+  changes: Files
+  branches: string[]
+}
+
+const lampTs = `import { lux } from './sensor.ts'
+
+/** Below this the lamp comes on. */
+export const dusk = 40
+
+export function brightness(light: number): number {
+  return light > dusk ? 0 : Math.min(1, (dusk - light) / 35)
+}
+
+export function tick(lamp: { set(level: number): void }): void {
+  lamp.set(brightness(lux()))
+}
+`
+
+const lighthouse: Repository = {
+  folder: `${HOME}/lighthouse`,
+  history: [
+    {
+      subject: 'The lamp comes on at dusk',
+      files: {
+        'README.md':
+          '# Lighthouse\n\nKeeps the lamp, the tide table and the fog horn of a small harbour in step.\n',
+        'package.json': `${JSON.stringify({ name: 'lighthouse', version: '2.1.0', type: 'module', scripts: { test: 'node --test' } }, null, 2)}\n`,
+        'src/lamp.ts': lampTs,
+        'src/sensor.ts': 'export const lux = (): number => 12\n',
+        'docs/wiring.md': '# Wiring\n\nThe sensor faces north, away from its own lamp.\n',
+      },
+    },
+    {
+      subject: 'A tide table that knows the day',
+      files: {
+        'src/tides.ts':
+          'const HOUR = 3_600_000\n\nexport function tidesOf(day: string): Date[] {\n  const start = Date.parse(day)\n  const length = 24 * HOUR\n  return [start + length * 0.26, start + length * 0.78].map(time => new Date(time))\n}\n\nexport function nextTide(now: Date): Date {\n  return tidesOf(now.toISOString().slice(0, 10)).find(tide => tide > now) ?? now\n}\n',
+        'test/tides.test.ts':
+          "import assert from 'node:assert/strict'\nimport { test } from 'node:test'\nimport { tidesOf } from '../src/tides.ts'\n\ntest('every day has two tides', () => {\n  assert.equal(tidesOf('2026-01-05').length, 2)\n})\n",
+        'data/tides.csv':
+          'day,high,low\n2026-01-05,06:12,12:31\n2026-01-06,07:03,13:22\n2026-01-07,07:58,14:15\n2026-01-08,08:51,15:04\n',
+      },
+    },
+    {
+      subject: 'The fog horn sounds twice a minute',
+      files: {
+        'src/fog.ts':
+          "import { nextTide } from './tides.ts'\n\nexport const sounds = (sight: number): boolean => sight < 800\n\nexport const until = (now: Date): Date => nextTide(now)\n",
+        'pictures/harbour.png': sunsetPicture(),
+      },
+    },
+  ],
+  changes: {
+    'src/lamp.ts': lampTs.replace('export const dusk = 40', 'export const dusk = 45'),
+    'docs/night-log.md': '# Night log\n\n- 22:10 lamp steady\n- 23:40 fog, horn on\n',
+  },
+  branches: ['quiet-nights', 'new-dimmer'],
+}
+
+const logbook: Repository = {
+  folder: `${HOME}/logbook`,
+  history: [
+    {
+      subject: 'Reads the keeper’s log',
+      files: {
+        'README.md': '# Logbook\n\nTurns a hundred years of handwritten logs into tables.\n',
+        'logbook/read.py':
+          'from pathlib import Path\n\n\ndef entries(folder: Path):\n    """Every line of every log, oldest first."""\n    for page in sorted(folder.glob("*.txt")):\n        yield from page.read_text().splitlines()\n',
+        'index.html':
+          '<!doctype html>\n<title>Logbook</title>\n<h1>Logbook</h1>\n<p>One hundred years of weather.</p>\n',
+        'style.css': 'body {\n  font: 16px/1.5 serif;\n  max-width: 40em;\n}\n',
+      },
+    },
+  ],
+  changes: {},
+  branches: [],
+}
+
+const repositories = [lighthouse, logbook]
+
+/** Puts the files in place as a person would find them: committed work and changes on top. */
+export function makeProjectFiles(disk: Disk): void {
+  for (const { folder, history, changes } of repositories) {
+    if (disk.isFolder(folder)) continue
+    for (const files of [...history.map(commit => commit.files), changes]) {
+      for (const [path, content] of Object.entries(files)) disk.write(`${folder}/${path}`, content)
+    }
+  }
+}
+
+/** Gives a sample project its git history; what lies in its folder stays as it is. */
+export async function makeRepository(disk: Disk, git: Git, folder: string): Promise<void> {
+  const repository = repositories.find(each => each.folder === folder)
+  if (!repository || disk.isFolder(`${folder}/.git`)) return
+  const origin = `${HOME}/.remotes/${folder.slice(HOME.length + 1)}.git`
+  disk.makeFolder(origin)
+  await git.run(origin, 'init', '--quiet', '--bare', '--initial-branch=main')
+  await git.feed(origin, historyStream(repository), 'fast-import', '--quiet')
+  await git.run(folder, 'init', '--quiet', '--initial-branch=main')
+  await git.run(folder, 'remote', 'add', 'origin', disk.real(origin))
+  await git.run(folder, 'fetch', '--quiet', 'origin')
+  await git.run(folder, 'remote', 'set-head', 'origin', 'main')
+  await git.run(folder, 'reset', '--quiet', 'origin/main')
+  await git.run(folder, 'branch', '--quiet', '--set-upstream-to=origin/main')
+  for (const branch of repository.branches) await git.run(folder, 'branch', branch)
+}
+
+/** The history as git's import format has it: every commit with the files that it brings. */
+function historyStream({ history }: Repository): Buffer {
+  const parts: (string | Uint8Array)[] = []
+  const data = (content: string | Uint8Array) => {
+    const bytes = Buffer.from(content)
+    parts.push(`data ${bytes.length}\n`, bytes, '\n')
+  }
+  history.forEach(({ subject, files }, index) => {
+    parts.push(
+      'commit refs/heads/main\n',
+      `committer Demo <demo@example.com> ${FIRST_COMMIT + index * 86_400} +0000\n`,
+    )
+    data(subject)
+    for (const [path, content] of Object.entries(files)) {
+      parts.push(`M 100644 inline ${path}\n`)
+      data(content)
+    }
+  })
+  return Buffer.concat(parts.map(part => Buffer.from(part)))
+}
