@@ -1,0 +1,162 @@
+// The workspace of the paired computer as screens read it: its lists, its conversations, and what can be done.
+import { createContext, use, useSyncExternalStore } from 'react'
+import type {
+  Project,
+  QuestionReply,
+  SessionPage,
+  SessionSummary,
+  Tarnbot,
+  TarnbotChanges,
+} from '@/tarn/adapter/records'
+import type { AppMention } from '@/tarn/appChatReference'
+import type { Stop } from '@/tarn/clock'
+import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+
+/** Lists and operations. The operations stay the same for the provider's life. */
+export interface WorkspaceValue extends WorkspaceLists, SessionOperations, ConversationOperations {}
+
+export interface WorkspaceLists {
+  /** Without those that this phone hides, as `tarnbots` and `sessions`. */
+  projects: Project[]
+  allProjects: Project[]
+  /** Also the places of chats without a project: for resolving addresses. */
+  routeProjects: Project[]
+  tarnbots: Tarnbot[]
+  /** New chats that still wait to be sent come first. */
+  sessions: SessionSummary[]
+}
+
+/** Failures reach the caller. */
+export interface SessionOperations {
+  listSessions(
+    projectId: string,
+    query: string,
+    offset: number,
+    more?: { since?: number; hiddenHarnesses?: string[] },
+  ): Promise<SessionPage>
+  /** Keeps a chat in `sessions` that the catalog no longer lists. */
+  rememberSession(session: SessionSummary): void
+  /** A row of a session page as the lists show it; null for one that was deleted or archived. */
+  edited(session: SessionSummary): SessionSummary | null
+  configureSession(conversationId: string, changes: SessionChanges): Promise<void>
+  renameSession(session: SessionSummary, title: string): Promise<void>
+  pinSession(conversationId: string, pinned: boolean): Promise<void>
+  deleteSession(conversationId: string): Promise<void>
+  archiveSession(conversationId: string): Promise<void>
+  editTarnbot(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void>
+}
+
+export interface SessionChanges {
+  harness?: string
+  model?: string
+  modelSettings?: Record<string, string>
+  providerAccountId?: string
+  runtimeMode?: string
+  interactionMode?: string
+}
+
+export interface ConversationOperations {
+  /** Follows one conversation, the one named last. The stop ends it only while it is still the one followed. */
+  watch(conversationId: string | null): Stop
+  sendMessage(
+    conversationId: string,
+    text: string,
+    attachments?: Attachment[],
+    options?: SendOptions,
+  ): Promise<void>
+  /** An empty project id starts a chat without a project. Resolves to the new conversation's id. */
+  startSession(
+    projectId: string,
+    text: string,
+    options?: StartOptions,
+    attachments?: Attachment[],
+  ): Promise<string>
+  stop(conversationId: string): Promise<void>
+  answerQuestion(conversationId: string, requestId: string, reply: QuestionReply): Promise<void>
+  keepQuestionOpen(conversationId: string, requestId: string): Promise<void>
+  /** With `enabled` given, sets whether the work resumes by itself once the limit is reset. */
+  recoverUsage(conversationId: string, limit: UsageLimit, enabled?: boolean): Promise<void>
+  loadOlder(conversationId: string): Promise<void>
+}
+
+export interface SendOptions {
+  /** "steer" joins the running turn. */
+  dispatchMode?: 'steer'
+  messageId?: string
+  appMention?: AppMention
+}
+
+export interface StartOptions extends SessionChanges {
+  /** Ids that the phone already gave the chat and its first message. */
+  threadId?: string
+  messageId?: string
+  appMention?: AppMention
+  /** An earlier attempt may have reached the computer. */
+  retry?: boolean
+  worktreePath?: string
+  workspaceMode?: string
+}
+
+export interface ConversationStatus {
+  busy: boolean
+  error: string | null
+  question: ShownQuestion | null
+  usageLimit: UsageLimit | null
+}
+
+/** `displayId` rises with every new question, so that a card for a new one starts afresh. */
+export type ShownQuestion = QuestionPrompt & { displayId: number }
+
+export interface ConversationTurns {
+  /** The plain messages of the last full read. */
+  messages: PlainMessage[]
+  /** Older pages, then what is known, then the message that is being sent. */
+  turns: Turn[]
+  hasOlder: boolean
+  /** When the conversation was last confirmed by the computer; 0 for never. */
+  readAt: number
+  loadOlder(): Promise<void>
+}
+
+export interface PlainMessage {
+  id: string
+  role: 'user' | 'assistant'
+  text: string
+}
+
+/** What the provider hands down. Each read gives the same object until something in it changed. */
+export interface Workspace {
+  subscribe(listener: () => void): Stop
+  value(): WorkspaceValue
+  status(conversationId: string | null): ConversationStatus
+  turns(conversationId: string | null): ConversationTurns
+}
+
+export const WorkspaceContext = createContext<Workspace | null>(null)
+
+export function useWorkspaceStore(): Workspace {
+  const workspace = use(WorkspaceContext)
+  if (!workspace) throw new Error('useWorkspace must be used inside WorkspaceProvider')
+  return workspace
+}
+
+export function useWorkspace(): WorkspaceValue {
+  const workspace = useWorkspaceStore()
+  return useSyncExternalStore(workspace.subscribe, workspace.value, workspace.value)
+}
+
+/** Null outside the provider. */
+export function useOptionalWorkspace(): WorkspaceValue | null {
+  const workspace = use(WorkspaceContext)
+  const read = workspace?.value ?? nothing
+  return useSyncExternalStore(workspace?.subscribe ?? neverChanges, read, read)
+}
+
+const nothing = () => null
+const neverChanges = () => () => {}
+
+/** The conversation of a Tarnbot itself. */
+export function tarnbotConversationId(tarnbotId: string): string {
+  return `tarnbot:${tarnbotId}`
+}

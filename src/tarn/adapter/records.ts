@@ -1,0 +1,98 @@
+// What the phone lists of a computer: its projects, Tarnbots and chats, each as one row that screens draw.
+import type { RuntimeMode } from '../agentProviders'
+
+export interface Catalog {
+  /** The computer's own projects, then the places that hold chats without a project. */
+  projects: Project[]
+  tarnbots: Tarnbot[]
+  /** This computer knows Tarnbots; absent until a catalog was read. */
+  tarnbotTools?: boolean
+  tarnbotFiles?: boolean
+  /** The newest chats, then older ones that are pinned. Other chats come by page and by search. */
+  sessions: SessionSummary[]
+  push?: boolean
+}
+
+export interface Project {
+  id: string
+  /** Empty on containers. */
+  name: string
+  path: string
+  /** The computer's host name. */
+  machine: string
+  /** Empty until it is known. */
+  branch: string
+  color: string
+  additions: number
+  deletions: number
+  busy: boolean
+  /** It holds chats without a project. */
+  container?: true
+  /** The agent and model that new chats of the project begin with; absent when it has no choice of its own. */
+  defaultHarness?: string
+  defaultModel?: string
+  defaultModelName?: string
+}
+
+/** One chat in a list. */
+export interface SessionSummary {
+  id: string
+  projectId: string
+  title: string
+  harness: string
+  model: string
+  /** Absent on a chat that still waits to be started. */
+  modelName?: string
+  branch: string
+  worktreePath?: string
+  runtimeMode?: RuntimeMode
+  /** Milliseconds. */
+  updatedAt: number
+  busy: boolean
+  pinned?: boolean
+  /** What the chat waits for from the user. */
+  waiting?: 'approval' | 'question'
+  tarnbotId?: string
+}
+
+export interface SessionPage {
+  sessions: SessionSummary[]
+  hasMore: boolean
+}
+
+/** A companion agent; its own chat is the conversation `tarnbotConversationId(id)`. */
+export interface Tarnbot {
+  id: string
+  name: string
+  /** The key of its face. */
+  mascot: string
+  color: string
+  /** The projects that it may work in. */
+  projectIds: string[]
+  unread: number
+  status: 'needs-you' | 'working' | 'idle'
+  /** Empty when nothing was said yet. */
+  lastMessage: string
+  lastActiveAt: number
+  harness?: string
+  model?: string
+}
+
+export interface TarnbotChanges {
+  name?: string
+  mascot?: string
+  color?: string
+  addProject?: string
+  removeProject?: string
+}
+
+/** The answer to a question or an approval. */
+export type QuestionReply =
+  | {
+      kind: 'answered'
+      /** Question id to the ids of the chosen options. */
+      answers: Record<string, string[]>
+      /** Question id to the user's own words. */
+      custom?: Record<string, string>
+    }
+  | { kind: 'skipped' }
