@@ -12,6 +12,16 @@ export function mergeSnapshot(held: Thread | null, fresh: Thread): Thread {
   return { ...fresh, messages, activities }
 }
 
+/** The fresh record as it is, made of the held messages and activities wherever they are equal. */
+export function withHeldParts(held: Thread | null, fresh: Thread): Thread {
+  if (!held) return fresh
+  return {
+    ...fresh,
+    messages: mergeList(held.messages, fresh.messages, structuralEqual),
+    activities: mergeList(held.activities, fresh.activities, structuralEqual),
+  }
+}
+
 /** The held list itself when the fresh one has the same elements in the same places. */
 function mergeList<Item extends ThreadMessage | ThreadActivity>(
   held: Item[] | undefined,

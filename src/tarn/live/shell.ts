@@ -137,6 +137,24 @@ export function takeSidebarOrder(held: SidebarOrder | null, source: PayloadRecor
   return structuralEqual(held, fresh) ? held : fresh
 }
 
+/** The shell after a read that was made for the order alone: of everything else, events tell better. */
+export function shellAfterOrderRead(shell: Shell, reply: unknown): Shell {
+  const snapshot = readSnapshot(reply)
+  if (!snapshot) return shell
+  if (snapshot.sidebar) {
+    const sidebarOrder = takeSidebarOrder(shell.sidebarOrder, snapshot.sidebar)
+    return sidebarOrder === shell.sidebarOrder ? shell : { ...shell, sidebarOrder }
+  }
+  const repinned = snapshot.threads.flatMap(({ id, isPinned }) => {
+    const held = shell.threads.get(id)
+    return held && held.isPinned !== isPinned ? [{ ...held, isPinned }] : []
+  })
+  if (repinned.length === 0) return shell
+  const threads = new Map(shell.threads)
+  for (const thread of repinned) threads.set(thread.id, thread)
+  return { ...shell, threads }
+}
+
 /** The threads that are pinned, in the order of the desktop's sidebar. */
 export function pinnedThreads({ sidebarOrder, threads }: Shell): string[] {
   if (!sidebarOrder)

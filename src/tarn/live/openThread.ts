@@ -1,0 +1,244 @@
+// One thread in full, kept current by its own subscription for as long as somebody looks at it.
+import type { Clock, Stop } from '../clock'
+import type { DesktopLink } from '../link/desktopLink'
+import { Listeners } from '../listeners'
+import { structuralEqual } from '../structuralEqual'
+import { isRecord, type PayloadRecord } from '../tools/payload'
+import { mergeSnapshot, withHeldParts } from './mergeSnapshot'
+import type { Thread, ThreadEvent } from './records'
+import { isThread } from './shell'
+import { isInteraction, isRunning, ThreadChange } from './threadEvents'
+
+export type LiveLink = Pick<DesktopLink, 'request' | 'stream'>
+
+const FIRST_ANSWER_MS = 10_000
+/** Lets a burst of events that all ask for a fresh read cost a single one. */
+const REFETCH_MS = 250
+const REFETCH_AGAIN_MS = 600
+
+/** What a read that is older than the events already applied still tells better than they do. */
+const HEADER = [
+  'title',
+  'modelSelection',
+  'runtimeMode',
+  'interactionMode',
+  'branch',
+  'worktreePath',
+  'latestTurn',
+  'session',
+  'pendingInteractions',
+  'hasPendingApprovals',
+  'hasPendingUserInput',
+] as const satisfies readonly (keyof Thread)[]
+
+export class OpenThread {
+  thread: Thread | null = null
+  private readonly listeners = new Listeners()
+  /** The newest event that is part of `thread`. */
+  private sequence = 0
+  /** The newest event that set the session, and how new the snapshot is that all other header fields are from. */
+  private sessionSequence = 0
+  private headerSequence = 0
+  private readonly answered = new Latch()
+  private stopRefetch: Stop | null = null
+  private closed = false
+  private readonly stopStream: Stop
+  private readonly id: string
+  private readonly link: LiveLink
+  private readonly clock: Clock
+
+  constructor(id: string, link: LiveLink, clock: Clock) {
+    this.id = id
+    this.link = link
+    this.clock = clock
+    this.stopStream = link.stream(
+      'orchestration.subscribeThread',
+      { threadId: id, batchReplay: true },
+      items => this.receive(items),
+      // The computer ended it before it said anything: whoever waits may as well ask directly.
+      () => this.answered.open(),
+    )
+  }
+
+  get watched(): boolean {
+    return this.listeners.count > 0
+  }
+
+  watch(listener: () => void): Stop {
+    return this.listeners.add(listener)
+  }
+
+  /** The record once there is one; null when the computer has no such thread. */
+  async read(): Promise<Thread | null> {
+    await this.answered.wait(FIRST_ANSWER_MS, this.clock)
+    if (this.thread) return this.thread
+    const detail = await this.fetch()
+    if (detail && !this.thread) {
+      this.thread = detail.thread
+      this.sequence = this.headerSequence = detail.sequence
+    }
+    return this.thread
+  }
+
+  /** Reads the thread anew a moment later. One pending read serves everyone who asks. */
+  refetch(delay = REFETCH_MS, tryAgain = true): void {
+    if (this.closed) return
+    this.stopRefetch ??= this.clock.after(delay, () => {
+      this.stopRefetch = null
+      this.fetch().then(
+        detail => detail && this.fold(detail),
+        () => tryAgain && this.refetch(REFETCH_AGAIN_MS, false),
+      )
+    })
+  }
+
+  close(): void {
+    this.closed = true
+    this.stopStream()
+    this.stopRefetch?.()
+    this.answered.open()
+  }
+
+  private receive(items: readonly unknown[]): void {
+    const before = this.thread
+    const batch = new Batch(this.clock.now())
+    for (const item of items) {
+      if (!isRecord(item)) continue
+      if (item.kind === 'snapshot') {
+        this.applyBatch(batch)
+        this.takeSnapshot(readDetail(item.snapshot))
+      } else {
+        for (const event of eventsOf(item)) this.follow(event, batch)
+      }
+    }
+    this.applyBatch(batch)
+    if (batch.needsRefetch) this.refetch()
+    if (this.thread !== before) this.listeners.tell()
+  }
+
+  private applyBatch(batch: Batch): void {
+    this.thread = batch.finish() ?? this.thread
+  }
+
+  private takeSnapshot(detail: ThreadDetail | null): void {
+    if (!detail) return
+    if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
+    this.sequence = this.sessionSequence = this.headerSequence = detail.sequence
+    this.answered.open()
+  }
+
+  private follow(event: ThreadEvent, batch: Batch): void {
+    if (!this.thread) {
+      batch.needsRefetch = true
+      return
+    }
+    if (typeof event.sequence === 'number') {
+      // Repeated or replayed.
+      if (event.sequence <= this.sequence) return
+      this.sequence = event.sequence
+      if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
+    }
+    batch.apply(this.thread, event)
+  }
+
+  private async fetch(): Promise<ThreadDetail | null> {
+    return readDetail(await this.link.request('orchestration.getThreadDetailSnapshot', { threadId: this.id }))
+  }
+
+  private fold(fresh: ThreadDetail): void {
+    const held = this.thread
+    // Of two reads at a time the later one may be answered first.
+    if (this.closed || (held && fresh.sequence < this.headerSequence)) return
+    this.headerSequence = fresh.sequence
+    if (held && fresh.sequence < this.sequence) {
+      this.thread = { ...held, ...this.headerOf(fresh) }
+    } else {
+      this.thread = mergeSnapshot(held, fresh.thread)
+      this.sequence = Math.max(this.sequence, fresh.sequence)
+    }
+    this.answered.open()
+    if (this.thread !== held) this.listeners.tell()
+  }
+
+  private headerOf({ thread, sequence }: ThreadDetail): Partial<Thread> {
+    const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, thread[field]]))
+    // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
+    if (sequence < this.sessionSequence) delete header.session
+    return header
+  }
+}
+
+/** The events of one batch, applied together: its lists are copied once, however many words came. */
+class Batch {
+  needsRefetch = false
+  private change: ThreadChange | null = null
+  private readonly now: number
+
+  constructor(now: number) {
+    this.now = now
+  }
+
+  apply(thread: Thread, event: ThreadEvent): void {
+    this.change ??= new ThreadChange(thread, this.now)
+    this.change.apply(event)
+    this.needsRefetch ||= saysTooLittle(event, this.change.thread)
+  }
+
+  finish(): Thread | null {
+    const thread = this.change?.thread ?? null
+    this.change = null
+    return thread
+  }
+}
+
+/** Pending interactions and the latest turn come only with a fresh read. */
+function saysTooLittle({ type, payload }: ThreadEvent, after: Thread): boolean {
+  if (type === 'thread.message-sent') return false
+  if (type === 'thread.session-set') return !isRunning(after.session)
+  if (type !== 'thread.activity-appended') return true
+  return isRecord(payload) && isInteraction(payload.activity)
+}
+
+function eventsOf(item: PayloadRecord): ThreadEvent[] {
+  const events = item.kind === 'replay' ? item.events : [item.event]
+  return Array.isArray(events) ? events.filter(isEvent) : []
+}
+
+function isEvent(value: unknown): value is ThreadEvent {
+  return isRecord(value) && typeof value.type === 'string'
+}
+
+interface ThreadDetail {
+  thread: Thread
+  sequence: number
+}
+
+function readDetail(value: unknown): ThreadDetail | null {
+  if (!isRecord(value) || !isThread(value.thread)) return null
+  const { thread, snapshotSequence } = value
+  return { thread, sequence: typeof snapshotSequence === 'number' ? snapshotSequence : 0 }
+}
+
+/** Opens once, and lets everyone through who waits or comes later. */
+class Latch {
+  private isOpen = false
+  private readonly waiting = new Listeners()
+
+  open(): void {
+    this.isOpen = true
+    this.waiting.tell()
+  }
+
+  wait(limitMs: number, clock: Clock): Promise<void> {
+    if (this.isOpen) return Promise.resolve()
+    return new Promise(resolve => {
+      const pass = () => {
+        stopTimer()
+        stopWaiting()
+        resolve()
+      }
+      const stopTimer = clock.after(limitMs, pass)
+      const stopWaiting = this.waiting.add(pass)
+    })
+  }
+}

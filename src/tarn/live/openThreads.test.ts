@@ -1,0 +1,236 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { ManualClock } from '../manualClock'
+import { OpenThreads } from './openThreads'
+import type { Thread, ThreadEvent } from './records'
+import { messageSent, sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
+import { ScriptedLink } from './scriptedLink'
+
+const STREAM = 'orchestration.subscribeThread'
+const READ = 'orchestration.getThreadDetailSnapshot'
+
+let link: ScriptedLink
+let clock: ManualClock
+let threads: OpenThreads
+const told = vi.fn()
+
+beforeEach(() => {
+  link = new ScriptedLink()
+  clock = new ManualClock()
+  threads = new OpenThreads(link, clock)
+  told.mockReset()
+})
+
+const detail = (fields: Partial<Thread> = {}) => sampleThread({ messages: [], activities: [], ...fields })
+const snapshotOf = (thread: Thread, snapshotSequence?: number) => ({ thread, snapshotSequence })
+const pushSnapshot = (thread: Thread, sequence?: number) =>
+  link.push(STREAM, { kind: 'snapshot', snapshot: snapshotOf(thread, sequence) })
+const push = (...events: ThreadEvent[]) =>
+  link.push(STREAM, ...events.map(event => ({ kind: 'event', event })))
+const word = (text: string, sequence?: number) => messageSent({ text, streaming: true }, sequence)
+const text = () => threads.cached('thread')?.messages?.[0]?.text
+const sessionSet = (session: object, sequence?: number): ThreadEvent => ({
+  type: 'thread.session-set',
+  payload: { session },
+  sequence,
+})
+
+describe('a thread that is opened', () => {
+  test('is there with its first snapshot', async () => {
+    const opened = threads.thread('thread')
+    expect(threads.cached('thread')).toBeNull()
+    expect(link.following(STREAM)[0]?.payload).toEqual({ threadId: 'thread', batchReplay: true })
+    pushSnapshot(detail(), 3)
+    expect((await opened)?.id).toBe('thread')
+    expect(link.asked(READ)).toBe(0)
+  })
+
+  test.each<[string, () => unknown]>([
+    ['stays silent', () => clock.advance(10_000)],
+    ['ends at once', () => link.end(STREAM)],
+  ])('is read directly when its stream %s', async (_, happens) => {
+    link.answer(READ, () => snapshotOf(detail({ messages: [sampleMessage({ text: 'Hel' })] }), 4))
+    const opened = threads.thread('thread')
+    await happens()
+    expect((await opened)?.messages).toHaveLength(1)
+    push(word('old', 4), word('lo', 5))
+    expect(text()).toBe('Hello')
+  })
+
+  test('may not exist', async () => {
+    link.answer(READ, () => null)
+    const opened = threads.thread('thread')
+    link.end(STREAM)
+    expect(await opened).toBeNull()
+  })
+})
+
+describe('events', () => {
+  beforeEach(() => {
+    threads.watch('thread', told)
+    pushSnapshot(detail(), 10)
+    told.mockReset()
+    link.answer(READ, () => snapshotOf(detail(), 10))
+  })
+
+  test('are applied once, in one go and without a fresh read', async () => {
+    push(word('a', 11), word('b', 12))
+    link.push(STREAM, { kind: 'replay', events: [word('b', 12), word('c', 15)] }, { kind: 'event' }, null)
+    push(word('again', 15), word('!'))
+    expect(text()).toBe('abc!')
+    expect(told).toHaveBeenCalledTimes(3)
+    await clock.advance(1000)
+    expect(link.asked(READ)).toBe(0)
+  })
+
+  test.each<[string, ThreadEvent[], number]>([
+    ['of types that only the computer applies', [{ type: 'thread.renamed', sequence: 11 }], 1],
+    ['that end a session', [sessionSet({ status: 'stopped' })], 1],
+    ['that start one', [sessionSet({ status: 'running', activeTurnId: 't' })], 0],
+    [
+      'that ask or tell of an answer',
+      ['approval.requested', 'user-input.resolved'].map(kind => ({
+        type: 'thread.activity-appended',
+        payload: { activity: sampleActivity({ id: kind, kind }) },
+      })),
+      1,
+    ],
+    ['that came before', [{ type: 'thread.renamed', sequence: 10 }], 0],
+  ])('%s: %#', async (_, events, reads) => {
+    push(...events)
+    await clock.advance(249)
+    expect(link.asked(READ)).toBe(0)
+    await clock.advance(1000)
+    expect(link.asked(READ)).toBe(reads)
+  })
+})
+
+test('events before the first snapshot wait for a fresh read', async () => {
+  threads.watch('thread', told)
+  link.answer(READ, () => snapshotOf(detail({ title: 'Read' }), 7))
+  push(word('lost', 7), word('lost too', 8))
+  expect(threads.cached('thread')).toBeNull()
+  await clock.advance(250)
+  expect(threads.cached('thread')?.title).toBe('Read')
+  expect([link.asked(READ), told.mock.calls.length]).toEqual([1, 1])
+})
+
+describe('a fresh read', () => {
+  const rename: ThreadEvent = { type: 'thread.renamed' }
+
+  beforeEach(() => {
+    threads.watch('thread', told)
+    pushSnapshot(detail({ messages: [sampleMessage({ text: 'Hel', streaming: true })] }), 10)
+    told.mockReset()
+  })
+
+  test('that says nothing new keeps the record and tells nobody', async () => {
+    const held = threads.cached('thread')
+    link.answer(READ, () => snapshotOf(structuredClone(held) ?? detail(), 11))
+    push(rename)
+    await clock.advance(250)
+    expect(threads.cached('thread')).toBe(held)
+    expect(told).not.toHaveBeenCalled()
+  })
+
+  test('that is older than the words on screen tells only what events do not', async () => {
+    push(word('lo', 12), rename)
+    const messages = threads.cached('thread')?.messages
+    link.answer(READ, () =>
+      snapshotOf(detail({ title: 'New', hasPendingApprovals: true, isPinned: true }), 11),
+    )
+    await clock.advance(250)
+    expect(threads.cached('thread')).toMatchObject({
+      title: 'New',
+      hasPendingApprovals: true,
+      isPinned: false,
+    })
+    expect(threads.cached('thread')?.messages).toBe(messages)
+    expect(told).toHaveBeenCalledTimes(2)
+  })
+
+  test('never ends a session that began after it', async () => {
+    push(sessionSet({ status: 'stopped' }, 11))
+    link.answer(READ, () => snapshotOf(detail({ session: { status: 'stopped' } }), 11))
+    push(sessionSet({ status: 'running', activeTurnId: 'next' }, 12))
+    await clock.advance(250)
+    expect(threads.cached('thread')?.session?.status).toBe('running')
+  })
+
+  test('that was overtaken by a later one is dropped', async () => {
+    const answers: ((reply: unknown) => void)[] = []
+    link.answer(READ, () => new Promise(resolve => answers.push(resolve)))
+    push(rename)
+    await clock.advance(250)
+    push(rename)
+    await clock.advance(250)
+    answers[1]?.(snapshotOf(detail({ title: 'Second' }), 14))
+    await clock.advance(0)
+    answers[0]?.(snapshotOf(detail({ title: 'First' }), 13))
+    await clock.advance(0)
+    expect(threads.cached('thread')?.title).toBe('Second')
+  })
+
+  test('that fails is tried once more, and then with the next event', async () => {
+    link.answer(READ, () => Promise.reject(new Error('dropped')))
+    push(rename)
+    await clock.advance(60_000)
+    expect(link.asked(READ)).toBe(2)
+    push(rename)
+    await clock.advance(250)
+    expect(link.asked(READ)).toBe(3)
+  })
+})
+
+test('a new snapshot after a lost link counts from its own sequence and keeps what is equal', () => {
+  threads.watch('thread', told)
+  const messages = [sampleMessage({ id: 'kept' }), sampleMessage({ id: 'grown' })]
+  pushSnapshot(detail({ messages }), 50)
+  const before = threads.cached('thread')
+  pushSnapshot(structuredClone(detail({ messages })), 50)
+  expect(threads.cached('thread')).toBe(before)
+  pushSnapshot(
+    structuredClone(detail({ messages: [messages[0]!, sampleMessage({ id: 'grown', text: 'x' })] })),
+    2,
+  )
+  expect(threads.cached('thread')?.messages?.[0]).toBe(messages[0])
+  push(messageSent({ messageId: 'grown', text: 'y', streaming: true }, 3))
+  expect(threads.cached('thread')?.messages?.[1]?.text).toBe('xy')
+})
+
+describe('an open thread', () => {
+  test('outlives its last watcher by a minute', async () => {
+    link.answer(READ, () => null)
+    const leave = threads.watch('thread', told)
+    pushSnapshot(detail())
+    await clock.advance(120_000)
+    leave()
+    await clock.advance(59_999)
+    const leaveAgain = threads.watch('thread', told)
+    await clock.advance(120_000)
+    expect(link.following(STREAM)).toHaveLength(1)
+    leaveAgain()
+    await clock.advance(60_000)
+    expect(link.following(STREAM)).toHaveLength(0)
+    expect(threads.cached('thread')).toBeNull()
+    expect(clock.waiting).toBe(0)
+  })
+
+  test('is read anew for everyone who comes to look at it later', async () => {
+    link.answer(READ, () => null)
+    threads.watch('thread', told)
+    await clock.advance(250)
+    expect(link.asked(READ)).toBe(0)
+    pushSnapshot(detail())
+    threads.watch('thread', told)
+    await clock.advance(250)
+    expect(link.asked(READ)).toBe(1)
+  })
+
+  test('that nobody watched closes a minute after it was read', async () => {
+    const read = threads.thread('thread')
+    pushSnapshot(detail())
+    await read
+    await clock.advance(60_000)
+    expect(link.following(STREAM)).toHaveLength(0)
+  })
+})

@@ -1,0 +1,62 @@
+// A link for tests, with the test in the part of the computer: it sees every call and says what comes back.
+import type { DesktopLink } from '../link/desktopLink'
+
+type Answer = (payload: unknown) => unknown
+
+interface OpenStream {
+  tag: string
+  payload: unknown
+  onValues: (values: readonly unknown[]) => void
+  onRestart?: () => void
+}
+
+export class ScriptedLink implements Pick<DesktopLink, 'request' | 'stream'> {
+  /** Every request so far, oldest first. */
+  readonly requests: { tag: string; payload: unknown }[] = []
+  private readonly answers = new Map<string, Answer>()
+  private readonly streams = new Set<OpenStream>()
+
+  /** From now on. What the answer throws fails the request; a promise keeps it waiting. */
+  answer(tag: string, answer: Answer): void {
+    this.answers.set(tag, answer)
+  }
+
+  async request(tag: string, payload?: unknown): Promise<unknown> {
+    this.requests.push({ tag, payload })
+    const answer = this.answers.get(tag)
+    if (!answer) throw new Error(`The test has no answer to ${tag}`)
+    return answer(payload)
+  }
+
+  stream(
+    tag: string,
+    payload: unknown,
+    onValues: (values: readonly unknown[]) => void,
+    onRestart?: unknown,
+  ): () => void {
+    const stream: OpenStream = { tag, payload, onValues }
+    if (typeof onRestart === 'function') stream.onRestart = () => onRestart()
+    this.streams.add(stream)
+    return () => {
+      this.streams.delete(stream)
+    }
+  }
+
+  /** One batch to everyone who follows the stream. */
+  push(tag: string, ...values: unknown[]): void {
+    for (const stream of this.following(tag)) stream.onValues(values)
+  }
+
+  /** The computer ends the stream; a real link would ask for it again. */
+  end(tag: string): void {
+    for (const stream of this.following(tag)) stream.onRestart?.()
+  }
+
+  following(tag: string): OpenStream[] {
+    return [...this.streams].filter(stream => stream.tag === tag)
+  }
+
+  asked(tag: string): number {
+    return this.requests.filter(request => request.tag === tag).length
+  }
+}

@@ -1,0 +1,162 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { ManualClock, settle } from '../manualClock'
+import type { GuestShare, SidebarOrderItem } from './records'
+import { sampleProject, sampleThread } from './sampleThreads'
+import { ScriptedLink } from './scriptedLink'
+import { TarnLive } from './tarnLive'
+
+const SHELL = 'orchestration.subscribeShell'
+const READ_SHELL = 'orchestration.getShellSnapshot'
+const DISPATCH = 'orchestration.dispatchCommand'
+
+let link: ScriptedLink
+let clock: ManualClock
+let live: TarnLive
+const told = vi.fn()
+
+beforeEach(() => {
+  link = new ScriptedLink()
+  clock = new ManualClock()
+  live = new TarnLive(link, clock)
+  told.mockReset()
+})
+
+const pin = (id: string): SidebarOrderItem => ({
+  itemType: 'thread',
+  key: `thread:${id}`,
+  destination: 'pinned',
+  sectionId: null,
+  sortOrder: 0,
+})
+const shellOf = (fields: object = {}) => ({
+  projects: [sampleProject()],
+  threads: [sampleThread({ id: 'a' }), sampleThread({ id: 'b' })],
+  ...fields,
+})
+const snapshot = (fields?: object) => ({ kind: 'snapshot', snapshot: shellOf(fields) })
+
+describe('the shell', () => {
+  test('is waited for, but not forever', async () => {
+    const soon = live.whenShellReady()
+    const tooLate = live.whenShellReady(1000)
+    const failed = expect(tooLate).rejects.toThrow("Can't reach Tarn on your computer.")
+    await clock.advance(1000)
+    await failed
+    link.push(SHELL, snapshot())
+    await soon
+    await live.whenShellReady()
+    expect(clock.waiting).toBe(0)
+  })
+
+  test('tells once for each batch, and never when nothing changed', () => {
+    live.onShell(told)
+    link.push(SHELL, snapshot(), { kind: 'thread-removed', threadId: 'b' })
+    expect(told).toHaveBeenCalledTimes(1)
+    const before = live.snapshot()
+    link.push(SHELL, { kind: 'thread-removed', threadId: 'b' })
+    expect(told).toHaveBeenCalledTimes(1)
+    expect(live.snapshot()).toBe(before)
+  })
+})
+
+describe('pinning', () => {
+  const order = (ids: string[], sidebarOrderRevision: unknown) => ({
+    sidebarOrderItems: ids.map(pin),
+    sidebarOrderRevision,
+  })
+
+  test('asks the computer and then shows what it says', async () => {
+    link.push(SHELL, snapshot(order([], 'r1')))
+    live.onShell(told)
+    link.answer(DISPATCH, () => ({}))
+    link.answer(READ_SHELL, () => shellOf(order(['b'], 'r2')))
+    const pinned = live.pinThread('b', true, 'command')
+    expect(live.pinnedThreadIds.size).toBe(0)
+    await pinned
+    expect([...live.pinnedThreadIds]).toEqual(['b'])
+    expect(live.sidebarOrderRevision).toBe('r2')
+    expect(told).toHaveBeenCalledTimes(1)
+    expect(JSON.stringify(link.requests[0]?.payload)).toBe(
+      '{"type":"sidebar-section.thread.place","commandId":"command","threadId":"b","sectionId":null,' +
+        '"destination":"pinned","beforeThreadId":null,"sectionCreatedAt":null,' +
+        `"expectedSidebarOrderRevision":"r1","createdAt":"${new Date(clock.now()).toISOString()}"}`,
+    )
+  })
+
+  test('succeeded once the computer took it, also when the order could not be read again', async () => {
+    link.push(SHELL, snapshot())
+    link.answer(DISPATCH, () => ({}))
+    link.answer(READ_SHELL, () => Promise.reject(new Error('dropped')))
+    await live.pinThread('b', false, 'command')
+    expect(link.requests[0]?.payload).not.toHaveProperty('expectedSidebarOrderRevision')
+    expect(live.sidebarOrderOlderThan(20_000)).toBe(true)
+  })
+
+  test('fails when the computer refuses', async () => {
+    link.answer(DISPATCH, () => Promise.reject(new Error('No')))
+    await expect(live.pinThread('b', true, 'command')).rejects.toThrow('No')
+    expect(link.asked(READ_SHELL)).toBe(0)
+  })
+
+  test('from a computer without an order is read from the threads alone', async () => {
+    link.push(SHELL, snapshot())
+    const held = live.threads.get('a')
+    live.onShell(told)
+    const threads = [sampleThread({ id: 'a', title: 'Not taken' }), sampleThread({ id: 'new' })]
+    link.answer(READ_SHELL, () => shellOf({ threads }))
+    await live.refreshSidebarOrder()
+    expect(live.threads.get('a')).toBe(held)
+    expect(told).not.toHaveBeenCalled()
+    link.answer(READ_SHELL, () => shellOf({ threads: [sampleThread({ id: 'b', isPinned: true })] }))
+    await live.refreshSidebarOrder()
+    expect([...live.pinnedThreadIds]).toEqual(['b'])
+    expect([...live.threads.keys()]).toEqual(['a', 'b'])
+    expect(told).toHaveBeenCalledTimes(1)
+  })
+})
+
+test('the state of the agents is followed from the first interest on', () => {
+  const STATUSES = 'server.subscribeProviderStatuses'
+  expect(link.following(STATUSES)).toHaveLength(0)
+  live.onProviderStatuses(told)
+  live.watchProviderStatuses()
+  expect(link.following(STATUSES)).toHaveLength(1)
+  link.push(STATUSES, { providers: [{ provider: 'codex', instanceId: 'codex' }] }, { providers: null }, null)
+  expect(told).toHaveBeenCalledTimes(1)
+  expect(live.providerStatuses).toHaveLength(1)
+})
+
+test('guest shares follow the computer, newer shares first', () => {
+  const SHARES = 'guestShare.subscribe'
+  const share = (id: string, threadId = 't'): GuestShare => ({ id, threadId })
+  live.onGuestShares(told)
+  link.push(SHARES, { type: 'snapshot', shares: [share('1'), share('9', 'other')] }, 'noise')
+  live.setGuestShare('t', share('2'))
+  link.push(SHARES, { type: 'remove', threadId: 't', shareId: '1' })
+  expect(live.guestShare('t')?.id).toBe('2')
+  expect(told).toHaveBeenCalledTimes(2)
+  link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
+  link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
+  expect(live.guestShare('t')).toBeNull()
+  expect(live.guestShare('other')?.id).toBe('9')
+  expect(told).toHaveBeenCalledTimes(4)
+})
+
+test('nothing is left when the computer is let go', async () => {
+  live.onProviderStatuses(told)
+  live.watchGuestShares()
+  live.watch('t', told)
+  link.answer('orchestration.getThreadDetailSnapshot', () => Promise.reject(new Error('Disconnected')))
+  const waiting = [live.whenShellReady(), live.thread('t')].map(wait =>
+    expect(wait).rejects.toThrow('Disconnected'),
+  )
+  live.dispose()
+  await Promise.all(waiting)
+  await settle()
+  expect(clock.waiting).toBe(0)
+  expect(
+    [SHELL, 'server.subscribeProviderStatuses', 'orchestration.subscribeThread'].flatMap(tag =>
+      link.following(tag),
+    ),
+  ).toEqual([])
+})

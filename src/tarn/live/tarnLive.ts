@@ -1,0 +1,213 @@
+// The phone's live picture of one computer: its projects and threads, the agents' state, guest shares, and every
+// thread that somebody looks at in full. It keeps nothing and starts empty with every pairing.
+import { type Clock, type Stop, systemClock } from '../clock'
+import { disposed, type TarnRpcError, unreachable } from '../link/failures'
+import { Listeners } from '../listeners'
+import { GuestShares } from './guestShares'
+import type { LiveLink } from './openThread'
+import { OpenThreads } from './openThreads'
+import { ProviderStatuses } from './providerStatuses'
+import type { DesktopProject, GuestShare, ProviderStatus, Thread } from './records'
+import {
+  applyShellItems,
+  EMPTY_SHELL,
+  isShellSnapshot,
+  pinnedThreads,
+  type Shell,
+  shellAfterOrderRead,
+} from './shell'
+
+const SHELL_WAIT_MS = 10_000
+
+export class TarnLive {
+  private shell = EMPTY_SHELL
+  private readonly shellListeners = new Listeners()
+  private readonly shellWaiters = new Set<(failure: TarnRpcError | null) => void>()
+  private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
+  private orderReadAt = 0
+  private readonly openThreads: OpenThreads
+  private readonly statuses: ProviderStatuses
+  private readonly shares: GuestShares
+  private readonly stopShell: Stop
+  private readonly link: LiveLink
+  private readonly clock: Clock
+
+  constructor(link: LiveLink, clock: Clock = systemClock) {
+    this.link = link
+    this.clock = clock
+    this.openThreads = new OpenThreads(link, clock)
+    this.statuses = new ProviderStatuses(link)
+    this.shares = new GuestShares(link)
+    this.stopShell = link.stream('orchestration.subscribeShell', {}, items => this.applyShell(items))
+  }
+
+  dispose(): void {
+    this.stopShell()
+    this.statuses.stop()
+    this.shares.stop()
+    this.releaseWaiters(disposed())
+    this.openThreads.closeAll()
+  }
+
+  // ---- Projects and threads
+
+  /** The same object until something in it changed; `onShell` tells when. */
+  snapshot(): Shell {
+    return this.shell
+  }
+
+  /** In the desktop's order, as `threads`. */
+  get projects(): ReadonlyMap<string, DesktopProject> {
+    return this.shell.projects
+  }
+
+  /** Every thread in short; `thread` and `watch` give one in full. */
+  get threads(): ReadonlyMap<string, Thread> {
+    return this.shell.threads
+  }
+
+  get hasShell(): boolean {
+    return this.shell.ready
+  }
+
+  onShell(listener: () => void): Stop {
+    return this.shellListeners.add(listener)
+  }
+
+  whenShellReady(limitMs = SHELL_WAIT_MS): Promise<void> {
+    if (this.shell.ready) return Promise.resolve()
+    return new Promise((resolve, reject) => {
+      const settle = (failure: TarnRpcError | null) => {
+        stopTimer()
+        this.shellWaiters.delete(settle)
+        if (failure) reject(failure)
+        else resolve()
+      }
+      const stopTimer = this.clock.after(limitMs, () => settle(unreachable()))
+      this.shellWaiters.add(settle)
+    })
+  }
+
+  private releaseWaiters(failure: TarnRpcError | null): void {
+    for (const settle of [...this.shellWaiters]) settle(failure)
+  }
+
+  private applyShell(items: readonly unknown[]): void {
+    const before = this.shell
+    this.shell = applyShellItems(before, items)
+    if (items.some(isShellSnapshot)) {
+      this.orderReadAt = this.clock.now()
+      this.releaseWaiters(null)
+    }
+    if (this.shell !== before) this.shellListeners.tell()
+  }
+
+  // ---- Pins
+
+  /** In the order of the desktop's sidebar. */
+  get pinnedThreadIds(): ReadonlySet<string> {
+    if (this.pinned.of !== this.shell) {
+      const ids = pinnedThreads(this.shell)
+      this.pinned = { of: this.shell, ids: sameOrder(ids, this.pinned.ids) ? this.pinned.ids : new Set(ids) }
+    }
+    return this.pinned.ids
+  }
+
+  get sidebarOrderRevision(): unknown {
+    return this.shell.sidebarOrder?.revision
+  }
+
+  /** Resolves once the computer accepted it. Until it says so, nothing is pinned here either. */
+  async pinThread(threadId: string, pinned: boolean, commandId: string): Promise<void> {
+    const revision = this.sidebarOrderRevision
+    await this.link.request('orchestration.dispatchCommand', {
+      type: 'sidebar-section.thread.place',
+      commandId,
+      threadId,
+      sectionId: null,
+      destination: pinned ? 'pinned' : 'default',
+      beforeThreadId: null,
+      sectionCreatedAt: null,
+      ...(revision == null ? {} : { expectedSidebarOrderRevision: revision }),
+      createdAt: new Date(this.clock.now()).toISOString(),
+    })
+    try {
+      await this.refreshSidebarOrder()
+    } catch {
+      // The pin is there; only the look at it failed. Whoever asks next for the order reads it again.
+      this.orderReadAt = 0
+    }
+  }
+
+  async refreshSidebarOrder(): Promise<void> {
+    this.orderReadAt = this.clock.now()
+    const reply = await this.link.request('orchestration.getShellSnapshot', {})
+    const before = this.pinnedThreadIds
+    this.shell = shellAfterOrderRead(this.shell, reply)
+    if (this.pinnedThreadIds !== before) this.shellListeners.tell()
+  }
+
+  sidebarOrderOlderThan(ms: number): boolean {
+    return this.clock.now() - this.orderReadAt > ms
+  }
+
+  // ---- Agents
+
+  /** Null until the first ones came. */
+  get providerStatuses(): ProviderStatus[] | null {
+    return this.statuses.list
+  }
+
+  /** For lists that came as the answer to a request. */
+  setProviderStatuses(list: ProviderStatus[]): void {
+    this.statuses.set(list)
+  }
+
+  onProviderStatuses(listener: () => void): Stop {
+    return this.statuses.onChange(listener)
+  }
+
+  watchProviderStatuses(): void {
+    this.statuses.follow()
+  }
+
+  // ---- Guest shares
+
+  guestShare(threadId: string): GuestShare | null {
+    return this.shares.of(threadId)
+  }
+
+  /** Shows a share that was just made or ended before the computer's stream tells of it. */
+  setGuestShare(threadId: string, share: GuestShare | null): void {
+    this.shares.set(threadId, share)
+  }
+
+  onGuestShares(listener: () => void): Stop {
+    return this.shares.onChange(listener)
+  }
+
+  watchGuestShares(): void {
+    this.shares.follow()
+  }
+
+  // ---- Threads in full
+
+  /** The whole record if the thread is held already. */
+  cached(threadId: string): Thread | null {
+    return this.openThreads.cached(threadId)
+  }
+
+  /** The whole record, or null when the computer has no such thread. */
+  thread(threadId: string): Promise<Thread | null> {
+    return this.openThreads.thread(threadId)
+  }
+
+  /** Keeps the thread current, and tells after each change of what `cached` gives. */
+  watch(threadId: string, listener: () => void): Stop {
+    return this.openThreads.watch(threadId, listener)
+  }
+}
+
+function sameOrder(ids: readonly string[], held: ReadonlySet<string>): boolean {
+  return ids.length === held.size && [...held].every((id, place) => id === ids[place])
+}
