@@ -1,0 +1,77 @@
+// Shares of a whole: a ring, what it amounts to in its middle, and a legend beside it.
+import { View } from 'react-native'
+import Svg, { Text } from 'react-native-svg'
+import { useColors, weights } from '@/ui/theme/theme'
+import { Cells } from './kit'
+import { DONUT_CENTER, DONUT_INNER, DONUT_SIZE, donutCells } from './ringShapes'
+import { compact } from './scale'
+import { VisualText } from './VisualText'
+import { useAxis, useVisualColor } from './visualColors'
+
+export interface DonutSlice {
+  label: string
+  value: number
+  /** A colour role. Default "series1". */
+  color?: string
+}
+
+export interface DonutProps {
+  slices: readonly DonutSlice[]
+  label?: string
+  /** Shown in the middle in place of the sum. */
+  value?: string
+}
+
+export function Donut({ slices, label, value }: DonutProps) {
+  const { content } = useColors()
+  const colorOf = useVisualColor()
+  const axis = useAxis()
+  const colors = slices.map(({ color }) => colorOf(color ?? 'series1'))
+  const values = slices.map(slice => slice.value)
+  const total = values.reduce((sum, one) => sum + Math.max(one, 0), 0)
+  const text = value ?? totalText(total)
+  return (
+    <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: 24, alignItems: 'center' }}>
+      <Svg width={DONUT_SIZE} height={DONUT_SIZE}>
+        <Cells paths={donutCells(values, colors)} />
+        {label && (
+          <Text {...axis} x={DONUT_CENTER} y={DONUT_CENTER - 12} textAnchor="middle">
+            {label.toUpperCase().slice(0, 18)}
+          </Text>
+        )}
+        <Text
+          x={DONUT_CENTER}
+          y={DONUT_CENTER + (label ? 12 : 8)}
+          textAnchor="middle"
+          fontSize={Math.floor(Math.min(26, (2 * DONUT_INNER - 16) / (0.62 * Math.max(text.length, 1))))}
+          fontWeight={weights.title}
+          fill={content}
+        >
+          {text}
+        </Text>
+      </Svg>
+      <View style={{ flex: 1, minWidth: 140, gap: 8 }}>
+        {slices.map((slice, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two slices may be named alike
+          <View key={i} style={{ flexDirection: 'row', alignItems: 'center', gap: 8 }}>
+            <View style={{ width: 9, height: 9, backgroundColor: colors[i] }} />
+            <VisualText size={12} strength={0.8} numberOfLines={1} style={{ flex: 1 }}>
+              {slice.label}
+            </VisualText>
+            <VisualText size={12} strength={0.5} mono>
+              {sliceText(slice.value, total)}
+            </VisualText>
+          </View>
+        ))}
+      </View>
+    </View>
+  )
+}
+
+function sliceText(value: number, total: number): string {
+  return `${compact(value, 0.1)} · ${total ? ((value / total) * 100).toFixed(0) : 0}%`
+}
+
+export function totalText(total: number): string {
+  return Math.abs(total) >= 10_000 ? Math.round(total).toLocaleString() : compact(total, 0.1)
+}

@@ -1,0 +1,70 @@
+// A value on a ring that is open at the bottom.
+import Svg, { Text } from 'react-native-svg'
+import { useColors, weights, withAlpha } from '@/ui/theme/theme'
+import { Cells, Measured } from './kit'
+import { GAUGE_SIZE, gaugeCells, gaugeRing } from './ringShapes'
+import { compact } from './scale'
+import { useAxis } from './visualColors'
+
+export interface GaugeProps {
+  label: string
+  value: number
+  min: number
+  max: number
+  unit?: string
+  tint: string
+}
+
+/** As high as the largest ring reaches, with room for the two end values. */
+const HEIGHT = GAUGE_SIZE / 2 + 109 * Math.SQRT1_2 + 18
+
+export function Gauge(props: GaugeProps) {
+  return <Measured height={HEIGHT}>{width => <Drawing {...props} width={width} />}</Measured>
+}
+
+function Drawing({ label, value, min, max, unit, tint, width }: GaugeProps & { width: number }) {
+  const { content } = useColors()
+  const axis = useAxis()
+  const ring = gaugeRing(width)
+  const { size, radius, thickness } = ring
+  const left = Math.round((width - size) / 2)
+  const middle = left + size / 2
+  const filled = Math.min(Math.max((value - min) / (max - min || 1), 0), 1)
+  const reach = radius * Math.SQRT1_2
+  const ends = size / 2 + reach + thickness / 2 + 15
+  return (
+    <Svg width={width} height={HEIGHT}>
+      <Cells paths={gaugeCells(ring, HEIGHT, filled, tint, withAlpha(tint, 0.14))} x={left} />
+      <Text
+        x={middle}
+        y={size / 2 - 4 + 0.05 * size}
+        textAnchor="middle"
+        fontSize={Math.round(0.15 * size)}
+        fontWeight={weights.title}
+        fill={content}
+      >
+        {gaugeText(value, unit)}
+      </Text>
+      <Text
+        x={middle}
+        y={size / 2 + 0.1 * size + 10}
+        textAnchor="middle"
+        fontSize={12}
+        fill={withAlpha(content, 0.6)}
+      >
+        {label}
+      </Text>
+      <Text {...axis} x={middle - reach} y={ends} textAnchor="middle">
+        {compact(min, 1)}
+      </Text>
+      <Text {...axis} x={middle + reach} y={ends} textAnchor="middle">
+        {compact(max, 1)}
+      </Text>
+    </Svg>
+  )
+}
+
+export function gaugeText(value: number, unit = ''): string {
+  if (unit === '%') return `${compact(value, 1)}%`
+  return unit ? `${compact(value, 0.1)} ${unit}` : compact(value, 0.1)
+}

@@ -1,0 +1,60 @@
+// Values as blocks of dots, the latest columns when not all have room.
+import Svg, { Text } from 'react-native-svg'
+import { useColors, withAlpha } from '@/ui/theme/theme'
+import { BLOCK_SIZE, heatmapCells, skippedColumns } from './blockShapes'
+import { Cells, Measured } from './kit'
+import { useAxis } from './visualColors'
+
+export interface HeatmapProps {
+  values: readonly (readonly number[])[]
+  rows: readonly string[]
+  columns: readonly string[]
+  tint: string
+}
+
+const LABEL_DISTANCE = 36
+
+export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
+  const { content } = useColors()
+  const axis = useAxis()
+  const left = rows.length ? 34 : 0
+  const top = columns.length ? 18 : 0
+  const height = top + values.length * BLOCK_SIZE
+  return (
+    <Measured height={height}>
+      {width => (
+        <Svg width={width} height={height}>
+          <Cells
+            paths={heatmapCells(values, width - left, tint, withAlpha(content, 0.07))}
+            x={left}
+            y={top}
+          />
+          {rows.map((label, i) =>
+            rows.length > 4 && i % 2 === 1 ? null : (
+              // biome-ignore lint/suspicious/noArrayIndexKey: two rows may be named alike
+              <Text {...axis} key={i} x={0} y={top + BLOCK_SIZE * i + 6 + 3.5}>
+                {label}
+              </Text>
+            ),
+          )}
+          {spacedLabels(columns.slice(skippedColumns(values, width - left))).map(({ label, x }) => (
+            <Text {...axis} key={x} x={left + x} y={top / 2 + 3.5}>
+              {label}
+            </Text>
+          ))}
+        </Svg>
+      )}
+    </Measured>
+  )
+}
+
+/** Repeated labels, as the months of days are, show once; others only where there is room. */
+export function spacedLabels(labels: readonly string[]): { label: string; x: number }[] {
+  const shown: { label: string; x: number }[] = []
+  labels.forEach((label, i) => {
+    const last = shown.at(-1)
+    const x = BLOCK_SIZE * i
+    if (!last || (label !== last.label && x - last.x >= LABEL_DISTANCE)) shown.push({ label, x })
+  })
+  return shown
+}

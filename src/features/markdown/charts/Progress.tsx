@@ -1,0 +1,44 @@
+// A labelled bar that brightens towards its head.
+import { View } from 'react-native'
+import Svg from 'react-native-svg'
+import { withAlpha } from '@/ui/theme/theme'
+import { BAR_HEIGHT, progressCells } from './blockShapes'
+import { Cells, Measured } from './kit'
+import { VisualText } from './VisualText'
+
+export interface ProgressProps {
+  label: string
+  value: number
+  max: number
+  detail?: string
+  tint: string
+}
+
+export function Progress({ label, value, max, detail, tint }: ProgressProps) {
+  const filled = Math.min(Math.max(value / (max || 1), 0), 1)
+  const percent = `${(filled * 100).toFixed(0)}%`
+  return (
+    <View style={{ gap: 8 }}>
+      <View style={{ flexDirection: 'row', alignItems: 'baseline', gap: 8 }}>
+        <VisualText size={13} numberOfLines={1} style={{ flex: 1 }}>
+          {label}
+        </VisualText>
+        <VisualText size={12} strength={0.55} mono>
+          {percent}
+        </VisualText>
+      </View>
+      <Measured height={BAR_HEIGHT}>
+        {width => (
+          <Svg width={width} height={BAR_HEIGHT}>
+            <Cells paths={progressCells(filled, width, tint, withAlpha(tint, 0.14))} />
+          </Svg>
+        )}
+      </Measured>
+      {detail && (
+        <VisualText size={12} strength={0.55}>
+          {detail}
+        </VisualText>
+      )}
+    </View>
+  )
+}

@@ -1,0 +1,23 @@
+// The small texts of charts and visuals: the ink colour at some strength.
+import { Text, type TextProps } from 'react-native'
+import { MONO_FONT } from '@/ui/text/monoFont'
+import { MAX_FONT_SCALE, useColors, withAlpha } from '@/ui/theme/theme'
+
+export interface VisualTextProps extends TextProps {
+  size: number
+  /** How strong the ink is, from 0 to 1. Default 1. */
+  strength?: number
+  mono?: boolean
+}
+
+export function VisualText({ size, strength = 1, mono = false, style, ...rest }: VisualTextProps) {
+  const { content } = useColors()
+  const color = strength === 1 ? content : withAlpha(content, strength)
+  return (
+    <Text
+      maxFontSizeMultiplier={MAX_FONT_SCALE}
+      {...rest}
+      style={[{ fontSize: size, color }, mono && { fontFamily: MONO_FONT }, style]}
+    />
+  )
+}

@@ -1,0 +1,42 @@
+// The colours of charts and visuals: roles that an agent names, drawn in the tones of the current theme.
+import { MONO_FONT } from '@/ui/text/monoFont'
+import { useColors, useScheme, withAlpha } from '@/ui/theme/theme'
+
+const GREEN = { light: '#0a924b', dark: '#4fd57f' }
+const ORANGE = { light: '#d96700', dark: '#fea247' }
+
+const TONES = new Map([
+  ['positive', GREEN],
+  ['negative', { light: '#d01d21', dark: '#fc5855' }],
+  ['warning', ORANGE],
+  ['series2', GREEN],
+  ['series3', { light: '#863ad2', dark: '#b77df8' }],
+  ['series4', ORANGE],
+  ['series5', { light: '#d12c80', dark: '#fa78b2' }],
+  ['series6', { light: '#0077d7', dark: '#3faff3' }],
+])
+
+export type VisualColor = (role?: string) => string
+
+/** A role that it doesn't know, and none, is the accent. */
+export function useVisualColor(): VisualColor {
+  const { content, accent } = useColors()
+  const scheme = useScheme()
+  return (role = 'accent') => {
+    if (role === 'ink') return content
+    if (role === 'muted') return withAlpha(content, 0.6)
+    if (role === 'faint') return withAlpha(content, 0.2)
+    return TONES.get(role)?.[scheme] ?? accent
+  }
+}
+
+export interface AxisStyle {
+  fontSize: number
+  fontFamily: string
+  fill: string
+}
+
+export function useAxis(): AxisStyle {
+  const { content } = useColors()
+  return { fontSize: 10, fontFamily: MONO_FONT, fill: withAlpha(content, 0.45) }
+}
