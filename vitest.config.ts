@@ -19,6 +19,8 @@ export default defineConfig({
   },
   define: { __DEV__: 'false' },
   test: {
+    // A busy machine loads a screen's modules slowly; a hanging test still ends.
+    testTimeout: 30_000,
     include: ['{src,packages,scripts,bench}/**/*.test.{ts,tsx}'],
     server: { deps: { inline: true } },
     passWithNoTests: false,

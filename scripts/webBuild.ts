@@ -4,9 +4,6 @@ import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'no
 import path from 'node:path'
 import { root, run } from './run.ts'
 
-export const webFolder = path.join(root, 'dist/web')
-const stampFile = path.join(root, 'dist/web.stamp')
-
 function sourceStamp(): string {
   const hash = createHash('sha256')
   const add = (name: string) => hash.update(name).update(readFileSync(path.join(root, name)))
@@ -21,15 +18,18 @@ function sourceStamp(): string {
   return hash.digest('hex')
 }
 
-export async function buildWeb(options: { development?: boolean } = {}): Promise<string> {
-  const stamp = sourceStamp() + (options.development ? ' development' : '')
-  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return webFolder
+/** Returns the folder of the build. The one with the gallery is for pictures and never for users. */
+export async function buildWeb(options: { gallery?: boolean } = {}): Promise<string> {
+  const folder = path.join(root, options.gallery ? 'dist/gallery' : 'dist/web')
+  const stampFile = `${folder}.stamp`
+  const stamp = sourceStamp()
+  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return folder
   console.log('Building the browser app…')
   rmSync(stampFile, { force: true })
-  const built = await run('expo', ['export', '--platform', 'web', '--output-dir', webFolder], {
-    ...(options.development && { EXPO_PUBLIC_TARN_GALLERY: '1' }),
+  const built = await run('expo', ['export', '--platform', 'web', '--output-dir', folder], {
+    ...(options.gallery && { EXPO_PUBLIC_TARN_GALLERY: '1' }),
   })
   if (!built.ok) throw new Error(`The browser app could not be built.\n${built.output.slice(-4000)}`)
   writeFileSync(stampFile, stamp)
-  return webFolder
+  return folder
 }

@@ -1,0 +1,56 @@
+// A phone (a browser page of its size) and a desktop of its own for each journey.
+import path from 'node:path'
+import { test as base, expect, type Page } from '@playwright/test'
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+
+const web = path.resolve(import.meta.dirname, '../dist/web')
+
+export class Phone {
+  readonly page: Page
+  private readonly desktop: DemoDesktop
+
+  constructor(page: Page, desktop: DemoDesktop) {
+    this.page = page
+    this.desktop = desktop
+  }
+
+  /** Opens the printed address as a new user would, and waits until it has led to the workspace. */
+  async pair(): Promise<void> {
+    await this.page.goto(await this.desktop.newPairingLink())
+    await expect(this.page).toHaveURL(`${this.desktop.origin}/`)
+  }
+
+  async open(address: string): Promise<void> {
+    await this.page.goto(this.desktop.origin + address)
+  }
+}
+
+interface Fixtures {
+  desktop: DemoDesktop
+  phone: Phone
+  complaints: string[]
+}
+
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the needed fixtures from this pattern
+  desktop: async ({}, use) => {
+    const desktop = await startDemoDesktop({ web })
+    await use(desktop)
+    await desktop.close()
+  },
+  phone: async ({ page, desktop }, use) => {
+    await use(new Phone(page, desktop))
+  },
+  // Whatever a journey is about, a page that throws has failed it.
+  complaints: [
+    async ({ page }, use) => {
+      const complaints: string[] = []
+      page.on('pageerror', error => complaints.push(error.message))
+      await use(complaints)
+      expect(complaints, 'errors of the page').toEqual([])
+    },
+    { auto: true },
+  ],
+})
+
+export { expect }

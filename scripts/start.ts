@@ -1,0 +1,45 @@
+// npm start: the app in a browser, already paired with a demo desktop that serves it.
+//   --local       keep to this machine: no QR code for a phone
+//   --port 4310   another port
+//   --dev         (npm run dev) the app reloads as its source changes
+import { spawn } from 'node:child_process'
+import path from 'node:path'
+import { parseArgs } from 'node:util'
+import { runDemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { quietly, root } from './run.ts'
+import { buildWeb } from './webBuild.ts'
+
+const { values } = parseArgs({
+  options: {
+    dev: { type: 'boolean', default: false },
+    local: { type: 'boolean', default: false },
+    port: { type: 'string', default: '4310' },
+  },
+})
+const folder = path.join(root, '.cache/desktop')
+
+if (values.dev) await develop()
+else {
+  const web = await buildWeb()
+  await runDemoDesktop({ folder, web, port: Number(values.port), network: !values.local })
+}
+
+async function develop(): Promise<void> {
+  const app = 'http://localhost:8081'
+  const desktop = await startDemoDesktop({ folder, port: Number(values.port), appOrigins: [app] })
+  const { CI: _, ...env } = quietly
+  const server = spawn('expo', ['start', '--web', '--port', '8081'], {
+    cwd: root,
+    env: { ...process.env, ...env, BROWSER: 'none', EXPO_PUBLIC_TARN_GALLERY: '1' },
+    stdio: ['inherit', 'inherit', 'inherit'],
+  })
+  const link = new URL(await desktop.newPairingLink('app'))
+  console.log(`\n  The app, already paired: ${app}/pair${link.search}\n`)
+  const end = () => {
+    server.kill()
+    void desktop.close().finally(() => process.exit(0))
+  }
+  process.once('SIGINT', end)
+  process.once('SIGTERM', end)
+  server.once('exit', end)
+}
