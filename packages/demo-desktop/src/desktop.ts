@@ -5,14 +5,22 @@ import { createRequire } from 'node:module'
 import type { AddressInfo } from 'node:net'
 import type { WebSocket } from 'ws'
 import { Agents } from './agent/agents.ts'
+import { attachmentsArea } from './areas/attachments.ts'
+import { conversationsArea } from './areas/conversations.ts'
+import { filesArea } from './areas/files.ts'
+import { gitArea } from './areas/git.ts'
+import { guestShareArea } from './areas/guestShare.ts'
 import { handshakeArea, refuseUpgrade } from './areas/handshake.ts'
 import { Pairing, pairingArea } from './areas/pairing.ts'
+import { providersArea } from './areas/providers.ts'
+import { openSettings, settingsArea } from './areas/settings.ts'
 import { shellArea } from './areas/shell.ts'
 import { threadCommands } from './areas/threadCommands.ts'
 import { threadsArea } from './areas/threads.ts'
 import { type Clock, faster } from './clock.ts'
 import { Memory } from './keep.ts'
 import { Disk } from './machine/disk.ts'
+import { Git } from './machine/git.ts'
 import { makeProjectFiles } from './samples/projectFiles.ts'
 import { sampleWorkspace } from './samples/workspace.ts'
 import type { Area, Caller } from './service/area.ts'
@@ -70,7 +78,11 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
         admit: url => refuseUpgrade(url, instanceId),
         connect(socket, caller) {
           links.set(socket, caller)
-          socket.on('close', () => links.delete(socket))
+          const leave = pairing.enter(caller.deviceId)
+          socket.on('close', () => {
+            links.delete(socket)
+            leave()
+          })
           answerSocket(socket, caller, { service, trouble, receipts, clock })
         },
       },
@@ -80,6 +92,8 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
     for (const [socket, caller] of links) if (caller.deviceId === deviceId) socket.close()
   })
 
+  const settings = openSettings(memory)
+  const providers = providersArea(settings, clock)
   const service = joinAreas(
     [
       link,
@@ -88,6 +102,13 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       shellArea(workspace),
       threadsArea(workspace),
       threadCommands(workspace, agents),
+      conversationsArea(workspace, agents),
+      attachmentsArea(place.folder, memory, workspace),
+      providers,
+      settingsArea(settings, providers.statuses),
+      filesArea(workspace),
+      gitArea(new Git(disk), workspace),
+      guestShareArea(memory, workspace, agents, clock),
     ],
     { memory, clock, receipts },
   )

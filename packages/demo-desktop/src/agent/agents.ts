@@ -1,6 +1,7 @@
 // The agents of all threads: they take messages, run one turn at a time, and stop when they are told to.
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
+import { Refusal } from '../service/refusal.ts'
 import type { Thread, ThreadMessage, ThreadSession, ThreadTurn, TurnState } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
 import { scriptFor } from './scripts.ts'
@@ -68,6 +69,19 @@ export class Agents {
 
   stopTask(threadId: string, taskId: string): void {
     this.agentOf(threadId).turn?.stopTask(taskId)
+  }
+
+  /** Makes room in the agent's memory, as a turn of its own. */
+  compact(kept: KeptThread): void {
+    const agent = this.agentOf(kept.now.id)
+    if (agent.turn) throw new Refusal('Wait until the agent is done.', { code: 'BUSY' })
+    void this.run(kept, agent, { text: 'compact', attachments: [] })
+  }
+
+  /** How the messages fare that did not reach the agent. */
+  undelivered(threadId: string): ('uncertain' | 'dead')[] {
+    const delivery = this.agentOf(threadId).turn?.delivery
+    return delivery ? [delivery] : []
   }
 
   answer(threadId: string, requestId: string, reply: unknown): boolean {

@@ -77,6 +77,8 @@ export class Turn {
   readonly id = randomUUID()
   readonly place: TurnPlace
   prompt: Prompt
+  /** Set while it is doubtful whether the message reached the agent at all. */
+  delivery: 'uncertain' | 'dead' | null = null
   private over = false
   private wake: (() => void) | null = null
   private steering: Prompt | null = null

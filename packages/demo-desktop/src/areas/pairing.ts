@@ -1,7 +1,7 @@
 // Who may talk to this desktop: one-time codes, the devices that redeemed one, and their tokens.
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
-import type { Clock } from '../clock.ts'
+import type { Clock, Stop } from '../clock.ts'
 import type { Memory } from '../keep.ts'
 import type { Area, Caller } from '../service/area.ts'
 import { text } from '../service/fields.ts'
@@ -10,16 +10,23 @@ import { Refusal } from '../service/refusal.ts'
 /** A phone that got no answer sends the same code again; within this time it gets the same token. */
 const REPEAT_MS = 12_000
 const SOCKET_TOKEN_MS = 60_000
+const YEAR_MS = 365 * 86_400_000
 
 export interface Device {
   id: string
-  name: string
+  /** What the phone calls itself; null for a browser. */
+  label: string | null
+  os: string | null
+  browser: string | null
   /** Only the mark of the token is kept: whoever reads the file can't use it. */
   tokenMark: string
   pairedAt: string
+  lastConnectedAt: string | null
 }
 
 interface Code {
+  id: string
+  createdAt: number
   expiresAt: number
   redeemed?: { at: number; sessionToken: string }
 }
@@ -29,6 +36,7 @@ export class Pairing {
   private readonly clock: Clock
   private readonly codes = new Map<string, Code>()
   private readonly socketTokens = new Map<string, { deviceId: string; expiresAt: number }>()
+  private readonly links = new Map<symbol, string>()
   private readonly leaving = new Set<(deviceId: string) => void>()
 
   constructor(memory: Memory, clock: Clock) {
@@ -38,7 +46,8 @@ export class Pairing {
 
   newCode(validForMs = Number.POSITIVE_INFINITY): string {
     const code = randomBytes(9).toString('base64url')
-    this.codes.set(code, { expiresAt: this.clock.now() + validForMs })
+    const createdAt = this.clock.now()
+    this.codes.set(code, { id: randomUUID(), createdAt, expiresAt: createdAt + validForMs })
     return code
   }
 
@@ -58,16 +67,43 @@ export class Pairing {
     return known && token.expiresAt > this.clock.now() ? { deviceId: token.deviceId } : null
   }
 
-  revoke(deviceId: string): void {
-    this.devices.record(this.devices.now.filter(device => device.id !== deviceId))
-    for (const listener of this.leaving) listener(deviceId)
+  revoke(isRevoked: (device: Device) => boolean): void {
+    const revoked = this.devices.now.filter(isRevoked)
+    this.devices.record(this.devices.now.filter(device => !revoked.includes(device)))
+    for (const listener of this.leaving) for (const device of revoked) listener(device.id)
+  }
+
+  /** A device's socket opened; the result is called when it closes. */
+  enter(deviceId: string): Stop {
+    const link = Symbol(deviceId)
+    this.links.set(link, deviceId)
+    const lastConnectedAt = new Date(this.clock.now()).toISOString()
+    this.devices.record(
+      this.devices.now.map(device => (device.id === deviceId ? { ...device, lastConnectedAt } : device)),
+    )
+    return () => {
+      this.links.delete(link)
+    }
+  }
+
+  isConnected(deviceId: string): boolean {
+    return [...this.links.values()].includes(deviceId)
+  }
+
+  /** Codes that can still be redeemed. */
+  openCodes(): Code[] {
+    return [...this.codes.values()].filter(code => !code.redeemed && code.expiresAt > this.clock.now())
+  }
+
+  withdraw(codeId: string): void {
+    for (const [code, { id }] of this.codes) if (id === codeId) this.codes.delete(code)
   }
 
   onRevoked(listener: (deviceId: string) => void): void {
     this.leaving.add(listener)
   }
 
-  redeem(credential: string, name: string): { sessionToken: string; expiresAt: null } {
+  redeem(credential: string, userAgent: string): { sessionToken: string; expiresAt: null } {
     const code = this.codes.get(credential)
     const now = this.clock.now()
     if (code?.redeemed && now - code.redeemed.at <= REPEAT_MS) {
@@ -80,9 +116,10 @@ export class Pairing {
     code.redeemed = { at: now, sessionToken }
     const device: Device = {
       id: randomUUID(),
-      name,
+      ...deviceFrom(userAgent),
       tokenMark: markOf(sessionToken),
       pairedAt: new Date(now).toISOString(),
+      lastConnectedAt: null,
     }
     this.devices.record([...this.devices.now, device])
     return { sessionToken, expiresAt: null }
@@ -101,14 +138,45 @@ export class Pairing {
 
 export function pairingArea(pairing: Pairing): Area {
   return {
+    requests: {
+      'server.listAuthClients': (_, { deviceId }) =>
+        pairing.devices.now.map(({ id, label, os, browser, pairedAt, lastConnectedAt }) => ({
+          sessionId: id,
+          current: id === deviceId,
+          connected: pairing.isConnected(id),
+          issuedAt: pairedAt,
+          ...(lastConnectedAt && { lastConnectedAt }),
+          client: {
+            deviceType: 'mobile',
+            ...(label && { label }),
+            ...(os && { os }),
+            ...(browser && { browser }),
+          },
+        })),
+      'server.listAuthPairingLinks': () =>
+        pairing.openCodes().map(({ id, createdAt, expiresAt }) => ({
+          id,
+          role: 'client',
+          subject: 'one-time-token',
+          createdAt: new Date(createdAt).toISOString(),
+          expiresAt: new Date(Math.min(expiresAt, createdAt + YEAR_MS)).toISOString(),
+        })),
+      'server.revokeAuthClient'(payload) {
+        const sessionId = text(payload, 'sessionId')
+        pairing.revoke(device => device.id === sessionId)
+      },
+      'server.revokeOtherAuthClients'(_, { deviceId }) {
+        pairing.revoke(device => device.id !== deviceId)
+      },
+      'server.revokeAuthPairingLink': payload => pairing.withdraw(text(payload, 'id')),
+    },
     routes: [
       {
         at: 'POST /api/auth/bootstrap/bearer',
         open: true,
         async answer({ request, json }) {
-          const [, name = 'Phone'] =
-            /^TarnMobile\/[\d.]+ \((.+)\)/.exec(request.headers['user-agent'] ?? '') ?? []
-          return { body: pairing.redeem(text(await json(), 'credential'), name) }
+          const credential = text(await json(), 'credential')
+          return { body: pairing.redeem(credential, request.headers['user-agent'] ?? '') }
         },
       },
       { at: 'GET /api/auth/session', answer: () => ({ body: { authenticated: true } }) },
@@ -119,11 +187,21 @@ export function pairingArea(pairing: Pairing): Area {
       {
         at: 'POST /api/auth/logout',
         answer({ caller }) {
-          pairing.revoke(caller!.deviceId)
+          pairing.revoke(device => device.id === caller!.deviceId)
           return { body: { revoked: true } }
         },
       },
     ],
+  }
+}
+
+/** The app names its phone; a browser build of it only shows what the browser is. */
+function deviceFrom(userAgent: string): Pick<Device, 'label' | 'os' | 'browser'> {
+  const found = (names: readonly string[]) => names.find(name => userAgent.includes(name)) ?? null
+  return {
+    label: /^TarnMobile\/[\d.]+ \((.+)\)/.exec(userAgent)?.[1] ?? null,
+    os: found(['Android', 'iPhone', 'iPad', 'Windows', 'Mac OS', 'Linux']),
+    browser: found(['Firefox', 'Edg', 'Chrome', 'Safari']),
   }
 }
 

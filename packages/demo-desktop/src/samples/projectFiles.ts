@@ -95,6 +95,9 @@ const repositories = [lighthouse, logbook]
 
 /** Puts the files in place as a person would find them: committed work and changes on top. */
 export function makeProjectFiles(disk: Disk): void {
+  if (!disk.isFolder(`${HOME}/notes`)) {
+    disk.write(`${HOME}/notes/shopping.md`, '- lamp oil\n- tea\n- a very long rope\n')
+  }
   for (const { folder, history, changes } of repositories) {
     if (disk.isFolder(folder)) continue
     for (const files of [...history.map(commit => commit.files), changes]) {

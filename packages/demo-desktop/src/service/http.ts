@@ -20,7 +20,10 @@ export interface HttpSide {
 export function openHttp(side: HttpSide): Server {
   return createServer((request, response) => {
     side.trouble.whenAwake(() => {
-      answer(side, request, response).catch(() => response.destroy())
+      answer(side, request, response).catch(error => {
+        console.error(error)
+        response.destroy()
+      })
     })
   })
 }
@@ -54,7 +57,7 @@ async function answer(side: HttpSide, request: IncomingMessage, response: Server
     return
   }
   const url = new URL(request.url ?? '/', 'http://desktop')
-  const method = request.method ?? 'GET'
+  const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET')
   const route = side.route(method, url.pathname)
   if (!route) {
     if (method === 'GET' && side.webApp && !url.pathname.startsWith('/api/')) {
@@ -79,7 +82,7 @@ async function answer(side: HttpSide, request: IncomingMessage, response: Server
     response.destroy()
     return
   }
-  write(response, result, fault?.kind === 'cut')
+  write(response, result, { cut: fault?.kind === 'cut', headOnly: request.method === 'HEAD' })
 }
 
 async function resultOf(
@@ -116,11 +119,8 @@ async function resultOf(
   }
 }
 
-function write(
-  response: ServerResponse,
-  { status = 200, headers = {}, body }: HttpAnswer,
-  cut: boolean,
-): void {
+function write(response: ServerResponse, answer: HttpAnswer, how: { cut: boolean; headOnly: boolean }): void {
+  const { status = 200, headers = {}, body } = answer
   const plain = body === undefined || typeof body === 'string' || Buffer.isBuffer(body)
   const bytes = Buffer.from(plain ? (body ?? '') : JSON.stringify(body))
   response.writeHead(status, {
@@ -130,7 +130,8 @@ function write(
     'x-content-type-options': 'nosniff',
     ...headers,
   })
-  if (cut) response.write(bytes.subarray(0, bytes.length / 2), () => response.destroy())
+  if (how.headOnly) response.end()
+  else if (how.cut) response.write(bytes.subarray(0, bytes.length / 2), () => response.destroy())
   else response.end(bytes)
 }
 

@@ -72,6 +72,16 @@ export const trouble: readonly Script[] = [
     },
   },
   {
+    words: ['never arrive', 'lost message', '没有送达'],
+    shows: 'a message that never reaches its agent, as the delivery check then says',
+    async run(turn) {
+      turn.delivery = 'uncertain'
+      await turn.wait(60_000)
+      turn.delivery = 'dead'
+      await turn.wait(2 ** 31 - 1)
+    },
+  },
+  {
     words: ['compact', 'forget the old', '压缩'],
     shows: 'the conversation is compacted, the model is changed, the context window fills',
     async run(turn) {

@@ -1,0 +1,119 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type DemoDesktop, startDemoDesktop } from '../startDemoDesktop.ts'
+import { TestPhone } from '../testing/phone.ts'
+
+let desktop: DemoDesktop
+let phone: TestPhone
+beforeAll(async () => {
+  desktop = await startDemoDesktop()
+  phone = await TestPhone.pair(desktop)
+})
+afterAll(() => desktop.close())
+
+const cwd = '/home/demo/lighthouse'
+
+test('changes of a project can be seen, staged, committed and pushed', async () => {
+  const changed = async () => {
+    const { workingTree, aheadCount } = await phone.request('git.status', { cwd })
+    return [workingTree.files.map((file: { path: string }) => file.path), aheadCount]
+  }
+  expect(await changed()).toEqual([['src/lamp.ts', 'docs/night-log.md'], 0])
+  const patch = async (scope: string) =>
+    (await phone.request('git.readWorkingTreeDiff', { cwd, scope })).patch
+  expect(await patch('workingTree')).toContain('+- 23:40 fog, horn on')
+  await phone.request('git.stageFiles', { cwd, paths: ['docs/night-log.md'] })
+  expect(await patch('staged')).toContain('night-log')
+  expect(await patch('unstaged')).not.toContain('night-log')
+
+  const run = async (fields: object) => {
+    const stream = phone.subscribe('git.runStackedAction', { actionId: 'one', cwd, ...fields })
+    return phone.until(() => stream.values.find(value => value.kind !== 'action_started'))
+  }
+  const commit = { action: 'commit', filePaths: ['docs/night-log.md'], commitMessage: 'A log of the night' }
+  expect((await run(commit)).result.commit.subject).toBe('A log of the night')
+  expect(await changed()).toEqual([['src/lamp.ts'], 1])
+  expect((await run({ action: 'push' })).kind).toBe('action_finished')
+  expect(await changed()).toEqual([['src/lamp.ts'], 0])
+  expect((await run({ action: 'create_pr' })).message).toContain('None of the git remotes')
+
+  const newBranch = 'tarn/12345678'
+  const { worktree } = await phone.request('git.createDetachedWorktree', {
+    cwd,
+    ref: 'HEAD',
+    path: null,
+    newBranch,
+  })
+  expect((await phone.request('git.status', { cwd: worktree.path })).branch).toBe(newBranch)
+  const { branches } = await phone.request('git.listBranches', { cwd })
+  expect(branches.find((branch: { name: string }) => branch.name === newBranch).worktreePath).toBe(
+    worktree.path,
+  )
+  await expect(phone.request('git.checkout', { cwd, branch: '--orphan' })).rejects.toThrow(
+    'not a valid branch name',
+  )
+})
+
+test('files are read in projects only, and nothing leads out of the home folder', async () => {
+  const read = (relativePath: string, more = {}) =>
+    phone.request('projects.readFile', { cwd, relativePath, ...more })
+  expect((await read('README.md')).contents).toContain('# Lighthouse')
+  await expect(read('pictures/harbour.png')).rejects.toThrow('binary')
+  for (const path of ['../../../etc/passwd', '/etc/passwd', '../notes/shopping.md']) {
+    await expect(read(path)).rejects.toThrow('outside')
+  }
+  const outside = '/home/demo/notes/shopping.md'
+  const { grant } = await phone.request('projects.createLocalFilePreviewGrant', { path: outside })
+  expect((await read(outside, { previewGrant: grant })).contents).toContain('lamp oil')
+  await expect(phone.request('git.status', { cwd: '/' })).rejects.toThrow('not a folder of this computer')
+})
+
+test('an attachment is taken, given back, and can be cancelled until it was sent', async () => {
+  const upload = (bytes: Uint8Array<ArrayBuffer>, type = 'image') =>
+    phone.post(`/api/attachments/upload?type=${type}&threadId=new&name=a+b.png&mimeType=image%2Fpng`, bytes)
+  const cancel = async (attachmentId: string) =>
+    (await phone.post('/api/attachments/cancel', JSON.stringify({ attachmentId }))).status
+  const attachment = await (await upload(new Uint8Array([1, 2, 3]))).json()
+  expect(attachment).toMatchObject({ type: 'image', name: 'a b.png', sizeBytes: 3 })
+  const headers = { authorization: `Bearer ${phone.bearer}` }
+  const file = await fetch(`${desktop.origin}/attachments/${attachment.id}`, { headers })
+  expect([file.headers.get('content-type'), (await file.arrayBuffer()).byteLength]).toEqual(['image/png', 3])
+  expect((await fetch(`${desktop.origin}/attachments/${attachment.id}`)).status).toBe(401)
+  expect((await upload(new Uint8Array(10_000_001))).status).toBe(413)
+
+  const message = { messageId: 'with-file', role: 'user', text: 'look', attachments: [attachment] }
+  await phone.command('thread.turn.start', { threadId: 'thread-tests', message })
+  expect(await cancel(attachment.id)).toBe(409)
+  const unsent = await (await upload(new Uint8Array(1))).json()
+  expect([await cancel(unsent.id), await cancel(unsent.id)]).toEqual([200, 404])
+})
+
+test('settings change only what they name, and providers follow them at once', async () => {
+  await phone.request('server.updateSettings', { skills: { disabled: ['knitting'] } })
+  const stream = phone.subscribe('server.subscribeProviderStatuses')
+  const enabled = () =>
+    stream.values.at(-1)?.providers.find((each: { provider: string }) => each.provider === 'codex').enabled
+  await phone.until(() => enabled() === true)
+  await phone.request('server.updateSettings', { providers: { codex: { enabled: false } } })
+  await phone.until(() => enabled() === false)
+  expect(await phone.request('server.getSettings')).toEqual({
+    skills: { disabled: ['knitting'] },
+    providers: { codex: { enabled: false } },
+  })
+  const usage = await phone.request('server.listProviderUsage', {})
+  const used = usage.flatMap((each: { limits: { usedPercent: number }[] }) =>
+    each.limits.map(limit => limit.usedPercent),
+  )
+  expect(used).toEqual(expect.arrayContaining([74, 90]))
+})
+
+test('other devices and unused codes can be revoked', async () => {
+  const other = await TestPhone.pair(desktop)
+  await desktop.newPairingLink()
+  const [link] = await phone.request('server.listAuthPairingLinks')
+  await phone.request('server.revokeAuthPairingLink', { id: link.id })
+  expect(await phone.request('server.listAuthPairingLinks')).toEqual([])
+  await phone.request('server.revokeOtherAuthClients')
+  await other.until(() => !other.open)
+  const clients = await phone.request('server.listAuthClients')
+  expect(clients).toMatchObject([{ current: true, connected: true, client: { label: 'Test phone' } }])
+})

@@ -1,0 +1,79 @@
+// Files that phones send along with messages: taken over HTTP, kept in the desktop's folder, given back to
+// paired devices.
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Memory } from '../keep.ts'
+import type { Area } from '../service/area.ts'
+import { text } from '../service/fields.ts'
+import { Refusal } from '../service/refusal.ts'
+import type { AttachmentRef } from '../workspace/records.ts'
+import type { Workspace } from '../workspace/workspace.ts'
+
+const IMAGE_LIMIT = 10_000_000
+const FILE_LIMIT = 25_000_000
+
+/** Shown in a browser these could run script in the desktop's own name, so they are only ever saved. */
+const onlySaved = /html|xml|svg|javascript/i
+
+export function attachmentsArea(folder: string, memory: Memory, workspace: Workspace): Area {
+  const uploads = path.join(folder, 'uploads')
+  mkdirSync(uploads, { recursive: true })
+  const kept = memory.value<AttachmentRef[]>('attachments', () => [])
+  const fileOf = (id: string) => path.join(uploads, id)
+  const isSent = (id: string) =>
+    workspace
+      .allThreads()
+      .some(thread => thread.messages.some(message => message.attachments.some(each => each.id === id)))
+
+  return {
+    routes: [
+      {
+        at: 'POST /api/attachments/upload',
+        async answer({ url, body }) {
+          const asked = url.searchParams
+          const type = asked.get('type') === 'image' ? 'image' : 'file'
+          const threadId = asked.get('threadId')
+          if (!threadId) throw new Refusal('An attachment belongs to a thread.')
+          const bytes = await body(type === 'image' ? IMAGE_LIMIT : FILE_LIMIT)
+          const attachment: AttachmentRef = {
+            type,
+            id: randomUUID(),
+            name: path.basename(asked.get('name') || 'file'),
+            mimeType: asked.get('mimeType') || 'application/octet-stream',
+            sizeBytes: bytes.length,
+          }
+          writeFileSync(fileOf(attachment.id), bytes)
+          kept.record([...kept.now, attachment])
+          return { body: attachment }
+        },
+      },
+      {
+        at: 'POST /api/attachments/cancel',
+        async answer({ json }) {
+          const id = text(await json(), 'attachmentId')
+          if (!kept.now.some(each => each.id === id)) return { status: 404 }
+          if (isSent(id)) return { status: 409 }
+          kept.record(kept.now.filter(each => each.id !== id))
+          rmSync(fileOf(id), { force: true })
+          return { body: {} }
+        },
+      },
+      {
+        at: 'GET /attachments/*',
+        answer({ url }) {
+          const id = decodeURIComponent(url.pathname.slice('/attachments/'.length))
+          const attachment = kept.now.find(each => each.id === id)
+          if (!attachment || !existsSync(fileOf(id))) return { status: 404 }
+          return fileAnswer(readFileSync(fileOf(id)), attachment.mimeType, attachment.name, url)
+        },
+      },
+    ],
+  }
+}
+
+export function fileAnswer(body: Buffer, mimeType: string, name: string, url: URL) {
+  const save = url.searchParams.has('download') || onlySaved.test(mimeType)
+  const disposition = `${save ? 'attachment' : 'inline'}; filename*=UTF-8''${encodeURIComponent(name)}`
+  return { body, headers: { 'content-type': mimeType, 'content-disposition': disposition } }
+}

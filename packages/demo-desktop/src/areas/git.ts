@@ -1,0 +1,211 @@
+// Git in the sample projects, for real: what phones see and do here happens in repositories on disk.
+import type { Git } from '../machine/git.ts'
+import { makeRepository } from '../samples/projectFiles.ts'
+import type { Area, Subscriber } from '../service/area.ts'
+import { type Fields, list, optionalText, text } from '../service/fields.ts'
+import { Refusal } from '../service/refusal.ts'
+import type { Workspace } from '../workspace/workspace.ts'
+
+const scopes = new Map([
+  ['workingTree', ['diff', 'HEAD']],
+  ['staged', ['diff', '--cached']],
+  ['unstaged', ['diff']],
+])
+
+export function gitArea(git: Git, workspace: Workspace): Area {
+  const { disk } = workspace
+  const made = new Map<string, Promise<void>>()
+
+  /** The folder a request names, with its history in place. */
+  async function folderOf(payload: Fields): Promise<string> {
+    const cwd = text(payload, 'cwd')
+    const root = workspace.projects.now.find(each => cwd === each.workspaceRoot)?.workspaceRoot
+    if (root) {
+      const making = made.get(root) ?? makeRepository(disk, git, root)
+      made.set(root, making)
+      await making
+    }
+    return cwd
+  }
+
+  async function branches(cwd: string) {
+    const format = '--format=%(refname)%00%(HEAD)%00%(worktreepath)'
+    const lines = (await git.run(cwd, 'for-each-ref', format, 'refs/heads', 'refs/remotes'))
+      .trim()
+      .split('\n')
+    const main = (await git.ask(cwd, 'symbolic-ref', '--short', 'refs/remotes/origin/HEAD'))?.slice(
+      'origin/'.length,
+    )
+    return lines.filter(Boolean).flatMap(line => {
+      const [ref = '', head, worktree] = line.split('\0')
+      if (ref.endsWith('/HEAD')) return []
+      const isRemote = ref.startsWith('refs/remotes/')
+      const name = ref.replace(/^refs\/(heads|remotes)\//, '')
+      return [
+        {
+          name,
+          current: head === '*',
+          isDefault: name === (isRemote ? `origin/${main}` : (main ?? 'main')),
+          isRemote,
+          ...(worktree && { worktreePath: disk.shown(worktree) }),
+        },
+      ]
+    })
+  }
+
+  async function status(cwd: string) {
+    const branch = await git.run(cwd, 'branch', '--show-current')
+    const counts = new Map<string, { insertions: number; deletions: number }>()
+    for (const line of lines(await git.run(cwd, 'diff', 'HEAD', '--numstat', '-z', '--no-renames'), '\0')) {
+      const [added, removed, path = ''] = line.split('\t')
+      counts.set(path, { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
+    }
+    for (const path of await untracked(cwd)) {
+      const content = disk.text(`${cwd}/${path}`)
+      counts.set(path, { insertions: content.split('\n').length - 1, deletions: 0 })
+    }
+    const upstream = await git.ask(cwd, 'rev-list', '--left-right', '--count', '@{upstream}...HEAD')
+    const [behindCount = 0, aheadCount = 0] = upstream?.split('\t').map(Number) ?? []
+    return {
+      branch: branch.trim() || null,
+      hasWorkingTreeChanges: counts.size > 0,
+      workingTree: { files: [...counts].map(([path, count]) => ({ path, ...count })) },
+      hasUpstream: upstream !== null,
+      aheadCount,
+      behindCount,
+      pr: null,
+    }
+  }
+
+  const untracked = async (cwd: string) =>
+    lines(await git.run(cwd, 'ls-files', '--others', '--exclude-standard', '-z'), '\0')
+
+  async function diff(cwd: string, scope: string): Promise<string> {
+    const args = scopes.get(scope)
+    if (!args) throw new Refusal(`Unknown scope: ${scope}`)
+    const tracked = await git.run(cwd, ...args, '--no-color', '--no-ext-diff')
+    if (scope === 'staged') return tracked
+    // Git leaves new files out of a diff; a person expects to see them.
+    const added = await Promise.all(
+      (await untracked(cwd)).map(path => newFileDiff(disk.text(`${cwd}/${path}`), path)),
+    )
+    return tracked + added.join('')
+  }
+
+  async function runStackedAction(payload: Fields, subscriber: Subscriber): Promise<void> {
+    const action = text(payload, 'action')
+    const actionId = text(payload, 'actionId')
+    const say = (kind: string, more: object = {}) => subscriber.send({ kind, actionId, action, ...more })
+    try {
+      const cwd = await folderOf(payload)
+      say('action_started')
+      if (action === 'commit') {
+        const paths = list(payload, 'filePaths').map(String)
+        const subject = optionalText(payload, 'commitMessage') ?? `Change ${paths.map(baseName).join(', ')}`
+        await git.run(
+          cwd,
+          'commit',
+          '--quiet',
+          '--message',
+          subject,
+          ...(paths.length ? ['--', ...paths] : []),
+        )
+        const commitSha = (await git.run(cwd, 'rev-parse', 'HEAD')).trim()
+        say('action_finished', {
+          result: { commit: { status: 'created', commitSha, subject: firstLine(subject) } },
+        })
+      } else if (action === 'push') {
+        const branch = (await git.run(cwd, 'branch', '--show-current')).trim()
+        await git.run(cwd, 'push', '--quiet', '--set-upstream', 'origin', branch)
+        say('action_finished', { result: { push: { status: 'pushed', branch } } })
+      } else if (action === 'create_pr') {
+        throw new Refusal(
+          'None of the git remotes configured for this repository point to a known GitHub host.',
+        )
+      } else throw new Refusal(`Unknown action: ${action}`)
+    } catch (error) {
+      say('action_failed', { message: error instanceof Error ? error.message : String(error) })
+    }
+  }
+
+  return {
+    requests: {
+      'git.status': async payload => status(await folderOf(payload)),
+      async 'git.listBranches'(payload) {
+        const cwd = await folderOf(payload)
+        const hasOriginRemote = (await git.ask(cwd, 'remote', 'get-url', 'origin')) !== null
+        return { branches: await branches(cwd), hasOriginRemote }
+      },
+      async 'git.readWorkingTreeDiff'(payload) {
+        return { patch: await diff(await folderOf(payload), optionalText(payload, 'scope') ?? 'workingTree') }
+      },
+      async 'git.stageFiles'(payload) {
+        await git.run(await folderOf(payload), 'add', '--all', '--', ...list(payload, 'paths').map(String))
+      },
+      async 'git.unstageFiles'(payload) {
+        await git.run(
+          await folderOf(payload),
+          'reset',
+          '--quiet',
+          '--',
+          ...list(payload, 'paths').map(String),
+        )
+      },
+      async 'git.summarizeDiff'(payload) {
+        const patch = await diff(await folderOf(payload), optionalText(payload, 'scope') ?? 'workingTree')
+        const names = [...patch.matchAll(/^diff --git a\/.* b\/(.*)$/gm)].map(found => baseName(found[1]!))
+        const title = names.length === 1 ? `Change ${names[0]}` : `Change ${names.length} files`
+        return {
+          summary: `## Summary\n\n${title}\n\n## Files Changed\n\n${names.map(name => `- ${name}`).join('\n')}`,
+        }
+      },
+      async 'git.pull'(payload) {
+        await git.run(await folderOf(payload), 'pull', '--quiet', '--ff-only')
+      },
+      async 'git.checkout'(payload) {
+        await git.run(await folderOf(payload), 'switch', '--quiet', '--', branchName(payload, 'branch'))
+      },
+      async 'git.createBranch'(payload) {
+        const cwd = await folderOf(payload)
+        const branch = branchName(payload, 'branch')
+        await git.run(cwd, 'branch', '--', branch)
+        if (payload.publish === true)
+          await git.run(cwd, 'push', '--quiet', '--set-upstream', 'origin', branch)
+      },
+      async 'git.createDetachedWorktree'(payload) {
+        const cwd = await folderOf(payload)
+        const branch = branchName(payload, 'newBranch')
+        const path =
+          optionalText(payload, 'path') ??
+          `/home/demo/.worktrees/${baseName(cwd)}/${branch.replaceAll('/', '-')}`
+        await git.run(cwd, 'worktree', 'add', '--quiet', '-b', branch, disk.real(path), 'HEAD')
+        return { worktree: { path, branch } }
+      },
+    },
+    streams: {
+      'git.runStackedAction'(payload, subscriber) {
+        void runStackedAction(payload, subscriber)
+        return () => {}
+      },
+    },
+  }
+}
+
+/** A name that git could take for an option is no branch. */
+function branchName(payload: Fields, field: string): string {
+  const name = text(payload, field).trim()
+  if (!name || name.startsWith('-')) throw new Refusal(`'${name}' is not a valid branch name`)
+  return name
+}
+
+function newFileDiff(content: string, path: string): string {
+  const head = `diff --git a/${path} b/${path}\nnew file mode 100644\n`
+  if (!content) return head
+  const rows = content.replace(/\n$/, '').split('\n')
+  const end = content.endsWith('\n') ? '' : '\\ No newline at end of file\n'
+  return `${head}--- /dev/null\n+++ b/${path}\n@@ -0,0 +1,${rows.length} @@\n${rows.map(row => `+${row}\n`).join('')}${end}`
+}
+
+const lines = (output: string, end: string) => output.split(end).filter(Boolean)
+const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+const firstLine = (message: string) => message.split('\n')[0]!

@@ -1,0 +1,91 @@
+// Chats that are followed by a guest through a one-time link.
+import { randomUUID } from 'node:crypto'
+import type { Agents } from '../agent/agents.ts'
+import type { Clock } from '../clock.ts'
+import type { Memory } from '../keep.ts'
+import type { Area } from '../service/area.ts'
+import { text } from '../service/fields.ts'
+import { Refusal } from '../service/refusal.ts'
+import type { Workspace } from '../workspace/workspace.ts'
+
+const GUEST_JOINS_MS = 6000
+
+interface GuestMessage {
+  id: string
+  text: string
+  status: 'pending' | 'sent' | 'dismissed'
+}
+
+interface Share {
+  id: string
+  threadId: string
+  inviteUrl: string
+  guestName: string | null
+  relayStatus: 'connecting' | 'online' | 'offline'
+  messages: GuestMessage[]
+}
+
+type ShareEvent = { type: 'upsert'; share: Share } | { type: 'remove'; threadId: string; shareId: string }
+
+export function guestShareArea(memory: Memory, workspace: Workspace, agents: Agents, clock: Clock): Area {
+  const shares = memory.keep<Share[], ShareEvent>(
+    'guest-shares',
+    () => [],
+    (now, event) => {
+      const changed = event.type === 'upsert' ? event.share.threadId : event.threadId
+      const others = now.filter(share => share.threadId !== changed)
+      return event.type === 'upsert' ? [...others, event.share] : others
+    },
+  )
+  const shareOf = (threadId: string) => shares.now.find(share => share.threadId === threadId)
+
+  return {
+    requests: {
+      'guestShare.create'(payload) {
+        const threadId = text(payload, 'threadId')
+        if (!workspace.thread(threadId))
+          throw new Refusal('This chat is no longer there.', { code: 'NOT_FOUND' })
+        const id = randomUUID()
+        const inviteUrl = `https://share.example.com/${id}`
+        const share: Share = { id, threadId, inviteUrl, guestName: null, relayStatus: 'online', messages: [] }
+        shares.record({ type: 'upsert', share })
+        clock.after(GUEST_JOINS_MS, () => {
+          if (shareOf(threadId)?.id !== id) return
+          const message: GuestMessage = {
+            id: randomUUID(),
+            text: 'Could the lamp be green on Fridays?',
+            status: 'pending',
+          }
+          shares.record({ type: 'upsert', share: { ...share, guestName: 'Robin', messages: [message] } })
+        })
+        return { share, inviteUrl }
+      },
+      'guestShare.close'(payload) {
+        const threadId = text(payload, 'threadId')
+        const share = shareOf(threadId)
+        if (share) shares.record({ type: 'remove', threadId, shareId: share.id })
+      },
+      'guestShare.resolveMessage'(payload) {
+        const threadId = text(payload, 'threadId')
+        const share = shareOf(threadId)
+        const message = share?.messages.find(each => each.id === payload.guestMessageId)
+        const kept = workspace.thread(threadId)
+        if (!share || !kept || message?.status !== 'pending')
+          throw new Refusal('This message was already decided.')
+        const status = payload.decision === 'send' ? 'sent' : 'dismissed'
+        const messages = share.messages.map(each =>
+          each === message ? ({ ...each, status } as const) : each,
+        )
+        shares.record({ type: 'upsert', share: { ...share, messages } })
+        if (status === 'sent')
+          agents.send(kept, { id: randomUUID(), text: message.text, attachments: [] }, false)
+      },
+    },
+    streams: {
+      'guestShare.subscribe'(_, subscriber) {
+        subscriber.send({ type: 'snapshot', shares: shares.now })
+        return shares.follow(subscriber.send)
+      },
+    },
+  }
+}

@@ -1,0 +1,12 @@
+// What agents of this desktop show in a chat, by visual id.
+export const visuals: ReadonlyMap<string, string> = new Map([
+  [
+    'tides-this-week',
+    `high = Stat("Highest water", "4.2 m", "Thursday")
+low = Stat("Lowest water", "0.6 m", "Monday")
+days = Progress("Days measured", 5, 7)
+now = Gauge("Water now, dm", 24, 50)
+root = Column([Row([high, low]), days, now])`,
+  ],
+  ['harbour-map', '<!doctype html><title>Harbour</title><p>The map of the harbour.</p>'],
+])
