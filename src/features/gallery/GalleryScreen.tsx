@@ -19,6 +19,7 @@ import {
   useScheme,
   useTheme,
 } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
 import { GALLERY_SECTIONS, type GallerySection } from './sections'
 import { canScaleText, setTextScale } from './textScale'
 
@@ -52,6 +53,7 @@ export function GalleryScreen() {
   const shown = GALLERY_SECTIONS.filter(({ id }) => id === sectionId)
   return (
     <ScrollView
+      role="main"
       style={styles.page}
       contentContainerStyle={[styles.content, { paddingTop: insets.top + space.lg }]}
       keyboardShouldPersistTaps="handled"
@@ -102,7 +104,7 @@ function Choices<Item extends string | number>({ items, chosen, onChoose }: Choi
         <Pressable
           key={item}
           role="button"
-          aria-selected={item === chosen}
+          {...toggleState(item === chosen)}
           onPress={() => onChoose(item)}
           style={[styles.choice, item === chosen && styles.chosen]}
         >

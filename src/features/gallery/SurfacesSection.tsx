@@ -37,8 +37,8 @@ export function SurfacesSection() {
             <Icon name="search" />
             <AppText>Search</AppText>
           </LiquidView>
-          <LiquidView innerStyle={{ padding: space.lg }} onPress={nothing} tintColor={colors.accent}>
-            <AppText tone="onColor">Tinted</AppText>
+          <LiquidView innerStyle={{ padding: space.lg }} onPress={nothing} tintColor={colors.inverseSurface}>
+            <AppText tone="inverse">Tinted</AppText>
           </LiquidView>
           <LiquidView innerStyle={{ padding: space.lg }} onPress={nothing} disabled style={{ opacity: 0.5 }}>
             <AppText>Disabled</AppText>

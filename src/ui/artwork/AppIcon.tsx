@@ -83,7 +83,7 @@ interface RemoteImageProps {
 
 function RemoteImage({ source, side, visible, onLoaded, onFailed }: RemoteImageProps) {
   return (
-    <View style={[StyleSheet.absoluteFill, { alignItems: 'center', justifyContent: 'center' }]}>
+    <View aria-hidden style={[StyleSheet.absoluteFill, { alignItems: 'center', justifyContent: 'center' }]}>
       <Image
         source={source}
         contentFit="contain"

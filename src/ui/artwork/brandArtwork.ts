@@ -1,6 +1,7 @@
 // Finds the mark of a product or service from whatever names its listing has.
 import type { GlyphElement } from '../icons/glyph'
 import { TARN_BRAND_CORAL } from '../theme/brandGeometry'
+import { relativeLuminance } from '../theme/contrast'
 import { SERVICE_MARKS } from './serviceMarks'
 
 export interface BrandArtwork {
@@ -111,10 +112,7 @@ const MIN_LUMINANCE = 0.06
 export function readableBrandColor(color: string): string | undefined {
   const digits = /^#?([0-9a-f]{6})$/i.exec(color.trim())?.[1]
   if (!digits) return undefined
-  const linear = (at: number) => {
-    const channel = Number.parseInt(digits.slice(at, at + 2), 16) / 255
-    return channel <= 0.03928 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4
-  }
-  const luminance = 0.2126 * linear(0) + 0.7152 * linear(2) + 0.0722 * linear(4)
+  const channel = (at: number) => Number.parseInt(digits.slice(at, at + 2), 16)
+  const luminance = relativeLuminance([channel(0), channel(2), channel(4)])
   return luminance < MIN_LUMINANCE ? undefined : color
 }

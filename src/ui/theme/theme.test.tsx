@@ -3,6 +3,8 @@ import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { store } from '@/platform/store'
+import { textColor } from '../text/textColor'
+import { contrastRatio, readableSpeakerColor } from './contrast'
 import type { Palette } from './theme'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
@@ -26,6 +28,41 @@ test('colours are mixed and made translucent to the letter', async () => {
   expect(withAlpha('rgb(1,2 ,3)', 0)).toBe('rgba(1, 2, 3, 0)')
   expect(withAlpha('transparent', 0)).toBe('transparent')
   expect(mix('#fcfcfb', '#141413', 0.05)).toBe('#f0f0ef')
+})
+
+test.each([
+  ['#000', '#fff', '#1a1a1a', '#000'],
+  ['#9955ff', '#ffffff', '#1a1a1a', '#894ee2'],
+  ['#ffffff', '#ffffff', '#111111', '#6a6a6a'],
+  ['#ffffff', '#ffffff', '#111', '#111'],
+  ['red', '#ffffff', '#111111', '#111111'],
+])('%s on %s, else towards %s, is read as %s', (color, ground, fallback, readable) => {
+  expect(readableSpeakerColor(color, ground, fallback)).toBe(readable)
+})
+
+test('every tone of a text stands out in every theme and accent', async () => {
+  const { THEMES, ACCENTS, paletteFor } = await fresh()
+  for (const { id } of THEMES) {
+    for (const accent of ['theme', ...ACCENTS.map(one => one.id)] as const) {
+      for (const scheme of ['light', 'dark'] as const) {
+        const colors = paletteFor(scheme, id, accent)
+        for (const tone of [
+          'content',
+          'muted',
+          'inkHint',
+          'accent',
+          'success',
+          'danger',
+          'warning',
+        ] as const) {
+          for (const ground of ['paper', 'panel', 'sheet', 'surface'] as const) {
+            const ratio = contrastRatio(textColor(colors, tone), colors[ground])
+            expect(ratio, `${tone} on ${ground}, ${id} ${accent} ${scheme}`).toBeGreaterThanOrEqual(4.5)
+          }
+        }
+      }
+    }
+  }
 })
 
 test('each theme gives the grounds the desktop shows', async () => {

@@ -1,0 +1,55 @@
+// Keeps coloured text readable on its ground.
+import { mix } from './color'
+
+/** What a text of ordinary size needs to be read without effort. */
+const READABLE = 4.5
+const STEPS = 8
+
+type Rgb = readonly [number, number, number]
+
+/** Reads "#rgb", "#rrggbb", "#rrggbbaa", rgb() and rgba(); an alpha is ignored. */
+function parseRgb(text: string): Rgb | undefined {
+  const color = text.trim()
+  const digits = /^#(?:[0-9a-f]{3}|[0-9a-f]{6}|[0-9a-f]{8})$/i.test(color) ? color.slice(1) : undefined
+  if (digits) {
+    const width = digits.length === 3 ? 1 : 2
+    const channel = (i: number) =>
+      Number.parseInt(digits.slice(i * width, (i + 1) * width).repeat(3 - width), 16)
+    return [channel(0), channel(1), channel(2)]
+  }
+  const numbers = /^rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)/i.exec(color)
+  return numbers ? [Number(numbers[1]), Number(numbers[2]), Number(numbers[3])] : undefined
+}
+
+/** 0 for black to 1 for white, as the eye weighs the channels. */
+export function relativeLuminance([red, green, blue]: Rgb): number {
+  const linear = (value: number) => {
+    const channel = value / 255
+    return channel <= 0.03928 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4
+  }
+  return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue)
+}
+
+/** 1 for equal colours to 21 for black on white; 1 also when either can't be read. */
+export function contrastRatio(a: string, b: string): number {
+  const [first, second] = [parseRgb(a), parseRgb(b)]
+  if (!first || !second) return 1
+  const [darker = 0, lighter = 0] = [relativeLuminance(first), relativeLuminance(second)].sort(
+    (x, y) => x - y,
+  )
+  return (lighter + 0.05) / (darker + 0.05)
+}
+
+/** The colour itself when it stands out from the ground, else the nearest step towards the fallback that does. */
+export function readableSpeakerColor(color: string, background: string, fallback: string): string {
+  const rgb = parseRgb(color)
+  if (!rgb || !parseRgb(background)) return fallback
+  if (contrastRatio(color, background) >= READABLE) return color
+  if (!/^#[0-9a-f]{6}$/i.test(fallback)) return fallback
+  const hex = `#${rgb.map(channel => Math.min(channel, 255).toString(16).padStart(2, '0')).join('')}`
+  for (let step = 1; step <= STEPS; step++) {
+    const candidate = mix(hex, fallback, step / STEPS)
+    if (contrastRatio(candidate, background) >= READABLE) return candidate
+  }
+  return fallback
+}
