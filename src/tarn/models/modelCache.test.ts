@@ -1,0 +1,229 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { ProviderStatus } from '../live/records'
+import { ScriptedLink } from '../live/scriptedLink'
+import { TarnLive } from '../live/tarnLive'
+import { ManualClock, settle } from '../manualClock'
+import { ModelCache, mapLimited } from './modelCache'
+import type { InstanceModels } from './records'
+
+const CATALOG = 'provider.getCatalogSnapshot'
+const LIST = 'provider.listModels'
+const STATUSES = 'server.subscribeProviderStatuses'
+const MINUTE = 60_000
+
+let link: ScriptedLink
+let clock: ManualClock
+let live: TarnLive
+let models: ModelCache
+const told = vi.fn()
+
+beforeEach(() => {
+  link = new ScriptedLink()
+  clock = new ManualClock()
+  live = new TarnLive(link, clock)
+  models = new ModelCache(link, live, clock)
+  models.onModelsChanged(told)
+  told.mockReset()
+})
+
+const ready = (instanceId: string, provider = instanceId): ProviderStatus => ({
+  provider,
+  instanceId,
+  readiness: { state: 'ready' },
+})
+const listOf = (instanceId: string, slugs: string[], more: Partial<InstanceModels> = {}): InstanceModels => ({
+  provider: instanceId.split('_')[0] ?? '',
+  instanceId,
+  models: slugs.map(slug => ({ slug, name: slug, enabled: !slug.startsWith('off') })),
+  cached: true,
+  stale: false,
+  source: 'cache',
+  ...more,
+})
+const catalogOf = (providers: ProviderStatus[], ...lists: InstanceModels[]) => ({
+  providers,
+  modelsByInstance: Object.fromEntries(lists.map(list => [list.instanceId, list])),
+})
+const known = () =>
+  [...(models.snapshot()?.byInstance.values() ?? [])].map(
+    entry => `${entry.instanceId}: ${entry.models.map(({ slug }) => slug).join(' ')}`,
+  )
+
+describe('all models at once', () => {
+  test('are asked for once, and again after a quarter of an hour', async () => {
+    link.answer(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['a', 'off'])))
+    const [one, other] = await Promise.all([models.loadModels(), models.loadModels()])
+    expect(one).toBe(other)
+    expect(one.get('codex')?.map(({ slug }) => slug)).toEqual(['a'])
+    await clock.advance(15 * MINUTE - 1)
+    await models.loadModels()
+    expect(link.asked(CATALOG)).toBe(1)
+    await clock.advance(1)
+    await models.loadModels()
+    expect(link.asked(CATALOG)).toBe(2)
+  })
+
+  test('come from accounts that can be used, the default one speaking for its agent', async () => {
+    const accounts = [ready('codex_2', 'codex'), ready('codex'), ready('grok'), ready('pi')]
+    link.answer(CATALOG, () =>
+      catalogOf(
+        [...accounts, { provider: 'omp', instanceId: 'omp', readiness: { state: 'needsLogin' } }],
+        listOf('codex_2', ['second']),
+        listOf('codex', ['first']),
+        listOf('grok', ['off']),
+        listOf('pi', ['x'], { source: 'not-installed' }),
+        listOf('omp', ['y']),
+      ),
+    )
+    const byProvider = await models.loadModels()
+    expect(known()).toEqual(['codex: first', 'codex_2: second'])
+    expect(byProvider.get('codex')?.[0]?.slug).toBe('first')
+  })
+
+  test('are never replaced by a guess, and stay while their account is ready', async () => {
+    link.answer(CATALOG, () =>
+      catalogOf([ready('codex'), ready('pi')], listOf('codex', ['a']), listOf('pi', ['p'])),
+    )
+    await models.loadModels()
+    await clock.advance(15 * MINUTE)
+    const guess = listOf('codex', ['guess'], { source: 'static-fallback' })
+    link.answer(CATALOG, () => catalogOf([ready('codex'), ready('pi')], guess))
+    await models.loadModels()
+    expect(known()).toEqual(['codex: a', 'pi: p'])
+    await clock.advance(15 * MINUTE)
+    link.answer(CATALOG, () => catalogOf([ready('codex')], guess))
+    await models.loadModels()
+    expect(known()).toEqual(['codex: a'])
+  })
+
+  test('that are stale are looked at again a moment later', async () => {
+    link.answer(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['old'], { stale: true })))
+    await models.loadModels()
+    link.answer(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['new'], { stale: true })))
+    await clock.advance(10 * MINUTE)
+    expect(link.requests.map(({ payload }) => payload)).toEqual([
+      { refreshStale: true },
+      { refreshStale: false },
+    ])
+    expect(known()).toEqual(['codex: new'])
+    expect(told).toHaveBeenCalledTimes(1)
+  })
+
+  test('are dropped when an agent comes or goes, not when it changes its name', async () => {
+    const codex = ready('codex')
+    link.answer(CATALOG, () => catalogOf([codex], listOf('codex', ['a'])))
+    await models.loadModels()
+    link.push(STATUSES, { providers: [{ ...codex, displayName: 'Mine' }] })
+    expect(known()).toHaveLength(1)
+    link.push(STATUSES, { providers: [{ ...codex, enabled: false }] })
+    expect(models.snapshot()).toBeNull()
+    expect(told).toHaveBeenCalledTimes(1)
+  })
+})
+
+describe('a computer that does not know the catalog', () => {
+  const replies = new Map<string, object>([
+    ['codex', { models: [{ slug: 'a', name: 'A' }], source: 'static-fallback' }],
+    ['grok', { models: [{ slug: 'b', name: 'B' }], source: 'static', error: 'no key' }],
+    ['pi', { models: [], source: 'cache' }],
+  ])
+
+  beforeEach(() => {
+    link.answer(LIST, payload => {
+      const { provider } = payload as { provider: string }
+      return replies.get(provider) ?? Promise.reject(new Error('unknown'))
+    })
+  })
+
+  test.each<[string, () => unknown]>([
+    ['refuses', () => Promise.reject(new Error('Unknown request'))],
+    ['answers nonsense', () => ({ modelsByInstance: {} })],
+  ])('and %s is asked agent by agent', async (_, answer) => {
+    link.answer(CATALOG, answer)
+    link.answer('server.getConfig', () => ({
+      providers: [ready('codex'), ready('grok'), ready('pi'), ready('omp')],
+    }))
+    await models.loadModels()
+    expect(known()).toEqual(['codex: a'])
+    expect(live.providerStatuses).toHaveLength(4)
+  })
+
+  test('nor its agents is asked for all that the phone knows', async () => {
+    link.answer(CATALOG, () => Promise.reject(new Error('Unknown request')))
+    link.answer('server.getConfig', () => ({}))
+    await models.loadModels()
+    expect(link.asked(LIST)).toBe(10)
+  })
+
+  test('is not asked at all while it is out of reach', async () => {
+    link.answer(CATALOG, () => Promise.reject(new Error("Can't reach Tarn on your computer.")))
+    await expect(models.loadModels()).rejects.toThrow("Can't reach")
+    expect(link.asked(LIST)).toBe(0)
+  })
+})
+
+describe('the models of one account', () => {
+  beforeEach(() => {
+    live.setProviderStatuses([ready('codex'), ready('codex_2', 'codex')])
+  })
+
+  test('are found once, or again by force', async () => {
+    link.answer(LIST, () => ({ models: [{ slug: 'a', name: 'A' }], defaultModel: 'a' }))
+    await Promise.all([
+      models.discoverProviderModels('codex', 'codex_2'),
+      models.discoverProviderModels('codex', 'codex_2'),
+    ])
+    await models.discoverProviderModels('codex', 'codex_2')
+    expect(models.snapshot()?.byInstance.get('codex_2')).toMatchObject({ defaultModel: 'a', source: 'cache' })
+    await models.discoverProviderModels('codex', 'codex_2', { force: true })
+    expect(link.requests.map(({ payload }) => payload)).toEqual([
+      { provider: 'codex', instanceId: 'codex_2' },
+      { provider: 'codex', instanceId: 'codex_2', refresh: 'force' },
+    ])
+    expect(told).toHaveBeenCalledTimes(2)
+  })
+
+  test.each<[string, () => unknown]>([
+    ['nothing', () => ({ models: [] })],
+    ['a guess', () => ({ models: [{ slug: 'a', name: 'A' }], source: 'static-fallback' })],
+    ['a failure', () => Promise.reject(new Error('dropped'))],
+  ])('may be asked for again at once after %s', async (_, answer) => {
+    link.answer(LIST, answer)
+    await models.discoverProviderModels('codex')
+    await models.discoverProviderModels('codex')
+    expect(link.asked(LIST)).toBe(2)
+    expect(models.snapshot()).toBeNull()
+  })
+
+  test('are not asked for when the account cannot be used', async () => {
+    await models.discoverProviderModels('grok')
+    expect(link.asked(LIST)).toBe(0)
+  })
+})
+
+test('only OpenCode is started ahead, and the next agent chosen ends that', async () => {
+  link.answer('provider.prewarmRuntime', () => ({}))
+  for (const provider of ['codex', 'opencode', 'opencode', 'codex', 'codex', 'opencode']) {
+    models.prewarmProviderRuntime(provider)
+  }
+  await clock.advance(20_000)
+  models.prewarmProviderRuntime('opencode')
+  expect(link.requests.map(({ payload }) => payload)).toEqual(
+    ['opencode', 'codex', 'opencode', 'opencode'].map(provider => ({ provider })),
+  )
+})
+
+test('no more than so many at a time, in order', async () => {
+  const begun: number[] = []
+  const ends: (() => void)[] = []
+  const all = mapLimited([1, 2, 3], 2, item => {
+    begun.push(item)
+    return new Promise(resolve => ends.push(resolve))
+  })
+  expect(begun).toEqual([1, 2])
+  ends[1]?.()
+  await settle()
+  expect(begun).toEqual([1, 2, 3])
+  for (const end of ends) end()
+  await all
+})

@@ -1,0 +1,233 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import type { DesktopProject, ModelSelection, ProviderStatus } from '../live/records'
+import { sampleProject, sampleThread } from '../live/sampleThreads'
+import { modelCatalog } from './modelCatalog'
+import { ModelChoices, type ModelPick, optionsOf } from './modelChoices'
+import { modelListsOf } from './modelLists'
+import type { InstanceModels, ProviderModel } from './records'
+
+let statuses: ProviderStatus[]
+let threads: ReturnType<typeof sampleThread>[]
+let project: DesktopProject
+let lists: InstanceModels[]
+
+beforeEach(() => {
+  statuses = []
+  threads = []
+  project = sampleProject()
+  lists = []
+})
+
+const ready = (
+  provider: string,
+  instanceId = provider,
+  more: Partial<ProviderStatus> = {},
+): ProviderStatus => ({
+  provider,
+  instanceId,
+  available: true,
+  ...more,
+})
+const model = (slug: string, more: Partial<ProviderModel> = {}): ProviderModel => ({
+  slug,
+  name: slug,
+  ...more,
+})
+const listOf = (provider: string, instanceId: string, ...models: ProviderModel[]): InstanceModels => ({
+  provider,
+  instanceId,
+  models,
+  cached: true,
+  stale: false,
+  source: 'cache',
+})
+
+function desktop() {
+  const live = {
+    providerStatuses: statuses,
+    projects: new Map([[project.id, project]]),
+    threads: new Map(threads.map(thread => [thread.id, thread])),
+  }
+  const known = modelListsOf(new Map(lists.map(list => [list.instanceId, list])))
+  const models = { snapshot: () => known, loadModels: async () => known.byProvider }
+  const choices = new ModelChoices(live, models)
+  return { live, models, choices }
+}
+
+describe('the choice that a command carries', () => {
+  const chosen = (pick: ModelPick, where: DesktopProject | null = project) =>
+    desktop().choices.rawSelectionFor(pick, where)
+
+  test('is Claude while nothing was ever chosen', () => {
+    expect(chosen({})).toEqual({ provider: 'claudeAgent', model: 'default' })
+    statuses = [ready('claudeAgent', 'claude_2')]
+    expect(chosen({ providerAccountId: ' default ' })).toEqual({
+      provider: 'claudeAgent',
+      model: 'default',
+      instanceId: 'claude_2',
+    })
+  })
+
+  test('is what the project ran with last, else any chat', () => {
+    const ran = (id: string, projectId: string, updatedAt: string, model: string) =>
+      sampleThread({ id, projectId, updatedAt, modelSelection: { provider: 'grok', model } })
+    threads = [ran('a', 'project', '2026-01-01', 'first'), ran('b', 'other', '2026-01-03', 'newest')]
+    expect(chosen({}).model).toBe('first')
+    expect(chosen({}, null).model).toBe('newest')
+    project = sampleProject({
+      defaultModelSelection: { provider: 'pi', model: 'preset', options: { fast: true } },
+    })
+    expect(chosen({ providerAccountId: 'mine' })).toEqual({
+      provider: 'pi',
+      model: 'preset',
+      options: { fast: true },
+      instanceId: 'mine',
+    })
+  })
+
+  test('takes the account of its own agent', () => {
+    project = sampleProject({
+      defaultModelSelection: { provider: 'claudeAgent', model: 'x', instanceId: 'claude_2' },
+    })
+    statuses = [ready('claudeAgent'), ready('claudeAgent', 'claude_2'), ready('codex', 'codex_2')]
+    const pick = (harness: string) => chosen({ harness, model: 'm', modelSettings: {} })
+    expect(pick('codex')).toEqual({ provider: 'codex', instanceId: 'codex_2', model: 'm' })
+    expect(pick('claude').instanceId).toBe('claude_2')
+    expect(pick('grok')).toEqual({ provider: 'grok', model: 'm' })
+  })
+
+  test('says yes and no as such', () => {
+    expect(optionsOf({ fast: 'true', slow: 'false', effort: 'high' })).toEqual({
+      options: { fast: true, slow: false, effort: 'high' },
+    })
+    expect(optionsOf({})).toEqual({})
+  })
+
+  test('names the model that a managed account really runs', () => {
+    const resolved = (selection: ModelSelection) => desktop().choices.resolveManagedModelSelection(selection)
+    const own = { provider: 'codex', instanceId: 'codex', model: 'claude-opus-5-5' }
+    expect(resolved(own)).toBe(own)
+    lists = [listOf('codex', 'codex_tarn', model('gpt-6-luna'), model('gpt-6.2-astra', { enabled: false }))]
+    const served = {
+      provider: 'codex',
+      instanceId: 'codex_tarn',
+      model: 'gpt-6-luna',
+      options: { fast: true },
+    }
+    expect(resolved(served)).toBe(served)
+    expect(resolved({ ...served, model: 'gpt-6.2-astra' })).toEqual(served)
+  })
+})
+
+test('accounts have names, and the default one is selected', () => {
+  statuses = [
+    ready('codex', 'codex_2', { authLabel: 'me@work' }),
+    ready('codex'),
+    ready('claudeAgent', 'claude_tarn', { displayName: 'Tarn Claude' }),
+    ready('claudeAgent', 'claude_3'),
+    ready('claudeAgent', 'off', { enabled: false }),
+    ready('grok'),
+  ]
+  const { accounts, selectedAccounts } = desktop().choices.accountLanes(null)
+  expect(accounts.map(({ id, provider, label }) => `${provider} ${id}: ${label}`)).toEqual([
+    'codex codex_2: me@work',
+    'codex codex: Codex',
+    'claude claude_tarn: Tarn',
+    'claude claude_3: claude_3',
+  ])
+  expect(selectedAccounts).toEqual({ codex: 'codex', claude: 'claude_tarn' })
+})
+
+describe('the model catalog', () => {
+  const catalog = (conversationId?: string) => modelCatalog(desktop(), project.id, conversationId)
+
+  test('of a new computer is empty but says what a chat would run with', async () => {
+    expect(await catalog()).toEqual({
+      harnesses: [],
+      models: [],
+      runtimeModes: [
+        { id: 'supervised', label: 'Ask first', hint: 'Asks before commands and edits' },
+        { id: 'auto', label: 'Auto', hint: 'Routine work runs; risky steps ask first' },
+        { id: 'full-access', label: 'Full access', hint: 'Runs commands and edits files without asking' },
+      ],
+      current: {
+        harness: 'claude',
+        model: 'default',
+        modelSettings: {},
+        runtimeMode: 'supervised',
+        interactionMode: 'default',
+      },
+    })
+  })
+
+  test('shows the models of the account that the chat uses', async () => {
+    statuses = [ready('codex')]
+    lists = [listOf('codex', 'codex', model('a')), listOf('codex', 'codex_tarn', model('gpt-6-luna'))]
+    const selection = {
+      provider: 'codex',
+      instanceId: 'codex_tarn',
+      model: 'gpt-5-mini',
+      options: { fast: true },
+    }
+    threads = [
+      sampleThread({ modelSelection: selection, runtimeMode: 'approval-required', interactionMode: 'plan' }),
+      sampleThread({ id: 'gone', modelSelection: { ...selection, instanceId: 'gone' } }),
+    ]
+    const { models, modelsByAccount, selectedAccounts, current } = await catalog('thread')
+    expect(models).toEqual([
+      { id: 'gpt-6-luna', harness: 'codex', name: 'gpt-6-luna', tarnManaged: true, settings: [] },
+    ])
+    expect(Object.keys(modelsByAccount ?? {})).toEqual(['codex', 'codex_tarn'])
+    expect(selectedAccounts).toEqual({ codex: 'codex' })
+    expect(current).toEqual({
+      harness: 'codex',
+      model: 'gpt-6-luna',
+      modelSettings: { fast: 'true' },
+      runtimeMode: 'supervised',
+      providerAccountId: 'codex_tarn',
+      interactionMode: 'plan',
+    })
+    expect((await catalog('gone')).models.map(({ id }) => id)).toEqual(['a'])
+  })
+
+  test.each<[string, Partial<ProviderModel>, [id: string, value: string, choices: number][]]>([
+    ['one effort', { supportedReasoningEfforts: [{ value: 'low' }] }, []],
+    [
+      'two efforts',
+      { supportedReasoningEfforts: [{ value: 'low' }, { value: 'medium' }] },
+      [['reasoningEffort', 'medium', 2]],
+    ],
+    [
+      'a default effort',
+      { supportedReasoningEfforts: [{ value: 'low' }, { value: 'high' }], defaultReasoningEffort: 'high' },
+      [['reasoningEffort', 'high', 2]],
+    ],
+    [
+      'an effort under another name',
+      {
+        supportedReasoningEfforts: [{ value: 'low' }, { value: 'high' }],
+        optionDescriptors: [
+          { id: 'thinking', label: 'T', type: 'select', options: [{ id: 'x', label: 'X' }] },
+        ],
+      },
+      [['thinking', 'x', 1]],
+    ],
+    [
+      'switches',
+      {
+        optionDescriptors: [
+          { id: 'fast', label: 'Fast', type: 'boolean' },
+          { id: 'web', label: 'Web', type: 'boolean', currentValue: true },
+        ],
+      },
+      [
+        ['fast', 'false', 2],
+        ['web', 'true', 2],
+      ],
+    ],
+  ])('a model with %s', async (_, fields, settings) => {
+    lists = [listOf('pi', 'pi', model('m', fields))]
+    const [entry] = (await catalog()).models
+    expect(entry?.settings.map(({ id, value, options }) => [id, value, options.length])).toEqual(settings)
+  })
+})

@@ -1,0 +1,196 @@
+// What the model picker shows: the agents, models, accounts and permissions to choose from, and what a chat or a
+// project uses now.
+import { t } from '@/i18n'
+import { harnessOf, PROVIDER_LABELS, type RuntimeMode, runtimeModeOf } from '../agentProviders'
+import { copy } from '../copy'
+import type { ModelSelection } from '../live/records'
+import type { TarnLive } from '../live/tarnLive'
+import { isTarnManagedAccountId } from './managedAccount'
+import type { ModelCache } from './modelCache'
+import type { AccountLanes, ModelChoices, ProviderAccount } from './modelChoices'
+import { enabledModels, type ModelLists } from './modelLists'
+import type { ModelOptionDescriptor, ProviderModel } from './records'
+
+export interface ModelCatalog {
+  harnesses: { id: string; label: string }[]
+  models: ModelEntry[]
+  /** By the account's id; absent when there is none. */
+  modelsByAccount?: Record<string, ModelEntry[]>
+  runtimeModes: RuntimeModeChoice[]
+  /** This and the next one are absent when no account can be chosen. */
+  accounts?: ProviderAccount[]
+  selectedAccounts?: AccountLanes['selectedAccounts']
+  current: CurrentModel
+}
+
+export interface ModelEntry {
+  id: string
+  harness: string
+  name: string
+  /** The product's own account serves it. */
+  tarnManaged?: true
+  settings: ModelSetting[]
+}
+
+export interface ModelSetting {
+  id: string
+  label: string
+  kind: 'select' | 'toggle'
+  value: string
+  options: { value: string; label: string }[]
+  description?: string
+}
+
+export interface RuntimeModeChoice {
+  id: RuntimeMode
+  label: string
+  hint: string
+}
+
+export interface CurrentModel {
+  harness: string
+  model: string
+  modelSettings: Record<string, string>
+  runtimeMode: RuntimeMode
+  providerAccountId?: string
+  interactionMode: 'plan' | 'default'
+}
+
+export interface CatalogSources {
+  live: Pick<TarnLive, 'projects' | 'threads'>
+  models: Pick<ModelCache, 'loadModels' | 'snapshot'>
+  choices: ModelChoices
+}
+
+/** Fails only when the computer can't be reached. */
+export async function modelCatalog(
+  { live, models, choices }: CatalogSources,
+  projectId?: string | null,
+  conversationId?: string | null,
+): Promise<ModelCatalog> {
+  const byProvider = await models.loadModels()
+  const byInstance = models.snapshot()?.byInstance ?? new Map()
+  const chat = conversationId ? live.threads.get(conversationId) : undefined
+  const project = projectId ? live.projects.get(projectId) : undefined
+
+  const base = chat?.modelSelection ?? choices.rawSelectionFor({}, project)
+  const { accounts, selectedAccounts } = choices.accountLanes(project)
+  const account = base.instanceId ?? choices.selectedAccountFor(base.provider, project)
+  const inUse: ModelSelection = account ? { ...base, instanceId: account } : base
+
+  const permissionMode =
+    chat?.runtimeMode ?? (project && choices.latestThread(project.id)?.runtimeMode) ?? 'approval-required'
+  const modelsByAccount = entriesByAccount(byInstance)
+  return {
+    harnesses: [...byProvider.keys()].map(provider => ({
+      id: harnessOf(provider),
+      label: PROVIDER_LABELS.get(provider) ?? provider,
+    })),
+    models: [...byProvider].flatMap(([provider, list]) => {
+      const selected = choices.selectedAccountFor(provider, project)
+      const instanceId = accountToShow(provider, byInstance, inUse, selected)
+      const shown = instanceId ? byInstance.get(instanceId)?.models : undefined
+      return modelEntries(shown ?? list, provider, instanceId)
+    }),
+    ...(Object.keys(modelsByAccount).length > 0 && { modelsByAccount }),
+    runtimeModes: runtimeModes(),
+    ...(accounts.length > 0 && { accounts, selectedAccounts }),
+    current: {
+      harness: harnessOf(base.provider),
+      model: choices.resolveManagedModelSelection(inUse).model,
+      modelSettings: textsOf(base.options),
+      runtimeMode: runtimeModeOf(permissionMode),
+      ...(account && { providerAccountId: account }),
+      interactionMode: chat?.interactionMode === 'plan' ? 'plan' : 'default',
+    },
+  }
+}
+
+type Instances = ModelLists['byInstance']
+
+/** The account in use, else the selected one, else the agent's default or first one. */
+function accountToShow(
+  provider: string,
+  byInstance: Instances,
+  inUse: ModelSelection,
+  selected: string | undefined,
+): string | undefined {
+  const wanted = [inUse.provider === provider ? inUse.instanceId : undefined, selected, provider]
+  const known = wanted.find(instanceId => instanceId !== undefined && byInstance.has(instanceId))
+  return known ?? [...byInstance.values()].find(entry => entry.provider === provider)?.instanceId
+}
+
+function entriesByAccount(byInstance: Instances): Record<string, ModelEntry[]> {
+  const entries = [...byInstance.values()].map(({ instanceId, provider, models }) => {
+    return [instanceId, modelEntries(models, provider, instanceId)] as const
+  })
+  return Object.fromEntries(entries.filter(([, list]) => list.length > 0))
+}
+
+function modelEntries(
+  models: readonly ProviderModel[],
+  provider: string,
+  instanceId: string | undefined,
+): ModelEntry[] {
+  const tarnManaged = isTarnManagedAccountId(instanceId)
+  return enabledModels(models).map(model => ({
+    id: model.slug,
+    harness: harnessOf(provider),
+    name: model.name,
+    ...(tarnManaged && { tarnManaged }),
+    settings: modelSettings(model),
+  }))
+}
+
+/** Agents call the same setting by different names. */
+const EFFORT_SETTINGS: readonly string[] = ['reasoningEffort', 'effort', 'reasoning', 'thinking', 'variant']
+
+function modelSettings(model: ProviderModel): ModelSetting[] {
+  const settings = (model.optionDescriptors ?? []).map(settingOf)
+  const efforts = model.supportedReasoningEfforts ?? []
+  if (efforts.length < 2 || settings.some(({ id }) => EFFORT_SETTINGS.includes(id))) return settings
+  const preset = [model.defaultReasoningEffort, 'medium'].find(value =>
+    efforts.some(effort => effort.value === value),
+  )
+  return [
+    ...settings,
+    {
+      id: 'reasoningEffort',
+      label: t('How hard to think'),
+      kind: 'select',
+      value: preset ?? efforts[0]?.value ?? '',
+      options: efforts.map(({ value, label }) => ({ value, label: label ?? value })),
+    },
+  ]
+}
+
+function settingOf(descriptor: ModelOptionDescriptor): ModelSetting {
+  const { id, label, type, currentValue, options = [], description } = descriptor
+  const toggle = type === 'boolean'
+  const preset = options.find(({ isDefault }) => isDefault)?.id ?? (toggle ? 'false' : options[0]?.id)
+  return {
+    id,
+    label,
+    kind: toggle ? 'toggle' : 'select',
+    value: String(currentValue ?? preset ?? ''),
+    options: toggle
+      ? [
+          { value: 'false', label: t('Off') },
+          { value: 'true', label: t('On') },
+        ]
+      : options.map(option => ({ value: option.id, label: option.label })),
+    ...(description && { description }),
+  }
+}
+
+function runtimeModes(): RuntimeModeChoice[] {
+  return [
+    { id: 'supervised', label: copy.supervised, hint: copy.supervisedHint },
+    { id: 'auto', label: copy.auto, hint: copy.autoHint },
+    { id: 'full-access', label: copy.full, hint: copy.fullHint },
+  ]
+}
+
+function textsOf(options: ModelSelection['options']): Record<string, string> {
+  return Object.fromEntries(Object.entries(options ?? {}).map(([id, value]) => [id, String(value)]))
+}

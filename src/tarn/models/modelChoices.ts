@@ -1,0 +1,173 @@
+// Which agent, account and model a chat runs with: what the user picked, and what the pick leaves open.
+import { PROVIDER_LABELS, providerOf } from '../agentProviders'
+import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../live/records'
+import type { TarnLive } from '../live/tarnLive'
+import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccount'
+import type { ModelCache } from './modelCache'
+import { enabledModels } from './modelLists'
+import { isProviderReady } from './readiness'
+
+/** A choice in the phone's words. Every field may be left open. */
+export interface ModelPick {
+  harness?: unknown
+  model?: unknown
+  /** Setting ids with their values as texts. */
+  modelSettings?: Readonly<Record<string, string>> | null
+  /** Blank and "default" choose no account. */
+  providerAccountId?: unknown
+}
+
+/** One Claude or Codex account on the computer. */
+export interface ProviderAccount {
+  id: string
+  /** The harness that it belongs to. */
+  provider: AccountHarness
+  label: string
+  isDefault?: true
+}
+
+/** Only these agents let the user choose between accounts. */
+export type AccountHarness = 'claude' | 'codex'
+
+export interface AccountLanes {
+  accounts: ProviderAccount[]
+  selectedAccounts: Partial<Record<AccountHarness, string>>
+}
+
+type Project = DesktopProject | null | undefined
+type Live = Pick<TarnLive, 'threads' | 'providerStatuses'>
+
+export class ModelChoices {
+  private readonly live: Live
+  private readonly models: Pick<ModelCache, 'snapshot'>
+
+  constructor(live: Live, models: Pick<ModelCache, 'snapshot'>) {
+    this.live = live
+    this.models = models
+  }
+
+  // ---- Accounts
+
+  accountLanes(project: Project): AccountLanes {
+    const accounts = (this.live.providerStatuses ?? []).flatMap(accountOf)
+    const selectedAccounts: AccountLanes['selectedAccounts'] = {}
+    for (const { id, provider, isDefault } of accounts) {
+      if (isDefault || !selectedAccounts[provider]) selectedAccounts[provider] = id
+    }
+    const preset = project?.defaultModelSelection
+    const harness = preset && accountHarness(preset.provider)
+    if (harness && accounts.some(({ id }) => id === preset.instanceId)) {
+      selectedAccounts[harness] = preset.instanceId
+    }
+    return { accounts, selectedAccounts }
+  }
+
+  selectedAccountFor(provider: string, project: Project): string | undefined {
+    const harness = accountHarness(provider)
+    return harness && this.accountLanes(project).selectedAccounts[harness]
+  }
+
+  // ---- What was chosen last
+
+  newestSelection(): ModelSelection {
+    const newest = latestOf(this.live.threads.values())
+    return newest?.modelSelection ?? { provider: 'claudeAgent', model: 'default' }
+  }
+
+  latestThread(projectId: string): Thread | undefined {
+    return latestOf([...this.live.threads.values()].filter(thread => thread.projectId === projectId))
+  }
+
+  // ---- The choice that a command carries
+
+  selectionFor(pick: ModelPick, project: Project): ModelSelection {
+    return this.resolveManagedModelSelection(this.rawSelectionFor(pick, project))
+  }
+
+  rawSelectionFor(pick: ModelPick, project: Project): ModelSelection {
+    const { harness, model, modelSettings } = pick
+    const preset = project?.defaultModelSelection
+    if (typeof harness !== 'string' || typeof model !== 'string') {
+      const latest = project && this.latestThread(project.id)?.modelSelection
+      const base = preset ?? latest ?? this.newestSelection()
+      const account =
+        explicitAccount(pick) ?? base.instanceId ?? this.selectedAccountFor(base.provider, project)
+      return account ? { ...base, instanceId: account } : base
+    }
+    const provider = providerOf(harness)
+    const presetAccount = preset?.provider === provider ? preset.instanceId : undefined
+    const account = explicitAccount(pick) ?? presetAccount ?? this.selectedAccountFor(provider, project)
+    return { provider, ...(account && { instanceId: account }), model, ...optionsOf(modelSettings) }
+  }
+
+  /** The very same selection unless a managed account runs another model in its place. */
+  resolveManagedModelSelection(selection: ModelSelection): ModelSelection {
+    const { provider, instanceId, model } = selection
+    if (!isTarnManagedAccountId(instanceId)) return selection
+    const served = resolveMobileModelSelection({
+      model,
+      provider,
+      accountId: instanceId,
+      enabledModelIds: this.enabledModelIdsFor(provider, instanceId),
+    })
+    return served === model ? selection : { ...selection, model: served }
+  }
+
+  /** Absent when the models of the account are not known. */
+  enabledModelIdsFor(provider: string, instanceId?: string): string[] | undefined {
+    const lists = this.models.snapshot()
+    const own = instanceId ? lists?.byInstance.get(instanceId)?.models : undefined
+    const models = own ?? lists?.byProvider.get(provider) ?? []
+    return models.length > 0 ? enabledModels(models).map(({ slug }) => slug) : undefined
+  }
+}
+
+/** Nothing at all when there are no settings: an empty record would clear the computer's own. */
+export function optionsOf(settings: ModelPick['modelSettings']): Pick<ModelSelection, 'options'> {
+  const entries = Object.entries(settings ?? {})
+  if (entries.length === 0) return {}
+  return { options: Object.fromEntries(entries.map(([id, value]) => [id, optionValue(value)])) }
+}
+
+function optionValue(value: string): string | boolean {
+  return value === 'true' || (value === 'false' ? false : value)
+}
+
+export function explicitAccount({ providerAccountId }: ModelPick): string | undefined {
+  const id = typeof providerAccountId === 'string' ? providerAccountId.trim() : ''
+  return id && id !== 'default' ? id : undefined
+}
+
+function accountHarness(provider: string): AccountHarness | undefined {
+  if (provider === 'claudeAgent') return 'claude'
+  return provider === 'codex' ? 'codex' : undefined
+}
+
+function accountOf(status: ProviderStatus): ProviderAccount[] {
+  const { provider, instanceId, displayName, authLabel } = status
+  const harness = accountHarness(provider)
+  if (!harness || !isProviderReady(status)) return []
+  const isDefault = instanceId === provider
+  const label = displayName || authLabel || (isDefault ? PROVIDER_LABELS.get(provider) : null) || instanceId
+  return [
+    {
+      id: instanceId,
+      provider: harness,
+      label: label === 'Tarn Claude' ? 'Tarn' : label,
+      ...(isDefault && { isDefault }),
+    },
+  ]
+}
+
+/** Of equally new ones the first. */
+function latestOf(threads: Iterable<Thread>): Thread | undefined {
+  let latest: Thread | undefined
+  let latestAt = Number.NEGATIVE_INFINITY
+  for (const thread of threads) {
+    const at = Date.parse(thread.updatedAt) || 0
+    if (at <= latestAt) continue
+    latest = thread
+    latestAt = at
+  }
+  return latest
+}

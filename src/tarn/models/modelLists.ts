@@ -1,0 +1,83 @@
+// The lists of models by account and by agent, and what becomes of them when the desktop sends new ones.
+import { isRecord } from '../tools/payload'
+import type { InstanceModels, ProviderModel } from './records'
+
+export interface ModelLists {
+  readonly byInstance: ReadonlyMap<string, InstanceModels>
+  /** Of each agent the models of its default account, else of its first one. */
+  readonly byProvider: ReadonlyMap<string, readonly ProviderModel[]>
+}
+
+export function modelListsOf(byInstance: ReadonlyMap<string, InstanceModels>): ModelLists {
+  const byProvider = new Map<string, readonly ProviderModel[]>()
+  for (const { provider, instanceId, models } of byInstance.values()) {
+    if (!byProvider.has(provider) || instanceId === provider) byProvider.set(provider, models)
+  }
+  return { byInstance, byProvider }
+}
+
+export function withInstance(lists: ModelLists | null, entry: InstanceModels): ModelLists {
+  return modelListsOf(new Map(lists?.byInstance).set(entry.instanceId, entry))
+}
+
+const isGuess = ({ source }: InstanceModels) => source === 'static-fallback'
+
+/** The lists after a catalog snapshot: of accounts that are ready, and never a guess in place of a real list. */
+export function listsAfterSnapshot(
+  held: ModelLists | null,
+  fresh: readonly InstanceModels[],
+  isReady: (instanceId: string) => boolean,
+): ModelLists {
+  const byInstance = new Map<string, InstanceModels>()
+  const isDefault = (entry: InstanceModels) => entry.instanceId === entry.provider
+  for (const entry of [...fresh.filter(isDefault), ...fresh.filter(entry => !isDefault(entry))]) {
+    const usable = withEnabledOnly(entry)
+    if (!isReady(entry.instanceId) || entry.source === 'not-installed' || usable.models.length === 0) continue
+    const known = held?.byInstance.get(entry.instanceId)
+    const keepsKnown = isGuess(entry) && known && !isGuess(known) && known.models.length > 0
+    byInstance.set(entry.instanceId, keepsKnown ? known : usable)
+  }
+  for (const [instanceId, known] of held?.byInstance ?? []) {
+    if (byInstance.has(instanceId) || !isReady(instanceId) || isGuess(known) || known.models.length === 0)
+      continue
+    byInstance.set(instanceId, known)
+  }
+  return modelListsOf(byInstance)
+}
+
+export function hasStaleLists({ byInstance }: ModelLists): boolean {
+  return [...byInstance.values()].some(entry => entry.stale && !isGuess(entry))
+}
+
+function withEnabledOnly(entry: InstanceModels): InstanceModels {
+  const models = enabledModels(entry.models)
+  return models.length === entry.models.length ? entry : { ...entry, models }
+}
+
+export function enabledModels(models: readonly ProviderModel[]): ProviderModel[] {
+  return models.filter(({ enabled }) => enabled !== false)
+}
+
+/** Entries that are none are left out. */
+export function readModels(value: unknown): ProviderModel[] {
+  return Array.isArray(value) ? value.filter(isModel) : []
+}
+
+function isModel(value: unknown): value is ProviderModel {
+  return isRecord(value) && typeof value.slug === 'string'
+}
+
+export function readInstanceModels(value: unknown): InstanceModels | null {
+  if (!isRecord(value) || typeof value.provider !== 'string' || typeof value.instanceId !== 'string')
+    return null
+  const { provider, instanceId, defaultModel } = value
+  return {
+    provider,
+    instanceId,
+    models: readModels(value.models),
+    ...(typeof defaultModel === 'string' && { defaultModel }),
+    cached: value.cached === true,
+    stale: value.stale === true,
+    source: typeof value.source === 'string' ? value.source : '',
+  }
+}

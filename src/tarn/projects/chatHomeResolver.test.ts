@@ -1,0 +1,93 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { DesktopProject } from '../live/records'
+import { sampleProject } from '../live/sampleThreads'
+import { ManualClock } from '../manualClock'
+import { appearsSoon, type ChatHomeBindings, chatHomeResolver, type NewChatHome } from './chatHomeResolver'
+
+let clock: ManualClock
+let projects: DesktopProject[]
+let homeDir: string | null
+const create = vi.fn(async (_home: NewChatHome): Promise<unknown> => ({}))
+const markChat = vi.fn(async () => {})
+
+const home = (fields: Partial<DesktopProject> = {}) =>
+  sampleProject({ id: 'home', title: 'Home', workspaceRoot: '/home/me', kind: 'chat', ...fields })
+
+function resolver(): () => Promise<string> {
+  const bindings: ChatHomeBindings = {
+    ready: async () => {},
+    projects: () => projects,
+    threads: () => [],
+    paths: async () => ({ homeDir, chatWorkspaceRoot: null }),
+    newId: () => 'new',
+    create,
+    markChat,
+    appears: appearsSoon(clock),
+  }
+  return chatHomeResolver(bindings)
+}
+
+beforeEach(() => {
+  clock = new ManualClock()
+  projects = []
+  homeDir = ' /home/me '
+  create.mockReset()
+  markChat.mockClear()
+})
+
+test('a home that exists is used', async () => {
+  projects = [home()]
+  expect(await resolver()()).toBe('home')
+  expect(create).not.toHaveBeenCalled()
+})
+
+test('a home is made once for all who ask, and shows up a moment later', async () => {
+  const resolve = resolver()
+  const first = resolve()
+  expect(resolve()).toBe(first)
+  await clock.advance(200)
+  projects = [home({ id: 'new' })]
+  await clock.advance(100)
+  expect(await first).toBe('new')
+  expect(create.mock.calls).toEqual([
+    [{ projectId: 'new', kind: 'chat', title: 'Home', workspaceRoot: '/home/me' }],
+  ])
+  expect(await resolve()).toBe('new')
+  expect(create).toHaveBeenCalledTimes(1)
+})
+
+test('without a home folder nothing is made, and the next call tries again', async () => {
+  homeDir = null
+  const resolve = resolver()
+  await expect(resolve()).rejects.toThrow('Tarn on your computer is still getting ready.')
+  projects = [home()]
+  homeDir = '/home/me'
+  expect(await resolve()).toBe('home')
+})
+
+describe('when another device was faster', () => {
+  const refusal = new Error(
+    "Orchestration command invariant failed (project.create): Project 'theirs' already uses workspace root '/home/me'.",
+  )
+
+  beforeEach(() => {
+    create.mockRejectedValue(refusal)
+  })
+
+  test('its home is awaited, and marked if it was made as a project', async () => {
+    const resolved = resolver()()
+    await clock.advance(1000)
+    projects = [home({ id: 'theirs', kind: 'project' })]
+    await clock.advance(150)
+    expect(await resolved).toBe('theirs')
+    expect(markChat).toHaveBeenCalledWith('theirs')
+  })
+
+  test('but something else took the folder, the refusal is passed on', async () => {
+    projects = [sampleProject({ id: 'theirs', workspaceRoot: '/home/me' })]
+    const resolved = expect(resolver()()).rejects.toBe(refusal)
+    await clock.advance(3000)
+    await resolved
+    expect(clock.waiting).toBe(0)
+  })
+})

@@ -1,0 +1,103 @@
+// Finds the computer's home for chats, or makes it when there is none. Another device may do so at the same time.
+import type { Clock } from '../clock'
+import { copy } from '../copy'
+import { TarnRpcError } from '../link/failures'
+import type { DesktopProject, Thread } from '../live/records'
+import {
+  CHAT_HOME_TITLE,
+  duplicateProjectId,
+  findChatHome,
+  isChatHomeCandidate,
+  type WorkspacePaths,
+} from './chatHome'
+
+export interface NewChatHome {
+  projectId: string
+  kind: 'chat'
+  title: string
+  workspaceRoot: string
+}
+
+export interface ChatHomeBindings {
+  /** Settles once the computer's projects are known. */
+  ready(): Promise<unknown>
+  projects(): Iterable<DesktopProject>
+  threads(): Iterable<Thread>
+  paths(): Promise<WorkspacePaths>
+  newId(): string
+  create(home: NewChatHome): Promise<unknown>
+  /** Marks a project as the home for chats that was made as an ordinary one. */
+  markChat(projectId: string): Promise<unknown>
+  /** The first thing that the probe finds while it is worth waiting; `appearsSoon` is made for it. */
+  appears<Found>(probe: () => Found | null): Promise<Found | null>
+}
+
+/** Gives the id of the home's project. All who ask at the same time share one search. */
+export function chatHomeResolver(desktop: ChatHomeBindings): () => Promise<string> {
+  let running: Promise<string> | null = null
+  return () => {
+    running ??= resolveChatHome(desktop).finally(() => {
+      running = null
+    })
+    return running
+  }
+}
+
+async function resolveChatHome(desktop: ChatHomeBindings): Promise<string> {
+  await desktop.ready()
+  const paths = await desktop.paths()
+  const workspaceRoot = paths.homeDir?.trim()
+  if (!workspaceRoot) throw new TarnRpcError(copy.chatsNotReady)
+
+  const find = () => findChatHome(desktop.projects(), desktop.threads(), paths)
+  const known = find()
+  if (known) return known
+
+  const projectId = desktop.newId()
+  try {
+    await desktop.create({ projectId, kind: 'chat', title: CHAT_HOME_TITLE, workspaceRoot })
+  } catch (refusal) {
+    return otherHome(desktop, paths, find, refusal)
+  }
+  await desktop.appears(() => projectOf(desktop, projectId))
+  return projectId
+}
+
+/** The folder was taken: whoever took it made the home that we were about to make. */
+async function otherHome(
+  desktop: ChatHomeBindings,
+  paths: WorkspacePaths,
+  find: () => string | null,
+  refusal: unknown,
+): Promise<string> {
+  const taken = duplicateProjectId(refusal instanceof Error ? refusal.message : String(refusal))
+  const home = await desktop.appears(() => {
+    const project = projectOf(desktop, find() ?? taken)
+    return project && isChatHomeCandidate(project, paths) ? project : null
+  })
+  if (!home) throw refusal
+  if (home.kind !== 'chat') await desktop.markChat(home.id)
+  return home.id
+}
+
+function projectOf(desktop: ChatHomeBindings, id: string | null): DesktopProject | null {
+  for (const project of desktop.projects()) if (project.id === id) return project
+  return null
+}
+
+const LOOKS = 20
+const LOOK_EVERY_MS = 150
+
+/** Looks again and again for some three seconds. */
+export function appearsSoon(clock: Clock): ChatHomeBindings['appears'] {
+  return async probe => {
+    for (let look = 0; look < LOOKS; look++) {
+      const found = probe()
+      if (found) return found
+      await new Promise<void>(resolve => {
+        clock.after(LOOK_EVERY_MS, resolve)
+      })
+    }
+    return probe()
+  }
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { ScriptedLink } from '../live/scriptedLink'
+import { accountUsage, accountUsageOf } from './accountUsage'
+
+const LIST = 'server.listProviderUsage'
+const left = (...remaining: number[]) =>
+  remaining.map((percent, place) => ({ window: `w${place}`, usedPercent: 100 - percent }))
+
+test.each([
+  [{ limits: left(0, 60), planName: 'Pro' }, 'exhausted', 'Usage limit reached', 'Pro'],
+  [{ limits: left(25), detail: 'Soon' }, 'low', '25% left', 'Soon'],
+  [{ limits: left(26, 90) }, 'ready', '26% left', null],
+  [{ limits: [] }, 'unknown', 'No usage data', null],
+  [{ limits: left(50), status: 'needs-auth' }, 'unknown', 'Sign in on the computer', null],
+])('%j is %s', (snapshot, tone, label, detail) => {
+  expect(accountUsageOf({ provider: 'codex', ...snapshot }).status).toEqual({ tone, label, detail })
+})
+
+test('usage is told by account', async () => {
+  const link = new ScriptedLink()
+  link.answer(LIST, () => [
+    {
+      provider: 'codex',
+      instanceId: 'two',
+      limits: left(40),
+      updatedAt: '2026-01-01T00:00:00Z',
+      stale: true,
+    },
+    { provider: 'codex', providerInstanceId: 'one', instanceId: 'x', updatedAt: 'never' },
+    null,
+  ])
+  const { accounts } = await accountUsage(link, { harness: 'codex', refresh: true, now: 7 })
+  expect(link.requests[0]?.payload).toEqual({ forceRefresh: true, provider: 'codex' })
+  expect(Object.keys(accounts)).toEqual(['two', 'one'])
+  expect(accounts.two).toMatchObject({
+    stale: true,
+    updatedAt: Date.UTC(2026, 0, 1),
+    meters: [{ title: 'W0', usedPercent: 60, percent: 40, label: '40%', reset: '' }],
+  })
+  expect(accounts.one?.updatedAt).toBe(7)
+})
+
+test('a malformed reply is a failure, not an empty list', async () => {
+  const link = new ScriptedLink()
+  link.answer(LIST, () => ({ snapshots: [] }))
+  await expect(accountUsage(link)).rejects.toThrow('Tarn could not do that.')
+})

@@ -1,0 +1,85 @@
+// How much of each account's limits is left, for the places where an account is chosen.
+import { t } from '@/i18n'
+import type { DesktopLink } from '../link/desktopLink'
+import { LINK_TEXTS, TarnRpcError } from '../link/failures'
+import { isRecord } from '../tools/payload'
+import { clampUsagePercent } from './percent'
+import { type UsageRow, type UsageSnapshot, usageRows } from './usageRows'
+
+export interface AccountUsage {
+  status: { tone: 'ready' | 'low' | 'exhausted' | 'unknown'; label: string; detail: string | null }
+  updatedAt: number
+  stale: boolean
+  meters: UsageMeter[]
+}
+
+export interface UsageMeter {
+  /** The name of the window. */
+  title: string
+  usedPercent: number
+  /** What is left, as `label` says. */
+  percent: number
+  label: string
+  /** Empty when nothing is known of it. */
+  reset: string
+}
+
+export type AccountUsages = { accounts: Record<string, AccountUsage> }
+
+const LIMIT_MS = 45_000
+
+/** `harness` asks for the accounts of one agent; only Claude and Codex have several. */
+export async function accountUsage(
+  link: Pick<DesktopLink, 'request'>,
+  { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now?: number } = {},
+): Promise<AccountUsages> {
+  const provider = harness === 'claude' ? 'claudeAgent' : harness === 'codex' ? harness : null
+  const payload = { ...(refresh && { forceRefresh: true }), ...(provider && { provider }) }
+  const reply = await link.request('server.listProviderUsage', payload, LIMIT_MS)
+  // Taken for "no accounts", a malformed reply would clear the meters that are shown.
+  if (!Array.isArray(reply)) throw new TarnRpcError(LINK_TEXTS.refused)
+  const snapshots = reply.filter(isUsageSnapshot)
+  return {
+    accounts: Object.fromEntries(
+      snapshots.map(snapshot => {
+        const { providerInstanceId, instanceId } = snapshot
+        return [providerInstanceId ?? instanceId ?? snapshot.provider, accountUsageOf(snapshot, now)]
+      }),
+    ),
+  }
+}
+
+function isUsageSnapshot(value: unknown): value is UsageSnapshot {
+  return isRecord(value) && typeof value.provider === 'string'
+}
+
+export function accountUsageOf(snapshot: UsageSnapshot, now: number = Date.now()): AccountUsage {
+  const rows = usageRows(snapshot, now)
+  return {
+    status: statusOf(snapshot, rows),
+    updatedAt: Date.parse(snapshot.updatedAt ?? '') || now,
+    stale: snapshot.stale === true,
+    meters: rows.map(({ label, remainingPercent, reset }) => ({
+      title: label,
+      usedPercent: clampUsagePercent(100 - remainingPercent),
+      percent: remainingPercent,
+      label: `${remainingPercent}%`,
+      reset: reset ?? '',
+    })),
+  }
+}
+
+function statusOf(
+  { status, detail = null, planName }: UsageSnapshot,
+  rows: UsageRow[],
+): AccountUsage['status'] {
+  const unknown = (label: string) => ({ tone: 'unknown', label, detail }) as const
+  if (status === 'needs-auth') return unknown(t('Sign in on the computer'))
+  if (status === 'unsupported') return unknown(t('This sign-in does not report usage.'))
+  if (status === 'error') return unknown(t('Usage unavailable'))
+  if (rows.length === 0) return unknown(t('No usage data'))
+  const percent = Math.min(...rows.map(({ remainingPercent }) => remainingPercent))
+  const about = planName ?? detail
+  if (percent <= 0) return { tone: 'exhausted', label: t('Usage limit reached'), detail: about }
+  return { tone: percent <= 25 ? 'low' : 'ready', label: t('{percent}% left', { percent }), detail: about }
+}
