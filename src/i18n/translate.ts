@@ -1,18 +1,65 @@
-// Looks up texts and fills their {name} placeholders.
+// Looks up texts by their English sentence, chooses the singular or the plural, and fills {name} placeholders.
+import { en } from './english'
+import { getLanguage, notifyLanguageListeners } from './language'
+
 export type TextVariables = Readonly<Record<string, string | number>>
+type Table = ReadonlyMap<string, string>
+
+const NOTHING: Table = new Map()
+let chinese: Table | null = null
+let loading: Promise<void> | null = null
+
+/** English phones never pay for the Chinese table; a Chinese phone has it for its first frame. */
+function getZh(): Table {
+  if (chinese) return chinese
+  try {
+    chinese = (require('./zh/zh') as typeof import('./zh/zh')).zh
+    return chinese
+  } catch {
+    preloadChineseCatalog().catch(() => {})
+    return NOTHING
+  }
+}
+
+export function preloadChineseCatalog(): Promise<void> {
+  if (chinese) return Promise.resolve()
+  loading ??= import('./zh/zh').then(module => {
+    chinese = module.zh
+    notifyLanguageListeners()
+  })
+  return loading
+}
 
 export function t(text: string, variables?: TextVariables): string {
-  if (!variables) return text
-  return text.replace(/\{(\w+)\}/g, (whole, name: string) =>
-    Object.hasOwn(variables, name) ? String(variables[name]) : whole,
-  )
+  const found = (getLanguage() === 'zh' ? getZh().get(text) : undefined) ?? en.get(text) ?? text
+  const chosen = found.includes('|') ? chooseForm(found, variables) : found
+  return variables ? fill(chosen, variables) : chosen
 }
 
-export function useT(): typeof t {
-  return t
+function chooseForm(pair: string, variables?: TextVariables): string {
+  const [singular = '', plural = ''] = pair.split('|')
+  return own(variables, 'n') === 1 || (own(variables, 'n') === undefined && own(variables, 'count') === 1)
+    ? singular
+    : plural
 }
 
-export const getLanguage = (): 'en' | 'zh' => 'en'
-export const formatLocale = (): string => (getLanguage() === 'zh' ? 'zh-CN' : 'en-US')
-export const isKnownText = (_text: string): boolean => false
-export const tMaybe = (text: string): string => text
+function own(variables: TextVariables | undefined, name: string): string | number | undefined {
+  return variables && Object.hasOwn(variables, name) ? variables[name] : undefined
+}
+
+function fill(text: string, variables: TextVariables): string {
+  return text.replace(/\{(\w+)\}/g, (whole, name: string) => {
+    const value = own(variables, name)
+    return value === undefined ? whole : String(value)
+  })
+}
+
+/** For texts that arrive as data: translated when they are known, else shown as they are. */
+export function tMaybe(text: string): string {
+  if (getLanguage() === 'en') return en.get(text) ?? text
+  return getZh().has(text) ? t(text) : text
+}
+
+export function isKnownText(text: string): boolean {
+  return en.has(text) || getZh().has(text)
+}

@@ -1,5 +1,6 @@
 // The sentences that several kinds of failure end in.
-import { getLanguage, t } from '../translate'
+import { getLanguage } from '../language'
+import { t } from '../translate'
 
 export const stillFinishing = () => t('Tarn is still finishing the last reply. Try again in a moment.')
 export const unreachable = () => t("Can't reach your computer. Try again when it's back.")

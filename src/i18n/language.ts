@@ -1,0 +1,84 @@
+// The language the app speaks: what the user chose, or else what the phone is set to.
+import { useSyncExternalStore } from 'react'
+import { preferredLocales } from '@/platform/locale'
+import { store } from '@/platform/store'
+
+export type Language = 'en' | 'zh'
+export type LanguageSetting = 'system' | Language
+
+const KEY = 'tarn.mobile.language'
+
+function savedSetting(): LanguageSetting {
+  try {
+    const saved = store.get(KEY)
+    return saved === 'zh' || saved === 'en' ? saved : 'system'
+  } catch {
+    return 'system'
+  }
+}
+
+function deviceLocale(): string {
+  try {
+    const [first] = preferredLocales()
+    if (first) return first
+  } catch {
+    // The formatter's own locale is the next best answer.
+  }
+  try {
+    return new Intl.DateTimeFormat().resolvedOptions().locale || 'en'
+  } catch {
+    return 'en'
+  }
+}
+
+function resolve(wanted: LanguageSetting): Language {
+  if (wanted !== 'system') return wanted
+  return deviceLocale().toLowerCase().startsWith('zh') ? 'zh' : 'en'
+}
+
+let setting = savedSetting()
+let language = resolve(setting)
+const listeners = new Set<() => void>()
+
+export function subscribeLanguage(listener: () => void): () => void {
+  const entry = () => listener()
+  listeners.add(entry)
+  return () => {
+    listeners.delete(entry)
+  }
+}
+
+export function notifyLanguageListeners(): void {
+  for (const listener of [...listeners]) listener()
+}
+
+export function getLanguage(): Language {
+  return language
+}
+
+/** The locale in which numbers, dates and times are written. */
+export function formatLocale(): 'zh-CN' | 'en-US' {
+  return language === 'zh' ? 'zh-CN' : 'en-US'
+}
+
+export function setLanguageSetting(next: LanguageSetting): void {
+  setting = next
+  language = resolve(next)
+  try {
+    if (next === 'system') store.remove(KEY)
+    else store.set(KEY, next)
+  } catch {
+    // The choice then holds until the app ends.
+  }
+  notifyLanguageListeners()
+}
+
+const getSetting = () => setting
+
+export function useLanguage(): Language {
+  return useSyncExternalStore(subscribeLanguage, getLanguage, getLanguage)
+}
+
+export function useLanguageSetting(): readonly [LanguageSetting, (next: LanguageSetting) => void] {
+  return [useSyncExternalStore(subscribeLanguage, getSetting, getSetting), setLanguageSetting]
+}

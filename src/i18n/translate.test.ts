@@ -1,0 +1,45 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+beforeEach(() => vi.resetModules())
+
+async function speaking(setting: 'en' | 'zh') {
+  const i18n = await import('.')
+  i18n.setLanguageSetting(setting)
+  return i18n
+}
+
+test.each([
+  ['{n} files', { n: 1 }, '1 file'],
+  ['{n} files', { n: 0 }, '0 files'],
+  ['{n} files', { n: '1' }, '1 files'],
+  ['{n} files', undefined, '{n} files'],
+  ['Read {n} files · {failed} failed', { n: 1, failed: 2 }, 'Read a file · 2 failed'],
+  ['{n} staged files', { n: 1234, count: '1,234' }, '1,234 staged files'],
+  ['{count} things|{count} more|and more', { count: 1 }, '1 things'],
+  ['Remove {name}?', {}, 'Remove {name}?'],
+  ['Remove {name}?', { name: '{n}', n: 3 }, 'Remove {n}?'],
+  ['constructor', undefined, 'constructor'],
+] as const)('in English %j with %j reads %j', async (key, variables, shown) => {
+  const { t } = await speaking('en')
+  expect(t(key, variables)).toBe(shown)
+})
+
+test('Chinese has one form for every number, and shows what no table knows as it is', async () => {
+  const { t, tMaybe, formatLocale, preloadChineseCatalog } = await speaking('zh')
+  await preloadChineseCatalog()
+  expect([t('{n} files', { n: 1 }), t('{n} files', { n: 2 })]).toEqual(['1 个文件', '2 个文件'])
+  expect([tMaybe('__proto__'), tMaybe('constructor'), formatLocale()]).toEqual([
+    '__proto__',
+    'constructor',
+    'zh-CN',
+  ])
+})
+
+test('the setting survives a restart, and "system" leaves it to the phone again', async () => {
+  const { store } = await import('@/platform/store')
+  await speaking('zh')
+  expect(store.get('tarn.mobile.language')).toBe('zh')
+  const { setLanguageSetting, getLanguage } = await import('.')
+  setLanguageSetting('system')
+  expect([store.get('tarn.mobile.language'), getLanguage()]).toEqual([null, 'en'])
+})

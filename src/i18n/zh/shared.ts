@@ -1,0 +1,25 @@
+// Texts that the whole app shares: buttons, short words, failures.
+export const zh_shared: Readonly<Record<string, string>> = {
+  Cancel: '取消',
+  Close: '关闭',
+  'Close menu': '关闭菜单',
+  'Close search': '关闭搜索',
+  'Clear search': '清除搜索内容',
+  Details: '详情',
+  More: '更多',
+  OK: '好',
+  Back: '返回',
+  Home: '首页',
+  Retry: '重试',
+  'Show less': '收起',
+  'Show more': '展开',
+  '{n} files': '{n} 个文件',
+  "Can't reach your computer. Try again when it's back.": '连不上你的电脑。等它恢复后再试。',
+  'Something went wrong on your computer.': '电脑上出了点问题。',
+  'Tarn is still finishing the last reply. Try again in a moment.': 'Tarn 还在完成上一条回复，请稍后再试。',
+  'Tarn is waiting for your answer first.': 'Tarn 在等你先回答。',
+  'The service is busy right now.': '服务现在很忙。',
+  "This phone couldn't save that just now. Try again, or reopen Tarn.":
+    '手机刚才没能保存。请重试，或重新打开 Tarn。',
+  'This phone was removed from your computer.': '这部手机已从电脑上移除。',
+}
