@@ -68,5 +68,5 @@ export class ManualClock implements Clock {
 
 /** Lets everything that is already resolved run, without any real waiting. */
 export async function settle(): Promise<void> {
-  for (let turn = 0; turn < 20; turn++) await Promise.resolve()
+  for (let turn = 0; turn < 50; turn++) await Promise.resolve()
 }

@@ -14,9 +14,12 @@ export interface LinkCredentials {
   readonly bearer: string
 }
 
+/** Background calls let waiting foreground calls of their class go first. */
+export type RequestPriority = 'foreground' | 'background'
+
 export interface RequestOptions {
-  /** Background calls let waiting foreground calls of their class go first; "foreground" when left out. */
-  priority?: 'foreground' | 'background'
+  /** "foreground" when left out. */
+  priority?: RequestPriority
 }
 
 /** What a long action hands over to be told its end. */

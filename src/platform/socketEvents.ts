@@ -1,0 +1,41 @@
+// One socket as its owner sees it, whichever client opened it.
+export interface SocketEvents {
+  opened(): void
+  received(text: string): void
+  closed(): void
+}
+
+export interface OpenedSocket {
+  readonly isOpen: boolean
+  send(text: string): void
+  close(): void
+}
+
+export type OpenSocket = (
+  url: string,
+  headers: Record<string, string> | undefined,
+  events: SocketEvents,
+) => OpenedSocket
+
+export function follow(socket: WebSocket, events: SocketEvents): OpenedSocket {
+  socket.onopen = () => events.opened()
+  socket.onmessage = ({ data }) => events.received(String(data))
+  socket.onclose = () => events.closed()
+  // A close follows every error; without a listener some clients report the error as uncaught.
+  socket.onerror = () => {}
+  return {
+    get isOpen() {
+      return socket.readyState === 1
+    },
+    send: text => socket.send(text),
+    close() {
+      // Clients still report the close of a socket that was given up, and old messages before it.
+      socket.onopen = socket.onmessage = socket.onclose = null
+      try {
+        socket.close()
+      } catch {
+        // It was never connected.
+      }
+    },
+  }
+}

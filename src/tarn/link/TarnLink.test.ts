@@ -1,0 +1,448 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { settle } from '../manualClock'
+import type { LinkState } from './desktopLink'
+import { dropped, tooLate, unreachable } from './failures'
+import { ScriptedDesktop } from './scriptedDesktop'
+
+let desktop: ScriptedDesktop
+beforeEach(() => {
+  desktop = new ScriptedDesktop()
+})
+
+const SHELL = 'orchestration.subscribeShell'
+
+describe('reaching the computer', () => {
+  test('a native phone proves itself with headers, a browser with a token in the address', async () => {
+    await desktop.openLink()
+    const common = '?x-tarn-client-build=1.0.17&x-tarn-protocol-epoch=1&x-tarn-protocol-revision=3'
+    expect(desktop.socket.url.href).toBe(`ws://studio.local:4870/ws${common}&x-tarn-server-instance=a%2F1`)
+    expect(desktop.socket.headers).toEqual({ authorization: 'Bearer secret' })
+    expect(desktop.asked.map(({ url }) => url.pathname)).toEqual(['/api/auth/session', '/ws/negotiate'])
+    expect(desktop.asked[1]?.headers.has('authorization')).toBe(false)
+    expect(desktop.asked[1]?.url.searchParams.getAll('x-tarn-required-capability')).toHaveLength(4)
+
+    desktop.network.canSendSocketHeaders = false
+    await desktop.openLink()
+    expect(desktop.socket.url.search.endsWith('&wsToken=once+%2B1')).toBe(true)
+    expect(desktop.socket.headers).toBeUndefined()
+  })
+
+  const refusals: [path: string, status: number, body: object, becomes: LinkState][] = [
+    ['/api/auth/session', 401, {}, 'unauthorized'],
+    ['/api/auth/session', 200, { authenticated: false }, 'unauthorized'],
+    ['/api/auth/session', 500, {}, 'offline'],
+    ['/ws/negotiate', 401, {}, 'offline'],
+    ['/ws/negotiate', 426, {}, 'offline'],
+  ]
+  test.each(refusals)('%s answering %i %j leaves the link %s', async (path, status, body, becomes) => {
+    desktop.answers.set(path, { status, body })
+    const { link } = await desktop.openLink()
+    expect(link.currentState).toBe(becomes)
+    expect(desktop.clock.waiting).toBe(becomes === 'offline' ? 1 : 0)
+  })
+
+  test('tries again after 0.5, 1, 2, 4, 8, 15 and 15 seconds, and after 0.5 again once it was open', async () => {
+    desktop.answers.set('/ws/negotiate', { status: 500 })
+    const { link, states } = await desktop.openLink()
+    for (const wait of [500, 1000, 2000, 4000, 8000, 15_000, 15_000]) {
+      const before = desktop.asked.length
+      await desktop.clock.advance(wait - 1)
+      expect(desktop.asked).toHaveLength(before)
+      await desktop.clock.advance(1)
+      expect(desktop.asked).toHaveLength(before + 2)
+    }
+    desktop.answers.set('/ws/negotiate', { body: {} })
+    await desktop.clock.advance(15_000)
+    expect(link.currentState).toBe('open')
+    states.length = 0
+    desktop.socket.drop()
+    await desktop.clock.advance(500)
+    expect(states).toEqual(['offline', 'connecting', 'open'])
+  })
+
+  test('a socket that never opens is given up', async () => {
+    desktop.accepts = false
+    const { states } = await desktop.openLink()
+    desktop.accepts = true
+    await desktop.clock.advance(20_500)
+    expect(desktop.sockets.map(socket => socket.isClosed)).toEqual([true, false])
+    expect(states).toEqual(['offline', 'connecting', 'open'])
+  })
+
+  test('silence is noticed: a probe after 25 seconds, a new link 5 seconds later', async () => {
+    const { states } = await desktop.openLink()
+    await desktop.liveOn(60_000)
+    expect(states).toEqual([])
+    await desktop.clock.advance(30_000)
+    expect(states).toEqual([])
+    await desktop.clock.advance(5000)
+    expect(states).toEqual(['offline', 'connecting', 'open'])
+  })
+
+  test('a computer that removed this phone is never asked again', async () => {
+    const { link, states } = await desktop.openLink()
+    desktop.answers.set('/api/auth/session', { status: 403 })
+    desktop.socket.drop()
+    await desktop.clock.advance(500)
+    expect(states).toEqual(['offline', 'connecting', 'unauthorized'])
+    const before = desktop.asked.length
+    link.wake('long')
+    await desktop.clock.advance(60_000)
+    expect(desktop.asked).toHaveLength(before)
+    await expect(link.request('git.status')).rejects.toThrow('no longer paired')
+  })
+})
+
+describe('calls', () => {
+  test('a call brings back the value, or the reason in the words of the computer', async () => {
+    const { link } = await desktop.openLink()
+    const status = link.request('git.status', { cwd: '/work' })
+    await settle()
+    expect(desktop.socket.sent('git.status')).toEqual([
+      { _tag: 'Request', id: '1', tag: 'git.status', payload: { cwd: '/work' }, headers: [] },
+    ])
+    desktop.socket.succeed('git.status', { branch: 'main' })
+    desktop.socket.succeed('git.status', { branch: 'answered twice' })
+    expect(await status).toEqual({ branch: 'main' })
+
+    const commit = link.request('git.commit')
+    await settle()
+    desktop.socket.fail('git.commit', { error: { message: 'Nothing to commit.', code: 'EMPTY' } })
+    await expect(commit).rejects.toMatchObject({ message: 'Nothing to commit.', code: 'EMPTY' })
+    expect(desktop.clock.waiting).toBe(1)
+  })
+
+  test('a busy computer is asked again, later each time, and five times at most', async () => {
+    const { link } = await desktop.openLink()
+    const refused = expect(link.request('git.pull')).rejects.toThrow('Busy')
+    for (const [retries, wait] of [1000, 2000, 3000, 4000].entries()) {
+      await settle()
+      desktop.socket.fail('git.pull', { message: 'Busy', retryable: true, retryAfterMs: 1000 })
+      await desktop.clock.advance(wait - 1)
+      expect(desktop.socket.sent('git.pull')).toHaveLength(retries + 1)
+      await desktop.clock.advance(1)
+    }
+    expect(desktop.socket.sent('git.pull')).toHaveLength(5)
+    desktop.socket.fail('git.pull', { message: 'Busy', retryable: true })
+    await refused
+  })
+
+  test('a call tells apart: never sent, no answer, connection lost', async () => {
+    const { link } = await desktop.openLink()
+    const late = expect(link.request('git.fetch', {}, 1000)).rejects.toEqual(tooLate())
+    await desktop.liveOn(1000)
+    await late
+
+    const lost = expect(link.request('git.push')).rejects.toEqual(dropped())
+    await settle()
+    desktop.answers.set('/ws/negotiate', 'silence')
+    desktop.socket.drop()
+    await lost
+    const unsent = expect(link.request('git.status', {}, 5000)).rejects.toEqual(unreachable())
+    await desktop.clock.advance(5000)
+    await unsent
+    expect(desktop.socket.sent('git.push')).toHaveLength(1)
+  })
+
+  test('two long reads run at once, and what the user waits for goes before what he does not', async () => {
+    const { link } = await desktop.openLink()
+    const order: string[] = []
+    const read = (name: string, priority: 'foreground' | 'background') =>
+      void link.request('projects.readFile', { name }, undefined, { priority }).then(() => order.push(name))
+    for (const name of ['a', 'b']) read(name, 'foreground')
+    for (const name of ['later 1', 'later 2']) read(name, 'background')
+    for (const name of ['now 1', 'now 2']) read(name, 'foreground')
+    void link.request('orchestration.dispatchCommand')
+    await settle()
+    expect(desktop.socket.sent('projects.readFile')).toHaveLength(2)
+    expect(desktop.socket.sent('orchestration.dispatchCommand')).toHaveLength(1)
+    for (let served = 0; served < 6; served++) {
+      const { id } = desktop.socket.sent('projects.readFile')[served]!
+      desktop.socket.say({ _tag: 'Exit', requestId: id, exit: { _tag: 'Success' } })
+      await settle()
+    }
+    expect(order).toEqual(['a', 'b', 'now 1', 'now 2', 'later 1', 'later 2'])
+  })
+
+  test('whoever waits too long for a place leaves the queue, and the others keep theirs', async () => {
+    const { link } = await desktop.openLink()
+    for (const cwd of ['a', 'b']) void link.request('git.status', { cwd })
+    const impatient = expect(link.request('git.status', {}, 1000)).rejects.toEqual(tooLate())
+    const patient = link.request('git.status', { cwd: 'patient' })
+    await desktop.liveOn(1000)
+    await impatient
+    desktop.socket.succeed('git.status')
+    await settle()
+    expect(desktop.socket.sent('git.status').at(-1)?.payload).toEqual({ cwd: 'patient' })
+    desktop.socket.succeed('git.status', 'clean')
+    expect(await patient).toBe('clean')
+  })
+})
+
+describe('streams', () => {
+  function follow(link: { stream: ScriptedStream }, tag = SHELL) {
+    const heard: unknown[] = []
+    const stop = link.stream(
+      tag,
+      {},
+      values => heard.push(...values),
+      () => heard.push('restart'),
+    )
+    return { heard, stop }
+  }
+  type ScriptedStream = Awaited<ReturnType<ScriptedDesktop['openLink']>>['link']['stream']
+
+  test('values arrive in order, each message acknowledged first, and nothing after the stop', async () => {
+    const { link } = await desktop.openLink()
+    const { heard, stop } = follow(link)
+    const [{ id } = { id: '' }] = desktop.socket.sent(SHELL)
+    desktop.socket.say([
+      { _tag: 'Chunk', requestId: id, values: [1, 2] },
+      { _tag: 'Chunk', requestId: 'unknown', values: [0] },
+      { _tag: 'Chunk', requestId: id },
+      { _tag: 'Ping' },
+    ])
+    desktop.socket.say('{"_tag":"Chunk","requ')
+    expect(heard).toEqual([1, 2])
+    expect(desktop.socket.frames.slice(1)).toEqual([
+      { _tag: 'Ack', requestId: id },
+      { _tag: 'Ack', requestId: 'unknown' },
+      { _tag: 'Pong' },
+    ])
+    stop()
+    stop()
+    desktop.socket.report(SHELL, [3])
+    expect(heard).toEqual([1, 2])
+    expect(desktop.socket.sent('Interrupt')).toEqual([{ _tag: 'Interrupt', requestId: id }])
+  })
+
+  test('a listener that fails does not cost the others their values', async () => {
+    const { link } = await desktop.openLink()
+    link.stream('broken', {}, () => {
+      throw new Error('a mistake in a screen')
+    })
+    const { heard } = follow(link)
+    const chunk = { _tag: 'Chunk', values: ['still heard'] }
+    const both = ['broken', SHELL].map(tag => ({ ...chunk, requestId: desktop.socket.sent(tag)[0]?.id }))
+    expect(() => desktop.socket.say(both)).toThrow('a mistake in a screen')
+    expect(heard).toEqual(['still heard'])
+  })
+
+  test('a stream that the computer ends restarts ever later, then rests until the link opens again', async () => {
+    const { link } = await desktop.openLink()
+    const { heard } = follow(link)
+    desktop.socket.succeed(SHELL)
+    for (const [restarts, wait] of [1000, 2000, 4000, 8000, 10_000].entries()) {
+      await desktop.liveOn(wait - 1)
+      expect(desktop.socket.sent(SHELL)).toHaveLength(restarts + 1)
+      await desktop.liveOn(1)
+      expect(desktop.socket.sent(SHELL)).toHaveLength(restarts + 2)
+      desktop.socket.report(SHELL, [])
+      desktop.socket.succeed(SHELL)
+    }
+    await desktop.liveOn(60_000)
+    expect(desktop.socket.sent(SHELL)).toHaveLength(6)
+    expect(heard).toEqual(Array(6).fill('restart'))
+
+    desktop.socket.drop()
+    await desktop.clock.advance(500)
+    expect(desktop.socket.sent(SHELL)).toHaveLength(1)
+    desktop.socket.report(SHELL, ['alive'])
+    desktop.socket.succeed(SHELL)
+    await desktop.liveOn(1000)
+    expect(desktop.socket.sent(SHELL)).toHaveLength(2)
+  })
+
+  test('a stream begun while the computer is away starts once it is back, before any waiting call', async () => {
+    desktop.answers.set('/ws/negotiate', { status: 500 })
+    const { link } = await desktop.openLink()
+    link.request('git.status').catch(() => {})
+    const { stop } = follow(link)
+    follow(link, 'other').stop()
+    desktop.answers.set('/ws/negotiate', { body: {} })
+    await desktop.clock.advance(500)
+    expect(desktop.socket.frames.map(frame => frame.tag)).toEqual([SHELL, 'git.status'])
+    desktop.socket.drop()
+    stop()
+    expect(desktop.socket.sent('Interrupt')).toEqual([])
+  })
+
+  test('what the computer does not know fails at once and is never asked again', async () => {
+    const { link } = await desktop.openLink()
+    const { heard } = follow(link, 'new.stream')
+    const call = expect(link.request('new.call')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
+    await settle()
+    for (const tag of ['new.stream', 'new.call']) {
+      desktop.socket.say({ _tag: 'Defect', defect: `Unknown request tag: ${tag}` })
+    }
+    await call
+    desktop.socket.drop()
+    await desktop.clock.advance(500)
+    expect(desktop.socket.frames).toEqual([])
+    expect(heard).toEqual([])
+  })
+})
+
+describe('long actions', () => {
+  async function begin() {
+    const { link } = await desktop.openLink()
+    const told: unknown[] = []
+    const stop = link.stream('git.runStackedAction', { commit: true }, values => told.push(...values), {
+      onEnd: failure => told.push(failure),
+    })
+    await settle()
+    return { link, told, stop }
+  }
+
+  test.each([
+    ['the socket drops', () => desktop.socket.drop()],
+    ['a new socket takes over after a sleep', () => desktop.clock.advance(2000)],
+  ])('when %s, the action is not sent again and its caller is told', async (_, interrupt) => {
+    const { link, told } = await begin()
+    const [first] = desktop.sockets
+    desktop.socket.report('git.runStackedAction', ['committing'])
+    await desktop.clock.advance(2000)
+    link.wake('long')
+    await interrupt()
+    await desktop.clock.advance(60_000)
+    expect(desktop.sockets.length).toBeGreaterThan(1)
+    expect(told).toEqual(['committing', dropped()])
+    const sent = desktop.sockets.flatMap(socket => socket.sent('git.runStackedAction'))
+    expect(sent).toEqual(first?.sent('git.runStackedAction'))
+  })
+
+  test('it ends with the word of the computer, or silently when stopped', async () => {
+    const finished = await begin()
+    desktop.socket.succeed('git.runStackedAction')
+    finished.stop()
+    expect(finished.told).toEqual([null])
+    expect(desktop.socket.sent('Interrupt')).toEqual([])
+
+    const stopped = await begin()
+    stopped.stop()
+    expect(desktop.socket.sent('Interrupt')).toHaveLength(1)
+    desktop.socket.drop()
+    await settle()
+    expect(stopped.told).toEqual([])
+  })
+})
+
+describe('waking up', () => {
+  test('a link that was heard a moment ago is left alone', async () => {
+    const { link } = await desktop.openLink()
+    link.wake('long')
+    await desktop.clock.advance(999)
+    expect(desktop.socket.frames).toEqual([])
+    expect(desktop.sockets).toHaveLength(1)
+  })
+
+  test('after a short absence an old socket that answers within 120 ms serves on', async () => {
+    const { link, states } = await desktop.openLink()
+    await desktop.clock.advance(3000)
+    const before = desktop.asked.length
+    link.wake()
+    await desktop.clock.advance(119)
+    desktop.socket.say({ _tag: 'Pong' })
+    await desktop.clock.advance(1000)
+    expect(desktop.asked).toHaveLength(before)
+    expect(states).toEqual([])
+  })
+
+  test.each(['short', 'long'] as const)(
+    'after a %s absence a dead socket is replaced without anyone seeing the link drop',
+    async kind => {
+      const { link, states } = await desktop.openLink()
+      const heard: unknown[] = []
+      link.stream(SHELL, {}, values => heard.push(...values))
+      const inFlight = expect(link.request('git.status')).rejects.toEqual(dropped())
+      await desktop.clock.advance(3000)
+      const old = desktop.socket
+      link.wake(kind)
+      await desktop.clock.advance(kind === 'short' ? 120 : 0)
+      await inFlight
+      expect(desktop.sockets).toHaveLength(2)
+      expect([old.isClosed, states]).toEqual([true, []])
+      desktop.socket.report(SHELL, ['fresh'])
+      expect(heard).toEqual(['fresh'])
+      await desktop.liveOn(60_000)
+      expect(states).toEqual([])
+    },
+  )
+
+  test('an old socket that speaks before the new one opens wins', async () => {
+    const { link } = await desktop.openLink()
+    await desktop.clock.advance(3000)
+    desktop.accepts = false
+    link.wake('long')
+    await desktop.clock.advance(50)
+    const [old, spare] = desktop.sockets
+    old?.say({ _tag: 'Pong' })
+    spare?.accept()
+    expect([old?.isClosed, spare?.isClosed]).toEqual([false, true])
+    expect(desktop.clock.waiting).toBe(1)
+  })
+
+  test('a resume that fails leaves the old socket in service; one that is refused ends the pairing', async () => {
+    const { link, states } = await desktop.openLink()
+    await desktop.clock.advance(3000)
+    desktop.answers.set('/ws/negotiate', { status: 426 })
+    link.wake('long')
+    await desktop.clock.advance(100)
+    expect([desktop.socket.isClosed, states]).toEqual([false, []])
+    desktop.answers.set('/ws/negotiate', { body: {} })
+    desktop.answers.set('/api/auth/session', { status: 401 })
+    link.wake('long')
+    await desktop.clock.advance(100)
+    expect(states).toEqual(['offline', 'unauthorized'])
+    expect(desktop.socket.isClosed).toBe(true)
+    expect(desktop.clock.waiting).toBe(0)
+  })
+
+  test('a wake-up while offline connects at once; a long one also abandons a handshake under way', async () => {
+    desktop.answers.set('/ws/negotiate', 'silence')
+    const { link } = await desktop.openLink()
+    desktop.answers.set('/ws/negotiate', { body: {} })
+    link.wake('short')
+    await settle()
+    expect(link.currentState).toBe('connecting')
+    link.wake('long')
+    await desktop.clock.advance(0)
+    expect(link.currentState).toBe('open')
+
+    desktop.answers.set('/ws/negotiate', { status: 500 })
+    desktop.socket.drop()
+    await desktop.clock.advance(500 + 1000 + 1)
+    desktop.answers.set('/ws/negotiate', { body: {} })
+    link.wake()
+    await desktop.clock.advance(0)
+    expect(link.currentState).toBe('open')
+  })
+})
+
+test('a link that is disposed leaves no timer, no socket and nobody waiting', async () => {
+  const { link, states } = await desktop.openLink()
+  const told: unknown[] = []
+  link.stream(
+    SHELL,
+    {},
+    () => {},
+    () => told.push('restart'),
+  )
+  link.stream('git.runStackedAction', {}, () => {}, { onEnd: failure => told.push(failure?.message) })
+  const calls = Array.from({ length: 4 }, (_, cwd) => link.request('git.status', { cwd }))
+  await settle()
+  link.wake()
+  link.dispose()
+  for (const call of [...calls, link.request('git.status')])
+    await expect(call).rejects.toThrow('Disconnected')
+  expect(told).toEqual(['Disconnected'])
+  expect([desktop.clock.waiting, desktop.socket.isClosed, states]).toEqual([0, true, []])
+
+  desktop.answers.set('/ws/negotiate', 'silence')
+  const { link: never } = await desktop.openLink()
+  const unsent = never.request('git.status')
+  await settle()
+  never.dispose()
+  await expect(unsent).rejects.toEqual(unreachable())
+  expect(desktop.clock.waiting).toBe(0)
+})

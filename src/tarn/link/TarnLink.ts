@@ -1,0 +1,148 @@
+// The app's one line to its computer. It joins what the modules beside it do: a socket that heals itself,
+// questions and their answers, streams that resume, and places for calls that must wait their turn.
+import type { Stop } from '../clock'
+import { runAction } from './actions'
+import { ask, withRetries } from './calls'
+import type {
+  ActionEnd,
+  DesktopLink,
+  LinkCredentials,
+  LinkState,
+  RequestOptions,
+  WakeKind,
+} from './desktopLink'
+import { Exchanges, type Question } from './exchanges'
+import { disposed, dropped, TarnUnauthorizedError, unreachable } from './failures'
+import { Lifeline } from './lifeline'
+import type { LinkNetwork } from './network'
+import { Permits } from './permits'
+import { classifyWsRequest } from './requestClasses'
+import { Subscriptions } from './subscriptions'
+import { Waits } from './waits'
+
+const REQUEST_LIMIT_MS = 30_000
+
+export class TarnLink implements DesktopLink {
+  private isDisposed = false
+  private everOpened = false
+  private readonly listeners = new Set<(state: LinkState) => void>()
+  private readonly network: LinkNetwork
+  /** Whoever waits for the link to open. */
+  private readonly opening: Waits
+  /** Calls that wait before they are tried again. */
+  private readonly pauses: Waits
+  private readonly permits: Permits
+  private readonly exchanges: Exchanges
+  private readonly subscriptions: Subscriptions
+  private readonly lifeline: Lifeline
+
+  /** Starts connecting at once. */
+  constructor(network: LinkNetwork, credentials: LinkCredentials) {
+    const { clock } = network
+    this.network = network
+    this.opening = new Waits(clock)
+    this.pauses = new Waits(clock)
+    this.permits = new Permits(clock)
+    this.exchanges = new Exchanges(
+      frame => this.lifeline.send(frame),
+      tag => this.subscriptions.forgetTag(tag),
+    )
+    this.subscriptions = new Subscriptions(clock, this.exchanges)
+    this.lifeline = new Lifeline(network, credentials, {
+      changed: state => this.tell(state),
+      received: text => this.exchanges.receive(text),
+      lost: () => {
+        this.subscriptions.pause()
+        this.exchanges.failAll(dropped)
+      },
+      ready: how => this.subscriptions.resume(how === 'after a gap'),
+    })
+  }
+
+  get currentState(): LinkState {
+    return this.lifeline.state
+  }
+
+  get hasEverOpened(): boolean {
+    return this.everOpened
+  }
+
+  hasCapability(name: string): boolean {
+    return this.lifeline.negotiated?.capabilities.has(name) ?? false
+  }
+
+  onState(listener: (state: LinkState) => void): Stop {
+    this.listeners.add(listener)
+    return () => {
+      this.listeners.delete(listener)
+    }
+  }
+
+  async request(
+    tag: string,
+    payload: unknown = {},
+    timeoutMs: number = REQUEST_LIMIT_MS,
+    { priority = 'foreground' }: RequestOptions = {},
+  ): Promise<unknown> {
+    const question = questionOf(tag, payload)
+    const attempt = async () => {
+      await this.ready(timeoutMs)
+      return ask(this.exchanges, this.network.clock, question, timeoutMs)
+    }
+    return withRetries(
+      () => this.permits.withClassPermit(classifyWsRequest(tag), priority, timeoutMs, attempt),
+      ms => this.pauses.wait(ms),
+    )
+  }
+
+  stream(
+    tag: string,
+    payload: unknown,
+    onValues: (values: readonly unknown[]) => void,
+    after?: (() => void) | ActionEnd,
+  ): Stop {
+    const question = questionOf(tag, payload)
+    if (typeof after === 'object') {
+      return runAction(this.exchanges, this.ready(REQUEST_LIMIT_MS), question, onValues, after)
+    }
+    return this.isDisposed ? () => {} : this.subscriptions.follow(question, onValues, after)
+  }
+
+  /** Resolves once the link is open. */
+  async ready(timeoutMs: number): Promise<void> {
+    if (this.isDisposed) throw disposed()
+    if (this.currentState === 'unauthorized') throw new TarnUnauthorizedError()
+    if (this.currentState !== 'open') await this.opening.wait(timeoutMs, unreachable)
+  }
+
+  wake(kind: WakeKind = 'short'): void {
+    this.lifeline.wake(kind)
+  }
+
+  dispose(): void {
+    if (this.isDisposed) return
+    this.isDisposed = true
+    this.lifeline.dispose()
+    this.permits.close()
+    this.subscriptions.forgetAll()
+    this.exchanges.failAll(disposed)
+    this.pauses.endAll(disposed)
+    // These never left the phone, so they may be sent again.
+    this.opening.endAll(unreachable)
+  }
+
+  private tell(state: LinkState): void {
+    if (state === 'open') this.everOpened = true
+    for (const listener of this.listeners) {
+      // A listener may have changed the state again; the others have then heard the newer one already.
+      if (this.currentState === state) listener(state)
+    }
+    if (this.currentState !== state) return
+    if (state === 'open') this.opening.endAll()
+    if (state === 'unauthorized') this.opening.endAll(() => new TarnUnauthorizedError())
+  }
+}
+
+function questionOf(tag: string, payload: unknown): Question {
+  return { tag, payload: JSON.stringify(payload) ?? '{}' }
+}

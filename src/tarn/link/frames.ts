@@ -1,0 +1,61 @@
+// The frames that cross the socket, and what a failure in one of them says.
+import { LINK_TEXTS, TarnRpcError } from './failures'
+
+export const PING = '{"_tag":"Ping"}'
+export const PONG = '{"_tag":"Pong"}'
+
+/** `payload` is JSON already: a stream that resumes does not write it again. */
+export function requestFrame(id: string, tag: string, payload: string): string {
+  return `{"_tag":"Request","id":"${id}","tag":${JSON.stringify(tag)},"payload":${payload},"headers":[]}`
+}
+
+export function ackFrame(requestId: unknown): string {
+  return JSON.stringify({ _tag: 'Ack', requestId })
+}
+
+export function interruptFrame(requestId: string): string {
+  return JSON.stringify({ _tag: 'Interrupt', requestId })
+}
+
+/** What a defect names: "Unknown request tag: git.status". */
+export function unknownTagIn(defect: unknown): string | null {
+  return typeof defect === 'string' ? (/^Unknown request tag: (.+)$/.exec(defect)?.[1] ?? null) : null
+}
+
+interface FoundError {
+  message: string
+  code?: string
+  retryable?: true
+  retryAfterMs?: number
+}
+
+const MAX_DEPTH = 8
+const NESTED_IN = ['error', 'defect', 'cause', 'failure', 'left', 'right'] as const
+const DEFAULT_RETRY_MS = 250
+
+export function failureError(cause: unknown): TarnRpcError {
+  const found = findError(cause, 0)
+  const delay = found?.retryable && (found.retryAfterMs ?? DEFAULT_RETRY_MS)
+  return new TarnRpcError(found?.message ?? LINK_TEXTS.refused, found?.code, delay)
+}
+
+/** The desktop wraps its errors in layers that differ by where they arose; the outermost message counts. */
+function findError(value: unknown, depth: number): FoundError | null {
+  if (typeof value !== 'object' || value === null || depth > MAX_DEPTH) return null
+  const fields: Readonly<Record<string, unknown>> = { ...value }
+  const { message, code, retryable, retryAfterMs } = fields
+  if (typeof message === 'string' && message) {
+    return {
+      message,
+      ...(typeof code === 'string' && { code }),
+      ...(retryable === true && { retryable }),
+      ...(typeof retryAfterMs === 'number' && { retryAfterMs }),
+    }
+  }
+  const inner = [...NESTED_IN.map(name => fields[name]), ...(Array.isArray(value) ? value : [])]
+  for (const each of inner) {
+    const found = findError(each, depth + 1)
+    if (found) return found
+  }
+  return null
+}

@@ -1,0 +1,27 @@
+// What the link is handed by the phone it runs on.
+import type { Clock } from '../clock'
+import type { PlatformHttp } from '../platformFetch'
+
+export interface SocketEvents {
+  opened(): void
+  received(text: string): void
+  /** At most once, and also when the socket never opened. */
+  closed(): void
+}
+
+export interface LinkSocket {
+  readonly isOpen: boolean
+  send(text: string): void
+  /** No event follows. */
+  close(): void
+}
+
+export interface LinkNetwork {
+  clock: Clock
+  http: PlatformHttp
+  openSocket(url: string, headers: Record<string, string> | undefined, events: SocketEvents): LinkSocket
+  /** Browsers can't put headers on a socket: there the address carries a short-lived token instead. */
+  canSendSocketHeaders: boolean
+  /** The app's version, by which the computer knows what it talks to. */
+  clientBuild: string
+}

@@ -1,0 +1,88 @@
+// How many calls of each kind may run at once. Searches through a large project must never keep a message or a
+// "stop" waiting.
+export type RequestClass = 'control' | 'standard' | 'interactive-read' | 'expensive-read' | 'import-scan'
+
+export const WS_REQUEST_CLASS_LIMITS: Readonly<Record<RequestClass, number>> = {
+  control: 16,
+  standard: 12,
+  'interactive-read': 6,
+  'expensive-read': 2,
+  'import-scan': 2,
+}
+
+/** Every tag that is not listed is "standard". */
+const TAGS: Readonly<Record<Exclude<RequestClass, 'standard'>, readonly string[]>> = {
+  control: [
+    'server.getRuntimeStatus',
+    'orchestration.dispatchCommand',
+    'orchestration.settleTurnDispatch',
+    'orchestration.listProviderDeliveryBlockers',
+    'orchestration.reconcileProviderDelivery',
+    'orchestration.prepareQuitResume',
+    'terminal.write',
+    'terminal.ackOutput',
+    'terminal.resize',
+    'terminal.close',
+    'server.stopLocalServer',
+    'automation.cancelRun',
+    'automation.markRunRead',
+    'automation.archiveRun',
+  ],
+  'interactive-read': [
+    'server.prewarmVoice',
+    'server.transcribeVoice',
+    'provider.listSkills',
+    'provider.listSkillsCatalog',
+    'provider.listPlugins',
+    'provider.readPlugin',
+  ],
+  'import-scan': ['orchestration.listProjectImports'],
+  'expensive-read': [
+    'orchestration.loadProjectImportHistory',
+    'orchestration.getSnapshot',
+    'orchestration.getThreadDetailSnapshot',
+    'orchestration.searchThreads',
+    'orchestration.repairState',
+    'orchestration.getTurnDiff',
+    'orchestration.getFullThreadDiff',
+    'orchestration.getInlineVisual',
+    'orchestration.replayEvents',
+    'projects.searchEntries',
+    'projects.searchLocalEntries',
+    'projects.searchContent',
+    'projects.readFile',
+    'projects.resolveWorkspaceFileReferences',
+    'studio.listThreadOutputs',
+    'filesystem.browse',
+    'git.status',
+    'git.readWorkingTreeDiff',
+    'git.blameLine',
+    'git.readFileAtRev',
+    'git.listRecentCommits',
+    'git.workingTreeDiffStats',
+    'git.summarizeDiff',
+    'git.pullRequestSnapshot',
+    'server.getProviderUsageSnapshot',
+    'server.listProviderUsage',
+    'server.getDiagnostics',
+    'server.generateThreadRecap',
+    'server.generateAutomationIntent',
+    'stats.getProfileStats',
+    'stats.getProfileTokenStats',
+    'stats.getRecap',
+    'stats.getUsageAnalytics',
+    'provider.compactThread',
+    'provider.listCommands',
+    'provider.listModels',
+    'provider.listAgents',
+  ],
+}
+
+const classes = new Map<string, RequestClass>()
+for (const [name, tags] of Object.entries(TAGS) as [RequestClass, readonly string[]][]) {
+  for (const tag of tags) classes.set(tag, name)
+}
+
+export function classifyWsRequest(tag: string): RequestClass {
+  return classes.get(tag) ?? 'standard'
+}

@@ -1,0 +1,148 @@
+// A computer whose every answer a test decides, and the phone's network that leads to it.
+import { ManualClock, settle } from '../manualClock'
+import { createPlatformHttp } from '../platformFetch'
+import type { LinkNetwork, LinkSocket, SocketEvents } from './network'
+import { TarnLink } from './TarnLink'
+
+export interface Frame {
+  _tag: string
+  id?: string
+  tag?: string
+  payload?: unknown
+  requestId?: string
+}
+
+type HttpAnswer = { status?: number; body?: unknown } | 'silence'
+
+export class ScriptedSocket implements LinkSocket {
+  isOpen = false
+  isClosed = false
+  readonly frames: Frame[] = []
+  readonly url: URL
+  readonly headers: Record<string, string> | undefined
+  private readonly events: SocketEvents
+
+  constructor(url: string, headers: Record<string, string> | undefined, events: SocketEvents) {
+    this.url = new URL(url)
+    this.headers = headers
+    this.events = events
+  }
+
+  send(text: string): void {
+    this.frames.push(JSON.parse(text))
+  }
+
+  close(): void {
+    this.isOpen = false
+    this.isClosed = true
+  }
+
+  accept(): void {
+    if (this.isClosed) return
+    this.isOpen = true
+    this.events.opened()
+  }
+
+  say(message: unknown): void {
+    if (this.isOpen) this.events.received(typeof message === 'string' ? message : JSON.stringify(message))
+  }
+
+  drop(): void {
+    if (this.isClosed) return
+    this.close()
+    this.events.closed()
+  }
+
+  sent(tag: string): Frame[] {
+    return this.frames.filter(frame => frame._tag === tag || frame.tag === tag)
+  }
+
+  /** Answers the latest request of this tag. */
+  answer(tag: string, exit: unknown): void {
+    this.say({ _tag: 'Exit', requestId: this.sent(tag).at(-1)?.id, exit })
+  }
+
+  succeed(tag: string, value: unknown = null): void {
+    this.answer(tag, { _tag: 'Success', value })
+  }
+
+  fail(tag: string, cause: object): void {
+    this.answer(tag, { _tag: 'Failure', cause })
+  }
+
+  report(tag: string, values: unknown[]): void {
+    this.say({ _tag: 'Chunk', requestId: this.sent(tag).at(-1)?.id, values })
+  }
+}
+
+export class ScriptedDesktop {
+  readonly clock = new ManualClock()
+  readonly asked: { url: URL; method: string; headers: Headers }[] = []
+  readonly sockets: ScriptedSocket[] = []
+  readonly answers = new Map<string, HttpAnswer>([
+    ['/api/auth/session', { body: { authenticated: true } }],
+    ['/api/auth/ws-token', { body: { token: 'once +1' } }],
+    [
+      '/ws/negotiate',
+      { body: { capabilities: ['terminal'], negotiatedRevision: 3, serverInstanceId: 'a/1' } },
+    ],
+  ])
+  /** Whether sockets open by themselves. */
+  accepts = true
+
+  readonly network: LinkNetwork = {
+    clock: this.clock,
+    http: createPlatformHttp({
+      clock: this.clock,
+      standard: (input, init) => this.fetch(String(input), init),
+      loadNative: async () => null,
+    }),
+    openSocket: (url, headers, events) => {
+      const socket = new ScriptedSocket(url, headers, events)
+      this.sockets.push(socket)
+      queueMicrotask(() => this.accepts && socket.accept())
+      return socket
+    },
+    canSendSocketHeaders: true,
+    clientBuild: '1.0.17',
+  }
+
+  get socket(): ScriptedSocket {
+    const latest = this.sockets.at(-1)
+    if (!latest) throw new Error('The phone has not opened a socket yet.')
+    return latest
+  }
+
+  newLink(): TarnLink {
+    return new TarnLink(this.network, { origin: 'http://studio.local:4870', bearer: 'secret' })
+  }
+
+  /** A link that is open, and the states it goes through from now on. */
+  async openLink(): Promise<{ link: TarnLink; states: string[] }> {
+    const link = this.newLink()
+    await settle()
+    const states: string[] = []
+    link.onState(state => states.push(state))
+    return { link, states }
+  }
+
+  /** Lets time pass while the computer answers every ping. */
+  async liveOn(ms: number): Promise<void> {
+    for (let passed = 0; passed < ms; passed += 1000) {
+      await this.clock.advance(Math.min(1000, ms - passed))
+      this.socket.say({ _tag: 'Pong' })
+    }
+  }
+
+  private fetch(address: string, init: RequestInit = {}): Promise<Response> {
+    const url = new URL(address)
+    this.asked.push({ url, method: init.method ?? 'GET', headers: new Headers(init.headers) })
+    const answer = this.answers.get(url.pathname) ?? { status: 404 }
+    return new Promise((resolve, reject) => {
+      const refuse = () => reject(new DOMException('Aborted', 'AbortError'))
+      if (init.signal?.aborted) refuse()
+      init.signal?.addEventListener('abort', refuse)
+      if (answer !== 'silence') resolve(Response.json(answer.body ?? {}, { status: answer.status ?? 200 }))
+    })
+  }
+}

@@ -1,0 +1,104 @@
+// Streams that the app follows until it stops them. They resume by themselves: after a lost link at once, after
+// the computer ended one with growing delays.
+import type { Clock, Stop } from '../clock'
+import type { Answers, Exchanges, Question } from './exchanges'
+
+export const STREAM_RETRY_BASE_MS = 1000
+export const STREAM_RETRY_MAX_MS = 10_000
+/** After so many restarts without a single value, a stream rests until the link opens again. */
+export const STREAM_MAX_RETRIES = 5
+
+export function streamRetryDelayMs(restarts: number): number {
+  return Math.min(STREAM_RETRY_MAX_MS, STREAM_RETRY_BASE_MS * 2 ** Math.max(0, restarts))
+}
+
+interface Subscription {
+  question: Question
+  answers: Answers
+  requestId: string | null
+  restarts: number
+  stopRestart: Stop | null
+}
+
+export class Subscriptions {
+  private readonly followed = new Set<Subscription>()
+  private readonly clock: Clock
+  private readonly exchanges: Exchanges
+
+  constructor(clock: Clock, exchanges: Exchanges) {
+    this.clock = clock
+    this.exchanges = exchanges
+  }
+
+  follow(
+    question: Question,
+    onValues: (values: readonly unknown[]) => void,
+    onRestart: (() => void) | undefined,
+  ): Stop {
+    const subscription: Subscription = {
+      question,
+      requestId: null,
+      restarts: 0,
+      stopRestart: null,
+      answers: {
+        values: values => {
+          if (values.length > 0) subscription.restarts = 0
+          onValues(values)
+        },
+        exit: () => {
+          subscription.requestId = null
+          onRestart?.()
+          this.restartLater(subscription)
+        },
+        fail: () => {
+          subscription.requestId = null
+        },
+      },
+    }
+    this.followed.add(subscription)
+    this.subscribe(subscription)
+    return () => {
+      this.forget(subscription)
+      if (subscription.requestId) this.exchanges.interrupt(subscription.requestId)
+    }
+  }
+
+  /** A new socket serves. `afresh` gives every stream its full number of restarts again. */
+  resume(afresh: boolean): void {
+    for (const subscription of this.followed) {
+      if (afresh) subscription.restarts = 0
+      if (!subscription.requestId) this.subscribe(subscription)
+    }
+  }
+
+  /** The link is gone: no restart may fire before the next one serves. */
+  pause(): void {
+    for (const subscription of this.followed) subscription.stopRestart?.()
+  }
+
+  forgetTag(tag: string): void {
+    for (const subscription of this.followed) {
+      if (subscription.question.tag === tag) this.forget(subscription)
+    }
+  }
+
+  forgetAll(): void {
+    for (const subscription of this.followed) this.forget(subscription)
+  }
+
+  private forget(subscription: Subscription): void {
+    this.followed.delete(subscription)
+    subscription.stopRestart?.()
+  }
+
+  private subscribe(subscription: Subscription): void {
+    subscription.stopRestart?.()
+    subscription.requestId = this.exchanges.begin(subscription.question, subscription.answers)
+  }
+
+  private restartLater(subscription: Subscription): void {
+    if (!this.followed.has(subscription) || subscription.restarts >= STREAM_MAX_RETRIES) return
+    const delay = streamRetryDelayMs(subscription.restarts++)
+    subscription.stopRestart = this.clock.after(delay, () => this.subscribe(subscription))
+  }
+}
