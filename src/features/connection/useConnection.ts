@@ -1,6 +1,7 @@
 // The phone's connection to its computer, as every screen reads it.
 import { createContext, use } from 'react'
 import type { Catalog } from '@/tarn/adapter/records'
+import type { Computer } from '@/tarn/pairing/connectionLine'
 import type { Pairing, Selection } from '@/tarn/pairing/records'
 
 /** Rebuilt only when one of its members changed; the operations stay the same for the life of the app. */
@@ -51,11 +52,6 @@ export interface ConnectionValue {
 }
 
 export type CommandParams = Readonly<Record<string, unknown>>
-
-export interface Computer {
-  id: string
-  name: string
-}
 
 export const ConnectionContext = createContext<ConnectionValue | null>(null)
 

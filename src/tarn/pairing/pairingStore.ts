@@ -1,0 +1,196 @@
+// The pairing as it outlives the app: the computer's record and its lists in the phone's store, the credential in
+// the secure one.
+import type { Catalog } from '../adapter/records'
+import type { KeyValueStore, SecretStore } from '../stores'
+import { isRecord } from '../tools/payload'
+import { pairingScope } from './pairingScope'
+import type { Desktop, Identity, Pairing, Selection } from './records'
+import { normalizeSelection } from './selection'
+
+const PAIRING_KEY = 'tarn.mobile.pairing'
+const IDENTITY_KEY = 'tarn.mobile.identity'
+
+export const EMPTY_CATALOG: Catalog = { projects: [], tarnbots: [], sessions: [] }
+
+/** What the first frame is drawn from. */
+export interface BootSnapshot {
+  desktop: Desktop | null
+  catalog: Catalog
+  /** The text that `catalog` was read from. */
+  rawCatalog: string | null
+  selection: Selection | null
+  /** A sign-out of this computer began and did not finish: it must not come back as a live pairing. */
+  fence: boolean
+}
+
+export class PairingStore {
+  private readonly store: KeyValueStore
+  private readonly secrets: SecretStore
+
+  constructor(store: KeyValueStore, secrets: SecretStore) {
+    this.store = store
+    this.secrets = secrets
+  }
+
+  /** Never throws. What is damaged is removed. */
+  readBoot(): BootSnapshot {
+    const nothing = { desktop: null, catalog: EMPTY_CATALOG, rawCatalog: null, selection: null, fence: false }
+    const desktop = this.readOrRemove(PAIRING_KEY, parseDesktop)?.value ?? null
+    if (!desktop) return nothing
+    if (this.readQuietly(signOutKey(desktop))) return { ...nothing, desktop, fence: true }
+    const catalog = this.readOrRemove(catalogKey(desktop.fingerprint), parseCatalog)
+    return {
+      desktop,
+      catalog: catalog?.value ?? EMPTY_CATALOG,
+      rawCatalog: catalog?.text ?? null,
+      selection: this.readSelection(desktop.fingerprint),
+      fence: false,
+    }
+  }
+
+  readDesktop(): Desktop | null {
+    return parseDesktop(parsed(this.store.get(PAIRING_KEY)))
+  }
+
+  readSelection(fingerprint: string): Selection | null {
+    return this.readOrRemove(selectionKey(fingerprint), normalizeSelection)?.value ?? null
+  }
+
+  /** Null only when none is stored; a locked phone or a damaged one throws. */
+  async readIdentity(): Promise<Identity | null> {
+    const text = await this.secrets.read(IDENTITY_KEY)
+    if (!text) return null
+    const identity = parseIdentity(parsed(text))
+    if (!identity) throw new Error('The stored identity is damaged')
+    return identity
+  }
+
+  /** The credential goes first: a record without one is only a leftover. */
+  async writePairing({ desktop, identity }: Pairing): Promise<void> {
+    await this.writeIdentity(identity)
+    this.writeDesktop(desktop)
+  }
+
+  async writeIdentity(identity: Identity): Promise<void> {
+    await this.secrets.write(IDENTITY_KEY, JSON.stringify(identity))
+  }
+
+  writeDesktop(desktop: Desktop): void {
+    this.store.set(PAIRING_KEY, JSON.stringify(desktop))
+  }
+
+  writeCatalog(fingerprint: string, text: string): void {
+    this.store.set(catalogKey(fingerprint), text)
+  }
+
+  writeSelection(fingerprint: string, selection: Selection): void {
+    this.store.set(selectionKey(fingerprint), JSON.stringify(selection))
+  }
+
+  /** From now on the next start knows that this computer is being signed out. */
+  markSignOut(desktop: Desktop): void {
+    this.store.set(signOutKey(desktop), '1')
+  }
+
+  /** False when the credential may still be there. */
+  async forgetIdentity(): Promise<boolean> {
+    try {
+      await this.secrets.remove(IDENTITY_KEY)
+      return (await this.secrets.read(IDENTITY_KEY)) === null
+    } catch {
+      return false
+    }
+  }
+
+  /** The record and the lists; false when the store would not let go of something. */
+  forgetDesktop(fingerprint: string | null): boolean {
+    const ofComputer = fingerprint === null ? [] : [catalogKey(fingerprint), selectionKey(fingerprint)]
+    return [PAIRING_KEY, ...ofComputer].filter(key => !this.remove(key)).length === 0
+  }
+
+  private readOrRemove<Value>(
+    key: string,
+    parse: (value: unknown) => Value | null,
+  ): { value: Value; text: string } | null {
+    const text = this.readQuietly(key)
+    if (!text) return null
+    const value = parse(parsed(text))
+    if (value === null) this.remove(key)
+    return value === null ? null : { value, text }
+  }
+
+  private readQuietly(key: string): string | null {
+    try {
+      return this.store.get(key)
+    } catch {
+      return null
+    }
+  }
+
+  private remove(key: string): boolean {
+    try {
+      this.store.remove(key)
+      return true
+    } catch {
+      return false
+    }
+  }
+}
+
+/** An older identity names neither device nor fingerprint. */
+export function belongsTo(identity: Identity, desktop: Desktop): boolean {
+  return (
+    identity.origin === desktop.fingerprint &&
+    (identity.deviceId ?? desktop.deviceId) === desktop.deviceId &&
+    (identity.fingerprint ?? desktop.fingerprint) === desktop.fingerprint
+  )
+}
+
+const catalogKey = (fingerprint: string) => `tarn.mobile.${encodeURIComponent(fingerprint)}.catalog`
+const selectionKey = (fingerprint: string) => `tarn.mobile.${encodeURIComponent(fingerprint)}.selection`
+const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${encodeURIComponent(pairingScope(desktop))}`
+
+function parsed(text: string | null): unknown {
+  try {
+    return text === null ? null : JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+function parseDesktop(value: unknown): Desktop | null {
+  if (!isRecord(value) || typeof value.fingerprint !== 'string' || !value.fingerprint) return null
+  const { fingerprint, name, addresses, deviceId } = value
+  return {
+    name: typeof name === 'string' ? name : '',
+    fingerprint,
+    addresses: Array.isArray(addresses) ? addresses.filter(address => typeof address === 'string') : [],
+    deviceId: typeof deviceId === 'string' ? deviceId : '',
+  }
+}
+
+function parseIdentity(value: unknown): Identity | null {
+  if (!isRecord(value) || typeof value.origin !== 'string' || typeof value.bearer !== 'string') return null
+  const { origin, bearer, expiresAt = null, deviceId, fingerprint } = value
+  return {
+    origin,
+    bearer,
+    expiresAt,
+    ...(typeof deviceId === 'string' && { deviceId }),
+    ...(typeof fingerprint === 'string' && { fingerprint }),
+  }
+}
+
+function parseCatalog(value: unknown): Catalog | null {
+  return isCatalog(value) ? value : null
+}
+
+/** The rows are the phone's own, written by this very app; only the lists themselves are looked at. */
+export function isCatalog(value: unknown): value is Catalog {
+  return (
+    isRecord(value) &&
+    Array.isArray(value.projects) &&
+    Array.isArray(value.tarnbots) &&
+    Array.isArray(value.sessions)
+  )
+}

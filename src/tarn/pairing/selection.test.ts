@@ -1,0 +1,43 @@
+import { describe, expect, test } from 'vitest'
+import type { Catalog, Project, SessionSummary, Tarnbot } from '../adapter/records'
+import { NOTHING_HIDDEN, normalizeSelection, selectedWorkspace, withProjectShown } from './selection'
+
+test.each([
+  [
+    { projectIds: ['a', 1, 'b', 'a'], tarnbotIds: [] },
+    { ...NOTHING_HIDDEN, projectIds: ['a', 'b'] },
+  ],
+  [{ hiddenProjectIds: ['a'] }, null],
+  ['text', null],
+])('%j is stored as %j', (value, selection) => {
+  expect(normalizeSelection(value)).toEqual(selection)
+})
+
+describe('what is hidden', () => {
+  const chat = (id: string, projectId: string, tarnbotId?: string) => ({ id, projectId, tarnbotId })
+  const catalog = {
+    projects: [{ id: 'p' }, { id: 'q' }] as Project[],
+    tarnbots: [{ id: 't' }, { id: 'u' }] as Tarnbot[],
+    sessions: [
+      chat('plain', 'p'),
+      chat('shown bot', 'p', 't'),
+      chat('hidden bot', 'p', 'u'),
+      chat('other', 'q', 'u'),
+    ] as SessionSummary[],
+  } satisfies Catalog
+  const names = (rows: { id: string }[]) => rows.map(({ id }) => id)
+
+  test('takes its chats along, but not those of a Tarnbot that is shown', () => {
+    const hidden = { ...NOTHING_HIDDEN, hiddenProjectIds: ['p'], hiddenTarnbotIds: ['u'] }
+    const shown = selectedWorkspace(catalog, hidden)
+    expect([names(shown.projects), names(shown.tarnbots)]).toEqual([['q'], ['t']])
+    expect(names(shown.sessions)).toEqual(['shown bot', 'other'])
+    expect(selectedWorkspace(catalog, null)).toBe(catalog)
+  })
+
+  test('is listed once', () => {
+    const twice = withProjectShown(withProjectShown(NOTHING_HIDDEN, 'p', false), 'p', false)
+    expect(twice.hiddenProjectIds).toEqual(['p'])
+    expect(withProjectShown(twice, 'p', true)).toEqual(NOTHING_HIDDEN)
+  })
+})
