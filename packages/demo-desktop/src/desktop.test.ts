@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
-import { type DemoDesktop, type DemoDesktopOptions, startDemoDesktop } from './startDemoDesktop.ts'
+import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
+import { startDemoDesktop } from './startDemoDesktop.ts'
 import { negotiate, redeem, TestPhone } from './testing/phone.ts'
 
 const started: DemoDesktop[] = []
@@ -54,5 +55,5 @@ test('a paired phone sees the workspace, is told of unknown requests, and is sti
   await phone.until(() => !phone.open)
   const again = await TestPhone.connect(desktop.origin, phone.bearer)
   const thread = await again.request('orchestration.getThreadDetailSnapshot', { threadId: 'thread-welcome' })
-  expect(thread.thread.messages).toHaveLength(2)
+  expect(thread.thread.messages).toHaveLength(3)
 })

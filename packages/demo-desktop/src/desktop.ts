@@ -55,6 +55,7 @@ export interface Desktop {
   port: number
   pairing: Pairing
   workspace: Workspace
+  agents: Agents
   service: Service
   dropEveryLink(): void
   close(): Promise<void>
@@ -143,6 +144,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
     port: (server.address() as AddressInfo).port,
     pairing,
     workspace,
+    agents,
     service,
     dropEveryLink() {
       for (const socket of sockets.clients) socket.terminate()

@@ -1,7 +1,8 @@
 // Runs the desktop in a terminal and says how to get in.
 import { networkInterfaces } from 'node:os'
 import { renderUnicodeCompact } from 'uqr'
-import { type DemoDesktop, startDemoDesktop } from './startDemoDesktop.ts'
+import type { DemoDesktop } from './demoDesktop.ts'
+import { startDemoDesktop } from './startDemoDesktop.ts'
 
 export interface RunOptions {
   port?: number
@@ -29,12 +30,21 @@ export async function runDemoDesktop({
       )
     } else say('  This machine has no address on a network, so no phone can reach it.\n')
   }
+  void offerAgain(desktop, say)
   const end = () => {
     void desktop.close().finally(() => process.exit(0))
   }
   process.once('SIGINT', end)
   process.once('SIGTERM', end)
   return desktop
+}
+
+/** An address pairs once; whoever used it may want to open the app somewhere else as well. */
+async function offerAgain(desktop: DemoDesktop, say: (line: string) => void): Promise<void> {
+  for (let used = 1; ; used++) {
+    await desktop.untilReceived('POST /api/auth/bootstrap/bearer', used)
+    say(`  To open it in another browser as well: ${await desktop.newPairingLink()}`)
+  }
 }
 
 /** IPv4 addresses that a phone at home could reach, real networks before virtual ones. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, expect, test } from 'vitest'
-import { type DemoDesktop, startDemoDesktop } from '../startDemoDesktop.ts'
+import type { DemoDesktop } from '../demoDesktop.ts'
+import { startDemoDesktop } from '../startDemoDesktop.ts'
 import { TestPhone } from '../testing/phone.ts'
 import type { Thread } from '../workspace/records.ts'
 

@@ -13,6 +13,8 @@ interface Agent {
   turn: Turn | null
   queue: Prompt[]
   allowed: Set<string>
+  /** Called when it rests. */
+  quiet: (() => void)[]
 }
 
 export class Agents {
@@ -25,6 +27,10 @@ export class Agents {
     this.workspace = workspace
     this.clock = clock
     for (const thread of workspace.allThreads()) if (isRunning(thread)) this.leaveInterrupted(thread.id)
+    for (const { kept, text } of workspace.starts) {
+      this.send(kept, { id: randomUUID(), text, attachments: [] }, false)
+      this.agentOf(kept.now.id).turn?.rush()
+    }
   }
 
   /** Takes a user message. While a turn runs it steers that turn, or waits for its end. */
@@ -62,9 +68,12 @@ export class Agents {
   }
 
   /** Resolves once nothing runs in the thread any more. */
-  async stopAndWait(threadId: string): Promise<void> {
-    this.interrupt(threadId)
-    while (this.agentOf(threadId).turn) await new Promise(resolve => setImmediate(resolve))
+  quiet(threadId: string): Promise<void> {
+    const agent = this.agentOf(threadId)
+    return new Promise(resolve => {
+      if (agent.turn) agent.quiet.push(resolve)
+      else resolve()
+    })
   }
 
   stopTask(threadId: string, taskId: string): void {
@@ -96,7 +105,7 @@ export class Agents {
   private agentOf(threadId: string): Agent {
     let agent = this.agents.get(threadId)
     if (!agent) {
-      agent = { turn: null, queue: [], allowed: new Set() }
+      agent = { turn: null, queue: [], allowed: new Set(), quiet: [] }
       this.agents.set(threadId, agent)
     }
     return agent
@@ -152,6 +161,7 @@ export class Agents {
     const status = state === 'interrupted' ? 'interrupted' : 'ready'
     this.session(kept, { status, activeTurnId: null, lastError: error ?? null })
     if (next) void this.run(kept, agent, next)
+    else for (const resolve of agent.quiet.splice(0)) resolve()
   }
 
   /** Runs the script that the prompt asks for; a steering message ends it and brings its own. */

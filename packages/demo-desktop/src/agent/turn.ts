@@ -80,6 +80,7 @@ export class Turn {
   /** Set while it is doubtful whether the message reached the agent at all. */
   delivery: 'uncertain' | 'dead' | null = null
   private over = false
+  private rushing = false
   private wake: (() => void) | null = null
   private steering: Prompt | null = null
   private readonly waiting = new Map<string, (reply: unknown) => void>()
@@ -105,6 +106,7 @@ export class Turn {
   /** Every other step passes through here, so an interruption or a steering message is noticed at once. */
   async wait(ms: number): Promise<void> {
     this.check()
+    if (this.rushing) return
     await new Promise<void>(resolve => {
       const stop = this.place.clock.after(ms, resolve)
       this.wake = () => {
@@ -222,6 +224,12 @@ export class Turn {
     this.tasks.get(taskId)?.()
   }
 
+  /** Takes no time until the agent needs the person. */
+  rush(): void {
+    this.rushing = true
+    this.wake?.()
+  }
+
   steer(prompt: Prompt): void {
     this.steering = prompt
     this.goOn()
@@ -240,6 +248,7 @@ export class Turn {
     fields: Payload,
   ): Promise<Reply> {
     this.check()
+    this.rushing = false
     const requestId = randomUUID()
     const reply = new Promise<Reply | null>(resolve => {
       // The answer comes from the thread's own command, which has read it.

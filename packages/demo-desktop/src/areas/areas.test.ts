@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type DemoDesktop, startDemoDesktop } from '../startDemoDesktop.ts'
+import type { DemoDesktop } from '../demoDesktop.ts'
+import { startDemoDesktop } from '../startDemoDesktop.ts'
 import { TestPhone } from '../testing/phone.ts'
 
 let desktop: DemoDesktop

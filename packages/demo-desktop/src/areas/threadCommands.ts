@@ -149,7 +149,8 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
         const messageId = text(command, 'messageId')
         const edited = kept.now.messages.find(message => message.id === messageId && message.role === 'user')
         if (!edited) throw new Refusal('This message is no longer there.', { code: 'NOT_FOUND' })
-        await agents.stopAndWait(kept.now.id)
+        agents.interrupt(kept.now.id)
+        await agents.quiet(kept.now.id)
         kept.record({ type: 'thread.rewound', payload: { toMessageId: messageId, at: workspace.at() } })
         update(kept, settings(command, kept.now))
         const { attachments } = edited

@@ -30,6 +30,8 @@ export class Git {
           else reject(new Refusal((complaint || error.message).trim().replaceAll(this.disk.root, HOME)))
         },
       )
+      // A command that ends before it has read everything says why in its own result.
+      child.stdin?.on('error', () => {})
       child.stdin?.end(input ?? '')
     })
   }

@@ -1,83 +1,181 @@
-// The workspace that a new desktop opens with.
-import type { Thread } from '../workspace/records.ts'
+// The workspace that a new desktop opens with: projects, and chats that show what a chat can hold.
+import { HOME } from '../machine/disk.ts'
+import type { DesktopProject, ModelSelection, Thread } from '../workspace/records.ts'
 import type { Sample } from '../workspace/workspace.ts'
+import { Chronicle } from './chronicle.ts'
+import { longHistory } from './longHistory.ts'
+import { everything } from './replies.ts'
+import { theWholeNight } from './wholeNight.ts'
 
 const MINUTE = 60_000
+const DAY = 24 * 60
+
+const models = {
+  claude: {
+    provider: 'claudeAgent',
+    instanceId: 'claudeAgent',
+    model: 'claude-opus-5-5',
+    options: { effort: 'high' },
+  },
+  codex: {
+    provider: 'codex',
+    instanceId: 'codex',
+    model: 'gpt-6.2-astra',
+    options: { reasoningEffort: 'medium' },
+  },
+  opencode: { provider: 'opencode', instanceId: 'opencode', model: 'cedar/pro' },
+  pi: { provider: 'pi', instanceId: 'pi', model: 'pi-1' },
+} satisfies Record<string, ModelSelection>
 
 export function sampleWorkspace(now: number): Sample {
-  const ago = (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
-  const lighthouse = {
-    id: 'project-lighthouse',
-    title: 'Lighthouse',
-    workspaceRoot: '/home/demo/lighthouse',
-    kind: 'project' as const,
-    isPinned: false,
-    createdAt: ago(60 * 24 * 30),
-    updatedAt: ago(12),
-  }
-  const chat = (id: string, title: string, question: string, reply: string, minutes: number): Thread => ({
+  const ago = (minutes: number) => now - minutes * MINUTE
+  const project = (
+    id: string,
+    title: string,
+    folder: string,
+    more: Partial<DesktopProject>,
+  ): DesktopProject => ({
     id,
-    projectId: lighthouse.id,
     title,
-    modelSelection: { provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'claude-opus-4' },
-    runtimeMode: 'approval-required',
-    interactionMode: 'default',
-    branch: 'main',
-    worktreePath: null,
-    latestTurn: {
-      turnId: `${id}-turn-1`,
-      state: 'completed',
-      requestedAt: ago(minutes + 1),
-      startedAt: ago(minutes + 1),
-      completedAt: ago(minutes),
-    },
-    session: { status: 'ready', activeTurnId: null, updatedAt: ago(minutes) },
-    hasPendingApprovals: false,
-    hasPendingUserInput: false,
-    createdAt: ago(minutes + 1),
-    updatedAt: ago(minutes),
-    latestUserMessageAt: ago(minutes + 1),
+    workspaceRoot: folder,
+    kind: 'project',
     isPinned: false,
-    archivedAt: null,
-    parentThreadId: null,
-    subagentAgentId: null,
-    sidechatSourceThreadId: null,
-    spaceItem: null,
-    lastKnownPr: null,
-    messages: [
-      { role: 'user' as const, text: question, at: ago(minutes + 1) },
-      { role: 'assistant' as const, text: reply, at: ago(minutes) },
-    ].map(({ role, text, at }, index) => ({
-      id: `${id}-message-${index + 1}`,
-      role,
-      text,
-      attachments: [],
-      turnId: `${id}-turn-1`,
-      streaming: false,
-      createdAt: at,
-      updatedAt: at,
-    })),
-    activities: [],
-    pendingInteractions: [],
+    createdAt: new Date(ago(90 * DAY)).toISOString(),
+    updatedAt: new Date(ago(12)).toISOString(),
+    ...more,
   })
+  const lighthouse = project('project-lighthouse', 'Lighthouse', `${HOME}/lighthouse`, {
+    defaultModelSelection: models.claude,
+  })
+  const logbook = project('project-logbook', 'Logbook', `${HOME}/logbook`, {
+    updatedAt: new Date(ago(3 * DAY)).toISOString(),
+  })
+  const home = project('project-home', 'Home', HOME, { kind: 'chat' })
+
+  const chat = (id: string, title: string, model: ModelSelection, minutes: number, place = lighthouse) =>
+    new Chronicle({
+      id: `thread-${id}`,
+      projectId: place.id,
+      title,
+      cwd: place.workspaceRoot,
+      model,
+      at: ago(minutes),
+    })
+
+  const threads: Thread[] = [
+    chat('welcome', 'Why does the lamp flicker?', models.claude, 20)
+      .asked('The lamp flickers after sunset. Can you find out why?')
+      .thought('**Looking at the dimmer**\n\nTwo clocks may disagree.')
+      .did(
+        { do: 'read', path: 'src/lamp.ts', content: 'export const dusk = 40\n' },
+        {
+          do: 'search',
+          pattern: 'getUTCHours',
+          in: 'src',
+          found: ['src/dimmer.ts:8: const hour = now.getUTCHours()'],
+        },
+      )
+      .said('The dimmer reads the clock in UTC and the sunset table is in local time. Let me put that right.')
+      .did(
+        {
+          do: 'edit',
+          path: 'src/dimmer.ts',
+          before: 'const hour = now.getUTCHours()\nconst dark = hour > 18\n',
+          after: 'const hour = almanac.localHour(now)\nconst dark = hour > almanac.sunset(now)\n',
+        },
+        { do: 'run', command: 'npm test', about: 'Run the tests', output: 'ℹ tests 14\nℹ pass 14' },
+      )
+      .happened('context-window.updated', 'Context window', {
+        inputTokens: 8200,
+        cachedInputTokens: 31_400,
+        outputTokens: 940,
+        usedTokens: 41_000,
+        maxTokens: 200_000,
+      })
+      .said(
+        'The dimmer read the clock in UTC and the sunset table in local time, so for an hour both rules applied. It now reads both in **local time**; the change is in `src/dimmer.ts`.',
+      )
+      .thread({ branch: 'main' }),
+    chat('tests', 'Tests for the tide table', models.codex, 95)
+      .asked('Please cover the tide table with tests.')
+      .did(
+        { do: 'run', command: 'ls test', output: 'tides.test.ts' },
+        { do: 'read', path: 'src/tides.ts', content: 'export function tidesOf(day: string)' },
+        { do: 'edit', path: 'test/tides.test.ts', before: '', after: "test('two tides a day', () => {})\n" },
+        { do: 'run', command: 'npm test', output: 'ℹ tests 14\nℹ pass 14' },
+      )
+      .said('Done: 14 cases, two of them around the change to summer time.')
+      .thread({
+        branch: 'quiet-nights',
+        lastKnownPr: {
+          number: 41,
+          title: 'Tests for the tide table',
+          url: 'https://example.com/lighthouse/pull/41',
+          state: 'open',
+          mergeQueued: false,
+        },
+      }),
+    chat('everything', 'Everything that a reply can hold', models.opencode, 180)
+      .asked('Show me everything you can write.')
+      .said(everything)
+      .thread(),
+    theWholeNight(chat('night', 'One night with everything that can happen', models.claude, 320)),
+    chat('failed', 'The fog horn stays silent', models.pi, 410)
+      .asked('Why is the fog horn silent?')
+      .did(
+        { do: 'run', command: 'node scripts/horn.js', output: 'Segmentation fault', exitCode: 139 },
+        { do: 'fetch', url: 'https://www.example.com/horns', content: 'Horns need air.' },
+      )
+      .said('The horn ends with a crash. Let me look')
+      .happened('runtime.error', 'The agent ended', {
+        message: 'The agent process ended unexpectedly (exit code 139).',
+      })
+      .end('error', 'The agent process ended unexpectedly (exit code 139).')
+      .thread(),
+    chat('stopped', 'Paint the tower', models.codex, 600)
+      .asked('Which colours did the tower have since 1900?')
+      .did({ do: 'look up', query: 'lighthouse colours since 1900', found: '' })
+      .end('interrupted')
+      .thread(),
+    longHistory(200, {
+      id: 'thread-nights',
+      projectId: logbook.id,
+      title: 'Two hundred nights',
+      cwd: logbook.workspaceRoot,
+      model: models.claude,
+      at: ago(8 * DAY),
+    }),
+    chat('tables', 'Read the logs of 1911', models.codex, 3 * DAY, logbook)
+      .asked('Make a table of the logs of 1911.')
+      .did({
+        do: 'use',
+        server: 'archive',
+        tool: 'read_page',
+        input: { year: 1911, page: 4 },
+        output: 'Wind NW, 6.',
+      })
+      .said('| Month | Wind |\n| --- | --- |\n| January | NW 6 |\n| February | W 4 |')
+      .thread({ worktreePath: null, branch: 'main' }),
+    chat('eggs', 'Three eggs and an onion', models.claude, 50, home)
+      .asked('What can I cook with three eggs and an onion?')
+      .said(
+        'An omelette: fry the onion slowly, beat the eggs with a spoon of water, and fold while it is still soft.',
+      )
+      .thread(),
+    chat('old', 'An old idea', models.claude, 40 * DAY)
+      .asked('Could the lamp play music?')
+      .said('It could, but the ferry would object.')
+      .thread({ archivedAt: new Date(ago(30 * DAY)).toISOString() }),
+  ]
   return {
-    projects: [lighthouse],
-    threads: [
-      chat(
-        'thread-welcome',
-        'Why does the lamp flicker?',
-        'The lamp flickers after sunset. Can you find out why?',
-        'The dimmer read the clock in UTC and the sunset table in local time, so for an hour both rules applied. It now reads both in **local time**.',
-        12,
-      ),
-      chat(
-        'thread-tests',
-        'Tests for the tide table',
-        'Please cover the tide table with tests.',
-        'Done: 14 cases, two of them around the change to summer time.',
-        95,
-      ),
-    ],
+    projects: [lighthouse, logbook, home],
+    threads,
     pinned: ['thread-welcome'],
+    running: [
+      {
+        thread: chat('deploy', 'Deploy the new lamp', models.claude, 3).thread(),
+        text: 'Please deploy the new lamp to the harbour.',
+      },
+    ],
   }
 }

@@ -1,5 +1,5 @@
 // What reached the desktop, for tests that ask whether something arrived once, twice or never.
-import type { Fields } from './fields.ts'
+import { type Fields, fieldsOf } from './fields.ts'
 
 export interface Receipt {
   tag: string
@@ -12,10 +12,33 @@ export interface Receipt {
 const KEPT = 20_000
 
 export class Receipts {
-  readonly all: Receipt[] = []
+  private all: Receipt[] = []
+  private readonly waiting = new Set<() => void>()
 
   note(receipt: Receipt): void {
     this.all.push(receipt)
     if (this.all.length > KEPT) this.all.splice(0, KEPT / 2)
+    for (const look of [...this.waiting]) look()
+  }
+
+  /** By request tag, command type, command id, message id or the exact text of a message. */
+  of(what: string): Receipt[] {
+    return this.all.filter(({ tag, payload }) => {
+      const message = fieldsOf(payload.message)
+      return [tag, payload.commandId, message.messageId, message.text, payload.text].includes(what)
+    })
+  }
+
+  /** Resolves once it has arrived so often, whatever became of it. */
+  until(what: string, times: number): Promise<void> {
+    return new Promise(resolve => {
+      const look = () => {
+        if (this.of(what).length < times) return
+        this.waiting.delete(look)
+        resolve()
+      }
+      this.waiting.add(look)
+      look()
+    })
   }
 }

@@ -6,6 +6,7 @@ import { type Fields, text } from './fields.ts'
 import type { Receipt, Receipts } from './receipts.ts'
 import { Refusal } from './refusal.ts'
 
+export const DISPATCH = 'orchestration.dispatchCommand'
 const REMEMBERED_COMMANDS = 10_000
 
 export interface Service {
@@ -71,7 +72,7 @@ export function joinAreas(
       running.delete(commandId)
     }
   }
-  requests.set('orchestration.dispatchCommand', dispatch)
+  requests.set(DISPATCH, dispatch)
 
   return {
     request: tag => requests.get(tag),

@@ -1,12 +1,12 @@
 // One phone's socket: frames in, answers and stream values out.
 import type { WebSocket } from 'ws'
 import type { Clock, Stop } from '../clock.ts'
-import type { Caller } from './area.ts'
+import type { Caller, RequestAnswer, StreamAnswer } from './area.ts'
 import { type Fields, fieldsOf } from './fields.ts'
 import type { Receipt, Receipts } from './receipts.ts'
 import { Refusal } from './refusal.ts'
-import type { Service } from './service.ts'
-import type { Trouble } from './trouble.ts'
+import { DISPATCH, type Service } from './service.ts'
+import type { Fault, Trouble } from './trouble.ts'
 
 type Exit = { _tag: 'Success'; value: unknown } | { _tag: 'Failure'; cause: unknown }
 
@@ -16,6 +16,9 @@ type OutFrame =
   | { _tag: 'Ping' }
   | { _tag: 'Pong' }
   | { _tag: 'Defect'; defect: string }
+
+/** Faults after which a subscription has no link any more. */
+const breaking: ReadonlySet<Fault['kind']> = new Set(['unheard', 'unanswered', 'cut'])
 
 export interface SocketSide {
   service: Service
@@ -55,18 +58,29 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
     else send({ _tag: 'Chunk', requestId, values: [value] })
   }
 
-  function subscribe(requestId: string, tag: string, payload: Fields): void {
-    const answer = service.stream(tag)
-    if (!answer) return
+  async function subscribe(
+    requestId: string,
+    tag: string,
+    payload: Fields,
+    answer: StreamAnswer,
+  ): Promise<void> {
+    receipts.note({ tag, payload, at: clock.now(), outcome: 'answered' })
     let open = true
     const end = (exit: Exit) => {
       if (!open) return
-      open = false
       subscriptions.get(requestId)?.()
       subscriptions.delete(requestId)
       send({ _tag: 'Exit', requestId, exit })
     }
+    subscriptions.set(requestId, () => {
+      open = false
+    })
     try {
+      const fault = trouble.next(tag)
+      if (fault?.kind === 'refused') throw new Refusal(fault.message, fault.details)
+      if (fault?.kind === 'late') await trouble.wait(fault.ms)
+      if (fault && breaking.has(fault.kind)) socket.terminate()
+      if (!open || socket.readyState !== socket.OPEN) return
       const stop = answer(
         payload,
         {
@@ -75,6 +89,7 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
         },
         caller,
       )
+      if (!open) return stop()
       subscriptions.set(requestId, () => {
         open = false
         stop()
@@ -84,9 +99,18 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
     }
   }
 
-  async function answerRequest(requestId: string, tag: string, payload: Fields): Promise<void> {
+  async function answerRequest(
+    id: string,
+    tag: string,
+    payload: Fields,
+    answer: RequestAnswer,
+  ): Promise<void> {
+    const note = (outcome: Receipt['outcome']) => {
+      // Commands are noted one by one where they are applied.
+      if (tag === DISPATCH && outcome !== 'lost') return
+      receipts.note({ tag, payload, at: clock.now(), outcome })
+    }
     const fault = trouble.next(tag)
-    const note = (outcome: Receipt['outcome']) => receipts.note({ tag, payload, at: clock.now(), outcome })
     if (fault?.kind === 'unheard') {
       note('lost')
       socket.terminate()
@@ -95,36 +119,34 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
     let exit: Exit
     try {
       if (fault?.kind === 'refused') throw new Refusal(fault.message, fault.details)
-      exit = { _tag: 'Success', value: (await service.request(tag)?.(payload, caller)) ?? null }
+      exit = { _tag: 'Success', value: (await answer(payload, caller)) ?? null }
       note('answered')
     } catch (error) {
       exit = failure(error)
       note('refused')
     }
-    const frame: OutFrame = { _tag: 'Exit', requestId, exit }
-    switch (fault?.kind) {
-      case 'late':
-        await trouble.wait(fault.ms)
-        break
-      case 'unanswered':
-        socket.terminate()
-        return
-      case 'cut': {
-        const whole = JSON.stringify(frame)
-        socket.send(whole.slice(0, whole.length / 2), () => socket.terminate())
-        return
-      }
-      case 'garbage':
-        sendText('{"_tag":"Exit","requestId":')
-        break
-      case 'twice':
-        send(frame)
-        break
+    if (fault?.kind === 'late') await trouble.wait(fault.ms)
+    deliver({ _tag: 'Exit', requestId: id, exit }, fault)
+  }
+
+  function deliver(frame: OutFrame, fault: Fault | null): void {
+    if (fault?.kind === 'unanswered') {
+      socket.terminate()
+      return
     }
+    if (fault?.kind === 'cut') {
+      const whole = JSON.stringify(frame)
+      socket.send(whole.slice(0, whole.length / 2), () => socket.terminate())
+      return
+    }
+    if (fault?.kind === 'garbage') sendText('{"_tag":"Exit","requestId":')
+    if (fault?.kind === 'twice') send(frame)
     send(frame)
   }
 
   function receive(message: string): void {
+    // Held back by a stall, it may come from a phone that has long given up this link.
+    if (socket.readyState !== socket.OPEN) return
     let parsed: unknown
     try {
       parsed = JSON.parse(message)
@@ -146,10 +168,10 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
         const id = String(frame.id)
         const tag = String(frame.tag)
         const payload = fieldsOf(frame.payload)
-        if (service.stream(tag)) {
-          receipts.note({ tag, payload, at: clock.now(), outcome: 'answered' })
-          subscribe(id, tag, payload)
-        } else if (service.request(tag)) void answerRequest(id, tag, payload)
+        const stream = service.stream(tag)
+        const request = service.request(tag)
+        if (stream) void subscribe(id, tag, payload, stream)
+        else if (request) void answerRequest(id, tag, payload, request)
         else send({ _tag: 'Defect', defect: `Unknown request tag: ${tag}` })
         break
       }

@@ -14,6 +14,10 @@ export type Fault =
   /** Nonsense arrives just before the answer. */
   | { kind: 'garbage' }
   | { kind: 'late'; ms: number }
+  /** The whole desktop says nothing for a while. */
+  | { kind: 'stall'; ms: number }
+  /** The desktop closes and opens again, as after an update. */
+  | { kind: 'restart' }
   | { kind: 'refused'; message: string; details: RefusalDetails }
 
 interface Rule {
@@ -26,7 +30,7 @@ export interface FaultRun {
   seed: number
   /** One request in so many meets a fault; 8 when left out. */
   oneIn?: number
-  /** Longest delay of a late answer; 2000 when left out. */
+  /** Longest delay and stall; 2000 when left out. */
   upToMs?: number
 }
 
@@ -36,6 +40,8 @@ export class Trouble {
   private run: { random: () => number; oneIn: number; upToMs: number } | null = null
   private waiting: (() => void)[] = []
   private stalled = false
+  /** Set by whoever can restart the desktop. */
+  restart: () => void = () => {}
 
   constructor(clock: Clock) {
     this.clock = clock
@@ -74,14 +80,33 @@ export class Trouble {
 
   next(tag: string): Fault | null {
     const rule = this.rules.find(each => each.times > 0 && (each.tag === null || each.tag === tag))
-    if (rule) {
-      rule.times--
-      return rule.fault
+    if (rule) rule.times--
+    const fault = rule?.fault ?? this.random()
+    if (fault?.kind === 'restart') this.restart()
+    if (fault?.kind === 'stall') {
+      this.stall()
+      this.clock.after(fault.ms, () => this.resume())
     }
-    if (!this.run || this.run.random() * this.run.oneIn >= 1) return null
-    return this.run.random() < 0.25
-      ? { kind: 'late', ms: this.run.random() * this.run.upToMs }
-      : pick(this.run.random)
+    return fault
+  }
+
+  private random(): Fault | null {
+    if (!this.run) return null
+    const { random, oneIn, upToMs } = this.run
+    if (random() * oneIn >= 1) return null
+    const ms = random() * upToMs
+    const faults: Fault[] = [
+      { kind: 'unheard' },
+      { kind: 'unanswered' },
+      { kind: 'cut' },
+      { kind: 'twice' },
+      { kind: 'garbage' },
+      { kind: 'late', ms },
+      { kind: 'stall', ms },
+      { kind: 'restart' },
+      { kind: 'refused', message: 'Busy, try again.', details: { retryable: true, retryAfterMs: 50 } },
+    ]
+    return faults[Math.floor(random() * faults.length)]!
   }
 
   wait(ms: number): Promise<void> {
@@ -89,18 +114,6 @@ export class Trouble {
       this.clock.after(ms, resolve)
     })
   }
-}
-
-function pick(random: () => number): Fault {
-  const faults: Fault[] = [
-    { kind: 'unheard' },
-    { kind: 'unanswered' },
-    { kind: 'cut' },
-    { kind: 'twice' },
-    { kind: 'garbage' },
-    { kind: 'refused', message: 'Busy, try again.', details: { retryable: true, retryAfterMs: 50 } },
-  ]
-  return faults[Math.floor(random() * faults.length)]!
 }
 
 /** The same numbers for the same seed, so that a failing run can be played again. */

@@ -1,6 +1,6 @@
 // A small honest client of the desktop for the tests here: it pairs, shakes hands and speaks frames.
 import { randomUUID } from 'node:crypto'
-import type { DemoDesktop } from '../startDemoDesktop.ts'
+import type { DemoDesktop } from '../demoDesktop.ts'
 
 // What tests read from answers is checked by their expectations, not by types.
 // biome-ignore lint/suspicious/noExplicitAny: see above
@@ -41,8 +41,7 @@ export class TestPhone {
     this.socket = socket
     socket.onerror = null
     socket.onmessage = ({ data }) => {
-      const message = JSON.parse(String(data))
-      for (const frame of [message].flat()) this.receive(frame)
+      for (const frame of framesIn(String(data))) this.receive(frame)
       for (const look of this.watchers) look()
     }
     socket.onclose = () => {
@@ -121,6 +120,15 @@ export class TestPhone {
       this.calls.delete(frame.requestId)
     }
     if (frame._tag === 'Defect') for (const settle of this.calls.values()) settle(frame)
+  }
+}
+
+/** What can't be read is passed over. */
+function framesIn(message: string): Answer[] {
+  try {
+    return [JSON.parse(message)].flat()
+  } catch {
+    return []
   }
 }
 

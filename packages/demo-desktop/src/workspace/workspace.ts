@@ -14,6 +14,8 @@ export interface Sample {
   projects: DesktopProject[]
   threads: Thread[]
   pinned: string[]
+  /** Chats whose agents are at work when the desktop opens for the first time. */
+  running: { thread: Thread; text: string }[]
 }
 
 const THREAD = 'thread:'
@@ -22,6 +24,8 @@ export class Workspace {
   readonly projects: Kept<DesktopProject[], ProjectEvent>
   readonly sidebar: Kept<SidebarOrder, SidebarOrder>
   readonly disk: Disk
+  /** What the agents begin with; empty when the workspace was opened before. */
+  readonly starts: readonly { kept: KeptThread; text: string }[]
   private readonly memory: Memory
   private readonly clock: Clock
   private readonly threads = new Map<string, KeptThread>()
@@ -48,6 +52,7 @@ export class Workspace {
       revision: 1,
     }))
     for (const thread of first?.threads ?? []) this.hold(thread)
+    this.starts = (first?.running ?? []).map(({ thread, text }) => ({ kept: this.hold(thread), text }))
     for (const name of memory.names(THREAD)) this.open(name.slice(THREAD.length))
     this.projects.follow(event =>
       this.tell(

@@ -1,0 +1,28 @@
+// The other end of startElsewhere: a process that is one demo desktop and nothing else.
+import type { DemoDesktop } from './demoDesktop.ts'
+import type { Call, Reply } from './startElsewhere.ts'
+import { startHere } from './startHere.ts'
+
+let desktop: DemoDesktop | null = null
+
+async function pull({ lever, given }: Call): Promise<unknown> {
+  if (!desktop) {
+    desktop = await startHere(given[0] as Parameters<typeof startHere>[0])
+    return { origin: desktop.origin, port: desktop.port }
+  }
+  const levers = desktop as unknown as Record<string, (...given: unknown[]) => Promise<unknown>>
+  return levers[lever]!(...given)
+}
+
+process.on('message', (call: Call) => {
+  const reply = (rest: Omit<Reply, 'id'>) => process.send?.({ id: call.id, ...rest } satisfies Reply)
+  pull(call).then(
+    value => reply({ value }),
+    error => reply({ failed: String(error instanceof Error ? error.message : error) }),
+  )
+})
+
+// Whoever started it is gone.
+process.on('disconnect', () => {
+  void (desktop?.close() ?? Promise.resolve()).finally(() => process.exit(0))
+})

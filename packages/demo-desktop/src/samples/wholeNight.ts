@@ -1,0 +1,183 @@
+// One chat in which everything happens that a chat can show, so that no row, card or step is left unseen.
+import { HOME } from '../machine/disk.ts'
+import type { Thread } from '../workspace/records.ts'
+import type { Chronicle } from './chronicle.ts'
+
+const cwd = `${HOME}/lighthouse`
+
+export function theWholeNight(chat: Chronicle): Thread {
+  return (
+    chat
+      .asked('Get the lighthouse ready for the night, and ask me when you need me.')
+      .happened('turn.tasks.updated', 'Tasks updated', {
+        tasks: [
+          { task: 'Check the lamp', status: 'completed' },
+          { task: 'Ask about the fog horn', status: 'inProgress' },
+          { task: 'Write the log', status: 'pending' },
+        ],
+      })
+      .consented(
+        'approval',
+        { requestKind: 'command', detail: 'npm run lamp -- --test', reason: 'Test the lamp once' },
+        'accept',
+      )
+      .did({ do: 'run', command: 'npm run lamp -- --test', about: 'Test the lamp once', output: 'lamp: ok' })
+      .said('The lamp is fine. One question before I go on.')
+      .consented(
+        'user-input',
+        {
+          questions: [
+            {
+              id: 'horn',
+              header: 'Fog horn',
+              question: 'Should the fog horn sound tonight?',
+              options: [{ label: 'Yes' }, { label: 'Only in thick fog' }],
+            },
+          ],
+        },
+        { horn: 'Only in thick fog' },
+      )
+      .did(
+        { do: 'use', server: 'harbour', tool: 'set_horn', input: { when: 'thick fog' }, output: 'set' },
+        {
+          do: 'delegate',
+          title: 'Read the forecast',
+          prompt: 'Will there be fog?',
+          outcome: 'Fog from four in the morning.',
+        },
+        { do: 'look up', query: 'fog forecast harbour', found: 'Fog from 04:00' },
+      )
+      .said('Everything is ready. The horn will sound from four in the morning on, when the fog is thick.')
+
+      .asked('Draw the harbour for the log.')
+      .happened('tool.started', 'Generated an image', {
+        itemType: 'image_generation',
+        status: 'inProgress',
+        data: { toolCallId: 'picture', itemType: 'image_generation', aspectRatio: 1.5 },
+      })
+      .happened('tool.completed', 'Generated an image', {
+        itemType: 'image_generation',
+        status: 'completed',
+        data: {
+          toolCallId: 'picture',
+          itemType: 'image_generation',
+          kind: 'tarn.generated_image',
+          path: `${cwd}/pictures/harbour.png`,
+        },
+      })
+      .happened('tarn-visual.shown', 'Showed a chart', {
+        visualId: 'tides-this-week',
+        format: 'openui',
+        title: 'Tides this week',
+      })
+      .said('The harbour at sunset, and the tides of this week beside it.')
+
+      .asked('What else could help you?')
+      .happened('plugin.suggested', 'Suggested a plugin', {
+        suggestionId: 'suggestion-calendar',
+        suggestions: [
+          {
+            pluginId: 'calendar',
+            sourceKind: 'tarn-app',
+            displayName: 'Calendar',
+            developerName: 'Tarn',
+            shortDescription: 'Reads and writes your appointments',
+            iconUrl: null,
+            requiresAuth: true,
+            signIn: 'managed',
+            toolkitSlug: 'calendar',
+          },
+        ],
+      })
+      .happened('secret.requested', 'Needs a secret', {
+        requestId: 'tide-service',
+        label: 'Password of the tide service',
+      })
+      .said('Your calendar, and the password of the tide service. You can enter it on the computer.')
+
+      .asked('Then let others do the rest.')
+      .happened('tarn.threads.created', 'Started 2 chats', {
+        operationId: 'operation-night',
+        requestedCount: 2,
+        createdCount: 2,
+        threads: [
+          {
+            threadId: 'thread-tests',
+            title: 'Tests for the tide table',
+            provider: 'codex',
+            model: 'gpt-6.2-astra',
+            environment: 'local',
+            status: 'created',
+          },
+          {
+            threadId: 'thread-failed',
+            title: 'The fog horn stays silent',
+            provider: 'pi',
+            model: 'pi-1',
+            environment: 'worktree',
+            status: 'created',
+          },
+        ],
+      })
+      .happened('tarn.worker.needs-you', 'A worker needs you', {
+        source: 'worker_monitor',
+        eventType: 'approval.requested',
+        phrase: 'is waiting for your approval',
+        thread: { threadId: 'thread-failed', title: 'The fog horn stays silent' },
+        actions: ['open', 'stop'],
+      })
+      .happened('tarn.workers.settled', 'The workers are done', {
+        source: 'worker_monitor',
+        threads: [
+          {
+            threadId: 'thread-tests',
+            title: 'Tests for the tide table',
+            outcome: 'completed',
+            result: '14 tests',
+          },
+          { threadId: 'thread-failed', title: 'The fog horn stays silent', outcome: 'failed' },
+        ],
+      })
+      .said('Two others are at it: [the tests](tarn://thread/thread-tests) and the fog horn.')
+
+      .asked('And now?')
+      .happened('runtime.warning', 'Provider retrying', { willRetry: true, message: 'Reconnecting... 1/5' })
+      .happened('context-compaction', 'Compacted the conversation')
+      .happened('model.rerouted', 'Went on with another model', { reason: 'high demand' })
+      // How Codex reports several files at once, and how an agent runs tools from code.
+      .happened('tool.completed', 'Edited files', {
+        itemType: 'file_change',
+        status: 'completed',
+        data: {
+          item: {
+            id: 'patch',
+            type: 'fileChange',
+            changes: {
+              'src/fog.ts': {
+                type: 'update',
+                unified_diff: '@@ -1,2 +1,2 @@\n-const sight = 800\n+const sight = 900\n ',
+              },
+              'docs/fog.md': { type: 'add', unified_diff: '@@ -0,0 +1,2 @@\n+# Fog\n+Listen.' },
+            },
+          },
+        },
+      })
+      .happened('tool.completed', 'Used a tool', {
+        toolName: 'execute',
+        status: 'completed',
+        data: {
+          callID: 'code',
+          tool: 'execute',
+          state: { status: 'completed', input: { code: 'return await harbour.read_gauge({ sensor: 4 })' } },
+          output: '212 cm',
+        },
+      })
+      .happened('tool.completed', 'Ran a command', {
+        itemType: 'command_execution',
+        status: 'declined',
+        data: { toolName: 'Bash', toolUseId: 'declined', input: { command: 'rm -r log' } },
+      })
+      .said('Now we wait for the fog.')
+      .thread()
+  )
+}

@@ -1,0 +1,60 @@
+// Runs a demo desktop in a process of its own and steers it from here.
+import { fork } from 'node:child_process'
+import path from 'node:path'
+import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
+
+/** From here to there; the first one, with id 0, starts the desktop. */
+export interface Call {
+  id: number
+  lever: string
+  given: unknown[]
+}
+
+export interface Reply {
+  id: number
+  value?: unknown
+  failed?: string
+}
+
+export async function startElsewhere(options: DemoDesktopOptions): Promise<DemoDesktop> {
+  const child = fork(path.join(import.meta.dirname, 'ownProcess.ts'), {
+    serialization: 'advanced',
+    execArgv: [],
+  })
+  const calls = new Map<number, (reply: Reply) => void>()
+  let nextId = 0
+  child.on('message', (reply: Reply) => {
+    calls.get(reply.id)?.(reply)
+    calls.delete(reply.id)
+  })
+  const ended = new Promise<void>(resolve => {
+    child.on('exit', () => {
+      for (const [id, settle] of calls) settle({ id, failed: 'The demo desktop has ended.' })
+      resolve()
+    })
+  })
+  const call = (lever: string, given: unknown[]) =>
+    new Promise<unknown>((resolve, reject) => {
+      const id = nextId++
+      calls.set(id, ({ value, failed }) =>
+        failed === undefined ? resolve(value) : reject(new Error(failed)),
+      )
+      child.send({ id, lever, given } satisfies Call)
+    })
+
+  const { ownProcess: _, ...rest } = options
+  const place = await call('start', [rest])
+  const close = async () => {
+    await call('close', [])
+    child.disconnect()
+    await ended
+  }
+  // Every lever is asynchronous and takes plain data, so that each can be a call to the other process.
+  return new Proxy({ ...(place as Pick<DemoDesktop, 'origin' | 'port'>), close } as DemoDesktop, {
+    get(known, lever) {
+      // A promise is told apart from a desktop by this.
+      if (lever in known || lever === 'then' || typeof lever === 'symbol') return Reflect.get(known, lever)
+      return (...given: unknown[]) => call(lever, given)
+    },
+  })
+}

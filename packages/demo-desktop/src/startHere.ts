@@ -1,0 +1,147 @@
+// Runs a demo desktop in this process.
+import { randomUUID } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { HandClock, systemClock } from './clock.ts'
+import type { DemoDesktop, DemoDesktopOptions, PairingForm } from './demoDesktop.ts'
+import { openDesktop } from './desktop.ts'
+import { longHistory } from './samples/longHistory.ts'
+import { Receipts } from './service/receipts.ts'
+import { Trouble } from './service/trouble.ts'
+
+export async function startHere(options: DemoDesktopOptions): Promise<DemoDesktop> {
+  const own = options.folder ?? mkdtempSync(path.join(tmpdir(), 'tarn-desktop-'))
+  const handClock = options.time === 'by hand' ? new HandClock(Date.now()) : null
+  const clock = handClock ?? systemClock
+  const trouble = new Trouble(clock)
+  const receipts = new Receipts()
+  const place = {
+    folder: own,
+    host: options.network ? '0.0.0.0' : '127.0.0.1',
+    port: options.port ?? 0,
+    web: options.web ?? null,
+    appOrigins: new Set(options.appOrigins),
+    clock,
+    speed: options.speed ?? 1,
+    trouble,
+    receipts,
+  }
+  let desktop = await openDesktop(place)
+  let running = true
+  place.port = desktop.port
+  const origin = `http://127.0.0.1:${desktop.port}`
+
+  // One after the other: a port can't be opened again before it is closed.
+  let moving = Promise.resolve()
+  const inTurn = (work: () => Promise<void>) => {
+    moving = moving.then(work, work)
+    return moving
+  }
+  const goAway = () =>
+    inTurn(async () => {
+      if (!running) return
+      running = false
+      await desktop.close()
+    })
+  const comeBack = () =>
+    inTurn(async () => {
+      if (running) return
+      desktop = await openDesktop(place)
+      running = true
+    })
+
+  trouble.restart = () => {
+    void goAway()
+    void comeBack()
+  }
+
+  return {
+    origin,
+    port: desktop.port,
+    async newPairingLink(form = 'link', validForMs) {
+      return pairingText(form, origin, desktop.pairing.newCode(validForMs))
+    },
+    async dropEveryLink() {
+      desktop.dropEveryLink()
+    },
+    async stall() {
+      trouble.stall()
+    },
+    async resume() {
+      trouble.resume()
+    },
+    goAway,
+    comeBack,
+    async restart() {
+      await goAway()
+      await comeBack()
+    },
+    async refuse(tag, message = 'Not now.', details = {}, times) {
+      trouble.add(tag, { kind: 'refused', message, details }, times)
+    },
+    async misbehave(tag, fault, times = 1) {
+      trouble.add(tag, fault, times)
+    },
+    async startFaults(run) {
+      trouble.start(run)
+    },
+    async behave() {
+      trouble.end()
+    },
+    async advance(ms) {
+      if (!handClock) throw new Error('This desktop keeps its own time; start it with time "by hand".')
+      await handClock.advance(ms)
+    },
+    async received(what) {
+      return receipts.of(what)
+    },
+    untilReceived: (what, times = 1) => receipts.until(what, times),
+    untilQuiet: threadId => desktop.agents.quiet(threadId),
+    async addHistory(turns) {
+      const project = desktop.workspace.projects.now[0]
+      if (!project) throw new Error('There is no project.')
+      const thread = longHistory(turns, {
+        id: randomUUID(),
+        projectId: project.id,
+        title: `${turns} nights`,
+        cwd: project.workspaceRoot,
+        model: { provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'claude-opus-5-5' },
+        at: clock.now() - turns * 240_000,
+      })
+      desktop.workspace.addThread(thread)
+      return thread.id
+    },
+    async countMessages(text) {
+      const messages = desktop.workspace.allThreads().flatMap(thread => thread.messages)
+      return messages.filter(message => message.role === 'user' && message.text === text).length
+    },
+    async thread(id) {
+      return desktop.workspace.thread(id)?.now ?? null
+    },
+    async threads() {
+      return desktop.workspace.allThreads()
+    },
+    async ask(tag, payload = {}) {
+      const answer = desktop.service.request(tag)
+      if (!answer) throw new Error(`Unknown request tag: ${tag}`)
+      return answer(payload, { deviceId: 'desktop' })
+    },
+    async close() {
+      trouble.end()
+      await goAway()
+      if (!options.folder) rmSync(own, { recursive: true, force: true })
+    },
+  }
+}
+
+export function pairingText(form: PairingForm, origin: string, code: string): string {
+  switch (form) {
+    case 'link':
+      return `${origin}/pair#token=${code}`
+    case 'words':
+      return `${origin} ${code}`
+    case 'app':
+      return `tarn://pair?${new URLSearchParams({ origin, token: code })}`
+  }
+}
