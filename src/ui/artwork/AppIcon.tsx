@@ -29,19 +29,21 @@ const KIND_ICONS = { skill: 'sparkle', plugin: 'puzzle', connector: 'plug' } as 
 export function AppIcon({ item, size = 44 }: AppIconProps) {
   const styles = useStyles()
   const { ink } = useColors()
-  const artwork = resolveBrandArtwork([item.name, item.id, item.id.split(/[:/]/).at(-1)])
   const official = item.ref.kind === 'official'
+  const artwork = official
+    ? undefined
+    : resolveBrandArtwork([item.name, item.id, item.id.split(/[:/]/).at(-1)])
   if (!official && !artwork) return <RemoteTile item={item} size={size} />
   return (
     <View style={[styles.tile, tileSize(size), styles.picture]}>
-      {official || !artwork ? (
-        <TarnMark size={Math.round(size * 0.6)} />
-      ) : (
+      {artwork ? (
         <BrandGlyphIcon
           {...artwork}
           size={Math.round(size * 0.56)}
           color={readableBrandColor(artwork.color) ?? ink}
         />
+      ) : (
+        <TarnMark size={Math.round(size * 0.6)} />
       )}
     </View>
   )

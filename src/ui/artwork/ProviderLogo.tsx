@@ -15,7 +15,10 @@ import { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
 export { drawableSvg, oklchToHex } from './oklch'
 export { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
 
-type LogoTree = ReturnType<typeof parse>
+interface Logo {
+  tree: NonNullable<ReturnType<typeof parse>>
+  hasIds: boolean
+}
 
 const path = (d: string, fill: string) => `<path fill="${fill}" d="${d}"/>`
 
@@ -27,16 +30,17 @@ const TARN_SVG = [
 ].join('')
 
 /** Parsed once, on the first draw; a harness without a logo is remembered too. */
-const trees = new Map<string, LogoTree>()
+const logos = new Map<string, Logo | null>()
 
-function logoTree(harness: string): LogoTree {
-  const known = trees.get(harness)
+function logoOf(harness: string): Logo | null {
+  const known = logos.get(harness)
   if (known !== undefined) return known
   const own = Object.hasOwn(PROVIDER_SVGS, harness) ? PROVIDER_SVGS[harness] : undefined
   const svg = harness === 'tarn' ? TARN_SVG : own
   const tree = svg ? parse(drawableSvg(svg)) : null
-  trees.set(harness, tree)
-  return tree
+  const logo = svg && tree ? { tree, hasIds: svg.includes(' id="') } : null
+  logos.set(harness, logo)
+  return logo
 }
 
 const REFERENCE = /^url\(#(.+)\)$/
@@ -69,9 +73,12 @@ export interface ProviderLogoProps {
 export const ProviderLogo = memo(function ProviderLogo({ harness, size = 16, color }: ProviderLogoProps) {
   const { content } = useColors()
   const drawing = useId()
-  const tree = logoTree(harness)
-  if (!tree) return null
+  const logo = logoOf(harness)
+  if (!logo) return null
+  const { tree, hasIds } = logo
   const tint = MONOCHROME_PROVIDERS.has(harness) ? { color: color ?? content } : undefined
-  const children = withOwnIds(tree.children, drawing) as typeof tree.children
-  return <SvgAst ast={{ ...tree, children }} override={{ width: size, height: size, ...tint }} />
+  const ast = hasIds
+    ? { ...tree, children: withOwnIds(tree.children, drawing) as typeof tree.children }
+    : tree
+  return <SvgAst ast={ast} override={{ width: size, height: size, ...tint }} />
 })

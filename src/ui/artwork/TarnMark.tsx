@@ -30,7 +30,7 @@ export function TarnMark({ size = 28, dimmed = false, color, style }: TarnMarkPr
     dimmed && { opacity: 0.85 },
     style,
   ]
-  const spoken = { accessibilityLabel: t('Tarn'), accessibilityIgnoresInvertColors: true }
+  const spoken = { accessible: true, 'aria-label': t('Tarn'), accessibilityIgnoresInvertColors: true }
   // A phone build without the drawing library still shows the mark.
   if (!Svg || !Path) {
     return <Image source={TARN_MARK} resizeMode="contain" style={box as StyleProp<ImageStyle>} {...spoken} />

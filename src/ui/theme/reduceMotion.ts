@@ -1,5 +1,5 @@
 // Whether movement is reduced: always, never, or as the phone's accessibility settings say.
-import { useEffect, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { AccessibilityInfo } from 'react-native'
 import { store } from '@/platform/store'
 import { createListeners } from '../listeners'
@@ -58,7 +58,6 @@ export function subscribeReduceMotion(listener: () => void): () => void {
 }
 
 export function useReduceMotion(): boolean {
-  useEffect(followSystem, [])
   return useSyncExternalStore(subscribeReduceMotion, isReduceMotionEnabled, isReduceMotionEnabled)
 }
 

@@ -1,5 +1,5 @@
 // The short words for a moment in lists: how long ago it was, or when.
-import { getLanguage, t } from '@/i18n'
+import { formatLocale, getLanguage, t } from '@/i18n'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -42,7 +42,7 @@ const FORMS = {
 const formatters = new Map<string, Intl.DateTimeFormat>()
 
 function formatted(form: keyof typeof FORMS, moment: number, timestamp: number): string {
-  const locale = getLanguage() === 'zh' ? 'zh-CN' : 'en-US'
+  const locale = formatLocale()
   return remembered(stamps, `${form}:${locale}:${moment}`, () => {
     const key = `${form}:${locale}`
     const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(locale, FORMS[form])
