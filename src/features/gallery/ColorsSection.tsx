@@ -1,15 +1,26 @@
 import { View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
-import { type Palette, radii, typography, useColors, useElevation } from '@/ui/theme/theme'
+import {
+  ACCENTS,
+  type Palette,
+  radii,
+  THEMES,
+  typography,
+  useColors,
+  useElevation,
+  useScheme,
+} from '@/ui/theme/theme'
 import { Specimen, SpecimenRow } from './Specimen'
 
 const STYLES = Object.keys(typography) as (keyof typeof typography)[]
 const TONES = ['content', 'muted', 'faint', 'accent', 'success', 'danger', 'warning'] as const
 const LEVELS = ['flat', 'composer', 'popover', 'sheet'] as const
+const DOT = { width: 14, height: 14, borderRadius: radii.pill }
 
 export function ColorsSection() {
   const colors = useColors()
   const elevation = useElevation()
+  const scheme = useScheme()
   return (
     <>
       <Specimen name="Text styles">
@@ -25,6 +36,21 @@ export function ColorsSection() {
             <AppText key={tone} tone={tone}>
               {tone}
             </AppText>
+          ))}
+        </SpecimenRow>
+      </Specimen>
+      <Specimen name="Themes and accents">
+        <SpecimenRow>
+          {[...THEMES, ...ACCENTS].map(one => (
+            <View key={one.id} style={{ flexDirection: 'row', alignItems: 'center', gap: 6 }}>
+              <View
+                style={[
+                  DOT,
+                  { backgroundColor: 'palettes' in one ? one.palettes[scheme].accent : one[scheme] },
+                ]}
+              />
+              <AppText variant="secondary">{one.label}</AppText>
+            </View>
           ))}
         </SpecimenRow>
       </Specimen>

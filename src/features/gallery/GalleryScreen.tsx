@@ -1,9 +1,10 @@
 // Every control in every state. The address chooses what is shown, so that a script can take the pictures:
-// /gallery?section=icons&scheme=dark&theme=grove&accent=red&scale=1.3
+// /gallery?section=icons&scheme=dark&theme=grove&accent=red&language=zh&scale=1.3
 import { useLocalSearchParams } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { type Language, setLanguageSetting, useLanguage } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
 import { setAppearancePreference } from '@/ui/theme/appearance'
 import {
@@ -25,6 +26,9 @@ import { canScaleText, setTextScale } from './textScale'
 
 const ACCENT_CHOICES: readonly AccentChoice[] = ['theme', ...ACCENTS.map(({ id }) => id)]
 const SCALES = [1, 1.3]
+const LANGUAGES: readonly Language[] = ['en', 'zh']
+
+type Choice = 'section' | 'scheme' | 'theme' | 'accent' | 'language' | 'scale'
 
 function known<T>(values: readonly T[], text: string | undefined): T | undefined {
   return values.find(value => String(value) === text)
@@ -33,10 +37,11 @@ function known<T>(values: readonly T[], text: string | undefined): T | undefined
 export function GalleryScreen() {
   const styles = useStyles()
   const insets = useSafeAreaInsets()
-  const address = useLocalSearchParams<Record<'section' | 'scheme' | 'theme' | 'accent' | 'scale', string>>()
+  const address = useLocalSearchParams<Record<Choice, string>>()
   const scheme = useScheme()
   const theme = useTheme()
   const accent = useAccent()
+  const language = useLanguage()
   const [scale, setScale] = useState(known(SCALES, address.scale) ?? 1)
   const [sectionId, setSectionId] = useState<string | undefined>(address.section)
 
@@ -47,7 +52,9 @@ export function GalleryScreen() {
     if (id) setTheme(id)
     const choice = known(ACCENT_CHOICES, address.accent)
     if (choice) setAccent(choice)
-  }, [address.scheme, address.theme, address.accent])
+    const spoken = known(LANGUAGES, address.language)
+    if (spoken) setLanguageSetting(spoken)
+  }, [address.scheme, address.theme, address.accent, address.language])
   useEffect(() => setTextScale(scale), [scale])
 
   const shown = GALLERY_SECTIONS.filter(({ id }) => id === sectionId)
@@ -65,6 +72,7 @@ export function GalleryScreen() {
       />
       <Choices items={THEMES.map(({ id }) => id)} chosen={theme} onChoose={setTheme} />
       <Choices items={ACCENT_CHOICES} chosen={accent} onChoose={setAccent} />
+      <Choices items={LANGUAGES} chosen={language} onChoose={setLanguageSetting} />
       {canScaleText && <Choices items={SCALES} chosen={scale} onChoose={setScale} />}
       <Choices
         items={GALLERY_SECTIONS.map(({ id }) => id)}
@@ -72,7 +80,7 @@ export function GalleryScreen() {
         onChoose={id => setSectionId(id === sectionId ? undefined : id)}
       />
       {(shown.length ? shown : GALLERY_SECTIONS).map(section => (
-        <SectionView key={section.id} section={section} />
+        <SectionView key={section.id + language} section={section} />
       ))}
     </ScrollView>
   )

@@ -22,4 +22,23 @@ export const zh_shared: Readonly<Record<string, string>> = {
   "This phone couldn't save that just now. Try again, or reopen Tarn.":
     '手机刚才没能保存。请重试，或重新打开 Tarn。',
   'This phone was removed from your computer.': '这部手机已从电脑上移除。',
+
+  now: '刚刚',
+  '{n}m': '{n} 分钟前',
+  '{n}h': '{n} 小时前',
+  '{n}d': '{n} 天前',
+
+  Tarn: 'Tarn',
+  Classic: '经典',
+  Cobalt: '钴蓝',
+  Jade: '翡翠',
+  Copper: '赤铜',
+  Violet: '紫罗兰',
+  Blush: '胭脂',
+  Blue: '蓝色',
+  Teal: '青色',
+  Green: '绿色',
+  Orange: '橙色',
+  Red: '红色',
+  Pink: '粉色',
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { preloadChineseCatalog, setLanguageSetting } from '@/i18n'
 import { chatTime, relativeTime } from './timeWords'
 
 const MINUTE = 60_000
@@ -50,4 +51,15 @@ test('a phone that has travelled shows the hours of the new place', () => {
   expect(plain(chatTime(now, now))).toBe('8:00 PM')
   process.env.TZ = 'Pacific/Auckland'
   expect(chatTime(now - 2 * HOUR, now)).toBe('Yesterday')
+})
+
+test('the words follow the language at once', async () => {
+  const now = new Date(2026, 0, 15, 14, 30).getTime()
+  const words = () => [relativeTime(now - 5 * HOUR, now), chatTime(now - 3 * DAY, now)]
+  expect(words()).toEqual(['5h', 'Monday'])
+  await preloadChineseCatalog()
+  setLanguageSetting('zh')
+  expect(words()).toEqual(['5 小时前', '星期一'])
+  setLanguageSetting('en')
+  expect(words()).toEqual(['5h', 'Monday'])
 })
