@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { codeFenceColours, codeFenceHeader, isCodeFenceGrammarWarm, mergeCodeColorRuns } from './codeFence'
+import { HighlightJob, highlightText, languageFor } from './codeHighlight'
+import { colorOf } from './codePalette'
+import { GRAMMARS } from './grammars'
+import { type DiffText, highlightDiff } from './highlightDiff'
+
+test.each([
+  ['a/Dockerfile.build', 'dockerfile'],
+  ['.env.local', 'ini'],
+  ['src/MAKEFILE', 'makefile'],
+  ['App.TSX', 'typescript'],
+  ['.zshrc', 'bash'],
+  ['notes.txt', null],
+  ['README', null],
+  ['x.constructor', null],
+])('%s is read as %s', (name, language) => expect(languageFor(name)).toBe(language))
+
+test('every language that a file can have has its grammar', () => {
+  expect(GRAMMARS.size).toBe(31)
+  for (const language of GRAMMARS.keys()) {
+    const [line] = highlightText('a "b" 1 // c', language)
+    expect(line?.map(run => run.text).join(''), language).toBe('a "b" 1 // c')
+  }
+})
+
+test('scopes take the colour of their first part, else the one around them', () => {
+  expect(colorOf('title.function', 0)).toBe(5)
+  expect(colorOf('meta string', 4)).toBe(3)
+  expect(colorOf('params', 5)).toBe(0)
+  expect(colorOf('language:css', 3)).toBe(3)
+  expect(colorOf(undefined, 7)).toBe(7)
+})
+
+const colors = (text: string, language: string) =>
+  highlightText(text, language).map(line => line.map(run => `${run.color}:${run.text}`))
+
+test('code is coloured line by line', () => {
+  expect(colors('const a = f("b", 1)\n\n/* c\nd */', 'typescript')).toEqual([
+    ['2:const', '0: a = ', '5:f', '0:(', '3:"b"', '0:, ', '4:1', '0:)'],
+    [],
+    ['1:/* c'],
+    ['1:d */'],
+  ])
+  expect(colors('', 'typescript')).toEqual([[]])
+  expect(colors('<script>let a</script>', 'xml')[0]).toContain('2:let')
+})
+
+test('a comment across the end of a block is coloured whole', () => {
+  const lines = Array.from({ length: 1000 }, (_, i) => (i === 290 ? '/*' : i === 310 ? '*/' : 'let a'))
+  const job = new HighlightJob(lines.join('\n'), 'javascript')
+  expect(job.step()).toBe(true)
+  expect(job.lines).toHaveLength(450)
+  expect(job.lines[305]).toEqual([{ text: 'let a', color: 1 }])
+  expect(job.lines[311]?.[0]).toEqual({ text: 'let', color: 2 })
+})
+
+test('after its budget a job leaves the rest plain, and a very long line its block', () => {
+  const line = `let ${'a'.repeat(45)}`
+  const job = new HighlightJob(Array(10_000).fill(line).join('\n'), 'javascript')
+  while (job.step());
+  expect(job.lines).toHaveLength(10_000)
+  expect(job.lines[7000]).toHaveLength(2)
+  expect(job.lines[9000]).toEqual([{ text: line, color: 0 }])
+  expect(colors(`let a\n${'b'.repeat(2001)}`, 'javascript')[0]).toEqual(['0:let a'])
+})
+
+test('a diff shows removed lines as the old code and the others as the new', () => {
+  const line = (kind: DiffText['kind'], text: string): DiffText => ({ kind, text })
+  const diff = [
+    line('context', 'let a'),
+    line('hunk', '@@ let @@'),
+    line('del', '/* old'),
+    line('context', 'let b'),
+    line('add', 'let c'),
+  ]
+  const first = (lines: DiffText[]) => lines.map(({ runs }) => runs?.[0]?.color)
+  expect(first(highlightDiff(diff, 'a.js'))).toEqual([2, undefined, 1, 2, 2])
+  expect(diff[0]?.runs).toBeUndefined()
+  expect(highlightDiff(diff, 'a.txt')).toBe(diff)
+  expect(first(highlightDiff([line('del', 'x'.repeat(2001)), line('add', 'let a')], 'a.js'))).toEqual([
+    undefined,
+    2,
+  ])
+})
+
+test('a fence is named as written and coloured by its language', () => {
+  expect(codeFenceHeader('Python')).toEqual({ label: 'Python', fileName: 'code.py' })
+  expect(codeFenceHeader('')).toEqual({ label: 'text', fileName: 'code.text' })
+  expect(isCodeFenceGrammarWarm('rust')).toBe(false)
+  expect(codeFenceColours('fn', 'rust', false)).toEqual([[['fn', '#f97583']]])
+  expect(codeFenceColours('fn', 'RS', true)).toEqual([[['fn', '#d73a49']]])
+  expect(isCodeFenceGrammarWarm('rs')).toBe(true)
+  expect(codeFenceColours('fn', 'constructor', true)).toBeNull()
+  expect(codeFenceColours('a'.repeat(20_001), 'js', true)).toBeNull()
+})
+
+test('white space is no run of its own', () => {
+  const runs = [
+    ['a', '1'],
+    ['  ', '2'],
+    ['b', '1'],
+    [' ', '0'],
+    ['c', '3'],
+    ['', '4'],
+    ['d', '3'],
+  ] as const
+  expect(mergeCodeColorRuns(runs)).toEqual([
+    ['a  b ', '1'],
+    ['cd', '3'],
+  ])
+  expect(
+    mergeCodeColorRuns([
+      [' ', '0'],
+      ['x', '2'],
+    ]),
+  ).toEqual([[' x', '2']])
+})

@@ -1,0 +1,76 @@
+// Code as agents fence it: what its header says and how its lines are coloured in the current scheme.
+import { CODE_PALETTE, highlightText, LIGHT_TWIN, languageFor } from './codeHighlight'
+
+/** A text and its colour, ready to draw. */
+export type ColorRun = readonly [text: string, color: string]
+
+const LONGEST_CODE = 20_000
+
+const EXTENSIONS = new Map([
+  ['bash', 'sh'],
+  ['c++', 'cpp'],
+  ['csharp', 'cs'],
+  ['javascript', 'js'],
+  ['markdown', 'md'],
+  ['python', 'py'],
+  ['ruby', 'rb'],
+  ['rust', 'rs'],
+  ['shell', 'sh'],
+  ['typescript', 'ts'],
+  ['yml', 'yaml'],
+  ['zsh', 'sh'],
+])
+
+function fileNameOf(language: string): string {
+  const key = language.toLowerCase()
+  return `code.${EXTENSIONS.get(key) ?? key}`
+}
+
+export function codeFenceHeader(language: string): { label: string; fileName: string } {
+  const label = language || 'text'
+  return { label, fileName: fileNameOf(label) }
+}
+
+/** Grammars that have been used, so that colouring with them costs only the colouring itself. */
+const warm = new Set<string>()
+
+export function isCodeFenceGrammarWarm(language: string): boolean {
+  return warm.has((language && languageFor(fileNameOf(language))) || '')
+}
+
+/** The runs of each line; null when the code stays plain. */
+export function codeFenceColours(text: string, language: string, light: boolean): ColorRun[][] | null {
+  if (language === '' || text.length > LONGEST_CODE) return null
+  const grammar = languageFor(fileNameOf(language))
+  if (grammar === null) return null
+  warm.add(grammar)
+  return highlightText(text, grammar).map(line =>
+    mergeCodeColorRuns(line.map(run => [run.text, colorAt(run.color, light)])),
+  )
+}
+
+function colorAt(index: number, light: boolean): string {
+  const color = CODE_PALETTE[index] ?? CODE_PALETTE[0]
+  return (light && LIGHT_TWIN.get(color)) || color
+}
+
+/** Joins neighbours of one colour, and white space to either side: each run is a span to draw. */
+export function mergeCodeColorRuns(runs: readonly ColorRun[]): ColorRun[] {
+  if (runs.length < 2) return [...runs]
+  const merged: [text: string, color: string][] = []
+  for (const [text, color] of runs) {
+    const last = merged.at(-1)
+    if (text === '') continue
+    if (!last) merged.push([text, color])
+    else if (last[1] === color || isBlank(text)) last[0] += text
+    else if (isBlank(last[0])) {
+      last[0] += text
+      last[1] = color
+    } else merged.push([text, color])
+  }
+  return merged
+}
+
+function isBlank(text: string): boolean {
+  return /^[ \t]*$/.test(text)
+}

@@ -1,0 +1,79 @@
+// Colours texts of any size in steps that never hold up the app for long.
+import { type CodeRun, highlightBlock, plainRuns } from './highlighter'
+
+export { CODE_PALETTE, LIGHT_TWIN } from './codePalette'
+export type { CodeRun } from './highlighter'
+export { languageFor } from './languages'
+
+/** A job colours about so many characters; the rest of its text stays plain. */
+export const HIGHLIGHT_MAX_CHARS = 400_000
+
+const FIRST_BLOCK = 300
+/** By how many lines a block grows while a construct stays open at its end. */
+const GROWTH = [150, 300, 600]
+const LONGEST_LINE = 2000
+
+export class HighlightJob {
+  readonly source: readonly string[]
+  readonly language: string | null
+  /** The lines that are ready, from the first. */
+  readonly lines: CodeRun[][] = []
+  budget = HIGHLIGHT_MAX_CHARS
+
+  constructor(text: string, language: string | null) {
+    this.source = text.split('\n')
+    this.language = language
+  }
+
+  get total(): number {
+    return this.source.length
+  }
+
+  get done(): boolean {
+    return this.lines.length >= this.total
+  }
+
+  /** Colours the next block. Answers whether lines are left. */
+  step(): boolean {
+    if (this.done) return false
+    const start = this.lines.length
+    if (this.language === null || this.budget <= 0) {
+      for (const line of this.source.slice(start)) this.lines.push(plainRuns(line))
+      return false
+    }
+    let end = Math.min(start + FIRST_BLOCK, this.total)
+    let block = this.block(start, end)
+    for (const more of GROWTH) {
+      if (!block.open || end === this.total) break
+      end = Math.min(end + more, this.total)
+      block = this.block(start, end)
+    }
+    for (const line of this.source.slice(start, end)) this.budget -= line.length + 1
+    for (const runs of block.runs) this.lines.push(runs)
+    return !this.done
+  }
+
+  /** Plain when a line is too long for the grammars, or when they fail. */
+  block(start: number, end: number): ReturnType<typeof highlightBlock> {
+    const lines = this.source.slice(start, end)
+    if (this.language !== null && !lines.some(isTooLong)) {
+      try {
+        return highlightBlock(lines, this.language)
+      } catch {
+        // The block stays plain.
+      }
+    }
+    return { runs: lines.map(plainRuns), open: false }
+  }
+}
+
+function isTooLong(line: string): boolean {
+  return line.length > LONGEST_LINE
+}
+
+/** One list of runs for each line of the text. */
+export function highlightText(text: string, language: string | null): CodeRun[][] {
+  const job = new HighlightJob(text, language)
+  while (job.step());
+  return job.lines
+}

@@ -1,0 +1,55 @@
+// The nine colours of code and which part of a grammar is drawn in which.
+
+/** The dark scheme's colours. A run of code names its colour by its place here. */
+export const CODE_PALETTE = [
+  '#e1e4e8',
+  '#6a737d',
+  '#f97583',
+  '#9ecbff',
+  '#79b8ff',
+  '#b392f0',
+  '#85e89d',
+  '#ffab70',
+  '#fdaeb7',
+] as const
+
+/** What the light scheme draws in place of a dark colour. A colour without a twin stays. */
+export const LIGHT_TWIN: ReadonlyMap<string, string> = new Map([
+  ['#e1e4e8', '#24292e'],
+  ['#6a737d', '#6a737d'],
+  ['#79b8ff', '#005cc5'],
+  ['#b392f0', '#6f42c1'],
+  ['#85e89d', '#22863a'],
+  ['#f97583', '#d73a49'],
+  ['#9ecbff', '#032f62'],
+  ['#ffab70', '#e36209'],
+  ['#fdaeb7', '#b31d28'],
+  ['#dbedff', '#032f62'],
+  ['#d1d5da', '#586069'],
+])
+
+const SCOPES: readonly (readonly string[])[] = [
+  // Both return to plain inside a coloured construct.
+  ['params', 'subst'],
+  ['comment', 'code', 'formula'],
+  ['keyword', 'doctag', 'template-tag', 'template-variable', 'type', 'meta keyword'],
+  ['string', 'regexp', 'meta string', 'link'],
+  [
+    ...['number', 'literal', 'attr', 'attribute', 'meta', 'operator', 'variable', 'section', 'property'],
+    ...['selector-attr', 'selector-class', 'selector-id'],
+  ],
+  ['title'],
+  ['name', 'quote', 'selector-tag', 'selector-pseudo', 'addition'],
+  ['built_in', 'symbol', 'bullet'],
+  ['deletion'],
+]
+
+const COLOR_OF_SCOPE = new Map(
+  SCOPES.flatMap((scopes, color) => scopes.map(scope => [scope, color] as const)),
+)
+
+/** The colour of a grammar's scope; an unknown one keeps the colour around it. */
+export function colorOf(scope: string | undefined, inherited: number): number {
+  if (!scope) return inherited
+  return COLOR_OF_SCOPE.get(scope) ?? COLOR_OF_SCOPE.get(scope.split('.', 1)[0] ?? '') ?? inherited
+}

@@ -1,0 +1,118 @@
+// Colours a stretch of code with the grammar of its language.
+
+import type { Emitter } from 'highlight.js'
+import hljs from 'highlight.js/lib/core'
+import { colorOf } from './codePalette'
+import { GRAMMARS } from './grammars'
+
+export interface CodeRun {
+  text: string
+  /** Its place in `CODE_PALETTE`. */
+  color: number
+}
+
+const highlighter = hljs.newInstance()
+
+/** Pages carry scripts and styles, which stay plain until those grammars are there too. */
+const CONTAINS: ReadonlyMap<string, readonly string[]> = new Map([
+  ['xml', ['css', 'javascript']],
+  ['php', ['xml']],
+])
+
+function load(language: string): boolean {
+  if (highlighter.getLanguage(language)) return true
+  const grammar = GRAMMARS.get(language)
+  if (!grammar) return false
+  highlighter.registerLanguage(language, grammar)
+  for (const inner of CONTAINS.get(language) ?? []) load(inner)
+  return true
+}
+
+export interface HighlightedBlock {
+  /** One list for each line. */
+  runs: CodeRun[][]
+  /** The text ended inside a comment, string or other construct that is still open. */
+  open: boolean
+}
+
+/** Throws when the grammar fails on the text. */
+export function highlightBlock(lines: readonly string[], language: string): HighlightedBlock {
+  if (!load(language)) return { runs: lines.map(plainRuns), open: false }
+  const result = highlighter.highlight(lines.join('\n'), { language, ignoreIllegals: true })
+  if (result.errorRaised) throw result.errorRaised
+  const { _emitter: colored, _top: mode } = result
+  const runs = colored instanceof RunEmitter ? colored.byLine() : []
+  return { runs: lines.map((_, i) => runs[i] ?? []), open: Boolean(mode && 'parent' in mode && mode.parent) }
+}
+
+export function plainRuns(line: string): CodeRun[] {
+  return line === '' ? [] : [{ text: line, color: 0 }]
+}
+
+/** Stands for whatever colour surrounds a language within another. */
+const INHERITED = -1
+
+/** Takes the colours straight from the highlighter: its own result would be a page of HTML. */
+class RunEmitter implements Emitter {
+  private readonly runs: CodeRun[] = []
+  private readonly colors = [INHERITED]
+
+  startScope(scope: string): void {
+    this.colors.push(colorOf(scope, this.color))
+  }
+
+  endScope(): void {
+    this.colors.pop()
+  }
+
+  // The highlighter calls the two above by either name.
+  openNode(scope: string): void {
+    this.startScope(scope)
+  }
+
+  closeNode(): void {
+    this.endScope()
+  }
+
+  addText(text: string): void {
+    this.add(text, this.color)
+  }
+
+  __addSublanguage(inner: Emitter): void {
+    if (!(inner instanceof RunEmitter)) return
+    for (const { text, color } of inner.runs) this.add(text, color === INHERITED ? this.color : color)
+  }
+
+  toHTML(): string {
+    return ''
+  }
+
+  finalize(): void {}
+
+  byLine(): CodeRun[][] {
+    const lines: CodeRun[][] = [[]]
+    for (const run of this.runs) {
+      const color = Math.max(run.color, 0)
+      run.text.split('\n').forEach((text, i) => {
+        if (i > 0) lines.push([])
+        const line = lines.at(-1)!
+        const last = line.at(-1)
+        if (last?.color === color) last.text += text
+        else if (text !== '') line.push({ text, color })
+      })
+    }
+    return lines
+  }
+
+  private get color(): number {
+    return this.colors.at(-1) ?? INHERITED
+  }
+
+  private add(text: string, color: number): void {
+    const last = this.runs.at(-1)
+    if (last?.color === color) last.text += text
+    else if (text !== '') this.runs.push({ text, color })
+  }
+}
+
+highlighter.configure({ __emitter: RunEmitter })

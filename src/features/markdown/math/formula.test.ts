@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { exToPx, isFormulaKnown, texToSvg } from './formula'
+
+test('a formula becomes SVG text that takes the size and colour it is given', () => {
+  const inline = texToSvg('\\frac{a}{b}', false)!
+  const display = texToSvg('\\frac{a}{b}', true)!
+  expect(display.heightEx).toBeGreaterThan(inline.heightEx)
+  expect(inline.depthEx).toBeGreaterThan(0)
+  expect(inline.xml).toMatch(/^<svg xmlns="[^"]+" viewBox="[^"]+"><g stroke="currentColor"/)
+  expect(exToPx(10, 16)).toBeCloseTo(70.72)
+})
+
+test.each([
+  ['an unclosed brace', '\\frac{a'],
+  ['a misplaced mark', 'a & b'],
+  // Each of these would take minutes, were it not stopped.
+  ['a macro of itself', '\\def\\a{\\a\\a}\\a'],
+  ['macros of macros', `\\def\\a{${'x'.repeat(90)}}\\def\\b{${'\\a'.repeat(90)}}${'\\b'.repeat(90)}`],
+  ['a book', 'x'.repeat(50_000)],
+])('%s is no formula', (_name, tex) => {
+  const start = performance.now()
+  expect(texToSvg(tex, true)).toBeNull()
+  expect(performance.now() - start).toBeLessThan(3000)
+  expect(isFormulaKnown(tex, true)).toBe(true)
+})
+
+test('no formula changes the next one', () => {
+  const plain = texToSvg('\\vec{x} + \\alpha', false)
+  for (const tex of [
+    '\\def\\vec#1{#1}\\vec{y}',
+    '\\renewcommand{\\alpha}{a} \\alpha',
+    '\\let\\alpha\\beta \\alpha',
+  ]) {
+    texToSvg(tex, false)
+  }
+  expect(texToSvg(' \\vec{x} + \\alpha', false)).toEqual(plain)
+})
+
+test('equations with numbers and labels have a size', () => {
+  expect(texToSvg('E = mc^2 \\tag{1}\\label{e}', true)).not.toBeNull()
+  expect(texToSvg('F = ma \\tag{1}\\label{e}', true)).not.toBeNull()
+})
+
+test('only the latest 400 formulas are remembered, by when they came', () => {
+  texToSvg('q', false)
+  for (let i = 0; i < 399; i++) texToSvg(`${i}`, false)
+  texToSvg('q', false)
+  expect(isFormulaKnown('q', false)).toBe(true)
+  texToSvg('one more', false)
+  expect(isFormulaKnown('q', false)).toBe(false)
+})

@@ -1,0 +1,60 @@
+// Typeset formulas, remembered: the same one is drawn again whenever its reply is.
+import { typeset } from './typesetter'
+
+/** Lengths are in ex, the height of a small letter. */
+export interface Formula {
+  /** SVG text without a size of its own. */
+  xml: string
+  widthEx: number
+  heightEx: number
+  /** How far it reaches below the baseline. */
+  depthEx: number
+}
+
+const MOST_FORMULAS = 400
+const formulas = new Map<string, Formula | null>()
+
+/** Null when the formula can't be typeset, which is remembered as well. */
+export function texToSvg(tex: string, display: boolean): Formula | null {
+  const key = formulaKey(tex, display)
+  const known = formulas.get(key)
+  if (known !== undefined) return known
+  const formula = readFormula(tex, display)
+  if (formulas.size >= MOST_FORMULAS) formulas.delete(formulas.keys().next().value ?? key)
+  formulas.set(key, formula)
+  return formula
+}
+
+export function isFormulaKnown(tex: string, display: boolean): boolean {
+  return formulas.has(formulaKey(tex, display))
+}
+
+function formulaKey(tex: string, display: boolean): string {
+  return (display ? 'D:' : 'I:') + tex
+}
+
+const SIZING = /\s(?:style|width|height|role|focusable|aria-hidden)="[^"]*"/g
+
+/** Without remembering it, for a formula that is still being written. */
+export function readFormula(tex: string, display: boolean): Formula | null {
+  try {
+    const svg = typeset(tex, display)
+    const widthEx = exIn(svg, /\swidth="(-?[\d.]+)ex"/)
+    const heightEx = exIn(svg, /\sheight="(-?[\d.]+)ex"/)
+    if (svg.includes('data-mjx-error') || !(widthEx > 0) || !(heightEx > 0)) return null
+    const opening = svg.indexOf('>')
+    const xml =
+      svg.slice(0, opening).replace(SIZING, '') + svg.slice(opening).replace(/ data-[\w-]+="[^"]*"/g, '')
+    return { xml, widthEx, heightEx, depthEx: -exIn(svg, /vertical-align:\s*(-?[\d.]+)ex/) || 0 }
+  } catch {
+    return null
+  }
+}
+
+function exIn(svg: string, pattern: RegExp): number {
+  return Number(pattern.exec(svg)?.[1])
+}
+
+export function exToPx(ex: number, fontSize: number): number {
+  return ex * fontSize * 0.442
+}

@@ -1,0 +1,63 @@
+// Turns one TeX formula into SVG text. Everything heavy about formulas is loaded through this module.
+import { liteAdaptor } from 'mathjax-full/js/adaptors/liteAdaptor.js'
+import { HTMLDocument } from 'mathjax-full/js/handlers/html/HTMLDocument.js'
+import { NodeFactory } from 'mathjax-full/js/input/tex/NodeFactory.js'
+import { TeX } from 'mathjax-full/js/input/tex.js'
+import 'mathjax-full/js/input/tex/ams/AmsConfiguration.js'
+import 'mathjax-full/js/input/tex/base/BaseConfiguration.js'
+import 'mathjax-full/js/input/tex/boldsymbol/BoldsymbolConfiguration.js'
+import 'mathjax-full/js/input/tex/braket/BraketConfiguration.js'
+import 'mathjax-full/js/input/tex/cancel/CancelConfiguration.js'
+import 'mathjax-full/js/input/tex/color/ColorConfiguration.js'
+import 'mathjax-full/js/input/tex/newcommand/NewcommandConfiguration.js'
+import 'mathjax-full/js/input/tex/noundefined/NoUndefinedConfiguration.js'
+import { SVG } from 'mathjax-full/js/output/svg.js'
+
+const PACKAGES = ['base', 'ams', 'newcommand', 'noundefined', 'boldsymbol', 'color', 'cancel', 'braket']
+
+/** A formula that makes more symbols than this fails: short macros can stand for millions of them. */
+const MOST_SYMBOLS = 1000
+const MOST_MACROS = 300
+
+/** What such a formula defines stays in its typesetter, which must not serve the next one. */
+const LEAVES_TRACES = /\\(?:[a-z]?def|let|(?:re)?new|provide|Declare|label)/
+
+type Typeset = (tex: string, display: boolean) => string
+
+let current: Typeset | null = null
+
+/** Throws, or answers with an error mark in the SVG, when the formula can't be read. */
+export function typeset(tex: string, display: boolean): string {
+  const run = current ?? createTypesetter()
+  // Set again only after a formula that went well and left nothing behind.
+  current = null
+  const svg = run(withPlainTags(tex), display)
+  if (!LEAVES_TRACES.test(tex)) current = run
+  return svg
+}
+
+/** A numbered equation would be as wide as its page; its number follows it instead. */
+function withPlainTags(tex: string): string {
+  return tex
+    .replace(/\\label\s*\{[^{}]*\}/g, '')
+    .replace(/\\tag\s*(\*?)\s*\{([^{}]*)\}/g, (_, star, tag) => `\\qquad\\text{${star ? tag : `(${tag})`}}`)
+}
+
+function createTypesetter(): Typeset {
+  const adaptor = liteAdaptor()
+  const input = new TeX({ packages: PACKAGES, maxMacros: MOST_MACROS })
+  let symbols = 0
+  input.parseOptions.nodeFactory.set('node', (factory, kind, children, properties, text) => {
+    if (++symbols > MOST_SYMBOLS) throw new Error('The formula is too large.')
+    return NodeFactory.createNode(factory, kind, children, properties, text)
+  })
+  const output = new SVG({ fontCache: 'none' })
+  const document = new HTMLDocument(adaptor.parse('', 'text/html'), adaptor, {
+    InputJax: input,
+    OutputJax: output,
+  })
+  return (tex, display) => {
+    symbols = 0
+    return adaptor.innerHTML(document.convert(tex, { display }))
+  }
+}
