@@ -1,3 +1,6 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
 import { startDemoDesktop } from './startDemoDesktop.ts'
@@ -56,4 +59,27 @@ test('a paired phone sees the workspace, is told of unknown requests, and is sti
   const again = await TestPhone.connect(desktop.origin, phone.bearer)
   const thread = await again.request('orchestration.getThreadDetailSnapshot', { threadId: 'thread-welcome' })
   expect(thread.thread.messages).toHaveLength(3)
+})
+
+test('it serves the browser app at every address of the app, and no other file', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-web-'))
+  const web = path.join(folder, 'web')
+  mkdirSync(web)
+  writeFileSync(path.join(web, 'index.html'), 'the app')
+  writeFileSync(path.join(web, 'app.js'), 'code')
+  writeFileSync(path.join(folder, 'secret.txt'), 'secret')
+  const desktop = await start({ web, appOrigins: ['http://localhost:8081'] })
+  const read = async (address: string) => {
+    const reply = await fetch(desktop.origin + address)
+    return reply.ok ? reply.text() : reply.status
+  }
+  const addresses = ['/', '/project/one/session/two', '/app.js', '/gone.js', '/..%2fsecret.txt', '/api/none']
+  expect(await Promise.all(addresses.map(read))).toEqual(['the app', 'the app', 'code', 404, 404, 404])
+
+  const preflight = (origin: string) =>
+    fetch(`${desktop.origin}/api/auth/session`, { method: 'OPTIONS', headers: { origin } })
+  const ours = await preflight('http://localhost:8081')
+  expect(ours.headers.get('access-control-allow-headers')).toContain('authorization')
+  expect((await preflight('http://localhost:9999')).status).toBe(403)
+  rmSync(folder, { recursive: true })
 })

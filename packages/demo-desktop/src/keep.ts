@@ -62,6 +62,7 @@ export class Memory {
     apply: (state: State, event: Event) => State,
   ): Kept<State, Event> {
     const stored = this.stored.get(name)
+    this.stored.delete(name)
     // The file was written by this same function; a change of a state's shape renames the state.
     let now = stored ? (stored.state as State) : start()
     let sequence = stored?.sequence ?? 0

@@ -120,12 +120,12 @@ const codexReport: Reporter = (id, cwd, work) => {
     begin: { data: { item: { id, ...fields, status: 'inProgress' } } },
     end: { data: { item: { id, ...fields, ...done, status: 'completed' } } },
   })
-  const command = (line: string, output: string, exitCode: number, commandActions: Payload[]) => ({
-    ...item(
-      { type: 'commandExecution', command: `/bin/bash -lc ${quoted(line)}`, cwd, commandActions },
-      { aggregatedOutput: output, exitCode, durationMs: 840 },
-    ),
-  })
+  // Codex has no tools for reading and searching: it runs commands, and says what they were for.
+  const command = (line: string, output: string, exitCode: number, commandActions: Payload[]) => {
+    const fields = { type: 'commandExecution', command: `/bin/bash -lc ${quoted(line)}`, cwd, commandActions }
+    const { begin, end } = item(fields, { aggregatedOutput: output, exitCode, durationMs: 840 })
+    return { begin: { itemType: 'command_execution', ...begin }, end }
+  }
   switch (work.do) {
     case 'run':
       return command(work.command, work.output, work.exitCode ?? 0, [
@@ -163,7 +163,9 @@ const codexReport: Reporter = (id, cwd, work) => {
   }
 }
 
-const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
+/** As shells are told: single quotes, or double ones around text that has single quotes itself. */
+const quoted = (text: string) =>
+  text.includes("'") ? `"${text.replace(/[\\"$`]/g, found => `\\${found}`)}"` : `'${text}'`
 
 /** A lower-case tool with its state beside it. */
 const openCodeReport: Reporter = (id, cwd, work) => {
@@ -180,7 +182,7 @@ const openCodeReport: Reporter = (id, cwd, work) => {
         state: { status: 'completed', input },
         output,
         ...(exit !== undefined && { exitCode: exit }),
-        ...(diff && { filePath: work.do === 'edit' ? work.path : '', diff }),
+        ...(diff && { filePath: input.file_path, diff }),
       },
     },
   }
@@ -191,6 +193,7 @@ const piReport: Reporter = (id, cwd, work) => {
   const [claudeTool, args, output] = claudeCall(cwd, work)
   const toolName = claudeTool.toLowerCase()
   const details = work.do === 'edit' ? { diff: lineDiff(work.path, work.before, work.after) } : { output }
+  const exit = work.do === 'run' ? { exitCode: work.exitCode ?? 0 } : {}
   return {
     begin: { toolName, data: { toolCallId: id, toolName, args } },
     end: {
@@ -198,7 +201,7 @@ const piReport: Reporter = (id, cwd, work) => {
         toolCallId: id,
         toolName,
         args,
-        result: { content: [{ type: 'text', text: output }], details },
+        result: { content: [{ type: 'text', text: output }], details, ...exit },
       },
     },
   }

@@ -1,5 +1,6 @@
 // What a phone can do with projects and threads: every command type, applied to the workspace and its agents.
 import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import type { Agents } from '../agent/agents.ts'
 import type { Decision } from '../agent/turn.ts'
 import type { Area } from '../service/area.ts'
@@ -26,6 +27,12 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
     return kept
   }
   const update = (kept: KeptThread, change: Partial<ThreadSummary>) => {
+    if (
+      Object.entries(change).every(([name, value]) =>
+        isDeepStrictEqual(value, kept.now[name as keyof Thread]),
+      )
+    )
+      return
     kept.record({ type: 'thread.meta-updated', payload: { ...change, updatedAt: workspace.at() } })
   }
   const newThread = (command: Fields, project: DesktopProject): Thread => {

@@ -24,7 +24,8 @@ export function threadsArea(workspace: Workspace): Area {
         const id = text(payload, 'threadId')
         const kept = workspace.thread(id)
         if (!kept) throw new Refusal(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
-        subscriber.send({ kind: 'snapshot', snapshot: snapshot(kept) })
+        if (payload.batchReplay === true) for (const item of workspace.replay(id)) subscriber.send(item)
+        else subscriber.send({ kind: 'snapshot', snapshot: snapshot(kept) })
         return kept.follow((event, _, __, sequence) =>
           subscriber.send({ kind: 'event', event: { ...event, sequence } }),
         )

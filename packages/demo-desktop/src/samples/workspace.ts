@@ -1,6 +1,6 @@
 // The workspace that a new desktop opens with: projects, and chats that show what a chat can hold.
 import { HOME } from '../machine/disk.ts'
-import type { DesktopProject, ModelSelection, Thread } from '../workspace/records.ts'
+import type { DesktopProject, ModelSelection, SidebarOrderItem, Thread } from '../workspace/records.ts'
 import type { Sample } from '../workspace/workspace.ts'
 import { Chronicle } from './chronicle.ts'
 import { longHistory } from './longHistory.ts'
@@ -170,7 +170,12 @@ export function sampleWorkspace(now: number): Sample {
   return {
     projects: [lighthouse, logbook, home],
     threads,
-    pinned: ['thread-welcome'],
+    sidebar: [
+      { itemType: 'section', key: 'section:nights', destination: 'default', sectionId: null, sortOrder: 0 },
+      placed('thread-welcome', 'pinned', null, 0),
+      placed('thread-eggs', 'pinned', null, 1),
+      placed('thread-nights', 'section', 'nights', 0),
+    ],
     running: [
       {
         thread: chat('deploy', 'Deploy the new lamp', models.claude, 3).thread(),
@@ -178,4 +183,13 @@ export function sampleWorkspace(now: number): Sample {
       },
     ],
   }
+}
+
+function placed(
+  threadId: string,
+  destination: SidebarOrderItem['destination'],
+  sectionId: string | null,
+  sortOrder: number,
+): SidebarOrderItem {
+  return { itemType: 'thread', key: `thread:${threadId}`, destination, sectionId, sortOrder }
 }

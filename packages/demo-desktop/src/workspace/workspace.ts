@@ -2,7 +2,8 @@
 import type { Clock, Stop } from '../clock.ts'
 import type { Kept, Memory } from '../keep.ts'
 import type { Disk } from '../machine/disk.ts'
-import type { DesktopProject, ShellChange, SidebarOrder, Thread } from './records.ts'
+import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './records.ts'
+import { followForReplay } from './replay.ts'
 import { applyThreadEvent, summaryOf, type ThreadEvent } from './threadEvents.ts'
 
 type ProjectEvent =
@@ -10,10 +11,15 @@ type ProjectEvent =
 
 export type KeptThread = Kept<Thread, ThreadEvent>
 
+interface HeldThread {
+  kept: KeptThread
+  replay: () => object[]
+}
+
 export interface Sample {
   projects: DesktopProject[]
   threads: Thread[]
-  pinned: string[]
+  sidebar: SidebarOrderItem[]
   /** Chats whose agents are at work when the desktop opens for the first time. */
   running: { thread: Thread; text: string }[]
 }
@@ -28,7 +34,7 @@ export class Workspace {
   readonly starts: readonly { kept: KeptThread; text: string }[]
   private readonly memory: Memory
   private readonly clock: Clock
-  private readonly threads = new Map<string, KeptThread>()
+  private readonly threads = new Map<string, HeldThread>()
   private readonly listeners = new Set<(change: ShellChange) => void>()
 
   constructor(memory: Memory, disk: Disk, clock: Clock, sample: () => Sample) {
@@ -41,16 +47,7 @@ export class Workspace {
       () => first?.projects ?? [],
       applyProjectEvent,
     )
-    this.sidebar = memory.value('sidebar', () => ({
-      items: (first?.pinned ?? []).map((id, index) => ({
-        itemType: 'thread',
-        key: `thread:${id}`,
-        destination: 'pinned',
-        sectionId: null,
-        sortOrder: index,
-      })),
-      revision: 1,
-    }))
+    this.sidebar = memory.value('sidebar', () => ({ items: first?.sidebar ?? [], revision: 1 }))
     for (const thread of first?.threads ?? []) this.hold(thread)
     this.starts = (first?.running ?? []).map(({ thread, text }) => ({ kept: this.hold(thread), text }))
     for (const name of memory.names(THREAD)) this.open(name.slice(THREAD.length))
@@ -85,11 +82,16 @@ export class Workspace {
   }
 
   thread(id: string): KeptThread | undefined {
-    return this.threads.get(id)
+    return this.threads.get(id)?.kept
   }
 
   allThreads(): Thread[] {
-    return [...this.threads.values()].map(kept => kept.now)
+    return [...this.threads.values()].map(({ kept }) => kept.now)
+  }
+
+  /** What a new subscriber of the thread is told first. */
+  replay(id: string): object[] {
+    return this.threads.get(id)?.replay() ?? []
   }
 
   addThread(thread: Thread): KeptThread {
@@ -117,7 +119,7 @@ export class Workspace {
 
   private open(id: string, start?: Thread): KeptThread {
     const held = this.threads.get(id)
-    if (held) return held
+    if (held) return held.kept
     const kept = this.memory.keep<Thread, ThreadEvent>(
       THREAD + id,
       () => {
@@ -126,7 +128,7 @@ export class Workspace {
       },
       applyThreadEvent,
     )
-    this.threads.set(id, kept)
+    this.threads.set(id, { kept, replay: followForReplay(kept) })
     let told = JSON.stringify(summaryOf(kept.now))
     kept.follow((event, now) => {
       // Streamed text changes nothing that a list shows.

@@ -1,0 +1,60 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { startDemoDesktop } from '../startDemoDesktop.ts'
+import { trouble } from './scripts/trouble.ts'
+import { scriptFor, scripts } from './scripts.ts'
+
+const wordsOf = (script: (typeof scripts)[number]) => script.words[0] ?? 'good evening'
+
+test('every script can be called by each of its words and is listed in the README', () => {
+  const readme = readFileSync(path.join(import.meta.dirname, '../../README.md'), 'utf8')
+  for (const script of scripts) {
+    for (const words of script.words) expect(scriptFor(`Please: ${words}.`), words).toBe(script)
+    expect(readme).toContain(script.shows)
+  }
+})
+
+test('every script comes to its end, whatever it asks on the way', async () => {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const [sample] = await desktop.threads()
+  const command = (type: string, fields: object) =>
+    desktop.ask('orchestration.dispatchCommand', { type, commandId: randomUUID(), ...fields })
+  const chats = await Promise.all(
+    scripts.map(async (script, index) => {
+      const threadId = `script-${index}`
+      const { projectId, modelSelection } = sample!
+      await command('thread.create', { threadId, projectId, title: wordsOf(script), modelSelection })
+      const message = { messageId: randomUUID(), role: 'user', text: wordsOf(script), attachments: [] }
+      await command('thread.turn.start', { threadId, message })
+      return { threadId, script }
+    }),
+  )
+  for (let round = 0; round < 6; round++) {
+    await desktop.advance(60_000)
+    for (const { threadId } of chats) {
+      for (const { requestId, kind, status } of (await desktop.thread(threadId))!.pendingInteractions) {
+        if (status !== 'pending') continue
+        if (kind === 'approval')
+          await command('thread.approval.respond', { threadId, requestId, decision: 'accept' })
+        else
+          await command('thread.user-input.respond', {
+            threadId,
+            requestId,
+            answers: { 'question-1': 'Yes' },
+          })
+      }
+    }
+  }
+  for (const { threadId, script } of chats) {
+    const { latestTurn, messages } = (await desktop.thread(threadId))!
+    const states = trouble.includes(script) ? ['completed', 'error', 'running'] : ['completed']
+    expect(states, wordsOf(script)).toContain(latestTurn?.state)
+    expect(
+      messages.some(message => message.streaming),
+      wordsOf(script),
+    ).toBe(false)
+  }
+  await desktop.close()
+})
