@@ -21,12 +21,16 @@ const prelude = `
 var window = undefined, self = globalThis;
 var console = { log: print, warn: print, error: print, info: print, debug: function () {} };
 globalThis.console = console;
+var nativeArrayMethods = {};
+['concat', 'filter', 'map', 'slice', 'splice'].forEach(function (name) {
+  nativeArrayMethods[name] = Array.prototype[name];
+});
 `
 
 async function program(name: string): Promise<string> {
   const bundled = await build({
     stdin: {
-      contents: `import 'core-js/stable'\nimport './${name}.bench.ts'`,
+      contents: `import 'core-js/stable'\nimport './nativeArrays'\nimport './${name}.bench.ts'`,
       resolveDir: path.join(root, 'bench'),
       loader: 'ts',
     },
