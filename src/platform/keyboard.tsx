@@ -4,6 +4,8 @@ import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller
 export {
   KeyboardAvoidingView,
   KeyboardAwareScrollView,
+  /** A finger dragged down over it pulls the open keyboard along. */
+  KeyboardGestureArea,
   KeyboardProvider,
 } from 'react-native-keyboard-controller'
 

@@ -29,6 +29,14 @@ export function KeyboardAwareScrollView({
   return <ScrollView {...list} />
 }
 
+export function KeyboardGestureArea({
+  interpolator: _interpolator,
+  textInputNativeID: _input,
+  ...view
+}: ViewProps & { interpolator?: string; textInputNativeID?: string }) {
+  return <View {...view} />
+}
+
 const closed = makeMutable(0)
 
 export function useKeyboardMotion(): { height: SharedValue<number>; progress: SharedValue<number> } {

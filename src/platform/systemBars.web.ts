@@ -3,7 +3,9 @@ export function StatusBar(_: { style: 'light' | 'dark'; animated?: boolean }) {
   return null
 }
 
-export async function setWindowBackground(color: string): Promise<void> {
+export function setWindowBackground(color: string): void {
   document.documentElement.style.backgroundColor = color
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color)
 }
+
+export function setNavigationBarStyle(_style: 'light' | 'dark'): void {}

@@ -1,0 +1,138 @@
+// Tells, while the app is not in front, that a chat waits for the user or has finished.
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
+import { useConnection } from '@/features/connection/useConnection'
+import { t } from '@/i18n'
+import { notifications, type PermissionAnswer } from '@/platform/notifications'
+import type { Catalog } from '@/tarn/adapter/records'
+import { isAppActive, useAppActive } from '@/ui/activity/appActive'
+import { isNotificationEnabled, NOTIFICATION_CATEGORIES, useNotificationPreferences } from './preferences'
+import { type SessionNews, type SessionSnapshot, sessionNews, snapshotOf } from './sessionNews'
+
+const CHANNEL = 'sessions'
+
+export function SessionNotifications() {
+  return notifications.available ? <SessionAlerts /> : null
+}
+
+export function SessionAlerts() {
+  usePresentation()
+  useChannelAndPermission()
+  useSessionWatch()
+  useTaps()
+  return null
+}
+
+export function useNotificationsAvailable(): boolean {
+  return notifications.available
+}
+
+/** True when the user has refused notifications for good. */
+export function useNotificationsBlocked(): boolean {
+  const active = useAppActive()
+  const [answer, setAnswer] = useState<PermissionAnswer | null>(null)
+  useEffect(() => {
+    if (!active) return
+    let left = false
+    notifications
+      .getPermissionsAsync()
+      .then(next => {
+        if (!left) setAnswer(next)
+      })
+      .catch(() => {})
+    return () => {
+      left = true
+    }
+  }, [active])
+  return answer?.status === 'denied' && !answer.canAskAgain
+}
+
+function usePresentation(): void {
+  useEffect(() => {
+    notifications.setNotificationHandler({
+      handleNotification: async () => {
+        const elsewhere = !isAppActive()
+        return {
+          shouldShowBanner: elsewhere,
+          shouldPlaySound: elsewhere,
+          shouldShowList: true,
+          shouldSetBadge: false,
+        }
+      },
+    })
+  }, [])
+}
+
+function useChannelAndPermission(): void {
+  const { pairing } = useConnection()
+  const { enabled } = useNotificationPreferences()
+  const wanted = NOTIFICATION_CATEGORIES.some(({ id }) => enabled(id))
+  useEffect(() => {
+    if (!wanted || !pairing) return
+    const prepare = async () => {
+      await notifications.setDefaultChannelAsync(CHANNEL, t('Session alerts'))
+      const { status, canAskAgain } = await notifications.getPermissionsAsync()
+      if (status !== 'granted' && canAskAgain) await notifications.requestPermissionsAsync()
+    }
+    prepare().catch(error => {
+      // biome-ignore lint/suspicious/noConsole: the only trace of a phone that refuses to notify
+      console.warn(t('Could not enable session notifications'), error)
+    })
+  }, [wanted, pairing])
+}
+
+function useSessionWatch(): void {
+  const { connected, catalog } = useConnection()
+  const last = useRef<SessionSnapshot | null>(null)
+  useEffect(() => {
+    if (!connected) {
+      // What changes while the link is down is not news once it is back.
+      last.current = null
+      return
+    }
+    const before = last.current
+    last.current = snapshotOf(catalog.sessions)
+    if (!before || isAppActive()) return
+    for (const news of sessionNews(before, catalog.sessions)) {
+      if (isNotificationEnabled(news.category)) notify(news, catalog)
+    }
+  }, [connected, catalog])
+}
+
+function notify({ session, category }: SessionNews, catalog: Catalog): void {
+  const project = catalog.projects.find(({ id }) => id === session.projectId)
+  const body =
+    category === 'agentFinished'
+      ? t('Finished')
+      : session.waiting === 'approval'
+        ? t('Needs your approval')
+        : t('Has a question for you')
+  notifications
+    .scheduleNotificationAsync({
+      content: {
+        title: session.title || t('Session'),
+        ...(project && !project.container && { subtitle: project.name }),
+        body,
+        data: { projectId: session.projectId, sessionId: session.id },
+      },
+      trigger: { channelId: CHANNEL },
+    })
+    .catch(() => {})
+}
+
+function useTaps(): void {
+  const response = notifications.useLastNotificationResponse()
+  const route = useEffectEvent((data: Record<string, unknown>) => {
+    const { projectId, sessionId, tarnbotId } = data
+    if (typeof projectId === 'string' && typeof sessionId === 'string') {
+      openConversationFromPage(chatHref(projectId, sessionId))
+    } else if (typeof tarnbotId === 'string') {
+      openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+    }
+  })
+  useEffect(() => {
+    if (!response || response.actionIdentifier !== notifications.defaultActionIdentifier) return
+    notifications.clearLastNotificationResponseAsync().catch(() => {})
+    route(response.notification.request.content.data ?? {})
+  }, [response])
+}

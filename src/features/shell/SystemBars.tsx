@@ -1,0 +1,16 @@
+// Keeps the phone's own bars and window in step with the theme.
+import { useEffect } from 'react'
+import { StatusBar, setNavigationBarStyle, setWindowBackground } from '@/platform/systemBars'
+import { systemBarsFor } from '@/ui/theme/appearance'
+import { useColors, useScheme } from '@/ui/theme/theme'
+
+export function SystemBars() {
+  const { statusBarStyle, navigationBarStyle, windowBackground } = systemBarsFor(useScheme(), useColors())
+  useEffect(() => {
+    setWindowBackground(windowBackground)
+  }, [windowBackground])
+  useEffect(() => {
+    setNavigationBarStyle(navigationBarStyle)
+  }, [navigationBarStyle])
+  return <StatusBar style={statusBarStyle} animated />
+}

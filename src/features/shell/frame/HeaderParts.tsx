@@ -1,0 +1,108 @@
+// The pieces of the header row, drawn from the focused screen's chrome.
+import { ActivityIndicator, View } from 'react-native'
+import { useAnyUnreadTarnbot } from '@/features/tarnbots/unread'
+import { useT } from '@/i18n'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { LiquidView } from '@/ui/glass/LiquidView'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useDrawerActions } from '../drawer/drawerActions'
+import { HEADER_HEIGHT } from './layoutRules'
+import type { HeaderPill, ScreenChrome } from './screenChrome'
+
+export function HeaderLeading({ leading }: Pick<ScreenChrome, 'leading'>) {
+  return leading ? <CircleButton {...leading} /> : <MenuButton />
+}
+
+function MenuButton() {
+  const t = useT()
+  const { open } = useDrawerActions()
+  const unread = useAnyUnreadTarnbot()
+  return (
+    <CircleButton
+      icon="menuTarn"
+      label={unread ? t('Menu, new replies') : t('Menu')}
+      badge={unread}
+      onPress={open}
+    />
+  )
+}
+
+export function HeaderTitle({ center, pill, title, subtitle }: ScreenChrome) {
+  if (center) return center
+  if (pill) return <Pill {...pill} />
+  if (!title) return null
+  return (
+    <View style={{ alignItems: 'center' }}>
+      <AppText variant="heading" tone="ink" numberOfLines={1} accessibilityRole="header">
+        {title}
+      </AppText>
+      <Subtitle>{subtitle}</Subtitle>
+    </View>
+  )
+}
+
+function Subtitle({ children }: { children?: string }) {
+  if (!children) return null
+  return (
+    <AppText variant="caption" tone="inkSecondary" numberOfLines={1} style={{ marginTop: 1 }}>
+      {children}
+    </AppText>
+  )
+}
+
+function Pill({ icon, label, subtitle, chevron, onPress, accessibilityLabel }: HeaderPill) {
+  const styles = useStyles()
+  const colors = useColors()
+  return (
+    <LiquidView
+      onPress={onPress}
+      accessibilityLabel={onPress && (accessibilityLabel ?? label)}
+      style={styles.pill}
+      innerStyle={[styles.pillRow, { paddingLeft: icon ? 12 : 18 }]}
+    >
+      {icon}
+      <View style={styles.pillTexts}>
+        <AppText variant={subtitle ? 'uiMedium' : 'heading'} tone="ink" numberOfLines={1}>
+          {label}
+        </AppText>
+        <Subtitle>{subtitle}</Subtitle>
+      </View>
+      {chevron && <Icon name="chevronDown" size={14} color={colors.inkSecondary} />}
+    </LiquidView>
+  )
+}
+
+export function HeaderRunningSpinner() {
+  const t = useT()
+  const { accent } = useColors()
+  return (
+    <ActivityIndicator
+      size={20}
+      color={accent}
+      accessibilityLabel={t('Working…')}
+      testID="header-running-spinner"
+    />
+  )
+}
+
+export function HeaderTrailing({ trailing, action }: ScreenChrome) {
+  if (trailing) return trailing
+  if (action) return <CircleButton {...action} />
+  // As wide as a button, so that the title stays centred.
+  return <View style={{ width: sizes.iconButtonVisual }} />
+}
+
+/** Tells the trailing pieces of two screens apart: the same button is kept, another content starts afresh. */
+export function trailingIdentity({ headerKey, trailing, action }: ScreenChrome, sceneKey: string): string {
+  if (headerKey) return `shared:${headerKey}`
+  if (trailing) return `trailing:${sceneKey}`
+  return action ? `action:${action.icon}:${action.label}` : 'none'
+}
+
+const useStyles = themedStyles(() => ({
+  pill: { maxWidth: 220 },
+  pillRow: { height: HEADER_HEIGHT, gap: 10, paddingRight: 18 },
+  pillTexts: { flexShrink: 1, alignItems: 'center', paddingVertical: space.xxs },
+}))

@@ -1,0 +1,302 @@
+// The one frame around every screen of the workspace. It stays while screens come and go, draws the focused
+// one's header and composer over it, and tells the screen how much room is left.
+import { usePathname } from 'expo-router'
+import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { StyleSheet, useWindowDimensions, View } from 'react-native'
+import Animated, { useDerivedValue } from 'react-native-reanimated'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { KeyboardGestureArea, useKeyboardMotion } from '@/platform/keyboard'
+import { GradualFade } from '@/ui/navigation/GradualFade'
+import {
+  noteComposerLayout,
+  noteFrameRender,
+  noteFrameRenderDone,
+  primeKeyboardProbe,
+} from '@/ui/perf/keyboardProbe'
+import { traceKbdSync } from '@/ui/perf/trace'
+import { themedStyles, useColors } from '@/ui/theme/theme'
+import { isPersistentTabRoute } from '../places/places'
+import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
+import {
+  HeaderLeading,
+  HeaderRunningSpinner,
+  HeaderTitle,
+  HeaderTrailing,
+  trailingIdentity,
+} from './HeaderParts'
+import { JumpButton, JumpToEndContext, useJumpToEndState } from './jumpToEnd'
+import { type FrameMeasures, HEADER_GAP, HEADER_HEIGHT, measureFrame } from './layoutRules'
+import { isModalRoute } from './sceneKeys'
+import { isChromeShallowEqual, RegisterChromeContext, type ScreenChrome } from './screenChrome'
+import { GrowthContext, InsetsContext, type SessionLayout, useKeyboardLift } from './sessionLayout'
+import { useSceneKey } from './useSceneKey'
+
+export interface SessionFrameProps {
+  /** The stack of screens. */
+  children: ReactNode
+  /** The tab bar for an address. */
+  footer?: (path: string) => ReactNode
+}
+
+/** Outlives the frame, like the composer's height. */
+let lastFooterHeight = 0
+
+export function SessionFrame({ children, footer }: SessionFrameProps) {
+  const renderStart = noteFrameRender()
+  const styles = useStyles()
+  const { paper } = useColors()
+  const path = usePathname()
+  const sceneKey = useSceneKey()
+  const modal = isModalRoute(path)
+
+  const [held, register] = useHeldChrome()
+  const chrome = held && held.sceneKey === sceneKey && !modal ? held.chrome : null
+  const hasComposer = chrome?.composer !== undefined
+
+  const footerShown = footer !== undefined && !modal && (isPersistentTabRoute(path) || hasComposer)
+  const [footerHeight, setFooterHeight] = useState(lastFooterHeight)
+  const window = useWindowDimensions()
+  const composer = useComposerHeight(hasComposer, `${window.width}x${window.height}`)
+  const safe = useSafeAreaInsets()
+  const measures = measureFrame({
+    safeTop: safe.top,
+    safeBottom: safe.bottom,
+    chrome: chrome && { hasComposer, belowHeight: chrome.below ? (chrome.belowHeight ?? 22) : null },
+    footerShown,
+    measuredFooter: footerHeight,
+    restingComposer: composer.resting,
+  })
+  const layout = useLayoutRecord(measures, composer)
+  const jump = useJumpToEndState()
+
+  const frame = (
+    <RegisterChromeContext value={register}>
+      <JumpToEndContext value={jump.handle}>
+        <InsetsContext value={layout}>
+          <GrowthContext value={composer.growth}>
+            <KeyboardGestureArea interpolator="ios" style={styles.frame}>
+              <View style={[styles.body, !chrome && footerShown && { paddingBottom: measures.footerHeight }]}>
+                {children}
+              </View>
+              {chrome && (
+                <GradualFade
+                  edge="top"
+                  height={measures.headerLine + 24}
+                  solid={measures.headerLine}
+                  color={paper}
+                />
+              )}
+              {chrome && (
+                <Header chrome={chrome} sceneKey={sceneKey} measures={measures} safeTop={safe.top} />
+              )}
+              {(hasComposer || footerShown) && (
+                <View style={[styles.dock, hasComposer && chrome?.dockStyle]}>
+                  <BottomFade measures={measures} restingComposer={hasComposer ? composer.resting : null} />
+                  {chrome?.composer && (
+                    <ComposerBlock
+                      measures={measures}
+                      composer={composer}
+                      footerShown={footerShown}
+                      jump={jump}
+                    >
+                      {chrome.composer}
+                    </ComposerBlock>
+                  )}
+                  {footerShown && (
+                    <View
+                      testID="session-persistent-footer"
+                      style={[styles.footer, { paddingBottom: measures.bottomInset }]}
+                      onLayout={event => {
+                        const height = Math.round(event.nativeEvent.layout.height)
+                        if (height <= 0 || height === footerHeight) return
+                        lastFooterHeight = height
+                        setFooterHeight(height)
+                      }}
+                    >
+                      {footer(path)}
+                    </View>
+                  )}
+                </View>
+              )}
+            </KeyboardGestureArea>
+          </GrowthContext>
+        </InsetsContext>
+      </JumpToEndContext>
+    </RegisterChromeContext>
+  )
+  noteFrameRenderDone(renderStart)
+  return frame
+}
+
+primeKeyboardProbe()
+
+interface HeldChrome {
+  sceneKey: string
+  chrome: ScreenChrome
+}
+
+/** Equal chrome keeps the held object, so that a screen which redraws costs the frame nothing. */
+function useHeldChrome() {
+  const [held, setHeld] = useState<HeldChrome | null>(null)
+  const register = useCallback((sceneKey: string, chrome: ScreenChrome) => {
+    setHeld(now =>
+      now?.sceneKey === sceneKey && isChromeShallowEqual(now.chrome, chrome) ? now : { sceneKey, chrome },
+    )
+  }, [])
+  return [held, register] as const
+}
+
+function useLayoutRecord(measures: FrameMeasures, composer: ComposerHeightTracker): SessionLayout {
+  const { progress } = useKeyboardMotion()
+  const keyboardOpen = useDerivedValue<number>(() => (progress.get() > 0 ? 1 : 0))
+  const keyboardAnimating = useDerivedValue<number>(() => (progress.get() > 0 && progress.get() < 1 ? 1 : 0))
+  const { top, pageTop, bottom, bareBottom, dockBottom, keyboardOffset, settled } = measures
+  const { animatedGrowth } = composer
+  return useMemo(
+    () => ({
+      top,
+      pageTop,
+      bottom,
+      bareBottom,
+      dockBottom,
+      keyboardOffset,
+      settled,
+      composerGrowth: 0,
+      extraContentPadding: animatedGrowth,
+      keyboardProgress: progress,
+      keyboardOpen,
+      keyboardAnimating,
+    }),
+    [
+      top,
+      pageTop,
+      bottom,
+      bareBottom,
+      dockBottom,
+      keyboardOffset,
+      settled,
+      animatedGrowth,
+      progress,
+      keyboardOpen,
+      keyboardAnimating,
+    ],
+  )
+}
+
+interface HeaderProps {
+  chrome: ScreenChrome
+  sceneKey: string
+  measures: FrameMeasures
+  safeTop: number
+}
+
+function Header({ chrome, sceneKey, measures, safeTop }: HeaderProps) {
+  const styles = useStyles()
+  const titleIdentity = chrome.headerKey ? `shared:${chrome.headerKey}` : sceneKey
+  return (
+    <>
+      {chrome.below && (
+        <View style={[styles.strip, { top: measures.stripTop, height: measures.stripHeight }]}>
+          <View key={titleIdentity} style={styles.piece}>
+            {chrome.below}
+          </View>
+        </View>
+      )}
+      <View style={[styles.header, { top: safeTop + HEADER_GAP }]}>
+        <HeaderLeading leading={chrome.leading} />
+        <View key={titleIdentity} style={styles.title}>
+          <HeaderTitle {...chrome} />
+        </View>
+        <View style={styles.trailing}>
+          {chrome.busy && <HeaderRunningSpinner />}
+          <View key={trailingIdentity(chrome, sceneKey)} style={styles.piece}>
+            <HeaderTrailing {...chrome} />
+          </View>
+        </View>
+      </View>
+    </>
+  )
+}
+
+function BottomFade({
+  measures,
+  restingComposer,
+}: {
+  measures: FrameMeasures
+  restingComposer: number | null
+}) {
+  const { paper } = useColors()
+  const solid = restingComposer === null ? measures.footerHeight : measures.composerBase + restingComposer
+  const height = solid + (restingComposer === null ? 12 : 28)
+  return <GradualFade edge="bottom" height={height} solid={solid} color={paper} />
+}
+
+interface ComposerBlockProps {
+  measures: FrameMeasures
+  composer: ComposerHeightTracker
+  footerShown: boolean
+  jump: ReturnType<typeof useJumpToEndState>
+  children: ReactNode
+}
+
+function ComposerBlock({ measures, composer, footerShown, jump, children }: ComposerBlockProps) {
+  const lift = useKeyboardLift(measures.keyboardOffset)
+  const padding = footerShown ? 8 : measures.bottomInset
+  return (
+    <Animated.View style={[{ pointerEvents: 'box-none' }, lift]}>
+      <View style={{ paddingBottom: padding, pointerEvents: 'box-none' }}>
+        <View
+          testID="session-composer-slot"
+          nativeID="session-composer-slot"
+          style={{ pointerEvents: 'box-none' }}
+          onLayout={event => {
+            const { height } = event.nativeEvent.layout
+            noteComposerLayout(String(Math.round(height)))
+            traceKbdSync('composer layout', () => composer.measure(height))
+          }}
+        >
+          {children}
+        </View>
+      </View>
+      {jump.jump && (
+        <JumpButton
+          jump={jump.jump}
+          unseen={jump.unseen}
+          visible={jump.visible}
+          growth={composer.animatedGrowth}
+          bottom={composer.resting + padding + 12}
+        />
+      )}
+    </Animated.View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  frame: { flex: 1, backgroundColor: colors.paper },
+  body: { flex: 1 },
+  header: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    height: HEADER_HEIGHT,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    pointerEvents: 'box-none',
+  },
+  title: { flex: 1, minWidth: 0, alignItems: 'center', pointerEvents: 'box-none' },
+  trailing: { flexDirection: 'row', alignItems: 'center', gap: 6, pointerEvents: 'box-none' },
+  piece: { maxWidth: '100%', alignItems: 'center', pointerEvents: 'box-none' },
+  strip: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 24,
+    pointerEvents: 'box-none',
+  },
+  dock: { ...StyleSheet.absoluteFill, justifyContent: 'flex-end', pointerEvents: 'box-none' },
+  footer: { backgroundColor: colors.paper },
+}))

@@ -1,0 +1,108 @@
+// The button that leads back to the newest reply. The transcript steers it; it rides on the composer.
+import { createContext, useContext, useMemo, useState } from 'react'
+import { Pressable, View } from 'react-native'
+import Animated, { type SharedValue, useAnimatedStyle, useSharedValue } from 'react-native-reanimated'
+import { useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
+
+export interface JumpToEnd {
+  /** 0 hidden to 1 shown; the transcript animates it. */
+  visible: SharedValue<number>
+  /** What a press does; null takes the button away. */
+  setTarget: (jump: (() => void) | null) => void
+  /** Marks that replies arrived below what is on screen. */
+  setUnseen: (unseen: boolean) => void
+}
+
+export const JumpToEndContext = createContext<JumpToEnd | null>(null)
+
+/** Null outside a frame. */
+export function useJumpToEnd(): JumpToEnd | null {
+  return useContext(JumpToEndContext)
+}
+
+export function useJumpToEndState() {
+  const visible = useSharedValue(0)
+  const [target, setTarget] = useState<{ jump: () => void } | null>(null)
+  const [unseen, setUnseen] = useState(false)
+  const handle = useMemo<JumpToEnd>(
+    () => ({ visible, setUnseen, setTarget: jump => setTarget(jump && { jump }) }),
+    [visible],
+  )
+  return { handle, jump: target?.jump ?? null, unseen, visible }
+}
+
+interface JumpButtonProps {
+  jump: () => void
+  unseen: boolean
+  visible: SharedValue<number>
+  growth: SharedValue<number>
+  /** From the composer block's bottom edge. */
+  bottom: number
+}
+
+export function JumpButton({ jump, unseen, visible, growth, bottom }: JumpButtonProps) {
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const motion = useAnimatedStyle(() => {
+    const shown = visible.get()
+    return {
+      display: shown > 0 ? 'flex' : 'none',
+      opacity: shown,
+      transform: [{ translateY: -growth.get() }, { scale: 0.8 + 0.2 * shown }],
+    }
+  })
+  return (
+    <Animated.View style={[styles.place, { bottom }, motion]} testID="session-jump-button">
+      <Pressable
+        testID="session-jump-pressable"
+        accessibilityRole="button"
+        accessibilityLabel={unseen ? t('Jump to latest, new replies') : t('Jump to latest')}
+        hitSlop={6}
+        onPress={() => {
+          haptics.selection()
+          jump()
+        }}
+        style={({ pressed }) => [styles.circle, pressed && { backgroundColor: colors.fillHover }]}
+      >
+        <View style={styles.down} testID="session-jump-arrow">
+          <Icon name="send" size={sizes.iconSm} color={colors.ink} />
+        </View>
+      </Pressable>
+      {unseen && <View style={styles.dot} />}
+    </Animated.View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  place: { position: 'absolute', right: 16 },
+  circle: {
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.pill,
+    backgroundColor: colors.popoverSolid,
+    shadowColor: colors.shadow,
+    shadowOffset: { width: 0, height: 2 },
+    shadowRadius: 8,
+    shadowOpacity: 0.14,
+    elevation: 4,
+  },
+  down: { transform: [{ rotate: '180deg' }] },
+  dot: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    width: sizes.dot,
+    height: sizes.dot,
+    borderRadius: radii.pill,
+    backgroundColor: colors.accent,
+    pointerEvents: 'none',
+  },
+}))

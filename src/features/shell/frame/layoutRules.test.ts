@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { type FrameFacts, measureFrame, reconcileComposerHeight } from './layoutRules'
+
+const chat: FrameFacts = {
+  safeTop: 24,
+  safeBottom: 0,
+  chrome: { hasComposer: true, belowHeight: null },
+  footerShown: true,
+  measuredFooter: 90,
+  restingComposer: 56,
+}
+
+test('content clears the composer and the tab bar', () => {
+  expect(measureFrame(chat)).toMatchObject({
+    composerBase: 98,
+    bottom: 170,
+    dockBottom: 90,
+    keyboardOffset: 90,
+    bareBottom: 130,
+    settled: true,
+  })
+  expect(measureFrame({ ...chat, measuredFooter: 0 }).footerHeight).toBe(64)
+  expect(measureFrame({ ...chat, footerShown: false }).keyboardOffset).toBe(4)
+})
+
+test('content starts below the header and the strip under it', () => {
+  expect(measureFrame(chat)).toMatchObject({ headerLine: 76, pageTop: 84, top: 112 })
+  const withStrip = { ...chat, chrome: { hasComposer: true, belowHeight: 22 } }
+  expect(measureFrame(withStrip)).toMatchObject({ headerLine: 100, top: 136 })
+})
+
+test('a frame is settled only once its screen and its composer are known', () => {
+  expect(measureFrame({ ...chat, chrome: null }).settled).toBe(false)
+  expect(measureFrame({ ...chat, restingComposer: 0 }).settled).toBe(false)
+  expect(
+    measureFrame({ ...chat, restingComposer: 0, chrome: { hasComposer: false, belowHeight: null } }).settled,
+  ).toBe(true)
+})
+
+test('a composer grows above the lowest height it was seen at', () => {
+  expect(reconcileComposerHeight(null, 55.6)).toEqual({ resting: 56, growth: 0, rebased: true })
+  expect(reconcileComposerHeight(56, 78)).toEqual({ resting: 56, growth: 22, rebased: false })
+  expect(reconcileComposerHeight(56, 50)).toEqual({ resting: 50, growth: 0, rebased: true })
+  expect(reconcileComposerHeight(56, 0)).toEqual({ resting: 56, growth: 0, rebased: false })
+})

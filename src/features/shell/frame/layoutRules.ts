@@ -1,0 +1,95 @@
+// Where content starts and ends between the header, the composer and the tab bar. All lengths are points.
+import { sizes } from '@/ui/theme/theme'
+
+export const HEADER_HEIGHT = 44
+export const HEADER_GAP = 0
+/** The clearance above a resting composer; what sits on its top edge places itself at `bottom` less this. */
+export const COMPOSER_FADE = 16
+/** The native identifier of the chat composer's text input. */
+export const COMPOSER_INPUT_ID = 'composer-input'
+
+const DEFAULT_STRIP_HEIGHT = 22
+const LEAST_BOTTOM_INSET = 12
+
+export interface FrameFacts {
+  safeTop: number
+  safeBottom: number
+  /** Null while no screen has handed over its chrome. */
+  chrome: { hasComposer: boolean; belowHeight: number | null } | null
+  footerShown: boolean
+  /** 0 until the tab bar was measured. */
+  measuredFooter: number
+  /** 0 until any composer was measured. */
+  restingComposer: number
+}
+
+/** The numbers of a `SessionLayout`, and those that only the frame itself needs. */
+export interface FrameMeasures {
+  bottomInset: number
+  footerHeight: number
+  /** How far above the screen's bottom edge the composer rests. */
+  composerBase: number
+  stripTop: number
+  stripHeight: number
+  headerLine: number
+  top: number
+  pageTop: number
+  bottom: number
+  bareBottom: number
+  dockBottom: number
+  keyboardOffset: number
+  settled: boolean
+}
+
+export function bottomInsetOf(safeBottom: number): number {
+  return Math.max(safeBottom, LEAST_BOTTOM_INSET)
+}
+
+export function measureFrame(facts: FrameFacts): FrameMeasures {
+  const { chrome, footerShown, restingComposer } = facts
+  const bottomInset = bottomInsetOf(facts.safeBottom)
+  const footerHeight = footerShown ? facts.measuredFooter || sizes.tabBar + bottomInset : 0
+  const composerBase = footerShown ? footerHeight + 8 : bottomInset
+  const dockBottom = footerShown ? footerHeight : bottomInset
+
+  const rowBottom = facts.safeTop + HEADER_GAP + HEADER_HEIGHT
+  const stripTop = rowBottom + 10
+  const stripHeight = chrome?.belowHeight ?? DEFAULT_STRIP_HEIGHT
+  const hasStrip = chrome !== null && chrome.belowHeight !== null
+  const headerLine = hasStrip ? stripTop + stripHeight : rowBottom + 8
+
+  const hasComposer = chrome?.hasComposer === true
+  return {
+    bottomInset,
+    footerHeight,
+    composerBase,
+    stripTop,
+    stripHeight,
+    headerLine,
+    top: headerLine + 36,
+    pageTop: headerLine + 8,
+    bottom: hasComposer
+      ? restingComposer + composerBase + COMPOSER_FADE
+      : footerShown
+        ? footerHeight + 16
+        : bottomInset,
+    bareBottom: dockBottom + 40,
+    dockBottom,
+    keyboardOffset: footerShown ? footerHeight : Math.max(0, bottomInset - 8),
+    settled: chrome !== null && (!hasComposer || restingComposer > 0),
+  }
+}
+
+export interface ComposerHeight {
+  resting: number
+  growth: number
+  /** The measured height is the new resting height. */
+  rebased: boolean
+}
+
+export function reconcileComposerHeight(resting: number | null, measured: number): ComposerHeight {
+  const height = Math.round(measured)
+  if (height <= 0) return { resting: resting ?? 0, growth: 0, rebased: false }
+  if (resting === null || height < resting) return { resting: height, growth: 0, rebased: true }
+  return { resting, growth: height - resting, rebased: false }
+}

@@ -1,0 +1,87 @@
+// What a focused screen hands the frame: its header, and the composer that is docked below it.
+import { useIsFocused } from 'expo-router'
+import { createContext, type ReactElement, type ReactNode, useContext, useLayoutEffect } from 'react'
+import type { StyleProp, ViewStyle } from 'react-native'
+import type { IconName } from '@/ui/icons/Icon'
+import { useSceneKey } from './useSceneKey'
+
+export interface HeaderAction {
+  icon: IconName
+  label: string
+  onPress: () => void
+}
+
+export interface HeaderPill {
+  icon?: ReactElement
+  label: string
+  subtitle?: string
+  chevron?: boolean
+  onPress?: () => void
+  accessibilityLabel?: string
+}
+
+/**
+ * `pill`, `center`, `action`, `trailing`, `below` and `composer` are compared by identity: a screen that makes
+ * them anew on every drawing redraws the frame each time.
+ */
+export interface ScreenChrome {
+  title?: string
+  subtitle?: string
+  /** A glass pill in place of the title. */
+  pill?: HeaderPill
+  /** In place of both. */
+  center?: ReactElement
+  /** Screens with the same key share their title and trailing pieces. */
+  headerKey?: string
+  /** The menu button unless given. */
+  leading?: HeaderAction
+  busy?: boolean
+  action?: HeaderAction
+  /** In place of `action`. */
+  trailing?: ReactElement
+  /** A strip under the header row. */
+  below?: ReactElement
+  belowHeight?: number
+  composer?: ReactElement
+  dockStyle?: StyleProp<ViewStyle>
+}
+
+const COMPARED = [
+  'title',
+  'subtitle',
+  'pill',
+  'center',
+  'headerKey',
+  'busy',
+  'action',
+  'trailing',
+  'below',
+  'belowHeight',
+  'composer',
+  'dockStyle',
+] as const satisfies readonly (keyof ScreenChrome)[]
+
+export function isChromeShallowEqual(one: ScreenChrome, other: ScreenChrome): boolean {
+  return (
+    COMPARED.every(field => one[field] === other[field]) &&
+    one.leading?.icon === other.leading?.icon &&
+    one.leading?.label === other.leading?.label &&
+    one.leading?.onPress === other.leading?.onPress
+  )
+}
+
+export type RegisterChrome = (sceneKey: string, chrome: ScreenChrome) => void
+
+export const RegisterChromeContext = createContext<RegisterChrome>(() => {})
+
+/** Wraps a screen's content; what it is given shows in the frame while the screen is focused. */
+export function SessionScreen({ children, ...chrome }: ScreenChrome & { children?: ReactNode }) {
+  const register = useContext(RegisterChromeContext)
+  const sceneKey = useSceneKey()
+  const focused = useIsFocused()
+  // In the layout pass, so that the first painted frame already has its header. The frame ignores equal chrome.
+  useLayoutEffect(() => {
+    if (focused) register(sceneKey, chrome)
+  })
+  return children
+}

@@ -1,0 +1,95 @@
+// The way to a computer: scan its code or paste its link, and see what comes of it.
+import { useEffect, useEffectEvent, useState } from 'react'
+import { BackHandler, Platform, StyleSheet, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { tMaybe, useT } from '@/i18n'
+import { PairingLinkSheet } from './PairingLinkSheet'
+import { QrScanner } from './QrScanner'
+import { useQrScanner } from './useQrScanner'
+import { type SignInMethod, Welcome } from './Welcome'
+
+export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
+  const t = useT()
+  const connection = useConnection()
+  const { pair, setError, signOut, working, needsSignOutRetry, pairingOpen, closePairing } = connection
+  const [pasting, setPasting] = useState(false)
+  const paste = () => {
+    setError(null)
+    setPasting(true)
+  }
+  const scanner = useQrScanner({ onScanned: pair, onPaste: paste })
+  const closeScanner = () => {
+    setError(null)
+    scanner.close()
+  }
+
+  useBackButton(scanner.scanning || pasting || onCancel !== undefined || pairingOpen, () => {
+    if (scanner.scanning) closeScanner()
+    else if (pasting) setPasting(false)
+    else if (onCancel) onCancel()
+    else closePairing()
+  })
+
+  const start = (method: SignInMethod) => {
+    if (working) return
+    if (method === 'paste') return paste()
+    setError(null)
+    void scanner.open()
+  }
+  const error = connection.error && tMaybe(connection.error)
+  const cameraRefused = scanner.denied
+    ? t('Allow camera access in your phone’s settings to scan the code.')
+    : null
+  return (
+    <View style={styles.screen}>
+      <Welcome
+        error={scanner.scanning ? null : (error ?? cameraRefused)}
+        working={working && !scanner.scanning}
+        onStart={start}
+        onRetrySignOut={
+          needsSignOutRetry
+            ? () => {
+                if (!working) signOut().catch(() => {})
+              }
+            : undefined
+        }
+        onCancel={onCancel}
+      />
+      <QrScanner
+        visible={scanner.scanning}
+        working={working}
+        error={error}
+        onClose={closeScanner}
+        onPaste={paste}
+        onScanned={async text => {
+          const paired = await pair(text)
+          if (paired) scanner.close()
+          return paired
+        }}
+      />
+      <PairingLinkSheet
+        isPresented={pasting}
+        onDismiss={() => setPasting(false)}
+        onConnect={link => {
+          setPasting(false)
+          void pair(link)
+        }}
+      />
+    </View>
+  )
+}
+
+/** While active, the system's back button belongs to the caller. */
+function useBackButton(active: boolean, onBack: () => void): void {
+  const back = useEffectEvent(onBack)
+  useEffect(() => {
+    if (!active || Platform.OS === 'web') return
+    const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
+      back()
+      return true
+    })
+    return () => subscription.remove()
+  }, [active])
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1 } })

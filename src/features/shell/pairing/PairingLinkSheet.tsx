@@ -1,0 +1,129 @@
+// Takes a pairing link that the user copied. The link lets a phone in, so it is masked, and gone from here as
+// soon as the sheet closes, whichever way.
+import { type ComponentRef, useEffect, useRef, useState } from 'react'
+import { Pressable, TextInput, View } from 'react-native'
+import { useT } from '@/i18n'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { AppText } from '@/ui/text/AppText'
+import {
+  MAX_FONT_SCALE,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  themedStyles,
+  typography,
+  useColors,
+  useScheme,
+} from '@/ui/theme/theme'
+
+/** The field is asked for its focus once the sheet stands. */
+const FOCUS_AFTER_MS = 350
+
+export interface PairingLinkSheetProps {
+  isPresented: boolean
+  onDismiss: () => void
+  /** Gets the trimmed link. */
+  onConnect: (link: string) => void
+}
+
+export function PairingLinkSheet({ isPresented, onDismiss, onConnect }: PairingLinkSheetProps) {
+  return (
+    <BottomSheet open={isPresented} onClose={onDismiss} testID="pairing-link-sheet">
+      <LinkForm onConnect={onConnect} focus={isPresented} />
+    </BottomSheet>
+  )
+}
+
+function LinkForm({ onConnect, focus }: { onConnect: (link: string) => void; focus: boolean }) {
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const scheme = useScheme()
+  const [text, setText] = useState('')
+  const field = useRef<ComponentRef<typeof TextInput>>(null)
+  const link = text.trim()
+
+  useEffect(() => {
+    if (!focus) {
+      setText('')
+      return
+    }
+    const timer = setTimeout(() => field.current?.focus(), FOCUS_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [focus])
+
+  const submit = () => {
+    if (!link) return
+    setText('')
+    onConnect(link)
+  }
+  return (
+    <View style={styles.form}>
+      <View style={styles.texts}>
+        <AppText variant="uiMedium" accessibilityRole="header">
+          {t('Paste a link')}
+        </AppText>
+        <AppText variant="secondary" tone="muted" style={styles.hint}>
+          {t('Paste what you copied from Pair a device on your computer.')}
+        </AppText>
+      </View>
+      <TextInput
+        ref={field}
+        style={styles.field}
+        value={text}
+        onChangeText={setText}
+        onSubmitEditing={submit}
+        secureTextEntry
+        accessibilityLabel={t('Link from your computer')}
+        placeholder={t('Link')}
+        placeholderTextColor={colors.muted}
+        autoCapitalize="none"
+        autoCorrect={false}
+        autoComplete="off"
+        returnKeyType="go"
+        keyboardAppearance={scheme}
+        cursorColor={colors.accent}
+        selectionColor={colors.accent}
+        maxFontSizeMultiplier={MAX_FONT_SCALE}
+      />
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={t('Connect')}
+        accessibilityState={{ disabled: !link }}
+        disabled={!link}
+        onPress={submit}
+        style={({ pressed }) => [styles.connect, { opacity: link ? (pressed ? 0.8 : 1) : 0.4 }]}
+      >
+        <AppText variant="uiMedium" tone="inverse">
+          {t('Connect')}
+        </AppText>
+      </Pressable>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  form: { gap: 16, paddingHorizontal: 24, paddingTop: 8, paddingBottom: 16 },
+  texts: { gap: 10, alignItems: 'center' },
+  hint: { textAlign: 'center' },
+  field: {
+    minHeight: sizes.touch + 8,
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.control,
+    backgroundColor: colors.fillSecondary,
+    color: colors.content,
+    fontSize: typography.ui.fontSize,
+    ...RADIUS_CURVE,
+  },
+  connect: {
+    minHeight: sizes.touch + 8,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.control,
+    backgroundColor: colors.inverseSurface,
+    ...RADIUS_CURVE,
+  },
+}))

@@ -1,0 +1,157 @@
+// The scanner inside the app: the camera over the whole screen, and what to do when it does not work.
+import { useState } from 'react'
+import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { CodeCamera } from '@/platform/codeCamera'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
+import { ScanAttempts } from './scanAttempts'
+
+export interface QrScannerProps {
+  /** A pairing attempt runs. */
+  working: boolean
+  error: string | null
+  onClose: () => void
+  onScanned: (text: string) => Promise<boolean>
+  onPaste?: () => void
+}
+
+export function QrScanner({ visible, ...surface }: QrScannerProps & { visible: boolean }) {
+  return visible ? <QrScannerSurface {...surface} /> : null
+}
+
+export function QrScannerSurface({ working, error, onClose, onScanned, onPaste }: QrScannerProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { muted } = useColors()
+  const insets = useSafeAreaInsets()
+  const [attempts] = useState(() => new ScanAttempts())
+  const [torch, setTorch] = useState(false)
+  const [zoomed, setZoomed] = useState(false)
+  const [broken, setBroken] = useState(false)
+  const message = broken ? t("Couldn't open the camera. Paste a link instead.") : error
+  return (
+    <View style={styles.surface} testID="qr-scanner-overlay" accessibilityViewIsModal>
+      <View style={styles.stage}>
+        <CodeCamera
+          torch={torch}
+          zoom={zoomed ? 0.25 : 0}
+          onCode={code => void attempts.take(code, onScanned)}
+          onFailure={() => setBroken(true)}
+        />
+        <View style={styles.reticle} />
+        <View style={[styles.pills, { top: insets.top + 12 }]}>
+          <Pill label={t('Cancel')} onPress={onClose} />
+          <View style={styles.pillGroup}>
+            <Pill label={zoomed ? '2x' : '1x'} onPress={() => setZoomed(!zoomed)} />
+            <Pill
+              label={torch ? t('Flashlight on') : t('Flashlight')}
+              lit={torch}
+              onPress={() => setTorch(!torch)}
+            />
+          </View>
+        </View>
+      </View>
+      <View style={[styles.foot, { paddingBottom: insets.bottom + 20 }]}>
+        <AppText variant="uiMedium" style={styles.centered}>
+          {t('Point the camera at the code on your computer')}
+        </AppText>
+        {working ? (
+          <ActivityIndicator size="small" color={muted} />
+        ) : message ? (
+          <AppText variant="secondary" tone="danger" accessibilityRole="alert" style={styles.centered}>
+            {message}
+          </AppText>
+        ) : null}
+        <View style={styles.actions}>
+          {onPaste && (
+            <FootAction
+              label={t('Paste link')}
+              tone="accent"
+              onPress={() => {
+                onClose()
+                onPaste()
+              }}
+            />
+          )}
+          <FootAction label={t('Cancel')} tone="muted" onPress={onClose} />
+        </View>
+      </View>
+    </View>
+  )
+}
+
+function Pill({ label, lit = false, onPress }: { label: string; lit?: boolean; onPress: () => void }) {
+  const styles = useStyles()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+      style={[styles.pill, lit && styles.lit]}
+    >
+      <AppText variant="secondary" style={styles.pillLabel}>
+        {label}
+      </AppText>
+    </Pressable>
+  )
+}
+
+function FootAction({
+  label,
+  tone,
+  onPress,
+}: {
+  label: string
+  tone: 'accent' | 'muted'
+  onPress: () => void
+}) {
+  const styles = useStyles()
+  return (
+    <Pressable accessibilityRole="button" onPress={onPress} style={styles.action}>
+      <AppText variant="uiMedium" tone={tone}>
+        {label}
+      </AppText>
+    </Pressable>
+  )
+}
+
+const RETICLE = 240
+
+// What lies over the camera's picture looks the same in every theme.
+const useStyles = themedStyles(colors => ({
+  surface: { ...StyleSheet.absoluteFill, zIndex: 100, backgroundColor: colors.background },
+  stage: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: '#000000',
+    overflow: 'hidden',
+  },
+  reticle: {
+    width: RETICLE,
+    height: RETICLE,
+    borderRadius: 18,
+    borderWidth: 2,
+    borderColor: 'rgba(249, 115, 22, 0.9)',
+    pointerEvents: 'none',
+  },
+  pills: { position: 'absolute', left: 16, right: 16, flexDirection: 'row', justifyContent: 'space-between' },
+  pillGroup: { flexDirection: 'row', gap: 8 },
+  pill: {
+    minHeight: 38,
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderRadius: radii.pill,
+    borderWidth: 1,
+    borderColor: 'rgba(255, 255, 255, 0.24)',
+    backgroundColor: 'rgba(24, 24, 27, 0.72)',
+  },
+  lit: { borderColor: 'rgba(255, 255, 255, 0.45)', backgroundColor: 'rgba(249, 115, 22, 0.88)' },
+  pillLabel: { color: '#FFFFFF', fontWeight: '500' },
+  foot: { gap: 6, paddingTop: 22, paddingHorizontal: 28, alignItems: 'center' },
+  centered: { textAlign: 'center' },
+  actions: { flexDirection: 'row', gap: 16, marginTop: 4 },
+  action: { minHeight: sizes.touch, justifyContent: 'center', paddingHorizontal: 8 },
+}))

@@ -1,0 +1,38 @@
+// Decides whether the user sees the workspace, the way to pair, or a moment of waiting.
+import { lazy, type ReactNode, Suspense } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { shellScreen } from '@/tarn/pairing/connectionLine'
+import { themedStyles, useColors } from '@/ui/theme/theme'
+
+const ConnectScreen = lazy(async () => ({ default: (await import('./ConnectScreen')).ConnectScreen }))
+
+export function WorkspaceGate({ children }: { children: ReactNode }) {
+  const { restoring, computer, pairingOpen, closePairing } = useConnection()
+  switch (shellScreen({ restoring, computer, pairingOpen })) {
+    case 'restoring':
+      return <Waiting />
+    case 'workspace':
+      return children
+    case 'pairing':
+      return (
+        <Suspense fallback={<Waiting />}>
+          <ConnectScreen onCancel={computer ? closePairing : undefined} />
+        </Suspense>
+      )
+  }
+}
+
+function Waiting() {
+  const styles = useStyles()
+  const { content } = useColors()
+  return (
+    <View style={styles.waiting}>
+      <ActivityIndicator size="small" color={content} />
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.background },
+}))

@@ -1,0 +1,52 @@
+// Asks for the camera and chooses the scanner: the phone's own where there is one, else the one in the app.
+import { useState } from 'react'
+import { t } from '@/i18n'
+import { useCameraAccess } from '@/platform/codeCamera'
+import { isNativeAndroidQrScannerAvailable, launchNativeQrScanner } from '@/platform/nativeQrScanner'
+import { useStableCallback } from '@/ui/useStableCallback'
+
+export interface QrScannerCallbacks {
+  /** Answers whether pairing succeeded. */
+  onScanned?: (text: string) => Promise<boolean>
+  onPaste?: () => void
+}
+
+export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
+  const [scanning, setScanning] = useState(false)
+  const [denied, setDenied] = useState(false)
+  const mayUseCamera = useCameraAccess()
+  // The phone's scanner answers much later; it speaks to what the screen says by then.
+  const scanned = useStableCallback(async (text: string) => onScanned?.(text))
+  const paste = useStableCallback(() => onPaste?.())
+
+  const open = async () => {
+    const granted = await mayUseCamera()
+    setDenied(!granted)
+    if (!granted) return
+    if (isNativeAndroidQrScannerAvailable()) {
+      try {
+        const result = await launchNativeQrScanner(scannerLabels())
+        if (result.action === 'scanned') await scanned(result.data)
+        if (result.action === 'paste') paste()
+        return
+      } catch {
+        // biome-ignore lint/suspicious/noConsole: the only trace of a scanner that this phone can't start
+        console.warn('[mobile] native QR scanner unavailable, falling back')
+      }
+    }
+    setScanning(true)
+  }
+  return { scanning, denied, open, close: () => setScanning(false) }
+}
+
+const scannerLabels = () => ({
+  hint: t('Point the camera at the code on your computer'),
+  galleryLabel: t('Scan from photo'),
+  pasteLabel: t('Paste link'),
+  cancelLabel: t('Cancel'),
+  torchOnLabel: t('Flashlight on'),
+  torchOffLabel: t('Flashlight'),
+  cameraErrorLabel: t("Couldn't open the camera. Paste a link or pick a photo instead."),
+  noQrInImageLabel: t('No QR code found in this photo.'),
+  scanningImageLabel: t('Reading photo…'),
+})

@@ -1,0 +1,43 @@
+// The workspace of a paired phone: drawer, frame and screens. It stays mounted while screens come and go.
+import { lazy, Suspense } from 'react'
+import { useWindowDimensions } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { WorkspaceDrawer } from '@/features/workspace/WorkspaceDrawer'
+import { WorkspaceLayout } from '@/features/workspace/WorkspaceLayout'
+import { Timed } from '@/ui/activity/Timed'
+import { DrawerHost } from '../drawer/DrawerHost'
+import { SessionFrame } from '../frame/SessionFrame'
+import { usePostFirstPaint } from './usePostFirstPaint'
+import { WorkspaceStack } from './WorkspaceStack'
+
+/** From this width on the drawer stands beside the content. */
+export const WIDE_WINDOW = 740
+
+const SessionNotifications = lazy(async () => ({
+  default: (await import('@/features/sessions/notifications/SessionNotifications')).SessionNotifications,
+}))
+
+export function LinkedWorkspace() {
+  const painted = usePostFirstPaint()
+  const window = useWindowDimensions()
+  const { left, right } = useSafeAreaInsets()
+  const wide = window.width - left - right >= WIDE_WINDOW
+  return (
+    <>
+      {painted && (
+        <Suspense fallback={null}>
+          <SessionNotifications />
+        </Suspense>
+      )}
+      <WorkspaceLayout>
+        <DrawerHost drawer={wide ? undefined : <WorkspaceDrawer />}>
+          <Timed id="persistent frame">
+            <SessionFrame>
+              <WorkspaceStack />
+            </SessionFrame>
+          </Timed>
+        </DrawerHost>
+      </WorkspaceLayout>
+    </>
+  )
+}

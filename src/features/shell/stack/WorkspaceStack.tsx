@@ -1,0 +1,45 @@
+// Every screen of the workspace, and how it is presented. A folder's name stands for all of its pages.
+import { Stack } from 'expo-router'
+import { memo } from 'react'
+import { type ScreenPresentation, useNavigationLook } from './screenOptions'
+
+const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresentation])[] = [
+  ['index', 'tab'],
+  ['tarnbots', 'tab'],
+  ['computer', 'tab'],
+  ['space', 'tab'],
+  ['file', 'code'],
+  ['document', 'code'],
+  ['diff', 'code'],
+  ['viewer', 'viewer'],
+  ['projects', 'tab'],
+  ['settings', 'tab'],
+  ['automations', 'modal'],
+  ['tasks', 'tab'],
+  ['apps', 'tab'],
+  ['tarnbot-new', 'page'],
+  ['tarnbot-room-new', 'page'],
+  ['customize', 'page'],
+  ['images', 'tabWithHeader'],
+  ['space/[pageId]', 'page'],
+  ['remote-screen', 'viewer'],
+  ['tarnbot-profile/[tarnbotId]', 'sheet'],
+  ['models', 'sheet'],
+  ['changes', 'changes'],
+  ['files', 'changes'],
+]
+
+/** Chats, and whatever is not listed, are shown with these alone. */
+const DEFAULTS = { headerShown: false, animation: 'none' } as const
+
+export const WorkspaceStack = memo(function WorkspaceStack() {
+  const { screens } = useNavigationLook()
+  return (
+    <Stack screenOptions={DEFAULTS}>
+      {PRESENTED.map(([route, presentation]) => (
+        <Stack.Screen key={route} name={route} options={screens[presentation]} />
+      ))}
+      <Stack.Screen name="preview" options={{ presentation: 'fullScreenModal' }} />
+    </Stack>
+  )
+})

@@ -1,0 +1,94 @@
+// How each kind of screen is presented, and the navigation look that follows the theme.
+import { DarkTheme, DefaultTheme, type NativeStackNavigationOptions, type Theme } from 'expo-router'
+import { codeScreenOptions, modalStackOptions } from '@/ui/navigation/headerOptions'
+import { modalSheetOptions } from '@/ui/sheets/ModalSheet'
+import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
+import {
+  type AccentChoice,
+  motion,
+  type Palette,
+  paletteFor,
+  type Scheme,
+  type ThemeId,
+  useAccent,
+  useScheme,
+  useTheme,
+} from '@/ui/theme/theme'
+
+export type ScreenPresentation =
+  'tab' | 'tabWithHeader' | 'sheet' | 'modal' | 'page' | 'code' | 'viewer' | 'changes'
+
+export type ScreenOptions = Readonly<Record<ScreenPresentation, NativeStackNavigationOptions>>
+
+export function buildScreenOptions(colors: Palette, reduceMotion = false): ScreenOptions {
+  const tab: NativeStackNavigationOptions = {
+    presentation: 'card',
+    animation: 'none',
+    animationDuration: resolveMotionDuration(motion.tabSwitch, reduceMotion),
+    headerShown: false,
+    contentStyle: { backgroundColor: colors.paper },
+  }
+  const modal: NativeStackNavigationOptions = {
+    presentation: 'modal',
+    animation: 'default',
+    contentStyle: { backgroundColor: colors.sheet },
+  }
+  const code: NativeStackNavigationOptions = { ...codeScreenOptions(colors), ...modal }
+  return {
+    tab,
+    tabWithHeader: { ...modalStackOptions(colors), ...tab, headerShown: true },
+    sheet: modalSheetOptions(colors.sheet),
+    modal,
+    page: { ...modalStackOptions(colors), ...modal },
+    code,
+    viewer: {
+      ...code,
+      presentation: 'fullScreenModal',
+      animation: 'fade',
+      headerTintColor: '#ffffff',
+      contentStyle: { backgroundColor: '#000000' },
+    },
+    changes: { ...code, contentStyle: { backgroundColor: colors.paper } },
+  }
+}
+
+export interface NavigationLook {
+  navigation: Theme
+  screens: ScreenOptions
+}
+
+const looks = new Map<string, NavigationLook>()
+
+function lookFor(
+  scheme: Scheme,
+  theme: ThemeId,
+  accent: AccentChoice,
+  reduceMotion: boolean,
+): NavigationLook {
+  const key = [theme, scheme, accent, reduceMotion ? 'rm' : 'full'].join('.')
+  const known = looks.get(key)
+  if (known) return known
+  const colors = paletteFor(scheme, theme, accent)
+  const stock = scheme === 'dark' ? DarkTheme : DefaultTheme
+  const look: NavigationLook = {
+    navigation: {
+      ...stock,
+      colors: {
+        ...stock.colors,
+        background: colors.paper,
+        card: colors.paper,
+        primary: colors.accent,
+        text: colors.ink,
+        border: colors.hairline,
+      },
+    },
+    screens: buildScreenOptions(colors, reduceMotion),
+  }
+  looks.set(key, look)
+  return look
+}
+
+/** The same choices always give the same object, so that the stack is not redrawn needlessly. */
+export function useNavigationLook(): NavigationLook {
+  return lookFor(useScheme(), useTheme(), useAccent(), useReduceMotion())
+}

@@ -1,0 +1,203 @@
+// The way between chats: a new one, the pinned ones and the recent ones.
+import { usePathname, useRouter } from 'expo-router'
+import { memo, useDeferredValue, useState } from 'react'
+import { FlatList, Pressable, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { chatHref, extractChatTarget, openConversation, openNewChat } from '@/features/chat/navigate'
+import { useConnection } from '@/features/connection/useConnection'
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { useDrawerOpen, useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
+import { useShellT } from '@/features/shell/places/shellTexts'
+import { useT } from '@/i18n'
+import { AnimationsPaused } from '@/ui/activity/frameToggle'
+import { haptics } from '@/ui/haptics'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { SearchField } from '@/ui/search/SearchField'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { relativeTime } from '@/ui/time/timeWords'
+import { type RecentConversation, recentConversations } from './recentConversations'
+
+type Row = { kind: 'heading'; key: string; label: string } | RecentConversation
+
+export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
+  const shellT = useShellT()
+  const styles = useStyles()
+  const insets = useSafeAreaInsets()
+  const router = useRouter()
+  const drawer = useOptionalDrawerActions()
+  const open = useDrawerOpen()
+  const [query, setQuery] = useState('')
+  const rows = useRows(useDeferredValue(query))
+  const path = usePathname()
+  const current = extractChatTarget(path)?.sessionId
+
+  /** The swipe-in drawer follows the new screen out; a pinned one stays. */
+  const leaveFor = (navigate: () => void) => {
+    haptics.selection()
+    if (drawer && !pinned) drawer.closeThen(navigate)
+    else navigate()
+  }
+  return (
+    <AnimationsPaused value={!pinned && !open}>
+      <View style={[styles.drawer, { paddingTop: insets.top + space.md }]}>
+        <ComputerLine />
+        <SearchField
+          value={query}
+          onChangeText={setQuery}
+          placeholder={shellT('drawer.searchButton')}
+          label={shellT('drawer.searchPlaceholder')}
+          style={styles.search}
+        />
+        <DrawerLink
+          icon="compose"
+          label={shellT('drawer.newChat')}
+          onPress={() => leaveFor(() => openNewChat())}
+        />
+        <FlatList
+          style={styles.list}
+          data={rows}
+          keyExtractor={row => row.key}
+          keyboardShouldPersistTaps="handled"
+          keyboardDismissMode="on-drag"
+          showsVerticalScrollIndicator={false}
+          renderItem={({ item }) =>
+            item.kind === 'heading' ? (
+              <AppText variant="captionMedium" tone="inkHint" style={styles.heading}>
+                {item.label}
+              </AppText>
+            ) : (
+              <ChatRow
+                row={item}
+                current={item.chat.id === current}
+                onOpen={() =>
+                  leaveFor(() => openConversation(chatHref(item.chat.projectId, item.chat.id), path))
+                }
+              />
+            )
+          }
+        />
+        <View style={{ paddingBottom: Math.max(insets.bottom, space.lg) }}>
+          <DrawerLink
+            icon="settings"
+            label={shellT('drawer.settings')}
+            onPress={() => leaveFor(() => router.push('/settings'))}
+          />
+        </View>
+      </View>
+    </AnimationsPaused>
+  )
+}
+
+function useRows(query: string): Row[] {
+  const shellT = useShellT()
+  const { sessions, routeProjects } = useWorkspace()
+  const recents = recentConversations({ chats: sessions, projects: routeProjects, query })
+  const pinned = recents.filter(row => row.pinned)
+  const others = recents.filter(row => !row.pinned)
+  const headed = (key: 'drawer.pinned' | 'drawer.recents', rows: RecentConversation[]): Row[] =>
+    rows.length > 0 ? [{ kind: 'heading', key, label: shellT(key) }, ...rows] : []
+  return [...headed('drawer.pinned', pinned), ...headed('drawer.recents', others)]
+}
+
+function ComputerLine() {
+  const shellT = useShellT()
+  const styles = useStyles()
+  const { computer, connected } = useConnection()
+  return (
+    <View style={styles.computer}>
+      <AppText variant="heading" tone="ink" numberOfLines={1} style={styles.grow}>
+        {computer?.name}
+      </AppText>
+      <View style={[styles.dot, connected && styles.online]} />
+      <AppText variant="caption" tone="inkSecondary">
+        {shellT(connected ? 'drawer.online' : 'drawer.offline')}
+      </AppText>
+    </View>
+  )
+}
+
+function DrawerLink({ icon, label, onPress }: { icon: IconName; label: string; onPress: () => void }) {
+  const styles = useStyles()
+  const { ink } = useColors()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      <Icon name={icon} color={ink} />
+      <AppText variant="uiMedium" tone="ink">
+        {label}
+      </AppText>
+    </Pressable>
+  )
+}
+
+interface ChatRowProps {
+  row: RecentConversation
+  current: boolean
+  onOpen: () => void
+}
+
+const ChatRow = memo(function ChatRow({ row, current, onOpen }: ChatRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const title = row.chat.title || t('New chat')
+  const state = { waiting: t('Waiting for you'), working: t('Working…'), idle: relativeTime(row.at) }[
+    row.status
+  ]
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={[title, row.project, state].filter(Boolean).join(', ')}
+      accessibilityState={{ selected: current }}
+      onPress={onOpen}
+      style={({ pressed }) => [styles.row, current && styles.current, pressed && styles.pressed]}
+    >
+      <View style={styles.grow}>
+        <AppText tone="ink" numberOfLines={1}>
+          {title}
+        </AppText>
+        {row.project ? (
+          <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
+            {row.project}
+          </AppText>
+        ) : null}
+      </View>
+      <AppText variant="caption" tone={row.status === 'idle' ? 'inkSecondary' : 'accent'}>
+        {state}
+      </AppText>
+    </Pressable>
+  )
+})
+
+const useStyles = themedStyles(colors => ({
+  drawer: { flex: 1, paddingHorizontal: space.lg, backgroundColor: colors.drawer },
+  grow: { flex: 1, minWidth: 0 },
+  computer: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+    minHeight: sizes.touch,
+    paddingHorizontal: space.md,
+  },
+  dot: { width: sizes.dot, height: sizes.dot, borderRadius: radii.pill, backgroundColor: colors.faint },
+  online: { backgroundColor: colors.success },
+  search: { marginVertical: space.md },
+  list: { flex: 1 },
+  heading: { marginTop: space.xl, marginBottom: space.xs, paddingHorizontal: space.md },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.touch,
+    paddingHorizontal: space.md,
+    paddingVertical: space.sm,
+    borderRadius: radii.row,
+    ...RADIUS_CURVE,
+  },
+  current: { backgroundColor: colors.fillSecondary },
+  pressed: { backgroundColor: colors.fillHover },
+}))

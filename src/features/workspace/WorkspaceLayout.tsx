@@ -1,0 +1,34 @@
+// Lays the workspace out: on wide windows the drawer has a column of its own.
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { SafeAreaProvider, useSafeAreaInsets } from 'react-native-safe-area-context'
+import { ContentPane } from '@/features/shell/drawer/contentPane'
+import { themedStyles } from '@/ui/theme/theme'
+import { WorkspaceDrawer } from './WorkspaceDrawer'
+
+const WIDE = 740
+const COLUMN_WIDTH = 260
+
+export function WorkspaceLayout({ children }: { children: ReactNode }) {
+  const styles = useStyles()
+  const { left, right } = useSafeAreaInsets()
+  const [width, setWidth] = useState(0)
+  const pinned = width - left - right >= WIDE
+  return (
+    <View style={styles.row} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
+      {pinned && (
+        <View style={[styles.column, { width: COLUMN_WIDTH + left, paddingLeft: left }]}>
+          <WorkspaceDrawer pinned />
+        </View>
+      )}
+      <ContentPane>
+        <SafeAreaProvider>{children}</SafeAreaProvider>
+      </ContentPane>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: { flex: 1, flexDirection: 'row', backgroundColor: colors.drawer },
+  column: { borderRightWidth: 1, borderRightColor: colors.hairline },
+}))

@@ -1,0 +1,84 @@
+// The browser's camera. Codes are read from its pictures here, since few browsers can do it themselves.
+import { useEffect, useEffectEvent, useRef } from 'react'
+import type { CodeCameraProps } from './codeCamera'
+
+export type { CodeCameraProps }
+
+const LOOK_EVERY_MS = 150
+/** Larger pictures cost time and make no code easier to read. */
+const LONGEST_SIDE = 800
+
+export function CodeCamera({ onCode, onFailure }: CodeCameraProps) {
+  const video = useRef<HTMLVideoElement>(null)
+  const found = useEffectEvent((data: string) => onCode({ data }))
+  const failed = useEffectEvent(() => onFailure())
+
+  useEffect(() => {
+    let stopped = false
+    let stream: MediaStream | undefined
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const start = async () => {
+      const { default: readCode } = await import('jsqr')
+      stream = await navigator.mediaDevices.getUserMedia({
+        video: { facingMode: 'environment' },
+        audio: false,
+      })
+      const view = video.current
+      if (stopped || !view) {
+        end(stream)
+        return
+      }
+      view.srcObject = stream
+      await view.play()
+      const canvas = document.createElement('canvas')
+      const context = canvas.getContext('2d', { willReadFrequently: true })
+      const look = () => {
+        if (stopped || !context) return
+        const shrink = Math.min(1, LONGEST_SIDE / Math.max(view.videoWidth, view.videoHeight, 1))
+        canvas.width = Math.round(view.videoWidth * shrink)
+        canvas.height = Math.round(view.videoHeight * shrink)
+        if (canvas.width > 0 && canvas.height > 0) {
+          context.drawImage(view, 0, 0, canvas.width, canvas.height)
+          const picture = context.getImageData(0, 0, canvas.width, canvas.height)
+          const code = readCode(picture.data, picture.width, picture.height)
+          if (code?.data) found(code.data)
+        }
+        timer = setTimeout(look, LOOK_EVERY_MS)
+      }
+      look()
+    }
+    start().catch(() => {
+      if (!stopped) failed()
+    })
+    return () => {
+      stopped = true
+      clearTimeout(timer)
+      end(stream)
+    }
+  }, [])
+
+  return (
+    <video
+      ref={video}
+      muted
+      playsInline
+      style={{ position: 'absolute', inset: 0, width: '100%', height: '100%', objectFit: 'cover' }}
+    />
+  )
+}
+
+function end(stream: MediaStream | undefined): void {
+  for (const track of stream?.getTracks() ?? []) track.stop()
+}
+
+/** A page without a secure origin has no camera at all. */
+export function useCameraAccess(): () => Promise<boolean> {
+  return async () => {
+    try {
+      end(await navigator.mediaDevices.getUserMedia({ video: true }))
+      return true
+    } catch {
+      return false
+    }
+  }
+}

@@ -1,0 +1,51 @@
+// The app's own scanner on Android. Builds without it use the camera view inside the app.
+import { requireOptionalNativeModule } from 'expo'
+
+export interface ScannerLabels {
+  hint: string
+  galleryLabel: string
+  pasteLabel: string
+  cancelLabel: string
+  torchOnLabel: string
+  torchOffLabel: string
+  cameraErrorLabel: string
+  noQrInImageLabel: string
+  scanningImageLabel: string
+}
+
+interface TarnQrScanner {
+  launchScanner(labels: ScannerLabels): Promise<{ action?: unknown; data?: unknown } | null>
+  scanImageUri?(uri: string): Promise<{ found?: unknown; data?: unknown } | null>
+}
+
+export type ScannerResult =
+  { action: 'scanned'; data: string } | { action: 'paste' } | { action: 'cancelled' }
+
+function nativeModule(): TarnQrScanner | null {
+  try {
+    const found = requireOptionalNativeModule<TarnQrScanner>('TarnQrScanner')
+    return typeof found?.launchScanner === 'function' ? found : null
+  } catch {
+    return null
+  }
+}
+
+export function isNativeAndroidQrScannerAvailable(): boolean {
+  return nativeModule() !== null
+}
+
+export async function launchNativeQrScanner(labels: ScannerLabels): Promise<ScannerResult> {
+  const scanner = nativeModule()
+  if (!scanner) throw new Error('Native QR scanner is not available.')
+  const answer = await scanner.launchScanner(labels)
+  const data = typeof answer?.data === 'string' ? answer.data.trim() : ''
+  if (answer?.action === 'scanned' && data) return { action: 'scanned', data }
+  return { action: answer?.action === 'paste' ? 'paste' : 'cancelled' }
+}
+
+/** The text of the code in a picture, or null. */
+export async function scanQrFromImageUri(uri: string): Promise<string | null> {
+  const answer = await nativeModule()?.scanImageUri?.(uri)
+  const text = answer?.found === true && typeof answer.data === 'string' ? answer.data.trim() : ''
+  return text || null
+}

@@ -1,0 +1,13 @@
+// A function that stays the same for a component's life and always runs what the last drawing gave it.
+import { useCallback, useLayoutEffect, useRef } from 'react'
+
+/** Not to be called while drawing. */
+export function useStableCallback<Args extends unknown[], Result>(
+  run: (...args: Args) => Result,
+): (...args: Args) => Result {
+  const latest = useRef(run)
+  useLayoutEffect(() => {
+    latest.current = run
+  })
+  return useCallback((...args: Args) => latest.current(...args), [])
+}
