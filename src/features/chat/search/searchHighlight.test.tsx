@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import {
+  HighlightedText,
+  InChatItemContext,
+  SearchHighlightContext,
+  splitSearchMatches,
+} from './searchHighlight'
+
+test.each([
+  ['', 'a', ''],
+  ['Foo food', ' foo ', '[Foo] [foo]d'],
+  ['aaaaa', 'aa', '[aa][aa]a'],
+  ['plain', ' ', 'plain'],
+  ['İstanbul is', 'is', 'İstanbul is'],
+])('%j searched for %j reads %j', (text, query, marked) => {
+  const pieces = splitSearchMatches(text, query)
+  expect(pieces.map(piece => (piece.matched ? `[${piece.text}]` : piece.text)).join('')).toBe(marked)
+})
+
+test('matches of the message that the search stands at are marked more strongly', () => {
+  const draw = (itemId: string) =>
+    renderToStaticMarkup(
+      <SearchHighlightContext value={{ query: 'x', activeTurnId: 't', activeItemId: 'i' }}>
+        <InChatItemContext value={{ turnId: 't', itemId }}>
+          <HighlightedText text="a x b" />
+        </InChatItemContext>
+      </SearchHighlightContext>,
+    )
+  expect(draw('i')).toContain('data-testid="in-chat-match-active"')
+  expect(draw('other')).toContain('data-testid="in-chat-match"')
+  expect(renderToStaticMarkup(<HighlightedText text="a x b" />)).toBe('a x b')
+})

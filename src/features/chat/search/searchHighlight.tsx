@@ -1,0 +1,75 @@
+// Marks what the search in a chat found, in every text that is drawn through here.
+import { createContext, use } from 'react'
+import { type StyleProp, Text, type TextStyle } from 'react-native'
+import { themedStyles, weights, withAlpha } from '@/ui/theme/theme'
+
+export interface SearchHighlight {
+  /** As typed. */
+  query: string
+  /** The message of the occurrence that the search stands at; absent without one. */
+  activeTurnId?: string
+  activeItemId?: string
+}
+
+/** Null while nothing is searched. */
+export const SearchHighlightContext = createContext<SearchHighlight | null>(null)
+
+/** The message whose text is being drawn. */
+export const InChatItemContext = createContext<{ turnId: string; itemId: string } | null>(null)
+
+export interface SearchPiece {
+  text: string
+  matched: boolean
+}
+
+/** The text in pieces, those that are the query marked. Letter case doesn't matter. */
+export function splitSearchMatches(text: string, query: string): SearchPiece[] {
+  if (text === '') return []
+  const needle = query.trim().toLowerCase()
+  // A few characters change their length in lower case; then the places found would not fit the text.
+  const lower = text.toLowerCase()
+  if (needle === '' || lower.length !== text.length) return [{ text, matched: false }]
+  const pieces: SearchPiece[] = []
+  let end = 0
+  for (let at = lower.indexOf(needle); at >= 0; at = lower.indexOf(needle, end)) {
+    if (at > end) pieces.push({ text: text.slice(end, at), matched: false })
+    end = at + needle.length
+    pieces.push({ text: text.slice(at, end), matched: true })
+  }
+  if (end < text.length) pieces.push({ text: text.slice(end), matched: false })
+  return pieces
+}
+
+export interface HighlightedTextProps {
+  text: string
+  matchStyle?: StyleProp<TextStyle>
+  activeStyle?: StyleProp<TextStyle>
+}
+
+export function HighlightedText({ text, matchStyle, activeStyle }: HighlightedTextProps) {
+  const styles = useStyles()
+  const search = use(SearchHighlightContext)
+  const item = use(InChatItemContext)
+  const pieces = search ? splitSearchMatches(text, search.query) : []
+  if (!pieces.some(piece => piece.matched)) return text
+  const active = item !== null && item.turnId === search?.activeTurnId && item.itemId === search.activeItemId
+  return pieces.map((piece, i) =>
+    piece.matched ? (
+      <Text
+        // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
+        key={i}
+        testID={active ? 'in-chat-match-active' : 'in-chat-match'}
+        style={[styles.match, matchStyle, active && [styles.active, activeStyle]]}
+      >
+        {piece.text}
+      </Text>
+    ) : (
+      piece.text
+    ),
+  )
+}
+
+const useStyles = themedStyles(({ warning, accent, ink }) => ({
+  match: { backgroundColor: withAlpha(warning, 0.28), color: ink, borderRadius: 3 },
+  active: { backgroundColor: withAlpha(accent, 0.32), fontWeight: weights.medium },
+}))

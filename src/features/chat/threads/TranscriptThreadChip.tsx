@@ -1,0 +1,77 @@
+// Another chat, named in running text or on a card. A tap opens it.
+import { createContext, use } from 'react'
+import { Pressable, Text } from 'react-native'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
+import { openSessionById } from './openSession'
+
+export interface ThreadTitle {
+  title: string
+  projectId?: string
+}
+
+/** Finds a chat that the phone knows. */
+export const ThreadTitleLookup = createContext<((threadId: string) => ThreadTitle | undefined) | null>(null)
+
+export interface TranscriptThreadChipProps {
+  threadId: string
+  /** Shown in place of the chat's title. */
+  label?: string
+  projectIdHint?: string
+  /** A link in running text instead of a pill. */
+  inline?: boolean
+}
+
+const SHOWN_OF_ID = 12
+
+export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }: TranscriptThreadChipProps) {
+  const styles = useStyles()
+  const { accent } = useColors()
+  const known = use(ThreadTitleLookup)?.(threadId)
+  const text = label?.trim() || known?.title.trim() || threadId.slice(0, SHOWN_OF_ID)
+  const open = () => {
+    haptics.selection()
+    openSessionById(threadId, projectIdHint ?? known?.projectId)
+  }
+  if (inline) {
+    return (
+      <Text testID="transcript-thread-chip" role="link" style={styles.link} onPress={open}>
+        {`\u2009${text}\u2009`}
+      </Text>
+    )
+  }
+  return (
+    <Pressable
+      testID="transcript-thread-chip"
+      role="button"
+      onPress={open}
+      style={({ pressed }) => [styles.pill, pressed && styles.pressed]}
+    >
+      <Icon name="chat" size={12} color={accent} />
+      <AppText variant="captionMedium" tone="accent" numberOfLines={1} style={styles.text}>
+        {text}
+      </AppText>
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  link: { color: colors.accent, fontWeight: weights.medium, textDecorationLine: 'underline' },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    alignSelf: 'flex-start',
+    maxWidth: '100%',
+    gap: space.xs,
+    paddingHorizontal: space.md,
+    paddingVertical: space.xs,
+    borderRadius: radii.pill,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.fillSecondary,
+  },
+  pressed: { opacity: 0.72 },
+  text: { flexShrink: 1 },
+}))

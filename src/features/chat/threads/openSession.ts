@@ -1,0 +1,14 @@
+// Opens a chat that is known only by its id, as links and cards of agents name it.
+import { router } from 'expo-router'
+import { chatHref } from '../navigate'
+
+/** Stands in addresses where a chat belongs to no project. */
+export const NO_PROJECT_ID = 'no-project'
+
+export function openSessionById(sessionId: string, projectId?: string): void {
+  try {
+    router.push(chatHref(projectId || NO_PROJECT_ID, sessionId))
+  } catch {
+    // Before the first screen stands there is nowhere to go.
+  }
+}

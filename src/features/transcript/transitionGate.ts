@@ -1,0 +1,33 @@
+// Holds slow work back while a chat opens: a latch that the transcript opens once its first rows are drawn.
+import { createContext } from 'react'
+
+export interface TransitionGate {
+  isSettled(): boolean
+  /** Calls back once it is settled, at once when it is. Answers how to take that back. */
+  onSettled(callback: () => void): () => void
+  markSettled(): void
+}
+
+export function createTransitionGate(): TransitionGate {
+  let settled = false
+  const waiting = new Set<() => void>()
+  return {
+    isSettled: () => settled,
+    onSettled(callback) {
+      if (settled) callback()
+      else waiting.add(callback)
+      return () => {
+        waiting.delete(callback)
+      }
+    },
+    markSettled() {
+      settled = true
+      const callbacks = [...waiting]
+      waiting.clear()
+      for (const callback of callbacks) callback()
+    },
+  }
+}
+
+/** Where there is none, nothing has to wait. */
+export const TranscriptTransitionGate = createContext<TransitionGate | null>(null)
