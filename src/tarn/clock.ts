@@ -19,3 +19,21 @@ export const systemClock: Clock = {
     return () => clearInterval(timer)
   },
 }
+
+/** The work's own outcome, or a failure once the time is over; the work itself goes on unheard. */
+export async function inTime<Result>(
+  clock: Clock,
+  ms: number,
+  work: Promise<Result>,
+  tooLate: () => Error,
+): Promise<Result> {
+  let stop: Stop = () => {}
+  const limit = new Promise<never>((_, reject) => {
+    stop = clock.after(ms, () => reject(tooLate()))
+  })
+  try {
+    return await Promise.race([work, limit])
+  } finally {
+    stop()
+  }
+}

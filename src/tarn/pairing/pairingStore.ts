@@ -65,14 +65,20 @@ export class PairingStore {
     return identity
   }
 
-  /** The credential goes first: a record without one is only a leftover. */
+  /**
+   * The credential goes first: a record without one is only a leftover. When the record can't be written, the
+   * earlier pairing keeps its credential.
+   */
   async writePairing({ desktop, identity }: Pairing): Promise<void> {
-    await this.writeIdentity(identity)
-    this.writeDesktop(desktop)
-  }
-
-  async writeIdentity(identity: Identity): Promise<void> {
+    const earlier = await this.secrets.read(IDENTITY_KEY).catch(() => null)
     await this.secrets.write(IDENTITY_KEY, JSON.stringify(identity))
+    try {
+      this.writeDesktop(desktop)
+    } catch (failure) {
+      if (earlier === null) await this.secrets.remove(IDENTITY_KEY)
+      else await this.secrets.write(IDENTITY_KEY, earlier)
+      throw failure
+    }
   }
 
   writeDesktop(desktop: Desktop): void {

@@ -1,4 +1,6 @@
 // Starts the platform's network machinery before the link to the computer needs it.
+import { phoneNetwork } from '@/features/connection/phoneNetwork'
+
 const NOWHERE = 'ws://warm-up.invalid/'
 
 function openThrowAwaySocket(): void {
@@ -12,4 +14,5 @@ function openThrowAwaySocket(): void {
   }
 }
 
+phoneNetwork.http.setAndroidFetchEnabled(true)
 openThrowAwaySocket()

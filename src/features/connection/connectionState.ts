@@ -1,0 +1,87 @@
+// What screens see of the connection, and how each step of pairing and signing out changes it.
+
+import { t } from '@/i18n'
+import { LINK_CLOCK_START, type LinkClock } from '@/tarn/pairing/connectionLine'
+import { type BootSnapshot, EMPTY_CATALOG } from '@/tarn/pairing/pairingStore'
+import { type PairingEvent, SIGN_OUT_UNFINISHED } from '@/tarn/pairing/phonePairing'
+import type { Desktop } from '@/tarn/pairing/records'
+import type { ConnectionValue } from './useConnection'
+
+export interface ConnectionState
+  extends Pick<
+    ConnectionValue,
+    | 'pairing'
+    | 'catalog'
+    | 'selection'
+    | 'incompatible'
+    | 'working'
+    | 'error'
+    | 'needsSignOutRetry'
+    | 'removed'
+    | 'pairingOpen'
+  > {
+  /** The computer to show before its credential has been read. */
+  desktop: Desktop | null
+  clock: LinkClock
+}
+
+const UNPAIRED = {
+  desktop: null,
+  pairing: null,
+  catalog: EMPTY_CATALOG,
+  selection: null,
+  clock: LINK_CLOCK_START,
+  incompatible: false,
+  removed: false,
+  pairingOpen: false,
+} satisfies Partial<ConnectionState>
+
+/** The first frame already shows the computer and its lists. */
+export function connectionAtStart({ desktop, catalog, selection, fence }: BootSnapshot): ConnectionState {
+  return {
+    ...UNPAIRED,
+    desktop: fence ? null : desktop,
+    catalog,
+    selection,
+    working: false,
+    error: fence ? t(SIGN_OUT_UNFINISHED) : null,
+    needsSignOutRetry: fence,
+  }
+}
+
+export function connectionAfter(state: ConnectionState, event: PairingEvent): ConnectionState {
+  switch (event.kind) {
+    case 'restored':
+      return { ...state, desktop: event.pairing.desktop, pairing: event.pairing }
+    case 'not restored':
+      return {
+        ...state,
+        ...UNPAIRED,
+        error: event.error ?? state.error,
+        needsSignOutRetry: event.needsSignOut,
+      }
+    case 'pairing':
+      return { ...state, working: true, error: null }
+    case 'paired':
+      return {
+        ...state,
+        ...UNPAIRED,
+        // The link's first state tells; a clock that starts anew would hide that the phone was waiting.
+        clock: state.clock,
+        desktop: event.pairing.desktop,
+        pairing: event.pairing,
+        selection: event.selection,
+        needsSignOutRetry: false,
+      }
+    case 'not paired':
+      return { ...state, error: event.error }
+    case 'signing out':
+      return { ...state, ...UNPAIRED, working: true, error: null, needsSignOutRetry: true }
+    case 'signed out':
+      return { ...state, error: null, needsSignOutRetry: false }
+    case 'not signed out':
+      return { ...state, error: event.error }
+    case 'settled':
+      return { ...state, working: false }
+  }
+}

@@ -1,0 +1,55 @@
+// The one way in for pairing links that come from outside the app. The same link may arrive several times: from
+// the system as the app starts, as an event, and through the screen that it opens.
+import { type PairingLink, parsePairingLink } from './pairingLink'
+import type { Desktop } from './records'
+
+/** "declined": the user did not want to leave the computer that the phone is paired with. */
+export type PairingOutcome = 'paired' | 'failed' | 'declined'
+
+export interface IncomingPairingNeeds {
+  pair(text: string): Promise<boolean>
+  /** The computer that the phone belongs to now, or null. */
+  paired(): Promise<Desktop | null>
+  /** Any web page can open such a link; only the user may move the phone to another computer. */
+  confirmMove(toHost: string, from: Desktop): Promise<boolean>
+}
+
+export class IncomingPairings {
+  private readonly underWay = new Map<string, Promise<PairingOutcome>>()
+  private readonly redeemed = new Set<string>()
+  private readonly needs: IncomingPairingNeeds
+
+  constructor(needs: IncomingPairingNeeds) {
+    this.needs = needs
+  }
+
+  /** Throws at once when the text is no pairing link. */
+  redeemIncomingPairing(text: string): Promise<PairingOutcome> {
+    const link = parsePairingLink(text)
+    const key = `${link.origin}\n${link.credential}`
+    if (this.redeemed.has(key)) return Promise.resolve('paired')
+    const known = this.underWay.get(key)
+    if (known) return known
+    const attempt = this.redeem(text.trim(), link)
+      .catch((): PairingOutcome => 'failed')
+      .then(outcome => {
+        this.underWay.delete(key)
+        if (outcome === 'paired') this.redeemed.add(key)
+        return outcome
+      })
+    this.underWay.set(key, attempt)
+    return attempt
+  }
+
+  /** The phone left the computer that the remembered links led to. */
+  forget(): void {
+    this.redeemed.clear()
+  }
+
+  private async redeem(text: string, { origin }: PairingLink): Promise<PairingOutcome> {
+    const paired = await this.needs.paired()
+    const moves = paired !== null && paired.fingerprint !== origin
+    if (moves && !(await this.needs.confirmMove(new URL(origin).host, paired))) return 'declined'
+    return (await this.needs.pair(text)) ? 'paired' : 'failed'
+  }
+}

@@ -1,0 +1,275 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { preloadChineseCatalog } from '@/i18n'
+import { ManualClock, settle } from '../manualClock'
+import { createPlatformHttp } from '../platformFetch'
+import type { KeyValueStore, SecretStore } from '../stores'
+import { currentPairingScope } from './pairingScope'
+import { PairingStore } from './pairingStore'
+import { type PairingEvent, PhonePairing } from './phonePairing'
+
+const STUDIO = 'http://studio.local:4870'
+const LAPTOP = 'http://laptop.local:4870'
+const SIGN_OUT_UNFINISHED = /^Sign-out is not finished/
+
+type Answer = { status?: number; body?: unknown } | 'silence'
+
+let clock: ManualClock
+let texts: Map<string, string>
+let secrets: Map<string, string>
+/** What the stores refuse, by a word of the key. */
+let broken: Set<string>
+let answers: Map<string, Answer>
+let asked: { url: string; headers: Record<string, string>; body: unknown }[]
+let happened: string[]
+let events: PairingEvent[]
+let allowMove: boolean
+
+// It says which texts are known.
+beforeAll(preloadChineseCatalog)
+
+beforeEach(() => {
+  clock = new ManualClock()
+  texts = new Map()
+  secrets = new Map()
+  broken = new Set()
+  answers = new Map()
+  asked = []
+  happened = []
+  events = []
+  allowMove = true
+})
+
+function refuse(key: string): void {
+  if ([...broken].some(word => key.includes(word))) throw new Error(`The store refuses ${key}`)
+}
+
+const store: KeyValueStore = {
+  get: key => texts.get(key) ?? null,
+  set(key, text) {
+    refuse(key)
+    texts.set(key, text)
+  },
+  remove(key) {
+    refuse(key)
+    texts.delete(key)
+  },
+  keys: () => [...texts.keys()],
+}
+const secretStore: SecretStore = {
+  read: async key => secrets.get(key) ?? null,
+  async write(key, text) {
+    refuse(key)
+    secrets.set(key, text)
+  },
+  async remove(key) {
+    refuse(key)
+    secrets.delete(key)
+  },
+}
+
+/** The app as it starts, with what an earlier run left in the stores. */
+async function startApp(): Promise<PhonePairing> {
+  const stored = new PairingStore(store, secretStore)
+  let ids = 0
+  const phone = new PhonePairing({
+    clock,
+    stored,
+    http: createPlatformHttp({
+      clock,
+      loadNative: async () => null,
+      standard: (input, init = {}) => {
+        const url = String(input)
+        const headers = Object.fromEntries(new Headers(init.headers))
+        asked.push({ url, headers, body: init.body && JSON.parse(String(init.body)) })
+        const path = new URL(url).pathname
+        const answer = answers.get(path) ?? {
+          body: path.endsWith('logout')
+            ? { revoked: true }
+            : { sessionToken: `token of ${url.slice(7, 13)}` },
+        }
+        return new Promise((resolve, reject) => {
+          init.signal?.addEventListener('abort', () => reject(new Error('aborted')))
+          if (answer !== 'silence')
+            resolve(Response.json(answer.body ?? {}, { status: answer.status ?? 200 }))
+        })
+      },
+    }),
+    phoneName: () => 'Mia’s phone (blue)',
+    newId: () => `phone-${texts.size}-${ids++}`,
+    confirmMove: async host => {
+      happened.push(`asks about ${host}`)
+      return allowMove
+    },
+    tell: event => events.push(event),
+    releaseAdapter: ({ desktop }) => happened.push(`releases ${desktop.name}`),
+    forgetComputer: fingerprint => happened.push(`forgets ${fingerprint}`),
+    refresh: async () => void happened.push('reads the workspace'),
+    log: line => happened.push(line),
+  })
+  await phone.restore(stored.readBoot())
+  return phone
+}
+
+const logouts = () => asked.filter(({ url }) => url.endsWith('logout'))
+const lastError = () => events.findLast(event => 'error' in event)
+const code = (origin: string, token = 'CODE') => `${origin}/pair#token=${token}`
+
+test('a code is traded for a token once, and the pairing comes back after a restart', async () => {
+  const phone = await startApp()
+  expect(await phone.pair(code(STUDIO))).toBe(true)
+  expect(asked).toEqual([
+    {
+      url: `${STUDIO}/api/auth/bootstrap/bearer`,
+      headers: expect.objectContaining({ 'user-agent': 'TarnMobile/1.0 (Mia s phone blue)' }),
+      body: { credential: 'CODE' },
+    },
+  ])
+  expect(happened).toEqual(['reads the workspace'])
+  expect(JSON.stringify([...texts])).not.toContain('token of')
+  expect(currentPairingScope()).toBe(JSON.stringify([STUDIO, phone.current?.desktop.deviceId]))
+
+  const again = await startApp()
+  expect(again.current).toEqual(phone.current)
+  expect(events.at(-1)).toEqual({ kind: 'restored', pairing: phone.current })
+})
+
+test.each<[string, Answer, RegExp]>([
+  ['used', { status: 401 }, /already used or has expired/],
+  ['strange', { status: 500 }, /refused the sign-in/],
+  ['empty', { body: { sessionToken: '' } }, /refused the sign-in/],
+  ['silent', 'silence', /Can't reach your computer\. Check/],
+])('a %s answer to a code is told in plain words', async (_, answer, words) => {
+  answers.set('/api/auth/bootstrap/bearer', answer)
+  const phone = await startApp()
+  const paired = phone.pair(code(STUDIO))
+  await clock.advance(11_999)
+  expect(asked).toHaveLength(1)
+  await clock.advance(1)
+  expect(await paired).toBe(false)
+  expect(lastError()).toMatchObject({ kind: 'not paired', error: expect.stringMatching(words) })
+  expect([secrets.size, phone.current, clock.waiting]).toEqual([0, null, 0])
+})
+
+test('moving to another computer leaves the first one properly', async () => {
+  const phone = await startApp()
+  await phone.pair(code(STUDIO))
+  texts.set('tarn.mobile.http%3A%2F%2Flaptop.local%3A4870.selection', '{"projectIds":["p"],"tarnbotIds":[]}')
+  happened = []
+  expect(await phone.pair(code(LAPTOP))).toBe(true)
+  expect(happened).toEqual(['releases studio.local', 'reads the workspace'])
+  expect(logouts()).toEqual([
+    expect.objectContaining({
+      url: `${STUDIO}/api/auth/logout`,
+      headers: { authorization: 'Bearer token of studio' },
+    }),
+  ])
+  expect(events.findLast(event => event.kind === 'paired')?.selection?.projectIds).toEqual(['p'])
+})
+
+test('a new pairing that can not be stored leaves the old one whole', async () => {
+  const phone = await startApp()
+  await phone.pair(code(STUDIO))
+  const before = [...texts, ...secrets]
+  broken.add('mobile.pairing')
+  expect(await phone.pair(code(LAPTOP))).toBe(false)
+  expect([...texts, ...secrets]).toEqual(before)
+  expect(phone.current?.identity.origin).toBe(STUDIO)
+  expect(happened).toContain('[mobile] pairing failed')
+  broken.clear()
+  expect((await startApp()).current).toEqual(phone.current)
+})
+
+test('signing out revokes the token and leaves nothing of the computer on the phone', async () => {
+  const phone = await startApp()
+  await phone.pair(code(STUDIO))
+  const first = phone.signOut()
+  expect([phone.current, currentPairingScope()]).toEqual([null, null])
+  expect(phone.signOut()).toBe(first)
+  expect(await phone.pair(code(LAPTOP))).toBe(false)
+  await first
+  expect([secrets.size, logouts().length]).toEqual([0, 1])
+  expect([...texts.keys()].filter(key => !key.startsWith('tarn.mobile.logout.'))).toEqual([])
+  expect(happened).toContain(`forgets ${STUDIO}`)
+  expect(events.slice(-3).map(({ kind }) => kind)).toEqual(['signing out', 'signed out', 'settled'])
+})
+
+test.each<[string, Answer, string | null, boolean]>([
+  ['an unreachable computer, a deleted credential', 'silence', null, true],
+  ['a computer that does not confirm, a credential that stays', {}, 'identity', false],
+  ['a computer that confirms, a credential that stays', { body: { revoked: true } }, 'identity', true],
+])('a sign-out with %s', async (_, answer, refused, finishes) => {
+  const phone = await startApp()
+  await phone.pair(code(STUDIO))
+  answers.set('/api/auth/logout', answer)
+  if (refused) broken.add(refused)
+  const done = phone.signOut().then(
+    () => true,
+    (failure: Error) => !SIGN_OUT_UNFINISHED.test(failure.message),
+  )
+  await clock.advance(8000)
+  expect(await done).toBe(finishes)
+  if (finishes) return
+  // Neither this run nor the next one takes the half signed-out computer for a live one.
+  expect(lastError()).toMatchObject({ kind: 'not signed out' })
+  const later = await startApp()
+  expect(later.current).toBeNull()
+  broken.clear()
+  answers.clear()
+  await later.signOut()
+  expect([secrets.size, texts.has('tarn.mobile.pairing')]).toEqual([0, false])
+})
+
+test('a sign-out that overtakes a pairing leaves no pairing behind', async () => {
+  for (const turns of [0, 1, 5, 20, 60]) {
+    const phone = await startApp()
+    const paired = phone.pair(code(STUDIO))
+    for (let turn = 0; turn < turns; turn++) await Promise.resolve()
+    await phone.signOut()
+    await paired
+    await settle()
+    expect([phone.current, secrets.size, texts.has('tarn.mobile.pairing')]).toEqual([null, 0, false])
+  }
+})
+
+test('a record without a credential is cleared, one with the credential of another computer is not trusted', async () => {
+  await (await startApp()).pair(code(STUDIO))
+  const [key = '', identity = ''] = [...secrets][0] ?? []
+  secrets.set(key, identity.replaceAll('studio', 'laptop'))
+  expect((await startApp()).current).toBeNull()
+  expect(lastError()).toMatchObject({ needsSignOut: true, error: expect.stringMatching(SIGN_OUT_UNFINISHED) })
+  secrets.clear()
+  expect((await startApp()).current).toBeNull()
+  expect(texts.size).toBe(0)
+})
+
+test('a locked phone does not cost the pairing', async () => {
+  await (await startApp()).pair(code(STUDIO))
+  const { read } = secretStore
+  secretStore.read = async () => {
+    throw new Error('The phone is locked')
+  }
+  expect((await startApp()).current).toBeNull()
+  expect(lastError()).toMatchObject({ kind: 'not restored', needsSignOut: true })
+  secretStore.read = read
+  expect((await startApp()).current?.identity.origin).toBe(STUDIO)
+})
+
+test('a link from outside asks before it moves the phone, and is redeemed once however often it comes', async () => {
+  const phone = await startApp()
+  const link = (origin: string) => `tarn://pair?${new URLSearchParams({ origin, token: 'CODE' })}`
+  const both = [phone.redeemIncomingPairing(link(STUDIO)), phone.redeemIncomingPairing(` ${link(STUDIO)}`)]
+  expect(await Promise.all(both)).toEqual(['paired', 'paired'])
+  expect(await phone.redeemIncomingPairing(link(STUDIO))).toBe('paired')
+  expect([asked.length, happened]).toEqual([1, ['reads the workspace']])
+
+  allowMove = false
+  expect(await phone.redeemIncomingPairing(link(LAPTOP))).toBe('declined')
+  expect(happened.at(-1)).toBe('asks about laptop.local:4870')
+  expect([asked.length, phone.current?.identity.origin]).toEqual([1, STUDIO])
+  allowMove = true
+  expect(await phone.redeemIncomingPairing(link(LAPTOP))).toBe('paired')
+  // Back on the first computer's link: it is a new request now, and the computer decides.
+  answers.set('/api/auth/bootstrap/bearer', { status: 401 })
+  expect(await phone.redeemIncomingPairing(link(STUDIO))).toBe('failed')
+  expect(() => phone.redeemIncomingPairing('tarn://pair?token=CODE')).toThrow('sign-in code')
+})

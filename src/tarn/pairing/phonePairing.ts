@@ -1,0 +1,328 @@
+// The phone's one pairing: how it begins, gives way to another computer, and ends. Each step waits for the secure
+// store or the network, and the next one may begin meanwhile: so every step notes which pairing it works for and
+// drops its outcome when that is no longer the one.
+import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { Clock } from '../clock'
+import { inTime } from '../clock'
+import { TarnRpcError } from '../link/failures'
+import type { PlatformHttp } from '../platformFetch'
+import { recordOf } from '../tools/payload'
+import { IncomingPairings, type PairingOutcome } from './incomingPairings'
+import { parsePairingLink } from './pairingLink'
+import { bindPairingScope, pairingScope } from './pairingScope'
+import { type BootSnapshot, belongsTo, type PairingStore } from './pairingStore'
+import type { Desktop, Pairing, Selection } from './records'
+import { type PairingGrant, redeemPairingLink } from './redeem'
+
+export const SIGN_OUT_UNFINISHED =
+  'Sign-out is not finished. This phone is disconnected. Try signing out again before reopening Tarn.'
+const NOT_RESTORED = 'Could not restore the connection to Tarn. Sign in again.'
+
+const REVOKE_LIMIT_MS = 8000
+
+/** What the screens' state has to follow. */
+export type PairingEvent =
+  | { kind: 'restored'; pairing: Pairing }
+  /** What was stored is of no use. `error` stays as it was when it is absent. */
+  | { kind: 'not restored'; error?: string; needsSignOut: boolean }
+  | { kind: 'pairing' }
+  | { kind: 'paired'; pairing: Pairing; selection: Selection | null }
+  | { kind: 'not paired'; error: string }
+  /** The phone has let go of the computer; revoking and clearing go on. */
+  | { kind: 'signing out' }
+  | { kind: 'signed out' }
+  | { kind: 'not signed out'; error: string }
+  /** Nothing of this is under way any more. */
+  | { kind: 'settled' }
+
+export interface PairingNeeds {
+  clock: Clock
+  http: PlatformHttp
+  stored: PairingStore
+  /** As the phone's owner named it. */
+  phoneName(): string | null
+  newId(): string
+  /** Asks the user before a link from outside moves the phone to another computer. */
+  confirmMove(toHost: string, from: Desktop): Promise<boolean>
+  tell(event: PairingEvent): void
+  /** Ends the link to a computer and everything that lives on it. */
+  releaseAdapter(pairing: Pairing): void
+  /** Forgets what other rooms keep of a computer: its conversations and its list of apps. */
+  forgetComputer(fingerprint: string): void
+  /** The first look at the new computer's workspace; never rejects. */
+  refresh(): Promise<void>
+  log(line: string): void
+}
+
+export class PhonePairing {
+  private live: Pairing | null = null
+  /** Raised whenever the pairing changes hands. */
+  private generation = 0
+  /** Tail of the work on the secure store, which must not overtake itself. */
+  private storing: Promise<unknown> = Promise.resolve()
+  private restoring: Promise<void> = Promise.resolve()
+  private isPairing = false
+  private adopting: Pairing | null = null
+  private signingOut: Promise<void> | null = null
+  /** What a sign-out that did not finish still has to revoke. */
+  private unfinished: Pairing | null = null
+  /** A stored computer that may need a sign-out before it is forgotten. */
+  private stranded: Desktop | null = null
+  private readonly incoming: IncomingPairings
+  private readonly needs: PairingNeeds
+
+  constructor(needs: PairingNeeds) {
+    this.needs = needs
+    this.incoming = new IncomingPairings({
+      pair: text => this.pair(text),
+      paired: async () => {
+        await this.restoring
+        return this.live?.desktop ?? null
+      },
+      confirmMove: needs.confirmMove,
+    })
+  }
+
+  /** What every call to the computer goes through; null while unpaired. */
+  get current(): Pairing | null {
+    return this.live
+  }
+
+  /** The returned test is true until the phone pairs, signs out or closes. */
+  watchChange(): () => boolean {
+    const { generation } = this
+    return () => this.generation === generation
+  }
+
+  /** Brings the stored pairing back to life once its credential has been read. */
+  restore({ desktop, fence }: BootSnapshot): Promise<void> {
+    bindPairingScope(desktop && !fence ? pairingScope(desktop) : null)
+    this.stranded = desktop
+    if (desktop && !fence) this.restoring = this.readCredential(desktop)
+    return this.restoring
+  }
+
+  /** True when the phone now belongs to the computer that showed this code. Never rejects. */
+  async pair(text: string): Promise<boolean> {
+    const { needs } = this
+    if (this.isPairing || this.signingOut) return false
+    this.isPairing = true
+    needs.tell({ kind: 'pairing' })
+    const unchanged = this.watchChange()
+    try {
+      await this.restoring
+      const grant = await redeemPairingLink(needs, parsePairingLink(text), this.phoneName())
+      if (!unchanged()) return false
+      const pairing = await this.adopt(grant)
+      await needs.refresh()
+      return this.live === pairing
+    } catch (failure) {
+      // Any other failure may quote the computer's reply, and with it the token.
+      const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
+      needs.log(`[mobile] pairing failed${known}`)
+      needs.tell({ kind: 'not paired', error: plainFailure(failure) })
+      return false
+    } finally {
+      this.isPairing = false
+      this.settle()
+    }
+  }
+
+  /** The way in for links that other apps and web pages open. Throws when the text is no pairing link. */
+  redeemIncomingPairing(text: string): Promise<PairingOutcome> {
+    return this.incoming.redeemIncomingPairing(text)
+  }
+
+  /**
+   * Leaves the computer: the phone lets go at once, then the computer is asked to revoke the credential while the
+   * phone deletes it. Rejects when neither is certain; the next call tries the same pairing again.
+   */
+  signOut(): Promise<void> {
+    if (this.signingOut) return this.signingOut
+    const target = this.detach() ?? this.adopting ?? this.unfinished
+    this.needs.tell({ kind: 'signing out' })
+    this.signingOut = this.finishSignOut(target).finally(() => {
+      this.signingOut = null
+      this.settle()
+    })
+    return this.signingOut
+  }
+
+  /** Keeps a change of the record, unless the phone is moving to another computer. */
+  saveDesktop(pairing: Pairing): void {
+    if (this.live === pairing && !this.adopting) this.needs.stored.writeDesktop(pairing.desktop)
+  }
+
+  dispose(): void {
+    this.detach()
+  }
+
+  private async readCredential(desktop: Desktop): Promise<void> {
+    const { stored, tell } = this.needs
+    const unchanged = this.watchChange()
+    try {
+      const identity = await stored.readIdentity()
+      if (!unchanged()) return
+      if (identity && belongsTo(identity, desktop)) {
+        this.stranded = null
+        this.live = { desktop, identity }
+        tell({ kind: 'restored', pairing: this.live })
+        return
+      }
+      bindPairingScope(null)
+      if (identity) {
+        tell({ kind: 'not restored', error: t(SIGN_OUT_UNFINISHED), needsSignOut: true })
+      } else {
+        this.stranded = null
+        tell({ kind: 'not restored', needsSignOut: false })
+        await this.clearLeftover(desktop, unchanged)
+      }
+    } catch {
+      if (unchanged()) tell({ kind: 'not restored', error: NOT_RESTORED, needsSignOut: true })
+    }
+  }
+
+  private async adopt({ origin, bearer, expiresAt }: PairingGrant): Promise<Pairing> {
+    const { stored, newId, tell, releaseAdapter } = this.needs
+    const fingerprint = origin
+    const deviceId = newId()
+    const pairing: Pairing = {
+      desktop: { name: new URL(origin).hostname, fingerprint, addresses: [], deviceId },
+      identity: { origin, bearer, expiresAt, deviceId, fingerprint },
+    }
+    this.generation++
+    const unchanged = this.watchChange()
+    this.adopting = pairing
+    try {
+      await this.inOrder(() => stored.writePairing(pairing))
+    } catch (failure) {
+      if (this.adopting === pairing) this.adopting = null
+      throw failure
+    }
+    // A sign-out that began meanwhile finds the new pairing in `adopting` and ends it too.
+    if (!unchanged()) throw new Error(t(SIGN_OUT_UNFINISHED))
+
+    if (this.live) {
+      releaseAdapter(this.live)
+      this.revoke(this.live).catch(() => {})
+    }
+    this.generation++
+    this.live = pairing
+    this.incoming.forget()
+    this.nothingToSignOut()
+    bindPairingScope(pairingScope(pairing.desktop))
+    tell({ kind: 'paired', pairing, selection: stored.readSelection(origin) })
+    return pairing
+  }
+
+  private detach(): Pairing | null {
+    const pairing = this.live
+    this.generation++
+    this.live = null
+    this.incoming.forget()
+    bindPairingScope(null)
+    if (pairing) this.needs.releaseAdapter(pairing)
+    return pairing
+  }
+
+  private async finishSignOut(target: Pairing | null): Promise<void> {
+    const { tell } = this.needs
+    try {
+      const pairing = target ?? (await this.strandedPairing())
+      if (pairing) await this.revokeAndForget(pairing)
+      this.nothingToSignOut()
+      tell({ kind: 'signed out' })
+    } catch {
+      const error = t(SIGN_OUT_UNFINISHED)
+      tell({ kind: 'not signed out', error })
+      throw new Error(error)
+    }
+  }
+
+  /** After a restart only the stores know whom to leave. Null when there is no credential left to revoke. */
+  private async strandedPairing(): Promise<Pairing | null> {
+    const { stored } = this.needs
+    await this.storing
+    const desktop = this.stranded ?? stored.readDesktop()
+    const identity = await stored.readIdentity()
+    if (identity && desktop) return { desktop, identity }
+    if (identity) throw new Error('A credential without a computer')
+    this.forgetDesktop(desktop)
+    return null
+  }
+
+  private async revokeAndForget(pairing: Pairing): Promise<void> {
+    const { stored, log } = this.needs
+    this.unfinished = pairing
+    const revoking = this.revoke(pairing).catch(() => false)
+    const isDeleted = await this.inOrder(async () => {
+      try {
+        stored.markSignOut(pairing.desktop)
+      } catch {
+        // Only a restart before the end would miss the mark.
+      }
+      return stored.forgetIdentity()
+    })
+    if (!isDeleted) log('[mobile] the session key could not be removed')
+    // While the credential may still be good, the record stays: a restart must know what to sign out of.
+    if (!isDeleted && !(await revoking)) throw new Error('The credential may still be good')
+    this.forgetDesktop(pairing.desktop)
+    await revoking
+  }
+
+  private forgetDesktop(desktop: Desktop | null): void {
+    const { stored, forgetComputer, log } = this.needs
+    if (desktop) forgetComputer(desktop.fingerprint)
+    if (!stored.forgetDesktop(desktop?.fingerprint ?? null)) {
+      log('[mobile] local data is cleared at the next start')
+    }
+  }
+
+  /** An interrupted pairing or sign-out left the record of a computer without its credential. */
+  private clearLeftover(desktop: Desktop, unchanged: () => boolean): Promise<void> {
+    return this.inOrder(async () => {
+      const identity = await this.needs.stored.readIdentity()
+      if (!identity && unchanged()) this.forgetDesktop(desktop)
+    }).catch(() => {})
+  }
+
+  private async revoke({ identity }: Pairing): Promise<boolean> {
+    const { http, clock } = this.needs
+    const controller = new AbortController()
+    const asked = http
+      .platformFetch(`${identity.origin}/api/auth/logout`, {
+        method: 'POST',
+        headers: { authorization: `Bearer ${identity.bearer}` },
+        signal: controller.signal,
+      })
+      .then(async response => response.ok && recordOf(await response.json()).revoked === true)
+    return inTime(clock, REVOKE_LIMIT_MS, asked, () => new Error('No answer')).finally(() =>
+      controller.abort(),
+    )
+  }
+
+  private nothingToSignOut(): void {
+    this.adopting = null
+    this.unfinished = null
+    this.stranded = null
+  }
+
+  private settle(): void {
+    if (!this.isPairing && !this.signingOut) this.needs.tell({ kind: 'settled' })
+  }
+
+  private phoneName(): string {
+    try {
+      return this.needs.phoneName()?.trim() || 'Phone'
+    } catch {
+      return 'Phone'
+    }
+  }
+
+  private inOrder<Result>(work: () => Promise<Result>): Promise<Result> {
+    const done = this.storing.then(work)
+    this.storing = done.catch(() => {})
+    return done
+  }
+}
