@@ -1,6 +1,6 @@
 // One run of the desktop: its memory, its areas and the server they answer through.
 import { randomUUID } from 'node:crypto'
-import type { Server } from 'node:http'
+import { createServer, type Server } from 'node:http'
 import { createRequire } from 'node:module'
 import type { AddressInfo } from 'node:net'
 import type { WebSocket } from 'ws'
@@ -24,7 +24,7 @@ import { Git } from './machine/git.ts'
 import { makeProjectFiles } from './samples/projectFiles.ts'
 import { sampleWorkspace } from './samples/workspace.ts'
 import type { Area, Caller } from './service/area.ts'
-import { headersForOrigin, openHttp } from './service/http.ts'
+import { answerHttp, headersForOrigin } from './service/http.ts'
 import type { Receipts } from './service/receipts.ts'
 import { joinAreas, type Service } from './service/service.ts'
 import { answerSocket } from './service/socket.ts'
@@ -63,6 +63,10 @@ export interface Desktop {
 
 export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const { clock, trouble, receipts } = place
+  // The port first: whoever can't have it must not touch the folder of the desktop that has it.
+  const server = createServer()
+  await listen(server, place)
+
   const memory = new Memory(place.folder, clock)
   const pairing = new Pairing(memory, clock)
   const disk = new Disk(place.folder)
@@ -115,7 +119,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   )
 
   const isOurApp = (origin: string) => place.appOrigins.has(origin)
-  const server = openHttp({
+  answerHttp(server, {
     trouble,
     route: service.route,
     callerOf: request => pairing.callerOf(request),
@@ -125,6 +129,8 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   })
   const sockets = new WebSocketServer({ noServer: true })
   server.on('upgrade', (request, stream, head) => {
+    // A phone that gives up before the upgrade must not take the desktop down.
+    stream.on('error', () => stream.destroy())
     const refuse = (status: number) => stream.end(`HTTP/1.1 ${status} Refused\r\nConnection: close\r\n\r\n`)
     trouble.whenAwake(() => {
       const url = new URL(request.url ?? '/', 'http://desktop')
@@ -138,7 +144,6 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       sockets.handleUpgrade(request, stream, head, socket => route.connect(socket, caller, url))
     })
   })
-  await listen(server, place)
 
   return {
     port: (server.address() as AddressInfo).port,
@@ -163,7 +168,11 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
 
 function listen(server: Server, { host, port }: DesktopPlace): Promise<void> {
   return new Promise((resolve, reject) => {
-    server.once('error', reject)
+    server.once('error', (error: NodeJS.ErrnoException) =>
+      reject(
+        error.code === 'EADDRINUSE' ? new Error(`Port ${port} is already taken; choose another one.`) : error,
+      ),
+    )
     server.listen(port, host, resolve)
   })
 }

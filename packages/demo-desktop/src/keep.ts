@@ -37,6 +37,8 @@ export class Memory {
   private readonly clock: Clock
   private readonly stored = new Map<string, Stored>()
   private readonly unsaved = new Map<string, () => Stored>()
+  /** An agent that is just being stopped may still change a thread that was deleted. */
+  private readonly forgotten = new Set<string>()
   private closed = false
   private saving: ReturnType<typeof setTimeout> | null = null
 
@@ -63,6 +65,7 @@ export class Memory {
   ): Kept<State, Event> {
     const stored = this.stored.get(name)
     this.stored.delete(name)
+    this.forgotten.delete(name)
     // The file was written by this same function; a change of a state's shape renames the state.
     let now = stored ? (stored.state as State) : start()
     let sequence = stored?.sequence ?? 0
@@ -102,6 +105,7 @@ export class Memory {
   }
 
   forget(name: string): void {
+    this.forgotten.add(name)
     this.unsaved.delete(name)
     this.stored.delete(name)
     rmSync(this.fileOf(name), { force: true })
@@ -126,7 +130,7 @@ export class Memory {
   }
 
   private saveLater(name: string, read: () => Stored): void {
-    if (this.closed) return
+    if (this.closed || this.forgotten.has(name)) return
     this.unsaved.set(name, read)
     this.saving ??= setTimeout(() => this.save(), SAVE_AFTER_MS)
   }

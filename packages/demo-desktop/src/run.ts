@@ -18,33 +18,38 @@ export async function runDemoDesktop({
   say = line => console.log(line),
   ...options
 }: RunOptions): Promise<DemoDesktop> {
-  const desktop = await startDemoDesktop(options)
-  say(`\n  Tarn is ready. Open this address, it is already paired:\n\n  ${await desktop.newPairingLink()}\n`)
-  if (options.network) {
+  const desktop = await startDemoDesktop(options).catch(error => {
+    say(`\n  ${error instanceof Error ? error.message : error}\n`)
+    process.exit(1)
+  })
+  const linkFor = async (host: string) => {
     const link = new URL(await desktop.newPairingLink())
-    const addresses = ownAddresses()
-    if (addresses[0]) {
-      link.hostname = addresses[0]
-      say(
-        `  Or scan this with a phone on the same network:\n\n${renderUnicodeCompact(link.href)}\n\n  ${link.href}\n`,
-      )
-    } else say('  This machine has no address on a network, so no phone can reach it.\n')
+    link.hostname = host
+    return link.href
   }
-  void offerAgain(desktop, say)
+  say(`\n  Tarn is ready. Open this address, it is already paired:\n\n  ${await linkFor('127.0.0.1')}\n`)
+  const [address] = options.network ? ownAddresses() : []
+  if (address) {
+    const link = await linkFor(address)
+    say(`  Or scan this with a phone on the same network:\n\n${renderUnicodeCompact(link)}\n\n  ${link}\n`)
+  } else if (options.network) say('  This machine has no address on a network, so no phone can reach it.\n')
+
+  // An address pairs once; whoever used it may want to open the app somewhere else as well.
+  const offerAgain = async () => {
+    for (let used = 1; ; used++) {
+      await desktop.untilReceived('POST /api/auth/bootstrap/bearer', used)
+      const links = [await linkFor('127.0.0.1'), ...(address ? [await linkFor(address)] : [])]
+      say(`  That address is used up. To pair another browser or phone: ${links.join('  or  ')}`)
+    }
+  }
+  void offerAgain()
+
   const end = () => {
     void desktop.close().finally(() => process.exit(0))
   }
   process.once('SIGINT', end)
   process.once('SIGTERM', end)
   return desktop
-}
-
-/** An address pairs once; whoever used it may want to open the app somewhere else as well. */
-async function offerAgain(desktop: DemoDesktop, say: (line: string) => void): Promise<void> {
-  for (let used = 1; ; used++) {
-    await desktop.untilReceived('POST /api/auth/bootstrap/bearer', used)
-    say(`  To open it in another browser as well: ${await desktop.newPairingLink()}`)
-  }
 }
 
 /** IPv4 addresses that a phone at home could reach, real networks before virtual ones. */

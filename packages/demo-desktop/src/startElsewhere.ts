@@ -43,7 +43,10 @@ export async function startElsewhere(options: DemoDesktopOptions): Promise<DemoD
     })
 
   const { ownProcess: _, ...rest } = options
-  const place = await call('start', [rest])
+  const place = await call('start', [rest]).catch(error => {
+    child.disconnect()
+    throw error
+  })
   const close = async () => {
     await call('close', [])
     child.disconnect()

@@ -9,6 +9,7 @@ import { scriptFor, scripts } from './scripts.ts'
 const wordsOf = (script: (typeof scripts)[number]) => script.words[0] ?? 'good evening'
 
 test('every script can be called by each of its words and is listed in the README', () => {
+  expect(scriptFor('Show me the changes.')).toBe(scripts[0])
   const readme = readFileSync(path.join(import.meta.dirname, '../../README.md'), 'utf8')
   for (const script of scripts) {
     for (const words of script.words) expect(scriptFor(`Please: ${words}.`), words).toBe(script)

@@ -8,18 +8,14 @@ import { working } from './scripts/working.ts'
 
 export const scripts: readonly Script[] = [...talking, ...working, ...asking, ...cards, ...trouble]
 
+// A word is found at the start of one: "hang" is not asked for by "change".
+const calls = scripts.flatMap(script =>
+  script.words.map(words => ({ script, length: words.length, found: new RegExp(`(?<![a-z0-9])${words}`) })),
+)
+
 /** The first of `talking` answers what nothing else does. */
 export function scriptFor(text: string): Script {
   const asked = text.toLowerCase().replaceAll('’', "'")
-  let best = talking[0]!
-  let length = 0
-  for (const script of scripts) {
-    for (const words of script.words) {
-      if (words.length > length && asked.includes(words)) {
-        best = script
-        length = words.length
-      }
-    }
-  }
-  return best
+  const found = calls.filter(call => call.found.test(asked))
+  return found.sort((one, other) => other.length - one.length)[0]?.script ?? talking[0]!
 }

@@ -61,8 +61,9 @@ export function gitArea(git: Git, workspace: Workspace): Area {
       counts.set(path, { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
     }
     for (const path of await untracked(cwd)) {
-      const content = disk.text(`${cwd}/${path}`)
-      counts.set(path, { insertions: content.split('\n').length - 1, deletions: 0 })
+      const content = disk.bytes(`${cwd}/${path}`)
+      const insertions = content.includes(0) ? 0 : content.toString().split('\n').length - 1
+      counts.set(path, { insertions, deletions: 0 })
     }
     const upstream = await git.ask(cwd, 'rev-list', '--left-right', '--count', '@{upstream}...HEAD')
     const [behindCount = 0, aheadCount = 0] = upstream?.split('\t').map(Number) ?? []
@@ -87,7 +88,7 @@ export function gitArea(git: Git, workspace: Workspace): Area {
     if (scope === 'staged') return tracked
     // Git leaves new files out of a diff; a person expects to see them.
     const added = await Promise.all(
-      (await untracked(cwd)).map(path => newFileDiff(disk.text(`${cwd}/${path}`), path)),
+      (await untracked(cwd)).map(path => newFileDiff(disk.bytes(`${cwd}/${path}`), path)),
     )
     return tracked + added.join('')
   }
@@ -102,14 +103,8 @@ export function gitArea(git: Git, workspace: Workspace): Area {
       if (action === 'commit') {
         const paths = list(payload, 'filePaths').map(String)
         const subject = optionalText(payload, 'commitMessage') ?? `Change ${paths.map(baseName).join(', ')}`
-        await git.run(
-          cwd,
-          'commit',
-          '--quiet',
-          '--message',
-          subject,
-          ...(paths.length ? ['--', ...paths] : []),
-        )
+        // What is staged counts, not what the named files hold by now.
+        await git.run(cwd, 'commit', '--quiet', '--message', subject)
         const commitSha = (await git.run(cwd, 'rev-parse', 'HEAD')).trim()
         say('action_finished', {
           result: { commit: { status: 'created', commitSha, subject: firstLine(subject) } },
@@ -198,8 +193,10 @@ function branchName(payload: Fields, field: string): string {
   return name
 }
 
-function newFileDiff(content: string, path: string): string {
+function newFileDiff(bytes: Buffer, path: string): string {
   const head = `diff --git a/${path} b/${path}\nnew file mode 100644\n`
+  if (bytes.includes(0)) return `${head}Binary files /dev/null and b/${path} differ\n`
+  const content = bytes.toString()
   if (!content) return head
   const rows = content.replace(/\n$/, '').split('\n')
   const end = content.endsWith('\n') ? '' : '\\ No newline at end of file\n'

@@ -77,7 +77,7 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
   return {
     commands: {
       'project.create'(command) {
-        const workspaceRoot = text(command, 'workspaceRoot')
+        const workspaceRoot = text(command, 'workspaceRoot').replace(/(.)\/+$/, '$1')
         const used = workspace.projects.now.find(project => project.workspaceRoot === workspaceRoot)
         if (used) {
           // Phones read the other project's id out of exactly these words.
@@ -85,6 +85,8 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
             `Orchestration command invariant failed (project.create): Project '${used.id}' already uses workspace root '${workspaceRoot}'.`,
           )
         }
+        if (command.createWorkspaceRootIfMissing === true) workspace.disk.makeFolder(workspaceRoot)
+        if (!workspace.disk.isFolder(workspaceRoot)) throw new Refusal(`There is no folder ${workspaceRoot}.`)
         const at = workspace.at()
         const project: DesktopProject = {
           id: text(command, 'projectId'),
@@ -95,7 +97,7 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
           createdAt: at,
           updatedAt: at,
         }
-        workspace.putProject(project, command.createWorkspaceRootIfMissing === true)
+        workspace.putProject(project)
       },
       'project.meta.update'(command) {
         const title = optionalText(command, 'title')

@@ -1,5 +1,5 @@
 // The HTTP side: routes of the areas, the browser app, and nothing for the pages of other sites.
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import type { Caller, HttpAnswer, HttpQuestion, Route } from './area.ts'
 import { fieldsOf } from './fields.ts'
 import { Refusal } from './refusal.ts'
@@ -17,8 +17,8 @@ export interface HttpSide {
   note(tag: string, outcome: 'answered' | 'refused' | 'lost'): void
 }
 
-export function openHttp(side: HttpSide): Server {
-  return createServer((request, response) => {
+export function answerHttp(server: Server, side: HttpSide): void {
+  server.on('request', (request, response) => {
     side.trouble.whenAwake(() => {
       answer(side, request, response).catch(error => {
         console.error(error)

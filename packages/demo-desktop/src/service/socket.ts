@@ -17,6 +17,8 @@ type OutFrame =
   | { _tag: 'Pong' }
   | { _tag: 'Defect'; defect: string }
 
+const PING_MS = 15_000
+
 /** Faults after which a subscription has no link any more. */
 const breaking: ReadonlySet<Fault['kind']> = new Set(['unheard', 'unanswered', 'cut'])
 
@@ -178,9 +180,19 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
     }
   }
 
+  let stopPings: Stop = () => {}
+  const ping = () => {
+    stopPings = clock.after(PING_MS, () => {
+      send({ _tag: 'Ping' })
+      ping()
+    })
+  }
+  ping()
+
   socket.on('message', data => trouble.whenAwake(() => receive(String(data))))
   socket.on('error', () => socket.terminate())
   socket.on('close', () => {
+    stopPings()
     for (const stop of subscriptions.values()) stop()
     subscriptions.clear()
   })

@@ -76,8 +76,7 @@ export class Workspace {
     return this.projects.now.find(project => project.id === id)
   }
 
-  putProject(project: DesktopProject, makeFolder = false): void {
-    if (makeFolder) this.disk.makeFolder(project.workspaceRoot)
+  putProject(project: DesktopProject): void {
     this.projects.record({ type: 'project.put', project })
   }
 

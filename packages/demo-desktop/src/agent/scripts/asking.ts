@@ -57,9 +57,8 @@ export const asking: readonly Script[] = [
     words: [
       'ask me',
       'a question',
-      'make a plan for',
       'plan for this project',
-      'what you can do with my tools',
+      "what i've connected",
       '问我',
       '制定一个计划',
       '已经连接的工具',

@@ -5,7 +5,7 @@ import type { Script } from '../script.ts'
 export const talking: readonly Script[] = [
   {
     words: [],
-    shows: 'any other message: a short reply that takes up what was said',
+    shows: 'a short reply that takes up what was said',
     async run(turn) {
       const { text, attachments } = turn.prompt
       const files = attachments.map(
@@ -51,6 +51,19 @@ export const talking: readonly Script[] = [
           options.join(', ') || 'no options'
         }, access ${runtimeMode}, mode ${interactionMode}.`,
       )
+    },
+  },
+  {
+    words: ['double check', 'safety', '安全检查'],
+    shows: 'the model holds its answer back for a moment, until it was checked',
+    async run(turn) {
+      turn.activity('model.safety-buffering.updated', 'Checking the answer', {
+        active: true,
+        state: 'active',
+      })
+      await turn.wait(3000)
+      turn.activity('model.safety-buffering.updated', 'Answer checked', { active: false, state: 'cleared' })
+      await turn.say('Checked: the lamp may be cleaned while it is off, and only then.')
     },
   },
 ]

@@ -1,4 +1,5 @@
 // Work with tools: commands, edits of real files, long runs, plans, agents that start other agents.
+import type { Thread } from '../../workspace/records.ts'
 import type { Script } from '../script.ts'
 import type { Task, Turn } from '../turn.ts'
 
@@ -149,6 +150,53 @@ export const working: readonly Script[] = [
         thread: { threadId: threads[0]!.threadId, title: threads[0]!.title, outcome: 'completed' },
         actions: ['open'],
       })
+    },
+  },
+  {
+    words: ['recent sessions', 'pick up', '最近的对话', '接手'],
+    shows: 'looks through the recent chats and names what was left unfinished',
+    async run(turn) {
+      const recent = turn.place.workspace
+        .allThreads()
+        .filter(thread => thread.id !== turn.thread.id && !thread.archivedAt && thread.latestTurn)
+        .sort((one, other) => other.updatedAt.localeCompare(one.updatedAt))
+        .slice(0, 5)
+      for (const { id: threadId, title: output } of recent) {
+        await turn.work(
+          { do: 'use', server: 'tarn', tool: 'tarn_read_thread', input: { threadId }, output },
+          250,
+        )
+      }
+      const open = recent.filter(thread => thread.latestTurn?.state !== 'completed')
+      const line = ({ id, title }: Thread) => `- [${title}](tarn://thread/${id})`
+      await turn.say(
+        open.length
+          ? `This was left unfinished:\n\n${open.map(line).join('\n')}\n\nShall I go on with the first?`
+          : 'Everything that was begun is done. What comes next?',
+      )
+    },
+  },
+  {
+    words: ['pull request', '拉取请求'],
+    shows: 'opens a pull request, which the chat then carries',
+    async run(turn) {
+      await turn.work(
+        { do: 'run', command: 'gh pr create --fill', output: 'https://example.com/lighthouse/pull/42' },
+        1200,
+      )
+      turn.place.kept.record({
+        type: 'thread.meta-updated',
+        payload: {
+          lastKnownPr: {
+            number: 42,
+            title: turn.thread.title,
+            url: 'https://example.com/lighthouse/pull/42',
+            state: 'open',
+            mergeQueued: false,
+          },
+        },
+      })
+      await turn.say('The pull request is open: [#42](https://example.com/lighthouse/pull/42).')
     },
   },
   {
