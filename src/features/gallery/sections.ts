@@ -4,6 +4,7 @@ import { ArtworkSection } from './ArtworkSection'
 import { ColorsSection } from './ColorsSection'
 import { ControlsSection } from './ControlsSection'
 import { IconsSection } from './IconsSection'
+import { PairingSection } from './PairingSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
 
@@ -21,4 +22,5 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'sheets', title: 'Sheets and dialogs', Section: SheetsSection },
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
+  { id: 'pairing', title: 'Pairing', Section: PairingSection },
 ]
