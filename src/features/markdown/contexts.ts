@@ -1,0 +1,49 @@
+// What the screen around a text lends it: only the screen knows how to open a file, a preview or a picture.
+// Where a screen lends nothing, the matching part of the text still shows and stays quiet when pressed.
+import { type ComponentType, createContext, use } from 'react'
+import type { StyleProp, ViewStyle } from 'react-native'
+import type { FileRef, FileScope } from '@/tarn/conversation/types'
+import type { WordClock } from './reveal/wordClock'
+
+export type OpenFile = (path: string, line?: number) => void
+export const FileOpener = createContext<OpenFile | undefined>(undefined)
+
+export type OpenLocalPreview = (url: string) => void
+export const LocalPreviewOpener = createContext<OpenLocalPreview | undefined>(undefined)
+
+/** Asks the computer whether a relative name is a file. Null: it is none. */
+export interface FileCheck {
+  (path: string): Promise<string | null>
+  /** The answer as far as it is known; undefined when the path was never asked for. */
+  peek(path: string): string | null | undefined
+}
+export const MarkdownFileCheck = createContext<FileCheck | null>(null)
+
+/** Where the files that a text names belong. */
+export const MarkdownFileScope = createContext<FileScope | null>(null)
+
+export interface MediaImageProps {
+  mediaRef: FileRef
+  label: string
+  style: StyleProp<ViewStyle>
+  resizeMode: 'cover' | 'contain'
+  onSize(width: number, height: number): void
+}
+/** Draws a picture that lies on the computer. */
+export const MarkdownMediaImage = createContext<ComponentType<MediaImageProps> | null>(null)
+
+/** Private to the markdown views. */
+export const MarkdownSelectable = createContext(true)
+export const MarkdownMuted = createContext(false)
+
+export const useFileOpener = () => use(FileOpener)
+export const useLocalPreviewOpener = () => use(LocalPreviewOpener)
+
+/** Which words of a text are still fading in. Made anew each time the text is drawn. */
+export interface WordFade {
+  clock: WordClock
+  now: number
+  ms: number
+  /** The first word that still fades; those before it are fully there. */
+  from: number
+}

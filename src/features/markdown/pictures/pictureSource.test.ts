@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { pictureFile, pictureSource } from './pictureSource'
+
+const scope = { projectId: 'p', threadId: 't' }
+const asset = (mediaAssetPath: string) => ({ from: 'computer', ref: { mediaAssetPath } })
+const file = (path: string) => ({ from: 'computer', ref: { path, ...scope }, path })
+
+test.each([
+  ['HTTPS://a.io/b.png', { from: 'web', uri: 'HTTPS://a.io/b.png' }],
+  ['data:image/png;base64,AA', { from: 'data', uri: 'data:image/png;base64,AA' }],
+  [' /api/tarn/media/assets/tarn_a-1/0 ', asset('/api/tarn/media/assets/tarn_a-1/0')],
+  ['/api/local-image?path=/tmp/../a.png', asset('/api/local-image?path=/tmp/../a.png')],
+  ['/attachments/a%20b.png', { from: 'computer', ref: { attachmentId: 'a b.png' } }],
+  ['dir/my%20pic.png', file('dir/my pic.png')],
+  ['file:///tmp/a.png#L3', file('/tmp/a.png')],
+  ['/apiary/a.png', file('/apiary/a.png')],
+])('%s is a picture', (src, source) => {
+  expect(pictureSource(src, scope)).toEqual(source)
+})
+
+test.each([
+  '/api/tarn/media/assets/../../auth/logout',
+  '/api/tarn/media/assets/tarn_a/%2e%2e/%2e%2e/x',
+  '/api/tarn/media/assets/tarn_a/0?next=1',
+  '/api/local-image/../auth/session',
+  '/api/local-imagery?path=a',
+  '/api/auth/logout',
+  '/attachments/../api/auth/logout',
+  '/attachments/..',
+  '/attachments/%2e%2e%2fapi',
+  '/attachments/%252e%252e',
+  '/%61pi/auth/logout',
+  'file:///api/tarn/media/assets/../../auth/logout',
+  'file://localhost/%61pi/auth/logout',
+  ' ',
+])('%s reaches nothing of the computer', src => {
+  expect(pictureSource(src, scope)).toEqual({ from: 'nowhere' })
+  expect(pictureFile(src, 'x', scope)).toBeNull()
+})
+
+test('a picture opens from where it is drawn', () => {
+  for (const src of ['/attachments/a', 'b.png', '/api/tarn/media/assets/tarn_a/0']) {
+    expect(pictureFile(src, '', scope)?.ref).toEqual(Object(pictureSource(src, scope)).ref)
+  }
+  expect(pictureFile('x/b.png', '', null)).toEqual({
+    id: 'x/b.png',
+    name: 'b.png',
+    ref: { path: 'x/b.png' },
+  })
+})

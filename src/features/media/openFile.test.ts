@@ -1,0 +1,36 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { MediaFile } from '@/tarn/files/mediaRef'
+import { openFile, openImages, openLocalPreview, viewedImages } from './openFile'
+
+const push = vi.hoisted(() => vi.fn())
+vi.mock('expo-router', () => ({ router: { push } }))
+beforeEach(() => push.mockClear())
+
+const file = (name: string, mimeType?: string): MediaFile => ({
+  id: name,
+  name,
+  ...(mimeType && { mimeType }),
+  ref: { path: name },
+})
+
+test('an image opens among the images beside it, or alone', () => {
+  const [a, b, c] = [file('a.png'), file('b.pdf'), file('c', 'image/png')]
+  openFile(c, [a, b, c])
+  expect(viewedImages()).toEqual({ files: [a, c], index: 1 })
+  openFile(c, [a, b])
+  expect(viewedImages()).toEqual({ files: [c], index: 0 })
+  openFile(a)
+  expect(viewedImages()).toEqual({ files: [a], index: 0 })
+  openImages([b], 7)
+  expect(viewedImages()).toEqual({ files: [b], index: 7 })
+  expect(push.mock.calls.every(([to]) => to === '/viewer')).toBe(true)
+})
+
+test('any other file and a preview open on a screen of their own', () => {
+  openFile(file('film.mp4'), [file('a.png')])
+  openLocalPreview({ url: 'http://localhost:1', title: '', threadId: 't' })
+  expect(push.mock.calls).toEqual([
+    [{ pathname: '/file', params: { media: JSON.stringify(file('film.mp4')) } }],
+    [{ pathname: '/preview', params: { url: 'http://localhost:1', threadId: 't' } }],
+  ])
+})

@@ -1,0 +1,51 @@
+// The one way in which files open: images in the viewer, side by side with their neighbours, others on their own.
+import { router } from 'expo-router'
+import { fileKind, fileViewer } from '@/tarn/files/kinds'
+import type { MediaFile } from '@/tarn/files/mediaRef'
+
+type Named = Pick<MediaFile, 'name' | 'mimeType'>
+
+export function isImage({ name, mimeType }: Named): boolean {
+  return fileViewer(fileKind(name, mimeType)) === 'image'
+}
+
+export function isVideo({ name, mimeType }: Named): boolean {
+  return fileKind(name, mimeType) === 'video'
+}
+
+export interface ViewedImages {
+  files: readonly MediaFile[]
+  index: number
+}
+
+/** The viewer's address has no room for a list: it reads this one when it opens. */
+let viewed: ViewedImages = { files: [], index: 0 }
+
+export function viewedImages(): ViewedImages {
+  return viewed
+}
+
+export function openImages(files: readonly MediaFile[], index: number): void {
+  viewed = { files, index }
+  router.push('/viewer')
+}
+
+/** `beside` are the files shown with it, among which the user can swipe on from an image. */
+export function openFile(file: MediaFile, beside: readonly MediaFile[] = [file]): void {
+  if (!isImage(file)) {
+    router.push({ pathname: '/file', params: { media: JSON.stringify(file) } })
+    return
+  }
+  const images = beside.filter(isImage)
+  const index = images.findIndex(({ id }) => id === file.id)
+  if (index < 0) openImages([file], 0)
+  else openImages(images, index)
+}
+
+export function openLocalPreview(preview: { url: string; title?: string; threadId?: string }): void {
+  const { url, title, threadId } = preview
+  router.push({
+    pathname: '/preview',
+    params: { url, ...(title && { title }), ...(threadId && { threadId }) },
+  })
+}

@@ -1,0 +1,26 @@
+// What the screen that opens the image viewer knows about its images, for the viewer to read when it opens.
+
+export interface ViewerMeta {
+  fileId: string
+  /** Where the image can be shown from directly, without asking the computer. */
+  previewUri?: string
+}
+
+let metas: ReadonlyMap<string, ViewerMeta> = new Map()
+let versions: readonly ViewerMeta[] = []
+
+export function setViewerMeta(
+  next: ReadonlyMap<string, ViewerMeta>,
+  nextVersions: readonly ViewerMeta[] = [],
+): void {
+  metas = new Map(next)
+  versions = [...nextVersions]
+}
+
+export function getViewerMeta(fileId: string): ViewerMeta | undefined {
+  return metas.get(fileId)
+}
+
+export function getViewerVersions(): readonly ViewerMeta[] {
+  return versions
+}
