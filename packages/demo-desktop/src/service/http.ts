@@ -1,23 +1,14 @@
 // The HTTP side: routes of the areas, the browser app, and nothing for the pages of other sites.
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
-import type { Caller, HttpAnswer, HttpQuestion, Route } from './area.ts'
+import type { HttpAnswer, HttpQuestion, Route } from './area.ts'
+import type { Inside } from './door.ts'
 import { fieldsOf } from './fields.ts'
 import { Refusal } from './refusal.ts'
-import type { Fault, Trouble } from './trouble.ts'
+import type { Fault } from './trouble.ts'
 
 const JSON_LIMIT = 1_000_000
 
-export interface HttpSide {
-  trouble: Trouble
-  route(method: string, path: string): Route | undefined
-  callerOf(request: IncomingMessage): Caller | null
-  /** Whether a browser page of this origin is our own app, served from somewhere else. */
-  isOurApp(origin: string): boolean
-  webApp: ((url: URL, request: IncomingMessage, response: ServerResponse) => void) | null
-  note(tag: string, outcome: 'answered' | 'refused' | 'lost'): void
-}
-
-export function answerHttp(server: Server, side: HttpSide): void {
+export function answerHttp(server: Server, side: Inside): void {
   server.on('request', (request, response) => {
     side.trouble.whenAwake(() => {
       answer(side, request, response).catch(error => {
@@ -45,8 +36,8 @@ export function headersForOrigin(
   }
 }
 
-async function answer(side: HttpSide, request: IncomingMessage, response: ServerResponse): Promise<void> {
-  const origin = headersForOrigin(request, side.isOurApp)
+async function answer(side: Inside, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const origin = headersForOrigin(request, side.keeper.isOurApp)
   if (!origin) {
     response.writeHead(403).end()
     return
@@ -58,7 +49,7 @@ async function answer(side: HttpSide, request: IncomingMessage, response: Server
   }
   const url = new URL(request.url ?? '/', 'http://desktop')
   const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET')
-  const route = side.route(method, url.pathname)
+  const route = side.service.route(method, url.pathname)
   if (!route) {
     if (method === 'GET' && side.webApp && !url.pathname.startsWith('/api/')) {
       side.webApp(url, request, response)
@@ -86,7 +77,7 @@ async function answer(side: HttpSide, request: IncomingMessage, response: Server
 }
 
 async function resultOf(
-  side: HttpSide,
+  side: Inside,
   route: Route,
   url: URL,
   request: IncomingMessage,
@@ -94,7 +85,7 @@ async function resultOf(
 ): Promise<HttpAnswer> {
   try {
     if (fault?.kind === 'refused') throw new Refusal(fault.message, { status: 503, ...fault.details })
-    const caller = side.callerOf(request)
+    const caller = side.keeper.callerOf(request)
     if (!caller && !route.open) return { status: 401, body: { message: 'Not paired.' } }
     const question: HttpQuestion = {
       url,
