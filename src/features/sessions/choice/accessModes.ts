@@ -1,0 +1,104 @@
+// How much an agent may do without asking: the three levels, their words, and the question before the last one.
+import { getLanguage, type Language } from '@/i18n'
+import { type PermissionMode, type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import type { Question } from '@/ui/dialogs/dialogQueue'
+import type { IconName } from '@/ui/icons/Icon'
+
+export const PERMISSION_MODES: readonly PermissionMode[] = ['approval-required', 'auto', 'full-access']
+export const DEFAULT_PERMISSION_MODE: PermissionMode = 'approval-required'
+/** What a chat shows when nothing else is known. */
+export const DEFAULT_ACCESS: RuntimeMode = runtimeModeOf(DEFAULT_PERMISSION_MODE)
+
+export interface PermissionWords {
+  label: string
+  description: string
+}
+
+const WORDS: Record<PermissionMode, Record<Language, PermissionWords>> = {
+  'approval-required': {
+    en: {
+      label: 'Ask for approval',
+      description: 'Always ask to edit external files and use the internet',
+    },
+    zh: { label: '需要批准', description: '编辑外部文件和使用互联网时始终请求批准' },
+  },
+  auto: {
+    en: {
+      label: 'Approve for me',
+      description: 'Only ask for actions detected as potentially unsafe',
+    },
+    zh: { label: '自动批准', description: '仅在检测到操作可能不安全时询问' },
+  },
+  'full-access': {
+    en: {
+      label: 'Full access',
+      description: 'Unrestricted access to the internet and any file on your computer',
+    },
+    zh: { label: '完全访问', description: '不受限制地访问互联网和你电脑上的所有文件' },
+  },
+}
+
+export function permissionModeWords(mode: PermissionMode, language = getLanguage()): PermissionWords {
+  return WORDS[mode][language]
+}
+
+export interface AccessMode {
+  readonly id: RuntimeMode
+  readonly mode: PermissionMode
+  readonly label: string
+  readonly hint: ''
+  readonly icon: IconName
+  readonly destructive?: true
+}
+
+const ICONS: Record<PermissionMode, IconName> = {
+  'approval-required': 'raisedHand',
+  auto: 'shieldCode',
+  'full-access': 'shieldAccess',
+}
+
+/** Without a language the labels follow the app's, each time they are read. */
+export function accessModes(language?: Language): AccessMode[] {
+  return PERMISSION_MODES.map(mode => ({
+    id: runtimeModeOf(mode),
+    mode,
+    get label() {
+      return permissionModeWords(mode, language).label
+    },
+    hint: '',
+    icon: ICONS[mode],
+    ...(mode === 'full-access' && { destructive: true }),
+  }))
+}
+
+export const ACCESS_MODES: readonly AccessMode[] = accessModes()
+
+/** An unknown mode shows as the most careful one. */
+export function accessMode(runtimeMode: string | null | undefined, language?: Language): AccessMode {
+  const modes = language ? accessModes(language) : ACCESS_MODES
+  const wanted = tarnRuntimeMode(runtimeMode)
+  return modes.find(({ mode }) => mode === wanted) ?? (modes[0] as AccessMode)
+}
+
+/** What to ask before a chat gets this access; null when nothing needs asking. */
+export function accessSafetyPrompt(runtimeMode: string): Question | null {
+  if (runtimeMode !== 'full-access') return null
+  const { label, description } = permissionModeWords('full-access')
+  return { title: label, message: description, confirm: label, destructive: true }
+}
+
+export interface PermissionStatus {
+  granted: boolean
+  status: string
+  canAskAgain: boolean
+}
+
+/** "explain": say why, then let the system ask. "settings": only the phone's settings can still allow it. */
+export function permissionStep({
+  granted,
+  status,
+  canAskAgain,
+}: PermissionStatus): 'go' | 'explain' | 'settings' {
+  if (granted) return 'go'
+  return status === 'undetermined' || canAskAgain ? 'explain' : 'settings'
+}

@@ -1,0 +1,99 @@
+// What was picked for a chat while the app runs, and what of it the computer has accepted. A refused pick goes
+// back to the last accepted state.
+import type { RuntimeMode } from '@/tarn/agentProviders'
+import { createListeners } from '@/ui/listeners'
+import type { NamedPick } from './defaultModels'
+
+export interface SessionChoice {
+  model: NamedPick | null
+  access: RuntimeMode | null
+  /** The provider account chosen for each harness. */
+  accounts: ReadonlyMap<string, string>
+}
+
+const EMPTY: SessionChoice = { model: null, access: null, accounts: new Map() }
+
+interface Entry {
+  shown: SessionChoice
+  accepted: SessionChoice
+}
+
+const NOWHERE = '\u0000'
+
+/** Chats without a project or a computer share one marker, whoever asks. */
+export function choiceKey(fingerprint?: string, projectId?: string, chatId?: string | null): string {
+  return [fingerprint ?? NOWHERE, projectId ?? NOWHERE, chatId ?? ''].join('\n')
+}
+
+export class ChoiceStore {
+  private readonly entries = new Map<string, Entry>()
+  private readonly inFlight = new Map<string, Promise<void>>()
+  private readonly listeners = createListeners()
+
+  readonly subscribe = this.listeners.subscribe
+
+  read(key: string): SessionChoice {
+    return this.entries.get(key)?.shown ?? EMPTY
+  }
+
+  /** A choice that no computer has to accept. */
+  keep(key: string, change: Partial<SessionChoice>): void {
+    const shown = { ...this.read(key), ...change }
+    this.entries.set(key, { shown, accepted: shown })
+    this.listeners.notify()
+  }
+
+  /** Shows a choice at once and takes it back when the computer refuses it, unless a newer one replaced it. */
+  async offer(
+    key: string,
+    chatId: string,
+    change: Partial<SessionChoice>,
+    send: () => Promise<void>,
+  ): Promise<void> {
+    const before = this.entries.get(key) ?? { shown: EMPTY, accepted: EMPTY }
+    this.entries.set(key, { ...before, shown: { ...before.shown, ...change } })
+    this.listeners.notify()
+
+    const settled = send().then(
+      () => this.settle(key, change, true),
+      error => {
+        this.settle(key, change, false)
+        throw error
+      },
+    )
+    const quiet = settled.catch(() => {})
+    this.inFlight.set(chatId, quiet)
+    try {
+      await settled
+    } finally {
+      if (this.inFlight.get(chatId) === quiet) this.inFlight.delete(chatId)
+    }
+  }
+
+  private settle(key: string, change: Partial<SessionChoice>, accepted: boolean): void {
+    const entry = this.entries.get(key)
+    // The chat was left meanwhile.
+    if (!entry) return
+    if (accepted) {
+      this.entries.set(key, { ...entry, accepted: { ...entry.accepted, ...change } })
+      return
+    }
+    const fields = Object.keys(change) as (keyof SessionChoice)[]
+    const taken = fields.filter(field => entry.shown[field] === change[field])
+    if (taken.length === 0) return
+    const back = Object.fromEntries(taken.map(field => [field, entry.accepted[field]]))
+    this.entries.set(key, { ...entry, shown: { ...entry.shown, ...back } })
+    this.listeners.notify()
+  }
+
+  /** Completes once the latest pick for a chat is settled, whichever way. */
+  flush(chatId: string): Promise<void> {
+    return this.inFlight.get(chatId) ?? Promise.resolve()
+  }
+
+  forget(key: string): void {
+    this.entries.delete(key)
+  }
+}
+
+export const choices = new ChoiceStore()

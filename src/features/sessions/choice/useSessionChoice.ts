@@ -1,0 +1,106 @@
+// The model, access and account of a chat, as its screens show and change them.
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { t } from '@/i18n'
+import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import type { RuntimeMode } from '@/tarn/agentProviders'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { DEFAULT_ACCESS } from './accessModes'
+import { choiceKey, choices } from './choiceStore'
+import { type ModelPick, type NamedPick, useDefaultModel, useDefaultRuntimeMode } from './defaultModels'
+
+export interface SessionChoiceValue {
+  session: SessionSummary | undefined
+  /** Nothing for an existing chat without a pick: it shows its own model. */
+  chosen: NamedPick | undefined
+  access: RuntimeMode
+  accounts: ReadonlyMap<string, string>
+  /** What a new chat is started with; nothing leaves it to the computer. */
+  startAccess: RuntimeMode | undefined
+  pickModel: (pick: ModelPick, name: string, options?: { providerAccountId?: string }) => void
+  pickAccess: (mode: RuntimeMode) => void
+  /** An existing chat keeps its account: the pick prepares the project's next new chat. */
+  pickAccount: (pick: ModelPick, name: string, accountId: string) => void
+}
+
+/** Without a chat id the choice is that of the project's next new chat. */
+export function useSessionChoice(project: Project | undefined, chatId?: string | null): SessionChoiceValue {
+  const { pairing } = useConnection()
+  const { sessions, configureSession } = useWorkspace()
+  const fingerprint = pairing?.desktop.fingerprint
+  const key = choiceKey(fingerprint, project?.id, chatId)
+  const read = () => choices.read(key)
+  const choice = useSyncExternalStore(choices.subscribe, read, read)
+  const defaultModel = useDefaultModel()
+  const defaultAccess = useDefaultRuntimeMode()
+
+  const session = chatId ? sessions.find(({ id }) => id === chatId) : undefined
+  const startAccess = choice.access ?? defaultAccess ?? undefined
+  const access = choice.access ?? (chatId ? session?.runtimeMode : defaultAccess) ?? DEFAULT_ACCESS
+
+  const configure = (
+    change: Parameters<typeof choices.offer>[2],
+    fields: Parameters<typeof configureSession>[1],
+  ) => {
+    if (!chatId) {
+      choices.keep(key, change)
+      return
+    }
+    choices
+      .offer(key, chatId, change, () => configureSession(chatId, fields))
+      .catch(error => tell(t("Couldn't change this chat"), error))
+  }
+
+  const pickModel = useStableCallback<Parameters<SessionChoiceValue['pickModel']>, void>(
+    (pick, name, options = {}) => {
+      const account = options.providerAccountId === 'default' ? undefined : options.providerAccountId
+      const { harness, model, modelSettings } = pick
+      configure(
+        {
+          model: { pick, name },
+          ...(account && { accounts: new Map(choice.accounts).set(harness, account) }),
+        },
+        { harness, model, modelSettings, ...(account && { providerAccountId: account }) },
+      )
+    },
+  )
+  const pickAccess = useStableCallback((mode: RuntimeMode) => {
+    configure({ access: mode }, { runtimeMode: mode })
+  })
+  const pickAccount = useStableCallback<Parameters<SessionChoiceValue['pickAccount']>, void>(
+    ({ harness, model, modelSettings }, name, accountId) => {
+      const newChat = choiceKey(fingerprint, project?.id)
+      choices.keep(newChat, {
+        model: { pick: { harness, model, modelSettings }, name },
+        ...(chatId && { access }),
+        accounts: new Map(choices.read(newChat).accounts).set(harness, accountId),
+      })
+    },
+  )
+
+  const chosen = choice.model ?? (chatId ? undefined : defaultModel)
+  return useMemo(
+    () => ({
+      session,
+      chosen,
+      access,
+      accounts: choice.accounts,
+      startAccess,
+      pickModel,
+      pickAccess,
+      pickAccount,
+    }),
+    [session, chosen, access, choice.accounts, startAccess, pickModel, pickAccess, pickAccount],
+  )
+}
+
+/** Waits until the computer knows the latest pick, so that a message is answered with it. */
+export const flushSessionChoice = (chatId: string): Promise<void> => choices.flush(chatId)
+
+/** Coming back to a chat later shows the computer's own values again. */
+export function useForgetChoiceOnLeave(projectId: string | undefined, chatId: string | null): void {
+  const key = choiceKey(useConnection().pairing?.desktop.fingerprint, projectId, chatId)
+  useEffect(() => () => choices.forget(key), [key])
+}
