@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import { Refusal } from '../service/refusal.ts'
+import { emptyThread } from '../workspace/emptyThread.ts'
 import type { Thread, ThreadMessage, ThreadSession, ThreadTurn, TurnState } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
 import { scriptFor } from './scripts.ts'
@@ -184,23 +185,9 @@ export class Agents {
   }
 
   private delegate(parent: Thread, title: string, text: string): string {
-    const at = this.workspace.at()
-    const thread: Thread = {
-      ...parent,
-      id: randomUUID(),
-      title,
-      latestTurn: null,
-      session: null,
-      hasPendingApprovals: false,
-      hasPendingUserInput: false,
-      createdAt: at,
-      updatedAt: at,
-      latestUserMessageAt: null,
-      lastKnownPr: null,
-      messages: [],
-      activities: [],
-      pendingInteractions: [],
-    }
+    const { projectId, modelSelection, runtimeMode, branch, worktreePath } = parent
+    const start = { id: randomUUID(), projectId, title, modelSelection, at: this.workspace.at() }
+    const thread: Thread = { ...emptyThread(start), runtimeMode, branch, worktreePath }
     const kept = this.workspace.addThread(thread)
     this.send(kept, { id: randomUUID(), text, attachments: [], dispatchOrigin: 'agent' }, false)
     return thread.id

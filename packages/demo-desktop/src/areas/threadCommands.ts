@@ -6,6 +6,7 @@ import type { Decision } from '../agent/turn.ts'
 import type { Area } from '../service/area.ts'
 import { type Fields, fieldsOf, list, oneOf, optionalText, text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
+import { emptyThread } from '../workspace/emptyThread.ts'
 import type {
   AttachmentRef,
   DesktopProject,
@@ -35,34 +36,19 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
       return
     kept.record({ type: 'thread.meta-updated', payload: { ...change, updatedAt: workspace.at() } })
   }
-  const newThread = (command: Fields, project: DesktopProject): Thread => {
-    const at = workspace.at()
-    return {
+  const newThread = (command: Fields, project: DesktopProject): Thread => ({
+    ...emptyThread({
       id: text(command, 'threadId'),
       projectId: project.id,
       title: text(command, 'title'),
-      ...settings(command),
-      branch: optionalText(command, 'branch') ?? null,
-      worktreePath: optionalText(command, 'worktreePath') ?? null,
-      latestTurn: null,
-      session: null,
-      hasPendingApprovals: false,
-      hasPendingUserInput: false,
-      createdAt: at,
-      updatedAt: at,
-      latestUserMessageAt: null,
-      isPinned: false,
-      archivedAt: null,
-      parentThreadId: null,
-      subagentAgentId: null,
-      sidechatSourceThreadId: optionalText(command, 'sidechatSourceThreadId') ?? null,
-      spaceItem: null,
-      lastKnownPr: null,
-      messages: [],
-      activities: [],
-      pendingInteractions: [],
-    }
-  }
+      modelSelection: modelOf(command),
+      at: workspace.at(),
+    }),
+    ...settings(command),
+    branch: optionalText(command, 'branch') ?? null,
+    worktreePath: optionalText(command, 'worktreePath') ?? null,
+    sidechatSourceThreadId: optionalText(command, 'sidechatSourceThreadId') ?? null,
+  })
   const projectOf = (command: Fields): DesktopProject => {
     const id = text(command, 'projectId')
     const project = workspace.project(id)

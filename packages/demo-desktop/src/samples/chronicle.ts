@@ -1,5 +1,6 @@
 // Writes the history of a chat that took place before this desktop was opened.
 import { type Payload, reportOf, type Work } from '../agent/work.ts'
+import { emptyThread } from '../workspace/emptyThread.ts'
 import type {
   AttachmentRef,
   ModelSelection,
@@ -118,37 +119,17 @@ export class Chronicle {
   thread(more: Partial<ThreadSummary> = {}): Thread {
     this.end()
     const { id, projectId, title, model, at } = this.start
-    const updatedAt = this.turn?.completedAt ?? new Date(at).toISOString()
+    const createdAt = new Date(at).toISOString()
+    const updatedAt = this.turn?.completedAt ?? createdAt
+    const status = this.turn?.state === 'interrupted' ? 'interrupted' : 'ready'
     return {
-      id,
-      projectId,
-      title,
-      modelSelection: model,
-      runtimeMode: 'approval-required',
-      interactionMode: 'default',
-      branch: null,
-      worktreePath: null,
+      ...emptyThread({ id, projectId, title, modelSelection: model, at: createdAt }),
       latestTurn: this.turn,
-      session: {
-        status: this.turn?.state === 'interrupted' ? 'interrupted' : 'ready',
-        activeTurnId: null,
-        updatedAt,
-      },
-      hasPendingApprovals: false,
-      hasPendingUserInput: false,
-      createdAt: new Date(at).toISOString(),
+      session: { status, activeTurnId: null, updatedAt },
       updatedAt,
       latestUserMessageAt: this.messages.findLast(message => message.role === 'user')?.createdAt ?? null,
-      isPinned: false,
-      archivedAt: null,
-      parentThreadId: null,
-      subagentAgentId: null,
-      sidechatSourceThreadId: null,
-      spaceItem: null,
-      lastKnownPr: null,
       messages: this.messages,
       activities: this.activities,
-      pendingInteractions: [],
       ...more,
     }
   }

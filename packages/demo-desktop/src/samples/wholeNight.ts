@@ -2,6 +2,7 @@
 import { HOME } from '../machine/disk.ts'
 import type { Thread } from '../workspace/records.ts'
 import type { Chronicle } from './chronicle.ts'
+import { calendarPlugin } from './plugins.ts'
 
 const cwd = `${HOME}/lighthouse`
 
@@ -75,19 +76,7 @@ export function theWholeNight(chat: Chronicle): Thread {
       .asked('What else could help you?')
       .happened('plugin.suggested', 'Suggested a plugin', {
         suggestionId: 'suggestion-calendar',
-        suggestions: [
-          {
-            pluginId: 'calendar',
-            sourceKind: 'tarn-app',
-            displayName: 'Calendar',
-            developerName: 'Tarn',
-            shortDescription: 'Reads and writes your appointments',
-            iconUrl: null,
-            requiresAuth: true,
-            signIn: 'managed',
-            toolkitSlug: 'calendar',
-          },
-        ],
+        suggestions: [calendarPlugin],
       })
       .happened('secret.requested', 'Needs a secret', {
         requestId: 'tide-service',

@@ -1,6 +1,7 @@
 // Things that an agent shows beside its words: pictures, visuals, requests for secrets, suggestions.
 import { randomUUID } from 'node:crypto'
 import { sunsetPicture } from '../../samples/pictures.ts'
+import { calendarPlugin } from '../../samples/plugins.ts'
 import type { Script } from '../script.ts'
 
 export const cards: readonly Script[] = [
@@ -85,19 +86,7 @@ export const cards: readonly Script[] = [
     async run(turn) {
       turn.activity('plugin.suggested', 'Suggested a plugin', {
         suggestionId: randomUUID(),
-        suggestions: [
-          {
-            pluginId: 'calendar',
-            sourceKind: 'tarn-app',
-            displayName: 'Calendar',
-            developerName: 'Tarn',
-            shortDescription: 'Reads and writes your appointments',
-            iconUrl: null,
-            requiresAuth: true,
-            signIn: 'managed',
-            toolkitSlug: 'calendar',
-          },
-        ],
+        suggestions: [calendarPlugin],
       })
       await turn.say('With your calendar connected I could keep the lamp low on party nights.')
     },

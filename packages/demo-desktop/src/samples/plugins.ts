@@ -1,0 +1,12 @@
+// What agents suggest to install.
+export const calendarPlugin = {
+  pluginId: 'calendar',
+  sourceKind: 'tarn-app',
+  displayName: 'Calendar',
+  developerName: 'Tarn',
+  shortDescription: 'Reads and writes your appointments',
+  iconUrl: null,
+  requiresAuth: true,
+  signIn: 'managed',
+  toolkitSlug: 'calendar',
+}
