@@ -1,4 +1,5 @@
 // A running demo desktop as tests and `npm start` see it: where it is, and the levers that steer it.
+import type { Clock } from './clock.ts'
 import type { Fields } from './service/fields.ts'
 import type { Receipt } from './service/receipts.ts'
 import type { RefusalDetails } from './service/refusal.ts'
@@ -20,6 +21,8 @@ export interface DemoDesktopOptions {
   ownProcess?: boolean
   /** "by hand": time stands still until `advance`. */
   time?: 'running' | 'by hand'
+  /** The test's own clock, for a desktop in the same process; wins over `time`. */
+  clock?: Clock
   /** How much faster than in life the agents work; 1 when left out. */
   speed?: number
 }

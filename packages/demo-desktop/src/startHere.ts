@@ -13,7 +13,7 @@ import { Trouble } from './service/trouble.ts'
 export async function startHere(options: DemoDesktopOptions): Promise<DemoDesktop> {
   const own = options.folder ?? mkdtempSync(path.join(tmpdir(), 'tarn-desktop-'))
   const handClock = options.time === 'by hand' ? new HandClock(Date.now()) : null
-  const clock = handClock ?? systemClock
+  const clock = options.clock ?? handClock ?? systemClock
   const trouble = new Trouble(clock)
   const receipts = new Receipts()
   const place = {
