@@ -1,0 +1,122 @@
+// The phone's picture against the desktop's own records, over a real link that breaks meanwhile.
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { systemClock } from '../clock'
+import type { LinkNetwork } from '../link/network'
+import { TarnLink } from '../link/TarnLink'
+import { createPlatformHttp } from '../platformFetch'
+import { structuralEqual } from '../structuralEqual'
+import { TarnLive } from './tarnLive'
+
+const network: LinkNetwork = {
+  clock: systemClock,
+  http: createPlatformHttp({ clock: systemClock, standard: fetch, loadNative: async () => null }),
+  canSendSocketHeaders: false,
+  clientBuild: 'test',
+  openSocket(url, _, events) {
+    const socket = new WebSocket(url)
+    socket.onopen = () => events.opened()
+    socket.onmessage = ({ data }) => events.received(String(data))
+    socket.onclose = () => events.closed()
+    return {
+      get isOpen() {
+        return socket.readyState === WebSocket.OPEN
+      },
+      send: text => socket.send(text),
+      close() {
+        socket.onopen = socket.onmessage = socket.onclose = null
+        socket.close()
+      },
+    }
+  },
+}
+
+let desktop: DemoDesktop
+let link: TarnLink
+let live: TarnLive
+
+beforeAll(async () => {
+  desktop = await startDemoDesktop({ speed: 50 })
+  const credential = new URL(await desktop.newPairingLink()).hash.slice('#token='.length)
+  const reply = await fetch(`${desktop.origin}/api/auth/bootstrap/bearer`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', 'user-agent': 'TarnMobile/1.0 (Test)' },
+    body: JSON.stringify({ credential }),
+  })
+  const { sessionToken } = await reply.json()
+  link = new TarnLink(network, { origin: desktop.origin, bearer: sessionToken })
+  live = new TarnLive(link)
+  await live.whenShellReady()
+})
+
+afterAll(async () => {
+  live.dispose()
+  link.dispose()
+  await desktop.close()
+})
+
+/** Looks again after every change, never by the clock. */
+function until(subscribe: (look: () => void) => () => void, found: () => boolean): Promise<void> {
+  return new Promise(resolve => {
+    const look = () => {
+      if (!found()) return
+      stop()
+      resolve()
+    }
+    const stop = subscribe(look)
+    look()
+  })
+}
+
+test.each([
+  ['run the tests', 'holds'],
+  ['run the tests', 'breaks'],
+  ['everything', 'holds'],
+  ['long run', 'breaks'],
+])('a turn that was told %j reads the same on the phone while its link %s', async (words, fate) => {
+  const { id } = [...live.threads.values()][0]!
+  await live.thread(id)
+  const stop = live.watch(id, () => {})
+  const { modelSelection } = live.threads.get(id)!
+  await link.request('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: crypto.randomUUID(),
+    createdAt: new Date().toISOString(),
+    threadId: id,
+    message: { messageId: crypto.randomUUID(), role: 'user', text: words, attachments: [] },
+    modelSelection,
+    runtimeMode: 'full-access',
+    interactionMode: 'default',
+  })
+  const grown = live.cached(id)?.activities?.length ?? 0
+  await until(
+    look => live.watch(id, look),
+    () => (live.cached(id)?.activities?.length ?? 0) > grown,
+  )
+  if (fate === 'breaks') await desktop.dropEveryLink()
+  await desktop.untilQuiet(id)
+  const there = JSON.parse(JSON.stringify(await desktop.thread(id)))
+  await until(
+    look => live.watch(id, look),
+    () => structuralEqual(live.cached(id), there),
+  )
+  expect(live.cached(id)).toEqual(there)
+  stop()
+})
+
+test('what another device changes shows on the phone', async () => {
+  const { id } = [...live.threads.values()][0]!
+  await live.pinThread(id, true, crypto.randomUUID())
+  expect(live.pinnedThreadIds.has(id)).toBe(true)
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.meta.update',
+    commandId: crypto.randomUUID(),
+    createdAt: new Date().toISOString(),
+    threadId: id,
+    title: 'Renamed elsewhere',
+  })
+  await until(
+    look => live.onShell(look),
+    () => live.threads.get(id)?.title === 'Renamed elsewhere',
+  )
+})
