@@ -7,7 +7,7 @@ import type { TaskListTask } from '../words/plan'
 
 export interface Conversation {
   /** Oldest first. */
-  turns: Turn[]
+  turns: readonly Turn[]
   /** The agent works, or a message was sent a moment ago and its turn has not begun. */
   busy: boolean
   question: QuestionPrompt | null
@@ -25,7 +25,7 @@ export interface Turn {
   metrics?: TurnMetrics
   /** Every reply, joined by blank lines; empty when there is none. */
   copyText: string
-  knownAbsolutePaths?: string[]
+  knownAbsolutePaths?: readonly string[]
   editedFiles?: EditedFile[]
   /** When the turn began, on turns that carry a day stamp. */
   stampAt?: number

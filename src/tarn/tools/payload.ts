@@ -68,8 +68,8 @@ export function clip(text: string, length: number): string {
 
 /** The record without its absent fields, in the same order. Turns are compared as JSON texts. */
 export function withoutAbsent<Fields extends object>(fields: Fields): Fields {
-  const present = { ...fields }
-  for (const key of Object.keys(present) as (keyof Fields)[])
-    if (present[key] === undefined) delete present[key]
-  return present
+  const present: Partial<Fields> = {}
+  for (const key of Object.keys(fields) as (keyof Fields)[])
+    if (fields[key] !== undefined) present[key] = fields[key]
+  return present as Fields
 }

@@ -1,0 +1,17 @@
+// The kinds of activities that more than one part of the conversation looks for.
+import type { ThreadActivity } from '../live/records'
+
+export const ERROR_KINDS: ReadonlySet<string> = new Set([
+  'runtime.error',
+  'provider.turn.start.failed',
+  'turn.failed',
+])
+export const TOOL_KINDS: ReadonlySet<string> = new Set(['tool.started', 'tool.updated', 'tool.completed'])
+export const TASK_KINDS: ReadonlySet<string> = new Set([
+  'task.started',
+  'task.progress',
+  'task.updated',
+  'task.completed',
+])
+
+export const NO_ACTIVITIES: readonly ThreadActivity[] = Object.freeze([])

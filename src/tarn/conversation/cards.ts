@@ -1,0 +1,170 @@
+// What a turn shows as cards of their own: generated pictures and videos, requests for a secret, plugins an
+// agent suggests, and things that only the computer can show.
+import { baseName } from '../files/paths'
+import type { ThreadActivity } from '../live/records'
+import { oncePer } from '../once'
+import { humanizeToolIdentifier } from '../tools/identity'
+import { firstText, listOf, type PayloadRecord, recordOf, textOf, withoutAbsent } from '../tools/payload'
+import { TOOL_KINDS } from './activityKinds'
+import { toolCallIdOf } from './calls'
+import { isVisual } from './sideTables'
+import type {
+  ElsewhereItem,
+  FileScope,
+  MediaEntry,
+  PluginSuggestion,
+  PluginSuggestionItem,
+  SecretItem,
+} from './types'
+
+const IMAGE_KINDS: ReadonlySet<unknown> = new Set(['tarn.generated_image', 'codex.generated_image'])
+const VIDEO_KIND = 'tarn.generated_video'
+
+export function generatedMedia(
+  activities: readonly ThreadActivity[],
+  sourceId: string,
+  scope: FileScope,
+): MediaEntry[] {
+  const entries = new Map<string, MediaEntry>()
+  for (const activity of generations(activities)) {
+    const payload = recordOf(activity.payload)
+    const data = recordOf(payload.data)
+    const id = toolCallIdOf(payload) ?? activity.id
+    const known = entries.get(id)
+    const isVideo = data.media === 'video' || data.kind === VIDEO_KIND || known?.kind === 'video'
+    const media = { id, kind: isVideo ? 'video' : 'image', sourceId } as const
+    const path = textOf(data.path)
+
+    if (activity.kind !== 'tool.completed') {
+      const isNews =
+        !path && known?.status !== 'ready' && (activity.kind === 'tool.started' || isRunning(payload))
+      if (isNews) entries.set(id, { ...media, status: 'pending', ...aspectRatioOf(data) })
+    } else if (data.kind === 'tarn.image_generation.failure' || payload.status === 'failed')
+      entries.set(id, { ...media, status: 'failed' })
+    else if (path && (data.kind === VIDEO_KIND || IMAGE_KINDS.has(data.kind))) {
+      const file = { id: path, name: baseName(path), ref: { path, ...scope } }
+      const { aspectRatio } = known ?? {}
+      entries.set(id, { ...media, status: 'ready', ...(aspectRatio && { aspectRatio }), file })
+    }
+  }
+  return [...entries.values()]
+}
+
+const generations = oncePer((activities: readonly ThreadActivity[]) =>
+  activities.filter(({ kind, payload: value }) => {
+    if (!TOOL_KINDS.has(kind)) return false
+    const payload = recordOf(value)
+    return firstText(payload.itemType, recordOf(payload.data).itemType) === 'image_generation'
+  }),
+)
+
+function isRunning(payload: PayloadRecord): boolean {
+  const status = firstText(payload.status, recordOf(payload.data).status)?.toLowerCase()
+  return status === 'inprogress' || status === 'in_progress'
+}
+
+function aspectRatioOf({ aspectRatio }: PayloadRecord): { aspectRatio?: number } {
+  const isSound = typeof aspectRatio === 'number' && aspectRatio >= 0.25 && aspectRatio <= 4
+  return isSound ? { aspectRatio } : {}
+}
+
+/** Everything but pictures and videos, in the order in which a turn shows it. */
+export const cardItems = oncePer((activities: readonly ThreadActivity[]) => [
+  ...elsewhereCards(activities),
+  ...secretRequests(activities),
+  ...pluginSuggestionItems(activities),
+])
+
+/** The requests that the user has not answered yet. */
+export function secretRequests(activities: readonly ThreadActivity[]): SecretItem[] {
+  const open = new Map<string, SecretItem>()
+  for (const { id, kind, payload: value } of activities) {
+    if (kind !== 'secret.requested' && kind !== 'secret.resolved') continue
+    const payload = recordOf(value)
+    const requestId = textOf(payload.requestId)
+    if (!requestId) continue
+    if (kind === 'secret.resolved') open.delete(requestId)
+    else if (!textOf(payload.outcome))
+      open.set(requestId, { type: 'secret', id, label: textOf(payload.label) ?? '' })
+  }
+  return [...open.values()]
+}
+
+export function pluginSuggestionItems(activities: readonly ThreadActivity[]): PluginSuggestionItem[] {
+  return activities.flatMap(({ id, kind, payload: value }) => {
+    if (kind !== 'plugin.suggested') return []
+    const payload = recordOf(value)
+    const suggestionId = textOf(payload.suggestionId)
+    const suggestions = listOf(payload.suggestions).flatMap(suggestion => suggestionOf(suggestion) ?? [])
+    if (!suggestionId || suggestions.length === 0) return []
+    return [{ type: 'pluginSuggestion' as const, id, suggestionId, suggestions }]
+  })
+}
+
+function suggestionOf(value: unknown): PluginSuggestion | null {
+  const suggestion = recordOf(value)
+  const text = (field: keyof PluginSuggestion) => textOf(suggestion[field])
+  const pluginId = text('pluginId')
+  const sourceKind = text('sourceKind')
+  const displayName = text('displayName')
+  const developerName = text('developerName')
+  const shortDescription = text('shortDescription')
+  const signIn = text('signIn')
+  if (!pluginId || !isSourceKind(sourceKind) || !displayName || !developerName || !shortDescription)
+    return null
+  return withoutAbsent<PluginSuggestion>({
+    pluginId,
+    sourceKind,
+    displayName,
+    developerName,
+    shortDescription,
+    iconUrl: text('iconUrl') ?? null,
+    requiresAuth: suggestion.requiresAuth === true,
+    toolkitSlug: text('toolkitSlug'),
+    signIn: signIn === 'managed' || signIn === 'credentials' || signIn === 'setup' ? signIn : undefined,
+    connectorPresetId: text('connectorPresetId'),
+    servicePluginId: text('servicePluginId'),
+    marketplaceName: text('marketplaceName'),
+    pluginName: text('pluginName'),
+  })
+}
+
+function isSourceKind(kind: string | undefined): kind is PluginSuggestion['sourceKind'] {
+  return (
+    kind === 'tarn-app' ||
+    kind === 'tarn-service-plugin' ||
+    kind === 'mcp-connector' ||
+    kind === 'tarn-catalog' ||
+    kind === 'tarn-bundled'
+  )
+}
+
+export function elsewhereCards(activities: readonly ThreadActivity[]): ElsewhereItem[] {
+  return activities.flatMap(activity => {
+    const { id } = activity
+    const payload = recordOf(activity.payload)
+    if (isVisual(activity))
+      return [
+        withoutAbsent<ElsewhereItem>({ type: 'elsewhere', id, what: 'visual', title: textOf(payload.title) }),
+      ]
+    if (activity.kind !== 'tool.completed' || !showsAnApp(activity)) return []
+    const tool = textOf(recordOf(payload.data).toolName)
+    return [
+      withoutAbsent<ElsewhereItem>({
+        type: 'elsewhere',
+        id,
+        what: 'app',
+        title: tool && humanizeToolIdentifier(tool),
+      }),
+    ]
+  })
+}
+
+const showsAnApp = oncePer((activity: ThreadActivity) => containsMarker(activity.payload, 'profile=mcp-app'))
+
+/** Looks through the texts of a payload, at most `depth` levels down. */
+export function containsMarker(value: unknown, marker: string, depth = 6): boolean {
+  if (typeof value === 'string') return value.includes(marker)
+  if (typeof value !== 'object' || value === null || depth <= 0) return false
+  return Object.values(value).some(inner => containsMarker(inner, marker, depth - 1))
+}

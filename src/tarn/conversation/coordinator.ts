@@ -1,0 +1,131 @@
+// What a coordinating agent did with other chats: those it created, and what its monitor noticed about them.
+import type { ThreadActivity } from '../live/records'
+import { oncePer } from '../once'
+import { isRecord, listOf, recordOf, textOf } from '../tools/payload'
+
+export interface CoordinatorExtras {
+  threadCreations: ThreadCreation[]
+  workerNotices: WorkerNotice[]
+}
+
+/** The threads created in one operation. */
+export interface ThreadCreation {
+  operationId: string
+  requestedCount: number
+  createdCount: number
+  threads: CreatedThread[]
+}
+
+export interface CreatedThread {
+  threadId: string
+  title: string
+  provider: string
+  model: string
+  environment: 'local' | 'worktree'
+  status: string
+}
+
+export interface WorkerNotice {
+  id: string
+  /** About several workers that are done, or about one. */
+  kind: 'rollup' | 'single'
+  eventType: string | null
+  phrase: string | null
+  threads: WorkerThread[]
+  actions?: WorkerAction[]
+}
+
+/** What the user may do with the worker. */
+export type WorkerAction = 'retry' | 'stop' | 'open'
+
+export interface WorkerThread {
+  threadId: string
+  title: string
+  outcome: string | null
+  result: string | null
+  pr: string | null
+  projectId: string | null
+}
+
+export const extractCoordinatorExtras = oncePer(
+  (activities: readonly ThreadActivity[]): CoordinatorExtras => {
+    const creations = new Map<string, ThreadCreation>()
+    const workerNotices: WorkerNotice[] = []
+    for (const activity of activities) {
+      if (activity.kind === 'tarn.thread.created' || activity.kind === 'tarn.threads.created') {
+        const creation = extractTarnThreadCreation(activity.payload)
+        if (creation) creations.set(creation.operationId, creation)
+      } else if (activity.kind.startsWith('tarn.worker')) {
+        const notice = extractTarnWorkerNotice(activity)
+        if (notice) workerNotices.push(notice)
+      }
+    }
+    return { threadCreations: [...creations.values()], workerNotices }
+  },
+)
+
+export function extractTarnThreadCreation(value: unknown): ThreadCreation | null {
+  const payload = recordOf(value)
+  const operationId = textOf(payload.operationId)
+  const threads = listOf(payload.threads).flatMap(thread => createdThread(thread) ?? [])
+  if (!operationId || threads.length === 0) return null
+  const count = (given: unknown) => (Number.isInteger(given) ? Number(given) : threads.length)
+  return {
+    operationId,
+    requestedCount: count(payload.requestedCount),
+    createdCount: count(payload.createdCount),
+    threads,
+  }
+}
+
+function createdThread(value: unknown): CreatedThread | null {
+  const thread = recordOf(value)
+  const threadId = textOf(thread.threadId)
+  const title = textOf(thread.title)
+  const provider = textOf(thread.provider)
+  const model = textOf(thread.model)
+  const environment = textOf(thread.environment)
+  if (!threadId || !title || !provider || !model) return null
+  if (environment !== 'local' && environment !== 'worktree') return null
+  return { threadId, title, provider, model, environment, status: textOf(thread.status) ?? 'created' }
+}
+
+export function extractTarnWorkerNotice({ id, kind, payload: value }: ThreadActivity): WorkerNotice | null {
+  const payload = recordOf(value)
+  if (payload.source !== 'worker_monitor') return null
+  if (kind === 'tarn.workers.settled') {
+    const threads = listOf(payload.threads).flatMap(thread => workerThread(thread) ?? [])
+    return threads.length > 0 ? { id, kind: 'rollup', eventType: null, phrase: null, threads } : null
+  }
+  if (!/^tarn\.worker\.(?:settled|stuck|needs-you)$/.test(kind)) return null
+  const thread = workerThread(payload.thread)
+  if (!thread) return null
+  const actions = listOf(payload.actions).filter(isWorkerAction)
+  return {
+    id,
+    kind: 'single',
+    eventType: textOf(payload.eventType) ?? null,
+    phrase: textOf(payload.phrase) ?? null,
+    threads: [thread],
+    ...(actions.length > 0 && { actions }),
+  }
+}
+
+function isWorkerAction(action: unknown): action is WorkerAction {
+  return action === 'retry' || action === 'stop' || action === 'open'
+}
+
+function workerThread(value: unknown): WorkerThread | null {
+  if (!isRecord(value)) return null
+  const threadId = textOf(value.threadId)
+  const title = textOf(value.title)
+  if (!threadId || !title) return null
+  return {
+    threadId,
+    title,
+    outcome: textOf(value.outcome) ?? null,
+    result: textOf(value.result) ?? null,
+    pr: textOf(value.pr) ?? null,
+    projectId: textOf(value.projectId) ?? null,
+  }
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { groupByTurn, ThreadGrouping } from './grouping'
+import { chat, did, said, user } from './sampleChat.fixture'
+
+/** What each group holds, as "user | replies and work". */
+const groupsOf = (...happened: Parameters<typeof chat>[0]) =>
+  groupByTurn(chat(happened)).map(
+    ({ user, assistant, activities }) =>
+      `${user?.text ?? '-'} | ${[...assistant.map(reply => reply.text), ...activities.map(({ kind }) => kind)].join(' ')}`,
+  )
+
+const other = { turnId: 'U' }
+const none = { turnId: null }
+
+test('a message is answered by the next turn that begins', () => {
+  expect(
+    groupsOf(
+      user(0, 'A'),
+      did(1, 'turn.started'),
+      said(2, 'a'),
+      user(10, 'B'),
+      did(11, 'turn.started', {}, other),
+    ),
+  ).toEqual(['A | a turn.started', 'B | turn.started'])
+})
+
+test('a message that steers the running turn takes over what follows', () => {
+  const steering = user(5, 'B', { startsNewTurn: false })
+  const happened = [user(0, 'A'), did(1, 'turn.started'), steering, did(6, 'tool.started'), said(7, 'b')]
+  expect(groupsOf(...happened)).toEqual(['A | turn.started', 'B | b tool.started'])
+  expect(groupByTurn(chat(happened)).map(({ turnId }) => turnId)).toEqual(['T', 'T'])
+})
+
+test('an error without a turn answers the message that has none', () => {
+  expect(
+    groupsOf(
+      user(0, 'A'),
+      did(1, 'runtime.error', {}, none),
+      user(2, 'B'),
+      did(3, 'turn.started'),
+      did(4, 'x', {}, none),
+    ),
+  ).toEqual(['A | runtime.error', 'B | turn.started'])
+})
+
+test('a background task that ends wakes the agent up, or nothing shows', () => {
+  const tasks = [{ task_id: 'shell' }]
+  const listed = did(2, 'runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } })
+  const completed = did(60, 'task.completed', { taskId: 'shell' })
+  const before = [user(0, 'A'), did(1, 'turn.started'), listed, completed]
+  expect(groupsOf(...before)).toEqual(['A | turn.started runtime.warning task.completed'])
+  expect(groupsOf(...before, did(61, 'turn.started', {}, other), said(62, 'Done', other))).toEqual([
+    'A | turn.started runtime.warning task.completed',
+    '- | Done turn.started',
+  ])
+})
+
+test('words and work at the end leave every other group the same object', () => {
+  const first = [user(0, 'A'), did(1, 'turn.started'), said(2, 'a')]
+  const second = [user(10, 'B'), did(11, 'turn.started', {}, other)]
+  const grouping = new ThreadGrouping()
+  const before = grouping.update(chat([...first, ...second]))
+  const after = grouping.update(
+    chat([...first, ...second, said(12, 'b', other), did(13, 'tool.started', {}, other)]),
+  )
+  expect(after[0]).toBe(before[0])
+  expect(after[1]?.activities).toHaveLength(2)
+  expect(before[1]?.activities).toHaveLength(1)
+  const late = grouping.update(chat([...first, ...second, did(5, 'tool.started')]))
+  expect(late[1]).toEqual(before[1])
+  expect(late[0]?.assistant).toBe(before[0]?.assistant)
+})

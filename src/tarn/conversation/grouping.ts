@@ -1,0 +1,287 @@
+// Sorts what happened in a thread into turns: a user's message with everything that answered it, or what an
+// agent did when it woke up by itself.
+import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
+import { timeOf } from '../tools/payload'
+import { ERROR_KINDS, NO_ACTIVITIES } from './activityKinds'
+import { BackgroundTasks } from './wakeUps'
+
+export interface TurnGroup {
+  readonly id: string
+  /** The desktop's turn; null until something tells which one it is. */
+  readonly turnId: string | null
+  readonly user: ThreadMessage | null
+  readonly assistant: readonly ThreadMessage[]
+  readonly activities: readonly ThreadActivity[]
+  readonly startedAt: number
+}
+
+export function groupByTurn(thread: Thread): readonly TurnGroup[] {
+  return new ThreadGrouping().update(thread)
+}
+
+// At one instant, what opens a turn comes first, then words, then work.
+const OPENS = 0
+const SPEAKS = 1
+const WORKS = 2
+
+type Entry = { at: number; rank: number } & (
+  | { message: ThreadMessage }
+  | { activity: ThreadActivity }
+  | { wokenBy: ThreadActivity }
+)
+
+const inOrder = (a: Entry, b: Entry) => a.at - b.at || a.rank - b.rank
+
+interface GrowingGroup {
+  id: string
+  turnId: string | null
+  user: ThreadMessage | null
+  assistant: ThreadMessage[]
+  activities: ThreadActivity[]
+  startedAt: number
+}
+
+const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
+
+/**
+ * The groups of one thread through its changes. A word that streams in, or work added at the end, touches only
+ * its own group: every other one stays the same object. Anything else groups the thread anew.
+ */
+export class ThreadGrouping {
+  private messages = NO_MESSAGES
+  private activities = NO_ACTIVITIES
+  private shown: readonly TurnGroup[] = []
+
+  private groups: GrowingGroup[] = []
+  /** Groups that no turn has claimed yet, by their places. */
+  private open: number[] = []
+  private byTurn = new Map<string, number>()
+  /** Wake-ups that nothing came of yet. They don't show. */
+  private empty = new Set<number>()
+  private currentTurnId: string | null = null
+  private tasks = new BackgroundTasks()
+  private last: Entry | null = null
+  /** What was made since the groups were last handed out. All else is copied before it changes. */
+  private own = new Set<object>()
+
+  update(thread: Thread): readonly TurnGroup[] {
+    const messages = thread.messages ?? NO_MESSAGES
+    const activities = thread.activities ?? NO_ACTIVITIES
+    if (messages === this.messages && activities === this.activities) return this.shown
+    if (!this.follow(messages, activities)) this.regroup(messages, activities)
+    this.messages = messages
+    this.activities = activities
+    this.own = new Set()
+    this.shown =
+      this.empty.size > 0 ? this.groups.filter((_, place) => !this.empty.has(place)) : this.groups.slice()
+    return this.shown
+  }
+
+  /** False when the change is more than a growth at the end. */
+  private follow(messages: readonly ThreadMessage[], activities: readonly ThreadActivity[]): boolean {
+    const changedMessages = changesWithin(this.messages, messages, saysTheSameOfItsTurn)
+    const changedActivities = changesWithin(this.activities, activities, standsForTheSame)
+    if (!changedMessages || !changedActivities) return false
+    const entries = this.entriesOf(
+      messages.slice(this.messages.length),
+      activities.slice(this.activities.length),
+    )
+    const [first] = entries
+    if (first && this.last) {
+      const order = inOrder(this.last, first)
+      if (order > 0 || (order === 0 && first.rank === OPENS)) return false
+    }
+    for (const [before, after] of changedMessages) this.replaceMessage(before, after)
+    for (const [before, after] of changedActivities) this.replaceActivity(before, after)
+    for (const entry of entries) this.add(entry)
+    return true
+  }
+
+  private regroup(messages: readonly ThreadMessage[], activities: readonly ThreadActivity[]): void {
+    const before = new Map(this.groups.map(group => [group.id, group]))
+    this.groups = []
+    this.open = []
+    this.byTurn = new Map()
+    this.empty = new Set()
+    this.currentTurnId = null
+    this.tasks = new BackgroundTasks()
+    this.last = null
+    for (const entry of this.entriesOf(messages, activities)) this.add(entry)
+    this.groups = this.groups.map(group => unchangedOf(before.get(group.id), group))
+  }
+
+  private entriesOf(messages: readonly ThreadMessage[], activities: readonly ThreadActivity[]): Entry[] {
+    const entries: Entry[] = []
+    for (const message of messages)
+      if (message.role === 'user' || message.role === 'assistant')
+        entries.push({
+          at: timeOf(message.createdAt),
+          rank: message.role === 'user' ? OPENS : SPEAKS,
+          message,
+        })
+    const wakeUps: Entry[] = []
+    for (const activity of activities) {
+      const at = timeOf(activity.createdAt)
+      entries.push({ at, rank: WORKS, activity })
+      if (this.tasks.completionIn(activity)) wakeUps.push({ at, rank: OPENS, wokenBy: activity })
+    }
+    return [...entries, ...wakeUps].sort(inOrder)
+  }
+
+  private add(entry: Entry): void {
+    this.last = entry
+    if ('wokenBy' in entry) {
+      const place = this.start(`${entry.wokenBy.id}:woken`, entry.at)
+      this.open.push(place)
+      this.empty.add(place)
+    } else if ('activity' in entry) this.addActivity(entry.activity)
+    else if (entry.rank === OPENS) this.addUserMessage(entry.message, entry.at)
+    else this.addReply(entry.message, entry.at)
+  }
+
+  private addUserMessage(message: ThreadMessage, at: number): void {
+    const place = this.start(message.id, at, message)
+    // A message that steers the running turn belongs to it, as a group of its own.
+    const turnId = message.turnId || (message.startsNewTurn === false && this.currentTurnId)
+    if (turnId) this.bind(place, turnId)
+    else this.open.push(place)
+  }
+
+  private addReply(message: ThreadMessage, at: number): void {
+    const { turnId } = message
+    let place = turnId ? this.placeOfTurn(turnId) : this.groups.length - 1
+    if (turnId) this.currentTurnId = turnId
+    if (place < 0) {
+      place = this.start(turnId || message.id, at)
+      if (turnId) this.bind(place, turnId)
+    }
+    this.growing(place, 'assistant').push(message)
+  }
+
+  private addActivity(activity: ThreadActivity): void {
+    const { turnId } = activity
+    if (turnId) this.currentTurnId = turnId
+    else if (!ERROR_KINDS.has(activity.kind)) return
+    // An error that names no turn is the answer to the last message that has none.
+    const place = turnId ? this.placeOfTurn(turnId) : (this.open.pop() ?? this.groups.length - 1)
+    if (place >= 0) this.growing(place, 'activities').push(activity)
+  }
+
+  private start(id: string, startedAt: number, user: ThreadMessage | null = null): number {
+    const group: GrowingGroup = { id, turnId: null, user, assistant: [], activities: [], startedAt }
+    this.own.add(group).add(group.assistant).add(group.activities)
+    return this.groups.push(group) - 1
+  }
+
+  /** The newest group of the turn, else the first that waits for one, else the newest of all; -1 for none. */
+  private placeOfTurn(turnId: string): number {
+    const known = this.byTurn.get(turnId)
+    if (known !== undefined) return known
+    const place = this.open.shift() ?? this.groups.length - 1
+    if (place >= 0) this.bind(place, turnId)
+    return place
+  }
+
+  private bind(place: number, turnId: string): void {
+    this.byTurn.set(turnId, place)
+    if (this.groups[place]?.turnId === null) this.changing(place).turnId = turnId
+  }
+
+  private changing(place: number): GrowingGroup {
+    const group = this.groups[place]!
+    if (this.own.has(group)) return group
+    const copy = { ...group }
+    this.groups[place] = copy
+    this.own.add(copy)
+    return copy
+  }
+
+  private growing<List extends 'assistant' | 'activities'>(place: number, list: List): GrowingGroup[List] {
+    const group = this.changing(place)
+    this.empty.delete(place)
+    if (!this.own.has(group[list])) {
+      group[list] = group[list].slice() as GrowingGroup[List]
+      this.own.add(group[list])
+    }
+    return group[list]
+  }
+
+  private replaceMessage(before: ThreadMessage, after: ThreadMessage): void {
+    for (let place = this.groups.length - 1; place >= 0; place--) {
+      const group = this.groups[place]!
+      const at = group.assistant.lastIndexOf(before)
+      if (at >= 0) this.growing(place, 'assistant')[at] = after
+      else if (group.user === before) this.changing(place).user = after
+      else continue
+      return
+    }
+  }
+
+  private replaceActivity(before: ThreadActivity, after: ThreadActivity): void {
+    for (let place = this.groups.length - 1; place >= 0; place--) {
+      const at = this.groups[place]!.activities.lastIndexOf(before)
+      if (at < 0) continue
+      this.growing(place, 'activities')[at] = after
+      return
+    }
+  }
+}
+
+/** The pairs that differ; null when the list lost something or an element has moved. */
+function changesWithin<Element>(
+  before: readonly Element[],
+  after: readonly Element[],
+  staysInPlace: (before: Element, after: Element) => boolean,
+): [Element, Element][] | null {
+  const changes: [Element, Element][] = []
+  if (before === after) return changes
+  if (after.length < before.length) return null
+  for (let at = 0; at < before.length; at++) {
+    const old = before[at]!
+    const fresh = after[at]!
+    if (old === fresh) continue
+    if (!staysInPlace(old, fresh)) return null
+    changes.push([old, fresh])
+  }
+  return changes
+}
+
+function saysTheSameOfItsTurn(before: ThreadMessage, after: ThreadMessage): boolean {
+  return (
+    before.id === after.id &&
+    before.role === after.role &&
+    before.turnId === after.turnId &&
+    before.startsNewTurn === after.startsNewTurn &&
+    before.createdAt === after.createdAt
+  )
+}
+
+function standsForTheSame(before: ThreadActivity, after: ThreadActivity): boolean {
+  return (
+    before.id === after.id &&
+    before.kind === after.kind &&
+    before.turnId === after.turnId &&
+    before.createdAt === after.createdAt &&
+    // These decide which background tasks wake the agent up.
+    before.kind !== 'runtime.warning' &&
+    before.kind !== 'task.completed'
+  )
+}
+
+/** The old object, or at least its old lists, where nothing in them changed. */
+function unchangedOf(before: GrowingGroup | undefined, after: GrowingGroup): GrowingGroup {
+  if (!before) return after
+  const assistant = isSameList(before.assistant, after.assistant) ? before.assistant : after.assistant
+  const activities = isSameList(before.activities, after.activities) ? before.activities : after.activities
+  const isSame =
+    assistant === before.assistant &&
+    activities === before.activities &&
+    before.user === after.user &&
+    before.turnId === after.turnId &&
+    before.startedAt === after.startedAt
+  return isSame ? before : { ...after, assistant, activities }
+}
+
+function isSameList(before: readonly unknown[], after: readonly unknown[]): boolean {
+  return before.length === after.length && before.every((element, at) => element === after[at])
+}

@@ -1,0 +1,90 @@
+// What a turn cost, and how full the model's memory was, from what the agents report on the way.
+import type { ThreadActivity } from '../live/records'
+import { oncePer } from '../once'
+import { firstNumber, isRecord, recordOf, withoutAbsent } from '../tools/payload'
+import type { TurnMetrics } from './types'
+
+export interface TurnContextWindow {
+  contextWindowTokens?: number
+  /** From 0 to 100, with its fraction. */
+  contextUsedPercent?: number
+}
+
+export interface TurnMetricsAndContext extends TurnContextWindow {
+  metrics?: TurnMetrics
+}
+
+/** The last value found counts. */
+export const extractTurnMetricsAndContext = oncePer(
+  (activities: readonly ThreadActivity[]): TurnMetricsAndContext => {
+    const tokens: TurnMetrics = {}
+    const window: TurnContextWindow = {}
+    for (const { kind, payload } of activities) {
+      if (!isRecord(payload)) continue
+      if (kind === 'context-window.updated') {
+        const { maxTokens, usedPercent, usedTokens } = payload
+        const size = firstNumber(maxTokens) ?? 0
+        const used = firstNumber(usedTokens)
+        note(tokens, {
+          inputTokens: firstNumber(payload.lastInputTokens, payload.inputTokens),
+          outputTokens: firstNumber(payload.lastOutputTokens, payload.outputTokens),
+          cacheReadTokens: firstNumber(
+            payload.lastCachedInputTokens,
+            payload.cachedInputTokens,
+            payload.cacheReadTokens,
+          ),
+          cacheWriteTokens: firstNumber(payload.cacheWriteTokens),
+        })
+        note(window, {
+          contextWindowTokens: size > 0 ? size : undefined,
+          contextUsedPercent:
+            firstNumber(usedPercent) ??
+            (used !== undefined && size > 0 ? Math.min(100, (used / size) * 100) : undefined),
+        })
+        continue
+      }
+      const data = recordOf(payload.data)
+      const usage = recordOf(payload.usage ?? data.usage ?? payload.metrics ?? data.metrics)
+      const size = firstNumber(payload.contextWindowTokens, usage.contextWindowTokens) ?? 0
+      note(tokens, {
+        inputTokens: firstNumber(usage.inputTokens, usage.input_tokens, payload.inputTokens),
+        outputTokens: firstNumber(usage.outputTokens, usage.output_tokens, payload.outputTokens),
+        cacheReadTokens: firstNumber(
+          usage.cacheReadTokens,
+          usage.cache_read_input_tokens,
+          usage.cachedInputTokens,
+          payload.cacheReadTokens,
+        ),
+        cacheWriteTokens: firstNumber(
+          usage.cacheWriteTokens,
+          usage.cache_creation_input_tokens,
+          payload.cacheWriteTokens,
+        ),
+      })
+      note(window, { contextWindowTokens: size > 0 ? size : undefined })
+    }
+    return { ...window, ...metricsOf(tokens) }
+  },
+)
+
+function note<Values extends object>(known: Values, found: Values): void {
+  Object.assign(known, withoutAbsent(found))
+}
+
+function metricsOf(tokens: TurnMetrics): { metrics?: TurnMetrics } {
+  const { inputTokens, outputTokens, cacheReadTokens, cacheWriteTokens } = tokens
+  const counts = [inputTokens, outputTokens, cacheReadTokens, cacheWriteTokens]
+  if (!counts.some(count => count !== undefined && count > 0)) return {}
+  const input = (inputTokens ?? 0) + (cacheReadTokens ?? 0) + (cacheWriteTokens ?? 0)
+  const cacheHitPercent =
+    cacheReadTokens !== undefined && input > 0 ? Math.round((cacheReadTokens / input) * 100) : undefined
+  return {
+    metrics: withoutAbsent<TurnMetrics>({
+      inputTokens,
+      outputTokens,
+      cacheReadTokens,
+      cacheWriteTokens,
+      cacheHitPercent,
+    }),
+  }
+}

@@ -1,0 +1,130 @@
+// What the agent waits for the user to answer: its own questions, and consent to run, edit, read or call.
+import { getLanguage } from '@/i18n'
+import type { Thread, ThreadActivity } from '../live/records'
+import { oncePer } from '../once'
+import { listOf, recordOf, textOf } from '../tools/payload'
+import { approvalMessage, resolveApprovalCardWords } from '../words/approval'
+import { NO_ACTIVITIES } from './activityKinds'
+import { approvalPrompt, requestedFile } from './approvalDetail'
+import type { PromptOption, PromptQuestion, QuestionPrompt } from './types'
+
+export const APPROVAL_PREFIX = 'approval:'
+/** The only question of an approval. The ids of its options are the decisions. */
+export const APPROVAL_QUESTION_ID = 'decision'
+
+/** The first open prompt; it carries all of them when there are several. */
+export function pendingQuestion(thread: Thread): QuestionPrompt | null {
+  const prompts = openRequests(thread).map(promptOf)
+  const [first] = prompts
+  if (!first) return null
+  return prompts.length > 1 ? { ...first, queue: prompts } : first
+}
+
+function openRequests({ activities, pendingInteractions }: Thread): ThreadActivity[] {
+  const { latest, open } = requestsIn(activities ?? NO_ACTIVITIES)
+  if (!pendingInteractions) return open
+  return pendingInteractions.flatMap(({ requestId, status, resolvedAt }) =>
+    status === 'pending' && !resolvedAt ? (latest.get(requestId) ?? []) : [],
+  )
+}
+
+const requestsIn = oncePer((activities: readonly ThreadActivity[]) => {
+  const latest = new Map<string, ThreadActivity>()
+  const open = new Map<string, ThreadActivity>()
+  for (const activity of activities) {
+    const [, step] = /^(?:approval|user-input)\.(requested|resolved)$/.exec(activity.kind) ?? []
+    const requestId = step && recordOf(activity.payload).requestId
+    if (typeof requestId !== 'string') continue
+    open.delete(requestId)
+    if (step === 'resolved') continue
+    latest.set(requestId, activity)
+    open.set(requestId, activity)
+  }
+  return { latest, open: [...open.values()] }
+})
+
+const promptOf = oncePer(
+  (activity: ThreadActivity): QuestionPrompt =>
+    activity.kind === 'approval.requested' ? approvalOf(activity) : questionsOf(activity),
+  getLanguage,
+)
+
+/** Labels and ids may come as numbers. */
+function written(value: unknown): string | undefined {
+  return typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean'
+    ? String(value)
+    : undefined
+}
+
+function questionsOf({ payload: value }: ThreadActivity): QuestionPrompt {
+  const payload = recordOf(value)
+  return { requestId: String(payload.requestId), questions: listOf(payload.questions).map(questionOf) }
+}
+
+/** A plain text is a question by itself, and so is an option. */
+function questionOf(value: unknown, place: number): PromptQuestion {
+  const question = recordOf(value)
+  const { id, header } = question
+  return {
+    id: typeof id === 'string' ? id : `q${place}`,
+    ...(typeof header === 'string' && { header }),
+    prompt: written(question.question) ?? written(question.prompt) ?? written(value) ?? '',
+    multiSelect: question.multiSelect === true,
+    allowCustom: true,
+    options: listOf(question.options).map(optionOf),
+  }
+}
+
+/** The label is the id as well: it is what the agent gets as the answer. */
+function optionOf(value: unknown, place: number): PromptOption {
+  const { label: given, description } = recordOf(value)
+  const label = written(given) ?? written(value)
+  return {
+    id: label ?? String(place),
+    label: label ?? '',
+    ...(typeof description === 'string' && { description }),
+  }
+}
+
+function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
+  const payload = recordOf(value)
+  const kind = typeof payload.requestKind === 'string' ? payload.requestKind : undefined
+  const detail = typeof payload.detail === 'string' ? payload.detail : ''
+  const filePaths = listOf(payload.filePaths).filter(path => typeof path === 'string')
+  const tool = textOf(payload.toolName)
+  const server = textOf(payload.toolServerName)
+  const reason = textOf(payload.reason)
+  const { prompt, wholePrompt } = approvalPrompt(kind, detail, filePaths)
+
+  const language = getLanguage()
+  const words = resolveApprovalCardWords(
+    {
+      requestKind: kind,
+      reason,
+      editedFileCount: filePaths.length,
+      ...(kind === 'file-read' && { filePath: requestedFile(detail) }),
+      ...(kind === 'tool' && { mcp: { connectorName: server ?? tool, server, tool } }),
+    },
+    (key, values) => approvalMessage(language, key, values),
+  )
+  const options: PromptOption[] = [{ id: 'accept', label: words.allowLabel }]
+  if (payload.sessionApprovalAvailable !== false)
+    options.push({ id: 'acceptForSession', label: words.scopedLabel })
+  options.push({ id: 'decline', label: words.denyLabel })
+  return {
+    requestId: `${APPROVAL_PREFIX}${payload.requestId}`,
+    title: words.title,
+    ...(reason && { reason }),
+    questions: [
+      {
+        id: APPROVAL_QUESTION_ID,
+        header: words.identity ?? '',
+        prompt,
+        ...(wholePrompt && { wholePrompt }),
+        multiSelect: false,
+        allowCustom: false,
+        options,
+      },
+    ],
+  }
+}

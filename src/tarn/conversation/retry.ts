@@ -1,0 +1,56 @@
+// The notices of an agent's provider that it tries again.
+import type { ThreadActivity } from '../live/records'
+import { firstText, isRecord, recordOf } from '../tools/payload'
+
+/** They come in between without telling that the agent went on. */
+const PLUMBING: ReadonlySet<string> = new Set([
+  'thread.turn-start-requested',
+  'thread.session-set',
+  'runtime.configured',
+  'session.configured',
+  'account.rate-limits.updated',
+  'context-window.updated',
+  'context-window.configured',
+  'fast-mode.state',
+  'studio.outputs',
+])
+
+/** "Retrying: …" while the turn's provider tries again and nothing else has happened since. */
+export function resolveLatestProviderRetryLabel(
+  activities: readonly ThreadActivity[],
+  turnId: string | null,
+): string | undefined {
+  if (turnId === null) return undefined
+  const isOver = activities.some(
+    activity =>
+      activity.turnId === turnId && (activity.kind === 'turn.completed' || activity.kind === 'turn.aborted'),
+  )
+  if (isOver) return undefined
+  for (let at = activities.length - 1; at >= 0; at--) {
+    const activity = activities[at]!
+    if ((activity.turnId && activity.turnId !== turnId) || PLUMBING.has(activity.kind)) continue
+    if (activity.kind !== 'runtime.warning') return undefined
+    const payload = recordOf(activity.payload)
+    if (payload.willRetry === false || recordOf(payload.data).willRetry === false) return undefined
+    const label = extractRetryLabelFromPayload(payload)
+    if (label) return label
+  }
+  return undefined
+}
+
+export function extractRetryLabelFromPayload(payload: unknown): string | undefined {
+  if (!isRecord(payload)) return undefined
+  const data = recordOf(payload.data)
+  const text = firstText(payload.message, payload.detail, data.message, data.detail)
+  const attempt = /^reconnecting(?:\.{3}|…)\s*(\d+)\s*\/\s*(\d+)$/i.exec(text ?? '')
+  if (attempt) return `Retrying: connection lost (${attempt[1]}/${attempt[2]})`
+  const retries = payload.willRetry === true || data.willRetry === true
+  return retries ? `Retrying: ${text ?? 'connection lost'}` : undefined
+}
+
+/** A notice that only says so; it is news as long as the retry lasts. */
+export function isRetryNotice(text: string): boolean {
+  return /^(?:reconnecting(?:\.{3}|…)(?:\s*\d+\s*\/\s*\d+)?|retrying:\s*connection lost|provider retrying)$/i.test(
+    text.trim(),
+  )
+}

@@ -1,0 +1,36 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ConversationBuilder } from './buildConversation'
+import { RandomThread } from './randomThread.fixture'
+
+const language = vi.hoisted(() => ({ current: 'en' }))
+vi.mock('@/i18n', async original => ({
+  ...(await original<typeof import('@/i18n')>()),
+  getLanguage: () => language.current,
+}))
+beforeEach(() => {
+  language.current = 'en'
+})
+
+const SEEDS = Number(process.env.SEEDS ?? 12)
+const STEPS = 250
+
+// Replay one with SEED=…; SEEDS=… runs more.
+const seeds = process.env.SEED ? [Number(process.env.SEED)] : Array.from({ length: SEEDS }, (_, at) => at + 1)
+
+test.each(seeds)(
+  'a conversation kept through random events equals one built anew (seed %i)',
+  seed => {
+    const story = new RandomThread(seed)
+    const builder = new ConversationBuilder()
+    for (let step = 0; step < STEPS; step++) {
+      story.step()
+      if (step % 97 === 96) language.current = language.current === 'en' ? 'zh' : 'en'
+      const kept = builder.build(story.thread, story.now)
+      // A deep copy shares no object with anything that was remembered.
+      const anew = new ConversationBuilder().build(structuredClone(story.thread), story.now)
+      if (JSON.stringify(kept) !== JSON.stringify(anew)) expect(kept, `step ${step}`).toEqual(anew)
+      expect(JSON.stringify(kept) === JSON.stringify(anew), `field order in step ${step}`).toBe(true)
+    }
+  },
+  60_000,
+)

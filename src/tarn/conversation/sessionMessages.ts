@@ -1,0 +1,39 @@
+// Finds in a tool call the message that another chat sent, or was sent.
+import { firstText, type PayloadRecord } from '../tools/payload'
+import type { InterSessionMessage, StructuredInputEntry } from './types'
+
+const MESSAGE_TOOLS =
+  /^(?:tarn_)?(?:send_message|sendmessage|receive_message|peer_message|session_message|agent_message|message_session|inter_session_message)$/i
+const MESSAGE_KINDS = /inter_?session|peer_?message|session_?message/i
+
+export interface ReportedCall {
+  activityKind: string
+  toolName: string | undefined
+  itemType: string
+  payload: PayloadRecord
+  data: PayloadRecord
+  input: readonly StructuredInputEntry[] | undefined
+}
+
+export function extractInterSessionMessage(call: ReportedCall, at: number): InterSessionMessage | undefined {
+  const { payload, data } = call
+  const argument = (...keys: string[]) => call.input?.find(({ key }) => keys.includes(key))?.value
+  const messageOf = (sender: string | undefined, body: string | undefined) =>
+    sender && body ? { sender, body, at } : undefined
+
+  const session = firstText(payload.fromSession, data.fromSession) ?? argument('fromSession')
+  if (session) {
+    const body = firstText(payload.body, payload.message, data.body, data.message)
+    return messageOf(session, body ?? argument('body', 'message', 'text'))
+  }
+  const isMessage =
+    MESSAGE_TOOLS.test(call.toolName?.trim() ?? '') ||
+    MESSAGE_KINDS.test(call.activityKind) ||
+    MESSAGE_KINDS.test(call.itemType)
+  if (!isMessage) return undefined
+  return (
+    messageOf(argument('from', 'sender'), argument('message', 'body', 'text')) ??
+    messageOf(firstText(payload.sender, payload.from), firstText(payload.body, payload.message)) ??
+    messageOf(firstText(data.sender, data.from), firstText(data.body, data.message))
+  )
+}

@@ -1,0 +1,80 @@
+// Facts of a turn that are no rows of it: the transcript looks them up while it draws. They belong to the paired
+// computer and go with it.
+import type { Thread, ThreadActivity } from '../live/records'
+import { firstNumber, recordOf, textOf } from '../tools/payload'
+import { type CoordinatorExtras, extractCoordinatorExtras } from './coordinator'
+import type { TurnGroup } from './grouping'
+import { extractTurnMetricsAndContext, type TurnContextWindow } from './metrics'
+
+/** How to load a visual that an agent showed. */
+export interface InlineVisualMeta {
+  activityId: string
+  visualId: string
+  threadId: string
+  format: 'openui' | 'components' | 'html'
+  title?: string
+  height?: number
+}
+
+const contextWindows = new Map<string, TurnContextWindow>()
+const coordinatorExtras = new Map<string, CoordinatorExtras>()
+/** By the visual's id and by its activity's. */
+const inlineVisuals = new Map<string, InlineVisualMeta>()
+
+export function getTurnContextWindow(turnId: string): TurnContextWindow | undefined {
+  return contextWindows.get(turnId)
+}
+
+export function getTurnCoordinatorExtras(turnId: string): CoordinatorExtras | undefined {
+  return coordinatorExtras.get(turnId)
+}
+
+export function getInlineVisualMeta(id: string): InlineVisualMeta | undefined {
+  return inlineVisuals.get(id)
+}
+
+/** What an earlier build of the turn recorded gives way. */
+export function recordSideFacts(thread: Thread, { id, activities }: TurnGroup): void {
+  for (const activity of activities) {
+    const visual = inlineVisualOf(thread, activity)
+    if (visual) inlineVisuals.set(visual.activityId, visual).set(visual.visualId, visual)
+  }
+  const { contextWindowTokens, contextUsedPercent } = extractTurnMetricsAndContext(activities)
+  if (contextWindowTokens === undefined && contextUsedPercent === undefined) contextWindows.delete(id)
+  else
+    contextWindows.set(id, {
+      ...(contextWindowTokens !== undefined && { contextWindowTokens }),
+      ...(contextUsedPercent !== undefined && { contextUsedPercent }),
+    })
+  const extras = extractCoordinatorExtras(activities)
+  if (extras.threadCreations.length + extras.workerNotices.length === 0) coordinatorExtras.delete(id)
+  else coordinatorExtras.set(id, extras)
+}
+
+export function isVisual({ kind }: ThreadActivity): boolean {
+  return kind === 'tarn-visual.shown' || kind === 'visual.shown'
+}
+
+function inlineVisualOf(thread: Thread, activity: ThreadActivity): InlineVisualMeta | undefined {
+  if (!isVisual(activity)) return undefined
+  const payload = recordOf(activity.payload)
+  const visualId = textOf(payload.visualId)
+  if (!visualId) return undefined
+  const format = textOf(payload.format)
+  const title = textOf(payload.title)
+  const height = firstNumber(payload.height)
+  return {
+    activityId: activity.id,
+    visualId,
+    threadId: thread.id,
+    format: format === 'openui' || format === 'components' ? format : 'html',
+    ...(title && { title }),
+    ...(height !== undefined && { height }),
+  }
+}
+
+export function clearSideTables(): void {
+  contextWindows.clear()
+  coordinatorExtras.clear()
+  inlineVisuals.clear()
+}

@@ -1,0 +1,38 @@
+// A step's label when nothing better is known than the line in which its agent described it.
+import { isRecord } from '../tools/payload'
+
+const LABEL_LENGTH = 140
+
+/** On one line and cut to 140 characters; absent when nothing is left. */
+export function clipLine(value: unknown): string | undefined {
+  const line = typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : ''
+  if (!line) return undefined
+  return line.length > LABEL_LENGTH ? `${line.slice(0, LABEL_LENGTH - 1)}…` : line
+}
+
+/** "Read: {"file_path":"/repo/plan.md"}" becomes "Read plan.md". */
+export function stepLabel(rawDetail: string, toolName: string, summary: string): string {
+  const line = rawDetail.replace(/\s+/g, ' ').trim()
+  if (!line || line.endsWith(': {}')) return toolName || summary
+  const [, name, json] = /^([\w.-]+): (\{.*\})$/.exec(line) ?? []
+  const input = name && json ? parsed(json) : undefined
+  if (!name || input === undefined) return clipLine(line) ?? ''
+  const first = (...keys: string[]) => keys.map(key => input[key]).find(value => value != null)
+  const command = first('command', 'cmd')
+  if (typeof command === 'string') return clipLine(command) ?? name
+  const path = first('file_path', 'path', 'notebook_path', 'filePath')
+  const text =
+    typeof path === 'string'
+      ? path.slice(path.lastIndexOf('/') + 1) || path
+      : first('pattern', 'query', 'url', 'description', 'prompt')
+  return typeof text === 'string' ? (clipLine(`${name} ${text}`) ?? name) : name
+}
+
+function parsed(json: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(json)
+    return isRecord(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}

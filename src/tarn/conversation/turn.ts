@@ -1,0 +1,221 @@
+// Builds one turn as the transcript shows it, from the messages and activities that belong to it.
+import { copy } from '../copy'
+import { attachmentFiles } from '../files/attachments'
+import { referencedFiles } from '../files/mentions'
+import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
+import { oncePer } from '../once'
+import { firstText, recordOf, timeOf, withoutAbsent } from '../tools/payload'
+import { ERROR_KINDS } from './activityKinds'
+import { toolCalls } from './calls'
+import { cardItems, generatedMedia } from './cards'
+import type { TurnGroup } from './grouping'
+import { type DoneFacts, doneHeader, liveHeader } from './header'
+import { extractTurnMetricsAndContext } from './metrics'
+import { PROGRESS_KINDS, waitedMs } from './progress'
+import { selectRetainedReplyIds, shownReply } from './replies'
+import { isRetryNotice, resolveLatestProviderRetryLabel } from './retry'
+import { collectTurnKnownAbsolutePaths, computeTurnEditedFiles, extractTurnOutputVideos } from './turnFiles'
+import type {
+  FileEntry,
+  FileScope,
+  MediaEntry,
+  NoticeItem,
+  OutcomeItem,
+  TextItem,
+  Turn,
+  TurnItem,
+  TurnOutcome,
+  UserItem,
+} from './types'
+import { messageOrigin, personText } from './userText'
+import { foldEntries } from './workLog'
+
+/** An outcome is given for the thread's last turn only. */
+export function buildTurn(
+  thread: Thread,
+  group: TurnGroup,
+  live: boolean,
+  outcome: TurnOutcome | null,
+): Turn {
+  const { id, activities, assistant } = group
+  const replies = repliesOf(group, outcome)
+  const shown = shownReply(replies, live, activities)
+  const kept = live ? new Set<string>() : keptReplies(replies, activities)
+  if (shown) kept.add(shown.id)
+  const log = foldEntries(group, kept)
+  const startedAt = startOf(group)
+  const done = live ? null : doneFacts(thread, group, startedAt, replies)
+  const header = done
+    ? doneHeader(thread, group, startedAt, log, done)
+    : liveHeader(thread, group, startedAt, log)
+
+  const scope = withoutAbsent<FileScope>({
+    projectId: thread.projectId || undefined,
+    worktreePath: thread.worktreePath || undefined,
+    threadId: thread.id || undefined,
+  })
+  const said = group.user ? [group.user, ...assistant] : assistant
+  const knownAbsolutePaths = collectTurnKnownAbsolutePaths(activities, said)
+  const generated = generatedMedia(activities, id, scope)
+  const media = [
+    ...generated,
+    ...extractTurnOutputVideos(activities, live ? [] : replies, knownAbsolutePaths, generated, id),
+  ]
+  const files =
+    shown && !shown.streaming ? filesOf(shown, replies, { ...scope, knownAbsolutePaths }, media) : []
+  const texts = [...replies.filter(reply => reply !== shown && kept.has(reply.id)), ...(shown ? [shown] : [])]
+
+  const items: TurnItem[] = [
+    ...userItems(group.user),
+    ...(header ? [header] : []),
+    ...texts.map(reply => textItem(reply, scope)),
+    ...(files.length > 0 ? [{ type: 'files' as const, id: `${shown?.id}:files`, files }] : []),
+    ...(media.length > 0 ? [{ type: 'media' as const, id: `${id}:media`, media }] : []),
+    ...cardItems(activities),
+    ...(outcome ? outcomeItems(group, outcome) : noticeItems(thread, group, live)),
+  ]
+  return withoutAbsent<Turn>({
+    id,
+    items,
+    completedAt: done?.completedAt,
+    footer: done?.footer,
+    durationMs: done?.durationMs,
+    metrics: extractTurnMetricsAndContext(activities).metrics,
+    copyText: replies.map(reply => reply.text).join('\n\n'),
+    knownAbsolutePaths: knownAbsolutePaths.length > 0 ? knownAbsolutePaths : undefined,
+    editedFiles: done?.editedFiles.length ? done.editedFiles : undefined,
+  })
+}
+
+function keptReplies(replies: readonly ThreadMessage[], activities: readonly ThreadActivity[]): Set<string> {
+  if (replies.length < 2) return new Set()
+  return selectRetainedReplyIds(replies, toolCalls(activities).values(), activities)
+}
+
+function doneFacts(
+  thread: Thread,
+  group: TurnGroup,
+  startedAt: number,
+  replies: readonly ThreadMessage[],
+): DoneFacts {
+  const completedAt = endOf(thread, group, startedAt)
+  return {
+    completedAt,
+    durationMs: Math.max(0, completedAt - startedAt - waitedMs(group.activities, completedAt)),
+    footer: replies.length > 0,
+    editedFiles: computeTurnEditedFiles(toolCalls(group.activities).values()),
+  }
+}
+
+function userItems(message: ThreadMessage | null): TurnItem[] {
+  if (!message) return []
+  const { id, text, attachments = [], createdAt } = message
+  const files = attachmentFiles(attachments)
+  const others = attachments.length - files.length
+  const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
+  if (text || others > 0 || files.length === 0)
+    items.push(
+      withoutAbsent<UserItem>({
+        type: 'user',
+        id,
+        text: personText(text),
+        at: timeOf(createdAt),
+        attachments: others || undefined,
+        origin: messageOrigin(message),
+      }),
+    )
+  return items
+}
+
+const SIGN_IN_ERROR =
+  /^(?:(?:not logged in\s*[·–:-]\s*)?please run\s+\/login\b|(?:invalid api key|authentication failed|failed to authenticate|oauth token)\b|api error:\s*\d|error:\s*provider adapter request failed\b)|\brun\s+`?claude auth login\b/i
+
+const lastErrorIn = oncePer((activities: readonly ThreadActivity[]) =>
+  activities.findLast(({ kind }) => ERROR_KINDS.has(kind)),
+)
+
+function errorTextOf(error: ThreadActivity | undefined): string | undefined {
+  const { message, detail } = recordOf(error?.payload)
+  return firstText(message, detail)
+}
+
+/** What the agent said, without replies that only repeat the error the turn failed with. */
+function repliesOf({ assistant, activities }: TurnGroup, outcome: TurnOutcome | null): ThreadMessage[] {
+  const error = lastErrorIn(activities)
+  const isFailing = (outcome && outcome.state !== 'stopped') || error
+  const detail = outcome && 'detail' in outcome ? outcome.detail : undefined
+  const errorText = (detail ?? errorTextOf(error))?.trim()
+  return assistant.filter(({ text: said }) => {
+    const text = said.trim()
+    return text && !(isFailing && (text === errorText || SIGN_IN_ERROR.test(text)))
+  })
+}
+
+function startOf({ activities, user, startedAt }: TurnGroup): number {
+  const started = activities.find(({ kind }) => kind === 'turn.started')
+  return timeOf((started ?? user)?.createdAt) || startedAt
+}
+
+function endOf(
+  { latestTurn }: Thread,
+  { turnId, assistant, activities }: TurnGroup,
+  startedAt: number,
+): number {
+  const completedAt = latestTurn?.turnId === turnId && timeOf(latestTurn?.completedAt)
+  if (completedAt) return completedAt
+  const times = [
+    ...assistant.map(({ updatedAt }) => updatedAt),
+    ...activities.map(({ createdAt }) => createdAt),
+  ]
+  return times.reduce((latest, time) => Math.max(latest, timeOf(time)), startedAt)
+}
+
+function textItem({ id, text, streaming }: ThreadMessage, fileScope: FileScope): TextItem {
+  return { type: 'text', id, text, fileScope, ...(streaming && { streaming }) }
+}
+
+/** The files under the answer: those sent with it and those that any reply names. */
+function filesOf(
+  shown: ThreadMessage,
+  replies: readonly ThreadMessage[],
+  scope: FileScope & { knownAbsolutePaths: readonly string[] },
+  media: readonly MediaEntry[],
+): FileEntry[] {
+  const inMedia = new Set(media.map(entry => (entry.status === 'ready' ? entry.file.id : undefined)))
+  const files = new Map<string, FileEntry>()
+  for (const file of [
+    ...attachmentFiles(shown.attachments),
+    ...replies.flatMap(reply => referencedFiles(reply.text, scope)),
+  ]) {
+    const isShown = 'path' in file.ref && inMedia.has(file.ref.path)
+    if (!isShown && !files.has(file.id)) files.set(file.id, file)
+  }
+  return [...files.values()]
+}
+
+function outcomeItems({ id, turnId }: TurnGroup, outcome: TurnOutcome): OutcomeItem[] {
+  if (outcome.state === 'limit') return []
+  return [{ type: 'outcome', id: `${id}:outcome`, turnId, ...outcome }]
+}
+
+function noticeItems(thread: Thread, group: TurnGroup, live: boolean): NoticeItem[] {
+  const { id, turnId, activities } = group
+  const notices: NoticeItem[] = []
+  const error = lastErrorIn(activities)
+  const text = errorTextOf(error) ?? error?.summary
+  if (error && text !== undefined && !(isRetryNotice(text) && isOldNews(group, live)))
+    notices.push({ type: 'notice', id: error.id, text, error: true })
+  const isInterrupted = thread.latestTurn?.turnId === turnId && thread.latestTurn?.state === 'interrupted'
+  if (!live && isInterrupted) notices.push({ type: 'notice', id: `${id}:stopped`, text: copy.stopped })
+  return notices
+}
+
+/** The provider no longer tries again: the turn went on or is over. */
+function isOldNews({ activities, turnId }: TurnGroup, live: boolean): boolean {
+  const last = activities.at(-1)
+  return (
+    !live ||
+    (last !== undefined && PROGRESS_KINDS.has(last.kind)) ||
+    resolveLatestProviderRetryLabel(activities, turnId) === undefined
+  )
+}

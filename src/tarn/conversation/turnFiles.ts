@@ -1,0 +1,115 @@
+// Which files a turn touched, named and produced, over all its tool calls and replies.
+
+import { pathKey } from '../files/localPaths'
+import { baseName, cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
+import type { ThreadActivity, ThreadMessage } from '../live/records'
+import { oncePer } from '../once'
+import { countsAsChange } from '../tools/fileChanges'
+import { recordOf } from '../tools/payload'
+import { toolCalls } from './calls'
+import type { EditedFile, MediaEntry, ToolCall } from './types'
+
+/** The absolute paths by which names in the turn's texts can be resolved later. */
+export function collectTurnKnownAbsolutePaths(
+  activities: readonly ThreadActivity[],
+  messages: readonly ThreadMessage[],
+): readonly string[] {
+  const known = pathsOfWork(activities)
+  const said = new Set<string>()
+  for (const message of messages)
+    for (const path of pathsOfMessage(message)) if (!known.has(path)) said.add(path)
+  return [...known, ...said]
+}
+
+const pathsOfMessage = oncePer((message: ThreadMessage) => extractAbsolutePathsFromText(message.text))
+
+const pathsOfWork = oncePer((activities: readonly ThreadActivity[]): ReadonlySet<string> => {
+  const paths = new Set<string>()
+  const add = (candidate: unknown) => {
+    const path = typeof candidate === 'string' ? cleanPathToken(candidate.trim()) : ''
+    if (isAbsolutePath(path)) paths.add(path)
+  }
+  for (const { absolutePaths = [] } of toolCalls(activities).values())
+    for (const path of absolutePaths) paths.add(path)
+  for (const activity of activities) {
+    const payload = recordOf(activity.payload)
+    const data = recordOf(payload.data)
+    for (const path of [payload.cwd, data.cwd, data.path, data.filePath]) add(path)
+    for (const path of extractAbsolutePathsFromText(activity.summary)) add(path)
+  }
+  return paths
+})
+
+export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] {
+  const files = new Map<string, EditedFile>()
+  const add = (path: string, additions = 0, deletions = 0) => {
+    const known = files.get(pathKey(path))
+    if (known) {
+      known.additions += additions
+      known.deletions += deletions
+    } else files.set(pathKey(path), { path, name: baseName(path), additions, deletions })
+  }
+  for (const { action, changedFiles = [], filePath, additions, deletions } of calls) {
+    for (const change of changedFiles)
+      if (countsAsChange(action, change)) add(change.path, change.additions, change.deletions)
+    if (changedFiles.length === 0 && filePath && (action === 'edit' || action === 'write'))
+      add(filePath, additions, deletions)
+  }
+  return [...files.values()]
+}
+
+const isVideo = (path: string) => /\.(?:mp4|webm|mov|m4v|mkv)$/i.test(path)
+const VIDEO_NAME = /(?:^|[\s`(])([A-Za-z0-9._/-]+\.(?:mp4|webm|mov|m4v|mkv))\b/gi
+
+/** Videos that the turn wrote as files, without those that already have an entry. */
+export function extractTurnOutputVideos(
+  activities: readonly ThreadActivity[],
+  replies: readonly ThreadMessage[],
+  knownPaths: readonly string[],
+  media: readonly MediaEntry[],
+  sourceId: string,
+): MediaEntry[] {
+  const known = new Set(media.flatMap(entry => (entry.status === 'ready' ? [entry.file.id] : [])))
+  const directory = firstDirectory(knownPaths)
+  const candidates = [
+    ...videosOfWork(activities),
+    ...replies.flatMap(({ text }) => [
+      ...extractAbsolutePathsFromText(text).filter(isVideo),
+      ...(directory
+        ? [...text.matchAll(VIDEO_NAME)].map(([, name = '']) => inDirectory(directory, name))
+        : []),
+    ]),
+  ]
+  const videos: MediaEntry[] = []
+  for (const candidate of candidates) {
+    const path = cleanPathToken(candidate)
+    if (!isAbsolutePath(path) || known.has(path)) continue
+    known.add(path)
+    const file = { id: path, name: baseName(path), ref: { path } }
+    videos.push({ id: `video:${path}`, kind: 'video', sourceId, status: 'ready', file })
+  }
+  return videos
+}
+
+/** Generated videos have entries of their own. */
+const videosOfWork = oncePer((activities: readonly ThreadActivity[]): readonly string[] =>
+  [...toolCalls(activities).values()].flatMap(({ done, itemType, filePath, changedFiles = [], output }) => {
+    if (!done || itemType === 'image_generation') return []
+    const paths = [filePath ?? '', ...changedFiles.map(file => file.path)]
+    return [...paths, ...extractAbsolutePathsFromText(output)].filter(isVideo)
+  }),
+)
+
+function firstDirectory(paths: readonly string[]): string | undefined {
+  for (const path of paths) {
+    const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
+    if (end > 0) return /\.[a-z0-9]{1,8}$/i.test(path) ? path.slice(0, end) : path.replace(/[\\/]+$/, '')
+  }
+  return undefined
+}
+
+function inDirectory(directory: string, name: string): string {
+  const path = name.replace(/^\.\//, '')
+  if (isAbsolutePath(path)) return path
+  return directory.includes('\\') ? `${directory}\\${path.replaceAll('/', '\\')}` : `${directory}/${path}`
+}

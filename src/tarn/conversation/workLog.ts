@@ -1,0 +1,159 @@
+// The log of a turn's work: what the agent said on the way, its to-do list, and runs of tool calls folded into
+// phases.
+import { getLanguage } from '@/i18n'
+import { copy } from '../copy'
+import type { ThreadActivity, ThreadMessage } from '../live/records'
+import { oncePer } from '../once'
+import { tarnToolStepLabel } from '../tools/identity'
+import { recordOf, timeOf, withoutAbsent } from '../tools/payload'
+import { formatWorkRunNarrationLine } from '../words/narration'
+import { parseTaskListTasks, type TaskListTask } from '../words/plan'
+import { isWorkRunNarrationEntry } from '../words/toolGroupEntry'
+import { summarizeToolCallGroup, toolCallGroupLine } from '../words/toolGroups'
+import { groupEntryOf, toolCalls } from './calls'
+import type { TurnGroup } from './grouping'
+import type { ToolCall, WorkEntry, WorkPhase, WorkStep } from './types'
+
+export interface WorkLog {
+  entries: WorkEntry[]
+  /** One for every tool call. */
+  steps: WorkStep[]
+}
+
+type Narration = Extract<WorkEntry, { type: 'narration' }>
+type Todo = Extract<WorkEntry, { type: 'todo' }>
+type Timed = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, WorkPhase> })
+
+/** `keptIds` names the replies that show as text of their own. */
+export function foldEntries(group: TurnGroup, keptIds: ReadonlySet<string>): WorkLog {
+  const said = group.assistant.filter(message => message.text.trim() && !keptIds.has(message.id))
+  const known = logs.get(group.activities)
+  const language = getLanguage()
+  const isSame =
+    known?.language === language &&
+    known.said.length === said.length &&
+    known.said.every((message, at) => message === said[at])
+  if (isSame) return known.log
+  const log = fold(said, group.activities)
+  logs.set(group.activities, { said, language, log })
+  return log
+}
+
+/** A word that streams into the shown reply changes nothing here. */
+const logs = new WeakMap<
+  readonly ThreadActivity[],
+  { said: readonly ThreadMessage[]; language: string; log: WorkLog }
+>()
+
+function fold(said: readonly ThreadMessage[], activities: readonly ThreadActivity[]): WorkLog {
+  const timeline: Timed[] = [
+    ...said.map(({ id, text, createdAt }) => ({
+      at: timeOf(createdAt),
+      entry: { type: 'prose' as const, id, text },
+    })),
+    ...[...toolCalls(activities).values()].map(call => ({ at: call.at, call })),
+    ...turnWorkEntries(activities),
+  ]
+  timeline.sort((a, b) => a.at - b.at)
+
+  const log: WorkLog = { entries: [], steps: [] }
+  let open: { phase: WorkPhase; calls: ToolCall[] } | null = null
+  for (const timed of timeline) {
+    if ('call' in timed) {
+      open ??= openPhase(log.entries, timed.call)
+      const step = stepOf(timed.call)
+      log.steps.push(step)
+      open.phase.steps.push(step)
+      open.phase.title = copy.phaseTitle(open.phase.kind, open.phase.steps.length)
+      open.calls.push(timed.call)
+    } else if (timed.entry.type === 'narration' && open) {
+      open.phase.steps.push(narrationStep(timed.entry))
+    } else {
+      if (timed.entry.type !== 'narration') {
+        summarize(open)
+        open = null
+      }
+      log.entries.push(timed.entry)
+    }
+  }
+  summarize(open)
+  return log
+}
+
+/** What the agent noted right before its first call belongs to the phase. */
+function openPhase(entries: WorkEntry[], { id, kind }: ToolCall): { phase: WorkPhase; calls: ToolCall[] } {
+  const start = 1 + entries.findLastIndex(entry => entry.type !== 'narration')
+  const notes = entries.splice(start).filter(entry => entry.type === 'narration')
+  const phase: WorkPhase = { type: 'phase', id, kind, title: '', steps: notes.map(narrationStep) }
+  entries.push(phase)
+  return { phase, calls: [] }
+}
+
+function summarize(open: { phase: WorkPhase; calls: readonly ToolCall[] } | null): void {
+  const summary = open && summarizeToolCallGroup(open.calls.flatMap(call => groupEntryOf(call) ?? []))
+  if (!summary) return
+  const { label, failed } = toolCallGroupLine(summary, getLanguage())
+  open.phase.summary = { label, ...(failed !== null && { failed }) }
+}
+
+function narrationStep({ id, line }: Narration): WorkStep {
+  return { id, label: line, action: 'think', tarnLabel: line }
+}
+
+const stepOf = oncePer(
+  (call: ToolCall): WorkStep =>
+    withoutAbsent<WorkStep>({
+      id: call.id,
+      label: call.label,
+      action: call.action,
+      target: call.target,
+      detail: call.detail,
+      running: call.running || undefined,
+      taskId: call.taskId,
+      failed: call.failed || undefined,
+      declined: call.declined,
+      command: call.command,
+      output: call.output,
+      exitCode: call.exitCode,
+      filePath: call.filePath,
+      diff: call.diff,
+      additions: call.additions,
+      deletions: call.deletions,
+      mcpServer: call.mcpServer,
+      mcpTool: call.mcpTool,
+      browserUrl: call.browserUrl,
+      icon: call.icon,
+      toolName: call.toolName,
+      description: call.description,
+      input: call.input,
+      message: call.message,
+      tarnLabel: call.tarnTool && tarnToolStepLabel(call.tarnTool, stateOf(call)),
+    }),
+  getLanguage,
+)
+
+function stateOf(call: ToolCall): 'failed' | 'completed' | 'running' {
+  if (call.failed) return 'failed'
+  return call.done ? 'completed' : 'running'
+}
+
+/** The notes of the agent's reasoning, and its to-do list as it stands last. */
+function turnWorkEntries(activities: readonly ThreadActivity[]): { at: number; entry: Narration | Todo }[] {
+  const notes = new Map<string, { at: number; entry: Narration }>()
+  let list: { id: string; at: number; tasks: TaskListTask[] } | undefined
+  for (const { id, kind, summary, payload, createdAt } of activities) {
+    if (kind === 'turn.tasks.updated') {
+      const tasks = parseTaskListTasks(payload)
+      if (tasks) list = { ...(list ?? { id, at: timeOf(createdAt) }), tasks }
+    } else if (kind === 'task.progress' && isWorkRunNarrationEntry({ label: summary, tone: 'tool' })) {
+      const { detail } = recordOf(payload)
+      const line = formatWorkRunNarrationLine({ detail: typeof detail === 'string' ? detail : '' })
+      const at = notes.get(id)?.at ?? timeOf(createdAt)
+      if (line) notes.set(id, { at, entry: { type: 'narration', id, line } })
+    }
+  }
+  const entries: { at: number; entry: Narration | Todo }[] = [...notes.values()]
+  if (list?.tasks.length)
+    entries.push({ at: list.at, entry: { type: 'todo', id: list.id, tasks: list.tasks } })
+  return entries
+}
