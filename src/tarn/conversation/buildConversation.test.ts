@@ -1,0 +1,138 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Thread } from '../live/records'
+import { buildConversation, forgetConversations, needsTimeStamp } from './buildConversation'
+import { elsewhereCards, pluginSuggestionItems, secretRequests } from './cards'
+import { pageBefore, windowStart } from './paging'
+import { chat, did, ended, ran, START, said, time, user, working } from './sampleChat.fixture'
+import { getInlineVisualMeta } from './sideTables'
+import type { Turn } from './types'
+
+beforeEach(forgetConversations)
+
+const build = (thread: Thread, seconds = 1_000_000) => buildConversation(thread, START + seconds * 1000)
+
+test('a chat without anything in it is empty', () => {
+  const nothing = { turns: [], busy: false, question: null, usageLimit: null }
+  expect(build(chat([]))).toEqual(nothing)
+  expect(build(chat([], { messages: undefined, activities: undefined }))).toEqual(nothing)
+})
+
+test('a turn that the user steered away from says so', () => {
+  const happened = [
+    user(0, 'A'),
+    did(1, 'turn.started'),
+    user(5, 'B', { startsNewTurn: false }),
+    said(6, 'b'),
+  ]
+  const [first, second] = build(chat(happened, ended('completed', 9))).turns
+  expect(first?.items.at(-1)).toMatchObject({
+    type: 'notice',
+    text: 'Tarn stopped here to answer your next message.',
+  })
+  expect(second?.items.some(({ type }) => type === 'notice')).toBe(false)
+})
+
+test('turns are stamped after a pause and on a new day', () => {
+  const midnight = new Date(2026, 0, 6).getTime()
+  const minute = 60_000
+  expect(needsTimeStamp(null, START)).toBe(true)
+  expect(needsTimeStamp(START, START + 29 * minute)).toBe(false)
+  expect(needsTimeStamp(START, START + 30 * minute)).toBe(true)
+  expect(needsTimeStamp(midnight - 2 * minute, midnight + 3 * minute)).toBe(true)
+})
+
+test('the first answer of another agent names it', () => {
+  const turn = (seconds: number, provider?: string) => [
+    user(seconds, 'Hi'),
+    did(seconds + 1, 'turn.started', { provider }, { turnId: `T${seconds}` }),
+    said(seconds + 2, 'Hello', { turnId: `T${seconds}` }),
+  ]
+  const { turns } = build(
+    chat([
+      ...turn(0, 'codex'),
+      ...turn(10, 'codex'),
+      ...turn(20),
+      ...turn(30, 'claudeAgent'),
+      ...turn(40, 'claudeAgent'),
+    ]),
+  )
+  expect(turns.map(({ items }) => items.flatMap(item => (item.type === 'text' ? [item.agent] : [])))).toEqual(
+    [[undefined], [undefined], [undefined], ['Claude'], [undefined]],
+  )
+})
+
+test('a live turn tells what it waits for', () => {
+  const waitingFor = (kind: string) => {
+    const { turns } = build(chat([user(0, 'Hi'), did(1, kind, { requestId: 'r' })], working), 2)
+    return turns[0]?.items.find(({ type }) => type === 'header')
+  }
+  expect(waitingFor('approval.requested')).toMatchObject({ live: true, waitingFor: 'approval' })
+  expect(waitingFor('user-input.requested')).toMatchObject({ waitingFor: 'question' })
+})
+
+test('a usage limit is told beside the turns, not in them', () => {
+  const limit = did(2, 'account.rate-limited', { status: 'rejected', resetsAt: time(3600) })
+  const conversation = build(chat([user(0, 'Hi'), did(1, 'turn.started'), limit], ended('error', 3)))
+  expect(conversation.usageLimit).toMatchObject({ token: 'T', resetsAt: START + 3_600_000, canResume: false })
+  expect(conversation.turns[0]?.items.map(({ type }) => type)).toEqual(['user'])
+})
+
+test('a word that streams in changes its own turn only', () => {
+  const before = [user(0, 'A'), did(1, 'turn.started', {}, { turnId: 'S' }), said(2, 'a', { turnId: 'S' })]
+  const thread = (text: string) =>
+    chat([...before, user(10, 'B'), did(11, 'turn.started'), said(12, text)], working)
+  const first = build(thread('b'), 13)
+  const second = build(thread('b c'), 13)
+  expect(second.turns[0]).toBe(first.turns[0])
+  expect(second.turns[1]?.copyText).toBe('b c')
+  expect(first.turns[1]?.copyText).toBe('b')
+})
+
+test('long chats are read from their end', () => {
+  const turns = ['a', 'b', 'c', 'd'].map((id): Turn => ({ id, items: [], copyText: '' }))
+  expect([windowStart(turns, { tail: 3 }), windowStart(turns, { tail: 9 }), windowStart(turns, {})]).toEqual([
+    1, 0, 0,
+  ])
+  expect([windowStart(turns, { tail: 1, from: 'b' }), windowStart(turns, { tail: 1, from: 'x' })]).toEqual([
+    1, 3,
+  ])
+  const page = (id: string, count: number) => {
+    const { turns: shown, older } = pageBefore(turns, id, count)
+    return [shown.map(turn => turn.id).join(''), older]
+  }
+  expect([page('c', 1), page('c', 9), page('a', 1), page('x', 1)]).toEqual([
+    ['b', true],
+    ['ab', false],
+    ['', false],
+    ['', false],
+  ])
+})
+
+test('visuals, apps, secrets and plugins have cards', () => {
+  const visual = did(1, 'tarn-visual.shown', { visualId: 'v', title: 'Sales', format: 'markdown' })
+  const app = ran(2, 'mcp__notes__createPage', {}, { result: [{ text: 'text/html;profile=mcp-app' }] })
+  const deep = ran(3, 'x', {}, { a: { b: { c: { d: { e: { f: { g: 'profile=mcp-app' } } } } } } })
+  expect(elsewhereCards([visual, app, deep])).toMatchObject([
+    { what: 'visual', title: 'Sales' },
+    { what: 'app', title: 'create page' },
+  ])
+  build(chat([user(0, 'Hi'), visual]))
+  expect(getInlineVisualMeta('v')).toMatchObject({
+    format: 'html',
+    threadId: 'thread',
+    activityId: visual.id,
+  })
+  expect(getInlineVisualMeta(visual.id)).toBe(getInlineVisualMeta('v'))
+
+  const ask = did(1, 'secret.requested', { requestId: 's', label: 'Key' })
+  expect(secretRequests([ask])).toMatchObject([{ label: 'Key' }])
+  expect(secretRequests([ask, did(2, 'secret.resolved', { requestId: 's' })])).toEqual([])
+
+  const plugin = { pluginId: 'p', displayName: 'P', developerName: 'D', shortDescription: 'S' }
+  const suggest = (sourceKind: string) =>
+    pluginSuggestionItems([
+      did(1, 'plugin.suggested', { suggestionId: 'x', suggestions: [{ ...plugin, sourceKind }] }),
+    ])
+  expect(suggest('mcp-connector')).toMatchObject([{ suggestions: [{ iconUrl: null, requiresAuth: false }] }])
+  expect(suggest('elsewhere')).toEqual([])
+})

@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import type { Thread } from '../live/records'
+import { pendingQuestion } from './question'
+import { chat, did } from './sampleChat.fixture'
+
+const approval = (requestId: string, payload: object = {}) =>
+  did(
+    1,
+    'approval.requested',
+    { requestId, requestKind: 'command', detail: 'npm test', ...payload },
+    { id: requestId },
+  )
+const promptOf = (payload: object) => pendingQuestion(chat([approval('r', payload)]))?.questions[0]
+
+test('open requests come one after the other', () => {
+  const both = [approval('a'), approval('b')]
+  expect(pendingQuestion(chat(both))).toMatchObject({
+    requestId: 'approval:a',
+    queue: [{ requestId: 'approval:a' }, { requestId: 'approval:b' }],
+  })
+  const answered = chat([...both, did(2, 'approval.resolved', { requestId: 'a' })])
+  expect(pendingQuestion(answered)).toMatchObject({ requestId: 'approval:b' })
+  expect(pendingQuestion(answered)).not.toHaveProperty('queue')
+})
+
+test('the desktop has the last word on what is open', () => {
+  const open = (pendingInteractions: Thread['pendingInteractions']) =>
+    pendingQuestion(chat([approval('a'), approval('b')], { pendingInteractions }))?.requestId
+  expect(open([])).toBeUndefined()
+  expect(
+    open([
+      { requestId: 'b', status: 'pending' },
+      { requestId: 'unknown', status: 'pending' },
+    ]),
+  ).toBe('approval:b')
+  expect(open([{ requestId: 'a', status: 'pending', resolvedAt: 'now' }])).toBeUndefined()
+})
+
+test('an approval offers what the desktop allows', () => {
+  expect(promptOf({})).toMatchObject({ id: 'decision', header: 'Terminal', allowCustom: false })
+  expect(promptOf({})?.options.map(({ id }) => id)).toEqual(['accept', 'acceptForSession', 'decline'])
+  expect(promptOf({ sessionApprovalAvailable: false })?.options.map(({ id }) => id)).toEqual([
+    'accept',
+    'decline',
+  ])
+})
+
+test.each([
+  ['npm test', '$ npm test'],
+  ['$ npm test', '$ npm test'],
+  ['Bash: {"command":"npm test"}', '$ npm test'],
+  ['grep \\\\"a\\\\"', '$ grep \\"a\\"'],
+  ['grep \\\\\\"a', '$ grep \\\\\\"a'],
+])('a command given as %s reads %s', (detail, prompt) => {
+  expect(promptOf({ detail })).toMatchObject({ prompt })
+  expect(promptOf({ detail })).not.toHaveProperty('wholePrompt')
+})
+
+test('everything that would be allowed can be seen', () => {
+  const new_string = `first\n${'x'.repeat(1000)}\nlast`
+  const edit = promptOf({
+    requestKind: 'file-change',
+    detail: `Edit: ${JSON.stringify({ file_path: '/a/b/c/d.txt', new_string, replace_all: true })}`,
+  })
+  expect(edit?.prompt).toBe(`Edit c/d.txt\n\n${new_string.slice(0, 399)}…`)
+  expect(edit?.wholePrompt).toBe(
+    `Edit\nfile_path: /a/b/c/d.txt\nnew_string:\n${new_string}\nreplace_all: true`,
+  )
+
+  const command = promptOf({ detail: 'Bash: {"command":"rm -r a","run_in_background":true}' })
+  expect(command).toMatchObject({ prompt: '$ rm -r a', wholePrompt: '$ rm -r a\n\nrun_in_background: true' })
+
+  const files = promptOf({ requestKind: 'file-change', detail: '', filePaths: ['/a/b.ts', '/c/d.ts'] })
+  expect(files).toMatchObject({ prompt: 'b.ts\nd.ts', wholePrompt: '/a/b.ts\n/c/d.ts' })
+})
+
+test('a request to read names the file and nothing else', () => {
+  const prompt = pendingQuestion(
+    chat([approval('r', { requestKind: 'file-read', detail: 'Read: {"file_path":"/etc/app/keys"}' })]),
+  )
+  expect(prompt?.title).toBe('Allow Tarn to view the contents of app/keys?')
+})
+
+test('an agent may ask in full or in short', () => {
+  const questions = [
+    'Which one?',
+    { question: 'Sure?', header: 'Check', options: [{ description: 'Hm' }, { label: 'Yes' }, 3] },
+  ]
+  const prompt = pendingQuestion(chat([did(1, 'user-input.requested', { requestId: 'r', questions })]))
+  expect(prompt).toEqual({
+    requestId: 'r',
+    questions: [
+      { id: 'q0', prompt: 'Which one?', multiSelect: false, allowCustom: true, options: [] },
+      {
+        id: 'q1',
+        header: 'Check',
+        prompt: 'Sure?',
+        multiSelect: false,
+        allowCustom: true,
+        options: [
+          { id: '0', label: '', description: 'Hm' },
+          { id: 'Yes', label: 'Yes' },
+          { id: '3', label: '3' },
+        ],
+      },
+    ],
+  })
+})

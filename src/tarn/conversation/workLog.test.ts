@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import type { ThreadActivity } from '../live/records'
+import { groupEntryOf, toolCalls } from './calls'
+import { groupByTurn } from './grouping'
+import { chat, did, ran, START, said, user } from './sampleChat.fixture'
+import { stepLabel } from './stepLabel'
+import { foldEntries } from './workLog'
+
+const callsOf = (...activities: ThreadActivity[]) => [...toolCalls(activities).values()]
+const logOf = (...happened: Parameters<typeof chat>[0]) => {
+  const [group] = groupByTurn(chat([user(0, 'Hi'), ...happened]))
+  return group && foldEntries(group, new Set()).entries
+}
+const report = (seconds: number, kind: string, payload: object = {}) =>
+  did(seconds, kind, {
+    ...payload,
+    data: { toolCallId: 'c', toolName: 'Bash', input: { command: 'npm test' } },
+  })
+
+test('all reports of a call are one call', () => {
+  const reports = [report(1, 'tool.started'), report(2, 'tool.updated'), report(3, 'tool.completed')]
+  expect(callsOf(...reports.slice(0, 2))).toMatchObject([{ at: START + 1000, done: false }])
+  expect(callsOf(...reports)).toMatchObject([
+    { id: 'c', at: START + 1000, done: true, failed: false, kind: 'run' },
+  ])
+  expect(callsOf(report(1, 'tool.updated', { status: 'declined' }))).toMatchObject([
+    { declined: true, done: true },
+  ])
+})
+
+test('a background task takes the place of the call that started it', () => {
+  const start = did(1, 'tool.started', {
+    data: { toolCallId: 'c', toolName: 'Task', input: { description: 'Look around' } },
+  })
+  const task = did(2, 'task.started', { taskId: 't', toolUseId: 'c', detail: 'Reading' })
+  expect(callsOf(start, task)).toEqual([
+    {
+      id: 'c',
+      kind: 'agent',
+      label: 'Look around',
+      at: START + 1000,
+      done: false,
+      failed: false,
+      action: 'agent',
+      target: 'Look around',
+      detail: 'Reading',
+      running: true,
+      taskId: 't',
+    },
+  ])
+  const killed = did(3, 'task.updated', { taskId: 't', status: 'killed' })
+  expect(callsOf(task, killed)).toMatchObject([{ id: 'task:t', action: 'task', running: false, done: true }])
+})
+
+test('notes join the work around them, and words part it', () => {
+  const note = (seconds: number) =>
+    did(seconds, 'task.progress', { detail: `**Note ${seconds}**` }, { summary: 'Reasoning update' })
+  const log = logOf(
+    said(1, 'First'),
+    note(2),
+    ran(3, 'Bash', { command: 'npm i' }),
+    note(4),
+    ran(5, 'Bash', { command: 'npm test' }),
+    said(6, 'Last'),
+    note(7),
+  )
+  expect(log).toMatchObject([
+    { type: 'prose', text: 'First' },
+    {
+      type: 'phase',
+      title: 'Ran 4 commands',
+      steps: [
+        { label: 'Note 2', action: 'think' },
+        { label: 'npm i' },
+        { label: 'Note 4' },
+        { label: 'npm test' },
+      ],
+      summary: { label: 'Ran 2 commands' },
+    },
+    { type: 'prose', text: 'Last' },
+    { type: 'narration', line: 'Note 7' },
+  ])
+})
+
+test('the to-do list stands where it began, as it is now', () => {
+  const list = (seconds: number, tasks: object[]) => did(seconds, 'turn.tasks.updated', { tasks })
+  const first = list(1, [{ task: 'Paint', status: 'pending' }])
+  expect(logOf(first, said(2, 'Hm'), list(3, [{ task: 'Paint', status: 'completed' }]))).toMatchObject([
+    { type: 'todo', id: first.id, tasks: [{ status: 'completed' }] },
+    { type: 'prose' },
+  ])
+  expect(logOf(first, list(3, []))).toEqual([])
+})
+
+test('what is no tool call shows as a step but is not counted', () => {
+  const compaction = did(1, 'context-compaction', {}, { summary: 'Context compacted' })
+  expect(logOf(compaction)).toMatchObject([{ steps: [{ label: 'Context compacted', action: 'event' }] }])
+  expect(callsOf(compaction).map(groupEntryOf)).toEqual([null])
+})
+
+test.each([
+  ['Read: {"file_path":"/repo/notes/plan.md"}', 'Read plan.md'],
+  ['Bash: {"command":"npm\\ntest"}', 'npm test'],
+  ['Grep: {"pattern":"TODO"}', 'Grep TODO'],
+  ['Read: {}', 'Read'],
+  ['Read: {"file_path"', 'Read: {"file_path"'],
+  ['  ', 'Read'],
+])('a step described as %s is called %s', (detail, label) => {
+  expect(stepLabel(detail, 'Read', 'Used a tool')).toBe(label)
+})
+
+test('messages from other chats are found in every shape', () => {
+  const messageIn = (toolName: string, payload: object, input: object = {}) =>
+    callsOf(did(1, 'tool.completed', { ...payload, data: { toolName, input } }))[0]?.message
+  const message = { sender: 'Ann', body: 'Hi', at: START + 1000 }
+  expect(messageIn('anything', { fromSession: 'Ann', body: 'Hi' })).toEqual(message)
+  expect(messageIn('tarn_send_message', {}, { from: 'Ann', text: 'Hi' })).toEqual(message)
+  expect(messageIn('peer_message', { sender: 'Ann', message: 'Hi' })).toEqual(message)
+  expect(messageIn('bash', { sender: 'Ann', message: 'Hi' })).toBeUndefined()
+})
