@@ -12,9 +12,12 @@ export class ManualClock implements Clock {
   private time: number
   private order = 0
   private readonly timers = new Set<Timer>()
+  private readonly untilQuiet: () => Promise<void>
 
-  constructor(start = 1_700_000_000_000) {
+  /** `untilQuiet` waits for what goes on between two timers: promises, or a real network as well. */
+  constructor(start = 1_700_000_000_000, untilQuiet = settle) {
     this.time = start
+    this.untilQuiet = untilQuiet
   }
 
   now(): number {
@@ -34,16 +37,16 @@ export class ManualClock implements Clock {
     return this.add(ms, Math.max(ms, 1), run)
   }
 
-  /** Moves time forward and lets pending promises settle before and after each timer that is due. */
+  /** Moves time forward and lets everything come to rest before and after each timer that is due. */
   async advance(ms: number): Promise<void> {
     const end = this.time + ms
-    await settle()
+    await this.untilQuiet()
     for (let next = this.next(end); next; next = this.next(end)) {
       this.time = Math.max(this.time, next.at)
       if (next.every === null) this.timers.delete(next)
       else next.at += next.every
       next.run()
-      await settle()
+      await this.untilQuiet()
     }
     this.time = end
   }

@@ -1,0 +1,39 @@
+// The network of a phone that is a test in Node: real requests and sockets, on a clock of the test's own.
+import { createRequire } from 'node:module'
+import type { Clock } from '../clock'
+import { createPlatformHttp } from '../platformFetch'
+import type { LinkNetwork } from './network'
+
+// Taken through Node itself: bundlers that prefer browser code would hand out a stub.
+const { WebSocket } = createRequire(import.meta.url)('ws') as typeof import('ws')
+
+export function nodeNetwork(clock: Clock): LinkNetwork {
+  return {
+    clock,
+    http: createPlatformHttp({
+      clock,
+      standard: (input, init) => fetch(input, init),
+      loadNative: async () => null,
+    }),
+    canSendSocketHeaders: true,
+    clientBuild: '1.0.17',
+    openSocket(url, headers, events) {
+      const socket = new WebSocket(url, { ...(headers && { headers }), handshakeTimeout: 0 })
+      socket.on('open', () => events.opened())
+      socket.on('message', data => events.received(String(data)))
+      socket.on('close', () => events.closed())
+      socket.on('error', () => {})
+      return {
+        get isOpen() {
+          return socket.readyState === WebSocket.OPEN
+        },
+        send: text => socket.send(text),
+        close() {
+          socket.removeAllListeners()
+          socket.on('error', () => {})
+          socket.terminate()
+        },
+      }
+    },
+  }
+}
