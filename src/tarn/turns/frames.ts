@@ -11,7 +11,7 @@ export interface WatchFrame {
   /** The ids of all turns in the window, oldest first. */
   order?: string[]
   /** New or changed turns, each complete. */
-  turns?: Turn[]
+  turns?: readonly Turn[]
   patches?: TurnPatch[]
   /** There are turns before the window. */
   older?: boolean
@@ -26,7 +26,7 @@ export interface TurnPatch {
 }
 
 export interface AppliedFrames {
-  turns: Turn[]
+  turns: readonly Turn[]
   /** Every question that the frames brought, in order. */
   questions: (QuestionPrompt | null)[]
   busy?: boolean
@@ -39,7 +39,7 @@ export interface AppliedFrames {
  * Null when the frames don't fit the turns held: the watch has to start again. Turns that stay the same keep
  * their objects, and so does the list.
  */
-export function applyFrames(held: Turn[], frames: readonly WatchFrame[]): AppliedFrames | null {
+export function applyFrames(held: readonly Turn[], frames: readonly WatchFrame[]): AppliedFrames | null {
   const applied: AppliedFrames = { turns: held, questions: [] }
   for (const frame of frames) {
     if (frame.error) {
@@ -59,7 +59,11 @@ export function applyFrames(held: Turn[], frames: readonly WatchFrame[]): Applie
   return applied
 }
 
-function turnsAfter(held: Turn[], { turns = [], patches = [] }: WatchFrame, order: string[]): Turn[] | null {
+function turnsAfter(
+  held: readonly Turn[],
+  { turns = [], patches = [] }: WatchFrame,
+  order: string[],
+): readonly Turn[] | null {
   const known = new Map(held.map(turn => [turn.id, turn]))
   for (const turn of turns) {
     if (!structuralEqual(known.get(turn.id), turn)) known.set(turn.id, turn)

@@ -1,0 +1,59 @@
+// The user's answer to what an agent asked: leave to do something, or a question.
+import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '../conversation/question'
+import type { Thread } from '../live/records'
+import { listOf, recordOf, textOf } from '../tools/payload'
+import type { QuestionReply } from './records'
+import { threadInFull } from './sending'
+import type { TarnAdapter } from './tarnAdapter'
+
+export async function answerQuestion(
+  adapter: TarnAdapter,
+  threadId: string,
+  questionId: string,
+  reply: QuestionReply,
+  commandId: string,
+): Promise<Record<never, never>> {
+  const isApproval = questionId.startsWith(APPROVAL_PREFIX)
+  const requestId = isApproval ? questionId.slice(APPROVAL_PREFIX.length) : questionId
+  const lifecycleGeneration = generationOf(await threadInFull(adapter, threadId), requestId)
+  const interaction = { threadId, requestId, ...(lifecycleGeneration && { lifecycleGeneration }) }
+  await adapter.dispatch(
+    isApproval
+      ? { type: 'thread.approval.respond', ...interaction, decision: decisionOf(reply) }
+      : { type: 'thread.user-input.respond', ...interaction, answers: answersOf(reply) },
+    commandId,
+  )
+  return {}
+}
+
+/** Anything but a clear yes is a no. */
+function decisionOf(reply: QuestionReply): 'accept' | 'acceptForSession' | 'decline' {
+  const [decision] = reply.kind === 'answered' ? (reply.answers[APPROVAL_QUESTION_ID] ?? []) : []
+  return decision === 'accept' || decision === 'acceptForSession' ? decision : 'decline'
+}
+
+/** Stands among the chosen options when the user answers in their own words. */
+const OWN_WORDS = '__custom__'
+
+function answersOf(reply: QuestionReply): Record<string, string | string[] | null> {
+  if (reply.kind !== 'answered') return {}
+  const answerTo = ([question, options]: [string, string[]]) => {
+    const chosen = options.filter(option => option !== OWN_WORDS)
+    const own = reply.custom?.[question]
+    if (own) chosen.push(own)
+    return [question, chosen.length > 1 ? chosen : (chosen[0] ?? null)]
+  }
+  return Object.fromEntries(Object.entries(reply.answers).map(answerTo))
+}
+
+/** Tells the computer which asking the answer belongs to, when an agent was started again meanwhile. */
+function generationOf(thread: Thread | null, requestId: string): string | undefined {
+  const pending = thread?.pendingInteractions?.find(each => each.requestId === requestId)
+  const ofActivity = (activity: unknown) => {
+    const { payload } = recordOf(activity)
+    const { requestId: id, lifecycleGeneration } = recordOf(payload)
+    return id === requestId ? textOf(lifecycleGeneration) : undefined
+  }
+  const told = listOf(thread?.activities).findLast(ofActivity)
+  return pending?.lifecycleGeneration ?? (told ? ofActivity(told) : undefined)
+}

@@ -1,0 +1,45 @@
+// The lists that the phone opens with: the computer's projects, Tarnbots and newest chats.
+import { isThreadBusy } from '../conversation/busy'
+import type { DesktopProject } from '../live/records'
+import { featureTarnbots } from '../methods/featureModules'
+import { placesOf } from '../projects/chatHome'
+import type { Catalog } from './records'
+import { containerRow, isListedThread, newestFirst, projectRow, sessionRow } from './rows'
+import type { TarnAdapter } from './tarnAdapter'
+
+const NEWEST_CHATS = 60
+const ORDER_FRESH_MS = 20_000
+
+export async function readCatalog(adapter: TarnAdapter): Promise<Catalog> {
+  const { live, models, places, phone } = adapter
+  await live.whenShellReady()
+  // Neither keeps this list waiting: the next one shows what they bring.
+  if (!models.snapshot()) models.loadModels().catch(() => {})
+  if (live.sidebarOrderOlderThan(ORDER_FRESH_MS)) live.refreshSidebarOrder().catch(() => {})
+  const [tarnbots] = await Promise.all([featureTarnbots(adapter), places.readForLists()])
+
+  const now = phone.clock.now()
+  const { own, containers } = placesOf(live.projects.values(), places.paths)
+  const listed = [...live.threads.values()].filter(isListedThread)
+  const busy = new Set(listed.filter(thread => isThreadBusy(thread, now)).map(thread => thread.projectId))
+  const shownIds = new Set([...own, ...containers].map(({ id }) => id))
+  const shown = newestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
+  const olderPinned = shown.slice(NEWEST_CHATS).filter(({ id }) => live.pinnedThreadIds.has(id))
+
+  return {
+    projects: [
+      ...pinnedFirst(own).map(project => projectRow(adapter, project, busy.has(project.id))),
+      ...containers.map(project => containerRow(adapter, project, busy.has(project.id))),
+    ],
+    tarnbots,
+    tarnbotTools: true,
+    tarnbotFiles: true,
+    sessions: [...shown.slice(0, NEWEST_CHATS), ...olderPinned].map(thread => sessionRow(adapter, thread)),
+    push: false,
+  }
+}
+
+function pinnedFirst(projects: readonly DesktopProject[]): DesktopProject[] {
+  const inOrder = newestFirst(projects)
+  return [...inOrder.filter(({ isPinned }) => isPinned), ...inOrder.filter(({ isPinned }) => !isPinned)]
+}

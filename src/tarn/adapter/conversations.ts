@@ -1,0 +1,48 @@
+// A conversation read as a whole, and its older turns.
+import { buildConversation } from '../conversation/buildConversation'
+import { pageBefore } from '../conversation/paging'
+import type { Conversation, Turn } from '../conversation/types'
+import { personText } from '../conversation/userText'
+import type { Thread } from '../live/records'
+import type { TarnAdapter } from './tarnAdapter'
+import { unavailable } from './unavailable'
+
+export interface ConversationRead extends Conversation {
+  id: string
+  messages: PlainMessage[]
+}
+
+export interface PlainMessage {
+  id: string
+  role: 'user' | 'assistant'
+  text: string
+}
+
+export async function readConversation(adapter: TarnAdapter, threadId: string): Promise<ConversationRead> {
+  const thread = await adapter.live.thread(threadId)
+  if (!thread) throw unavailable()
+  return { id: threadId, messages: plainMessages(thread), ...buildConversation(thread) }
+}
+
+export interface OlderTurns {
+  turns: readonly Turn[]
+  older: boolean
+}
+
+export async function olderTurns(
+  adapter: TarnAdapter,
+  threadId: string,
+  before: string,
+  limit: number,
+): Promise<OlderTurns> {
+  const thread = adapter.live.cached(threadId) ?? (await adapter.live.thread(threadId))
+  if (!thread) throw unavailable()
+  return pageBefore(buildConversation(thread).turns, before, limit)
+}
+
+function plainMessages({ messages = [] }: Thread): PlainMessage[] {
+  return messages.flatMap(({ id, role, text }) => {
+    if (role === 'user') return { id, role, text: personText(text) }
+    return role === 'assistant' ? { id, role, text } : []
+  })
+}

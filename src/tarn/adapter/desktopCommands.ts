@@ -1,0 +1,83 @@
+// Everything the phone may tell the computer to change, one record for each kind of change.
+import type { PermissionMode } from '../agentProviders'
+import type { AppMention } from '../appChatReference'
+import type { ModelSelection, UploadedRef } from '../live/records'
+
+interface ThreadPlace {
+  branch: string | null
+  worktreePath: string | null
+}
+
+/** What the agent runs with. */
+interface RunSettings {
+  modelSelection: ModelSelection
+  runtimeMode: string
+  interactionMode: string
+}
+
+export interface UserMessage {
+  /** Chosen by the phone: the message is recognised by it when it comes back. */
+  messageId: string
+  role: 'user'
+  text: string
+  attachments: UploadedRef[]
+  mentions?: AppMention[]
+}
+
+export interface ProjectInput {
+  projectId: string
+  kind: 'chat' | 'group'
+  title: string
+  workspaceRoot: string
+  createWorkspaceRootIfMissing?: true
+}
+
+export type DesktopCommand =
+  | ({ type: 'project.create' } & ProjectInput)
+  | { type: 'project.meta.update'; projectId: string; kind?: 'chat'; title?: string }
+  | ({ type: 'thread.create'; threadId: string; projectId: string; title: string } & RunSettings &
+      ThreadPlace)
+  | ({
+      type: 'thread.turn.start'
+      threadId: string
+      message: UserMessage
+      dispatchMode?: 'steer'
+    } & RunSettings)
+  | { type: 'thread.turn.interrupt'; threadId: string; requestedBy: 'user' }
+  | { type: 'thread.task.stop'; threadId: string; taskId: string }
+  | { type: 'thread.meta.update'; threadId: string; title: string }
+  | { type: 'thread.meta.update'; threadId: string; modelSelection: ModelSelection }
+  | { type: 'thread.archive' | 'thread.delete'; threadId: string }
+  | ({
+      type: 'thread.fork.create'
+      threadId: string
+      sourceThreadId: string
+      projectId: string
+      title: string
+      envMode: 'worktree' | 'local'
+      sidechatSourceThreadId: null
+      throughMessageId?: string
+    } & RunSettings &
+      ThreadPlace)
+  | ({
+      type: 'thread.message.edit-and-resend'
+      threadId: string
+      messageId: string
+      text: string
+    } & RunSettings)
+  | ({
+      type: 'thread.approval.respond'
+      decision: 'accept' | 'acceptForSession' | 'decline'
+    } & InteractionAnswer)
+  | ({
+      type: 'thread.user-input.respond'
+      answers: Record<string, string | string[] | null>
+    } & InteractionAnswer)
+  | { type: 'thread.runtime-mode.set'; threadId: string; runtimeMode: PermissionMode }
+  | { type: 'thread.interaction-mode.set'; threadId: string; interactionMode: 'plan' | 'default' }
+
+interface InteractionAnswer {
+  threadId: string
+  requestId: string
+  lifecycleGeneration?: string
+}

@@ -1,0 +1,40 @@
+// One adapter for each paired computer, however many screens speak to it.
+import type { Pairing } from '../pairing/records'
+import { type AdapterFacilities, TarnAdapter } from './tarnAdapter'
+
+export const NOT_PAIRED = 'Pair this phone with your computer first.'
+
+export class AdapterRegistry {
+  /** By origin and bearer. */
+  private readonly adapters = new Map<string, TarnAdapter>()
+  /** These very objects are refused from then on; pairing anew makes a new one. */
+  private readonly released = new WeakSet<Pairing>()
+  private readonly phone: AdapterFacilities
+
+  constructor(phone: AdapterFacilities) {
+    this.phone = phone
+  }
+
+  /** The first call opens the link to the computer. */
+  adapterFor(pairing: Pairing): TarnAdapter {
+    if (this.released.has(pairing)) throw new Error(NOT_PAIRED)
+    const key = keyOf(pairing)
+    const known = this.adapters.get(key)
+    if (known) return known
+    const { origin, bearer } = pairing.identity
+    const adapter = new TarnAdapter({ origin, bearer }, this.phone)
+    this.adapters.set(key, adapter)
+    return adapter
+  }
+
+  releaseAdapter(pairing: Pairing): void {
+    this.released.add(pairing)
+    const key = keyOf(pairing)
+    this.adapters.get(key)?.dispose()
+    this.adapters.delete(key)
+  }
+}
+
+function keyOf({ identity }: Pairing): string {
+  return `${identity.origin}\n${identity.bearer}`
+}

@@ -1,0 +1,92 @@
+// The rows of the phone's lists, made from the computer's projects and threads.
+import { harnessOf, projectColor, runtimeModeOf } from '../agentProviders'
+import { isThreadBusy } from '../conversation/busy'
+import type { DesktopProject, ModelSelection, Thread } from '../live/records'
+import { isChatContainer } from '../projects/chatHome'
+import { chatThreadIsListed } from '../titles/listedThreads'
+import { timeOf } from '../tools/payload'
+import type { Project, SessionSummary } from './records'
+import type { TarnAdapter } from './tarnAdapter'
+
+export function projectRow(adapter: TarnAdapter, project: DesktopProject, busy: boolean): Project {
+  const choice = project.defaultModelSelection
+  return {
+    ...placeRow(adapter, project, busy),
+    name: project.title,
+    branch: adapter.branches.of(project),
+    ...(choice && {
+      defaultHarness: harnessOf(choice.provider),
+      defaultModel: choice.model,
+      defaultModelName: modelName(adapter, choice),
+    }),
+  }
+}
+
+/** A place that holds chats without a project. */
+export function containerRow(adapter: TarnAdapter, project: DesktopProject, busy: boolean): Project {
+  return { ...placeRow(adapter, project, busy), container: true }
+}
+
+function placeRow(adapter: TarnAdapter, { id, workspaceRoot }: DesktopProject, busy: boolean): Project {
+  return {
+    id,
+    name: '',
+    path: workspaceRoot,
+    machine: adapter.hostName,
+    branch: '',
+    color: projectColor(id),
+    additions: 0,
+    deletions: 0,
+    busy,
+  }
+}
+
+export function sessionRow(adapter: TarnAdapter, thread: Thread): SessionSummary {
+  const { id, projectId, title, modelSelection, worktreePath } = thread
+  const waiting = thread.hasPendingApprovals ? 'approval' : thread.hasPendingUserInput ? 'question' : null
+  return {
+    id,
+    projectId,
+    title,
+    harness: harnessOf(modelSelection.provider),
+    model: modelSelection.model,
+    modelName: modelName(adapter, modelSelection),
+    branch: thread.branch ?? projectBranch(adapter, projectId),
+    ...(worktreePath && { worktreePath }),
+    runtimeMode: runtimeModeOf(thread.runtimeMode),
+    updatedAt: timeOf(thread.updatedAt),
+    busy: isThreadBusy(thread, adapter.phone.clock.now()),
+    ...(adapter.live.pinnedThreadIds.has(id) && { pinned: true }),
+    ...(waiting && { waiting }),
+  }
+}
+
+function projectBranch(adapter: TarnAdapter, projectId: string): string {
+  const project = adapter.live.projects.get(projectId)
+  return project && !isChatContainer(project, adapter.places.paths) ? adapter.branches.of(project) : ''
+}
+
+/** As long as the models are not known, the desktop's word for it. */
+export function modelName({ models }: TarnAdapter, { provider, model }: ModelSelection): string {
+  const offered = models.snapshot()?.byProvider.get(provider)
+  return offered?.find(({ slug }) => slug === model)?.name ?? model
+}
+
+/** Whether people look for this thread in a list of chats. */
+export function isListedThread(thread: Thread): boolean {
+  return (
+    chatThreadIsListed(thread) &&
+    !thread.archivedAt &&
+    !thread.parentThreadId &&
+    !thread.subagentAgentId &&
+    !thread.sidechatSourceThreadId
+  )
+}
+
+/** Newest first; what is as old keeps its order. */
+export function newestFirst<Item extends { updatedAt: string }>(items: readonly Item[]): Item[] {
+  return items
+    .map(item => ({ item, at: timeOf(item.updatedAt) }))
+    .sort((a, b) => b.at - a.at)
+    .map(({ item }) => item)
+}

@@ -1,0 +1,106 @@
+// What the user says, on its way into a chat: new messages, repeated ones, changed ones.
+import { type AppMention, appMentionFields } from '../appChatReference'
+import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
+import { TarnRpcError } from '../link/failures'
+import type { Thread, UploadedRef } from '../live/records'
+import type { WireAttachment } from '../outgoing/attachments'
+import { listOf, recordOf } from '../tools/payload'
+import type { UserMessage } from './desktopCommands'
+import type { TarnAdapter } from './tarnAdapter'
+import { unavailable } from './unavailable'
+import { uploadAll } from './uploads'
+
+export interface OutgoingText {
+  text?: string
+  attachments?: readonly WireAttachment[]
+  /** "steer" joins the running turn. */
+  dispatchMode?: 'steer'
+  messageId?: string
+  appMention?: AppMention
+}
+
+export async function sendMessage(
+  adapter: TarnAdapter,
+  threadId: string,
+  { text = '', attachments, dispatchMode, messageId, appMention }: OutgoingText,
+  commandId: string,
+): Promise<Record<never, never>> {
+  const thread = adapter.live.threads.get(threadId) ?? (await adapter.live.thread(threadId))
+  if (!thread) throw unavailable()
+  const settings = runSettings(adapter, thread)
+  const files = await uploadAll(adapter, threadId, attachments)
+  await adapter.dispatch(
+    {
+      type: 'thread.turn.start',
+      threadId,
+      message: userMessage(messageId || adapter.phone.newId(), text, files, appMention),
+      ...settings,
+      ...(dispatchMode === 'steer' && { dispatchMode }),
+    },
+    commandId,
+  )
+  return {}
+}
+
+export function userMessage(
+  messageId: string,
+  text: string,
+  attachments: UploadedRef[],
+  appMention: unknown,
+): UserMessage {
+  return { messageId, role: 'user', text, attachments, ...appMentionFields(appMention) }
+}
+
+/** A chat goes on with what it ran with before. */
+export function runSettings(adapter: TarnAdapter, thread: Thread) {
+  return {
+    modelSelection: adapter.choices.resolveManagedModelSelection(thread.modelSelection),
+    runtimeMode: thread.runtimeMode,
+    interactionMode: thread.interactionMode ?? 'default',
+  }
+}
+
+/** Asks the agent to go on where it was interrupted. */
+export function continueWork(adapter: TarnAdapter, threadId: string, commandId: string) {
+  return sendMessage(adapter, threadId, { text: INTERRUPTED_TASK_CONTINUATION_PROMPT }, commandId)
+}
+
+/** Says the last thing again that the user said. */
+export async function resendLast(adapter: TarnAdapter, threadId: string, commandId: string) {
+  const thread = await threadInFull(adapter, threadId)
+  const last = thread?.messages?.findLast(message => message.role === 'user')
+  if (!last?.text.trim() || last.attachments?.length) throw new TarnRpcError(copy.cannotResend)
+  return sendMessage(adapter, threadId, { text: last.text }, commandId)
+}
+
+export async function editAndResend(
+  adapter: TarnAdapter,
+  threadId: string,
+  messageId: string,
+  text: string,
+  commandId: string,
+): Promise<unknown> {
+  const thread = await threadInFull(adapter, threadId)
+  const words = text.trim()
+  if (!thread || !words) throw unavailable()
+  const settings = runSettings(adapter, thread)
+  return adapter.dispatch(
+    { type: 'thread.message.edit-and-resend', threadId, messageId, text: words, ...settings },
+    commandId,
+  )
+}
+
+/** The shell's record of a thread has no messages. */
+export async function threadInFull(adapter: TarnAdapter, threadId: string): Promise<Thread | null> {
+  return adapter.live.cached(threadId) ?? adapter.live.thread(threadId)
+}
+
+export type DeliveryState = 'ok' | 'uncertain' | 'failed'
+
+/** Whether the agent's provider got what was sent. Not knowing counts as well: a doubt must be founded. */
+export async function deliveryOf(adapter: TarnAdapter, threadId: string): Promise<DeliveryState> {
+  const request = adapter.link.request('orchestration.listProviderDeliveryBlockers', { threadId, limit: 5 })
+  const states = listOf(await request.catch(() => [])).map(blocker => recordOf(blocker).state)
+  if (states.includes('dead')) return 'failed'
+  return states.includes('uncertain') ? 'uncertain' : 'ok'
+}

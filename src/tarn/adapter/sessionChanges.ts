@@ -1,0 +1,96 @@
+// Changes to a chat as a whole: a copy of it, and what it runs with from now on.
+import { providerOf, tarnRuntimeMode } from '../agentProviders'
+import { copy } from '../copy'
+import type { Thread } from '../live/records'
+import { explicitAccount, type ModelPick, optionsOf } from '../models/modelChoices'
+import type { DesktopCommand } from './desktopCommands'
+import { runSettings } from './sending'
+import type { StartedSession } from './startChat'
+import type { TarnAdapter } from './tarnAdapter'
+import { unavailable } from './unavailable'
+
+/** Copies the chat, up to a message if one is named. */
+export async function forkSession(
+  adapter: TarnAdapter,
+  sourceThreadId: string,
+  throughMessageId: string | undefined,
+  commandId: string,
+): Promise<StartedSession> {
+  const { live, phone } = adapter
+  const source =
+    live.cached(sourceThreadId) ?? live.threads.get(sourceThreadId) ?? (await live.thread(sourceThreadId))
+  if (!source) throw unavailable()
+  const { projectId, branch = null, worktreePath = null } = source
+  const threadId = phone.newId()
+  await adapter.dispatch(
+    {
+      type: 'thread.fork.create',
+      threadId,
+      sourceThreadId,
+      projectId,
+      title: source.title.trim() || copy.newChatTitle,
+      ...runSettings(adapter, source),
+      envMode: worktreePath ? 'worktree' : 'local',
+      branch,
+      worktreePath,
+      sidechatSourceThreadId: null,
+      ...(throughMessageId && { throughMessageId }),
+    },
+    commandId,
+  )
+  return { sessionId: threadId, projectId }
+}
+
+export interface SessionSettings extends ModelPick {
+  harness?: string
+  model?: string
+  /** The phone's own word for the mode. */
+  runtimeMode?: string
+  interactionMode?: string
+}
+
+/** One change after the other: the computer applies them in the order they come. */
+export async function configureSession(
+  adapter: TarnAdapter,
+  threadId: string,
+  settings: SessionSettings,
+): Promise<Record<never, never>> {
+  const thread = adapter.live.threads.get(threadId)
+  if (!thread) throw unavailable()
+  for (const change of changesOf(adapter, thread, settings)) await adapter.dispatch(change)
+  return {}
+}
+
+function changesOf(adapter: TarnAdapter, thread: Thread, settings: SessionSettings): DesktopCommand[] {
+  const { harness, model, modelSettings, providerAccountId, runtimeMode, interactionMode } = settings
+  const changes: DesktopCommand[] = []
+  const threadId = thread.id
+  if ([harness, model, modelSettings, providerAccountId].some(pick => pick != null)) {
+    const modelSelection = adapter.choices.resolveManagedModelSelection(repicked(adapter, thread, settings))
+    changes.push({ type: 'thread.meta.update', threadId, modelSelection })
+  }
+  if (runtimeMode) {
+    changes.push({ type: 'thread.runtime-mode.set', threadId, runtimeMode: tarnRuntimeMode(runtimeMode) })
+  }
+  if (interactionMode) {
+    const mode = interactionMode === 'plan' ? 'plan' : 'default'
+    changes.push({ type: 'thread.interaction-mode.set', threadId, interactionMode: mode })
+  }
+  return changes
+}
+
+/** Settings of the earlier model are dropped: they may mean nothing to the new one. */
+function repicked(adapter: TarnAdapter, { modelSelection: held, projectId }: Thread, pick: SessionSettings) {
+  const provider = pick.harness ? providerOf(pick.harness) : held.provider
+  const instanceId =
+    explicitAccount(pick) ??
+    (provider === held.provider
+      ? held.instanceId
+      : adapter.choices.selectedAccountFor(provider, adapter.live.projects.get(projectId)))
+  return {
+    provider,
+    ...(instanceId && { instanceId }),
+    model: pick.model ?? held.model,
+    ...optionsOf(pick.modelSettings),
+  }
+}

@@ -1,0 +1,72 @@
+// Chats beyond the newest ones: a project's, page by page, and what a search finds.
+import { harnessOf } from '../agentProviders'
+import { listOf, numberOf, recordOf, textOf, timeOf } from '../tools/payload'
+import type { SessionPage, SessionSummary } from './records'
+import { isListedThread, newestFirst, sessionRow } from './rows'
+import type { TarnAdapter } from './tarnAdapter'
+
+export interface SessionQuery {
+  projectId: string
+  /** A piece of the title, in any case. */
+  query?: string
+  offset?: number
+  limit?: number
+  /** Milliseconds; older chats are left out. */
+  since?: number
+  hiddenHarnesses?: readonly string[]
+}
+
+export async function sessionPage(adapter: TarnAdapter, wanted: SessionQuery): Promise<SessionPage> {
+  await adapter.live.whenShellReady()
+  const { projectId, query = '', offset = 0, limit = 30, since = 0, hiddenHarnesses = [] } = wanted
+  const words = query.trim().toLowerCase()
+  const matching = [...adapter.live.threads.values()].filter(
+    thread =>
+      thread.projectId === projectId &&
+      isListedThread(thread) &&
+      thread.title.toLowerCase().includes(words) &&
+      timeOf(thread.updatedAt) >= since &&
+      !hiddenHarnesses.includes(harnessOf(thread.modelSelection.provider)),
+  )
+  const end = offset + limit
+  return {
+    sessions: newestFirst(matching)
+      .slice(offset, end)
+      .map(thread => sessionRow(adapter, thread)),
+    hasMore: end < matching.length,
+  }
+}
+
+export interface SearchHit {
+  threadId: string
+  excerpt: string
+  matchCount: number
+  /** Absent when the chat is not one that lists show. */
+  session?: SessionSummary
+}
+
+export async function searchSessions(
+  adapter: TarnAdapter,
+  { query = '', limit = 30 }: { query?: string; limit?: number },
+): Promise<{ hits: SearchHit[] }> {
+  const words = query.trim()
+  if (!words) return { hits: [] }
+  await adapter.live.whenShellReady()
+  const reply = await adapter.link.request('orchestration.searchThreads', {
+    query: words,
+    ...(limit > 0 && { limit: Math.floor(limit) }),
+  })
+  return { hits: listOf(recordOf(reply).matches).flatMap(match => hitOf(adapter, match) ?? []) }
+}
+
+function hitOf(adapter: TarnAdapter, match: unknown): SearchHit | null {
+  const { threadId, excerpt, matchCount } = recordOf(match)
+  if (typeof threadId !== 'string') return null
+  const thread = adapter.live.threads.get(threadId)
+  return {
+    threadId,
+    excerpt: textOf(excerpt) ?? '',
+    matchCount: numberOf(matchCount) ?? 0,
+    ...(thread && isListedThread(thread) && { session: sessionRow(adapter, thread) }),
+  }
+}

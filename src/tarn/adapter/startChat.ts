@@ -1,0 +1,119 @@
+// A new chat: where it works, what it runs with, and its first message. It can be asked for again after a lost
+// link without the message arriving twice.
+import { tarnRuntimeMode } from '../agentProviders'
+import { copy } from '../copy'
+import { LINK_TEXTS, TarnRpcError } from '../link/failures'
+import type { DesktopProject } from '../live/records'
+import type { ModelPick } from '../models/modelChoices'
+import { isChatContainer } from '../projects/chatHome'
+import { clip, listOf, recordOf, textOf } from '../tools/payload'
+import { type OutgoingText, userMessage } from './sending'
+import type { TarnAdapter } from './tarnAdapter'
+import { unavailable } from './unavailable'
+import { uploadAll } from './uploads'
+
+export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'>, ModelPick {
+  /** Empty or absent for a chat without a project. */
+  projectId?: string | null
+  /** The phone's own word for the mode. */
+  runtimeMode?: string
+  interactionMode?: string
+  threadId?: string
+  /** An earlier attempt may have reached the computer. */
+  retry?: boolean
+  /** An existing worktree to work in. */
+  worktreePath?: string
+  /** "worktree" asks for a new one. */
+  workspaceMode?: string
+}
+
+export interface StartedSession {
+  sessionId: string
+  projectId: string
+}
+
+export async function startSession(
+  adapter: TarnAdapter,
+  request: StartRequest,
+  commandId: string,
+): Promise<StartedSession> {
+  await adapter.live.whenShellReady()
+  const projectId = request.projectId || (await adapter.places.chatHome())
+  const project = adapter.live.projects.get(projectId)
+  if (request.projectId && !project) throw unavailable()
+
+  const threadId = request.threadId || adapter.phone.newId()
+  const messageId = request.messageId || adapter.phone.newId()
+  const earlier = request.retry ? await earlierAttempt(adapter, threadId, messageId) : null
+  const started = { sessionId: threadId, projectId: earlier?.projectId ?? projectId }
+  if (earlier?.hasMessage) return started
+
+  const text = request.text ?? ''
+  const settings = {
+    modelSelection: adapter.choices.selectionFor(request, project),
+    runtimeMode: request.runtimeMode
+      ? tarnRuntimeMode(request.runtimeMode)
+      : (adapter.choices.latestThread(projectId)?.runtimeMode ?? 'approval-required'),
+    interactionMode: request.interactionMode === 'plan' ? 'plan' : 'default',
+  }
+  if (!earlier) {
+    const place = await workPlace(adapter, request, project, threadId)
+    const title = titleFrom(text)
+    await adapter.dispatch({ type: 'thread.create', threadId, projectId, title, ...settings, ...place })
+  }
+  const files = await uploadAll(adapter, threadId, request.attachments)
+  const message = userMessage(messageId, text, files, request.appMention)
+  await adapter.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId)
+  return started
+}
+
+/** What the computer has of the chat already; null for nothing. */
+async function earlierAttempt(adapter: TarnAdapter, threadId: string, messageId: string) {
+  const reply = await adapter.link.request('orchestration.getThreadDetailSnapshot', { threadId })
+  const thread = recordOf(recordOf(reply).thread)
+  if (typeof thread.projectId !== 'string') return null
+  const hasMessage = listOf(thread.messages).some(message => recordOf(message).id === messageId)
+  return { projectId: thread.projectId, hasMessage }
+}
+
+interface WorkPlace {
+  branch: string | null
+  worktreePath: string | null
+}
+
+async function workPlace(
+  adapter: TarnAdapter,
+  { worktreePath, workspaceMode }: StartRequest,
+  project: DesktopProject | undefined,
+  threadId: string,
+): Promise<WorkPlace> {
+  const existing = worktreePath?.trim()
+  if (existing) return { branch: await branchAt(adapter, existing), worktreePath: existing }
+  if (workspaceMode !== 'worktree' || !project || isChatContainer(project, adapter.places.paths)) {
+    return { branch: null, worktreePath: null }
+  }
+  const reply = await adapter.link.request('git.createDetachedWorktree', {
+    cwd: project.workspaceRoot,
+    ref: 'HEAD',
+    path: null,
+    newBranch: `tarn/${threadId.slice(0, 8)}`,
+  })
+  const { path, branch } = recordOf(recordOf(reply).worktree)
+  const made = textOf(path)
+  // Without it the agent would work in the project's own folder, which the user chose not to risk.
+  if (!made) throw new TarnRpcError(LINK_TEXTS.refused)
+  return { branch: textOf(branch) ?? null, worktreePath: made }
+}
+
+async function branchAt(adapter: TarnAdapter, cwd: string): Promise<string | null> {
+  const status = await adapter.link.request('git.status', { cwd }).catch(() => null)
+  return textOf(recordOf(status).branch) ?? null
+}
+
+const TITLE_LENGTH = 60
+
+/** The first line of the message. */
+export function titleFrom(text: string): string {
+  const [line = ''] = text.trim().split('\n')
+  return clip(line.trim(), TITLE_LENGTH) || copy.newChatTitle
+}

@@ -1,0 +1,7 @@
+// The answer to everything that this phone can't ask of the computer.
+import { copy } from '../copy'
+import { TarnRpcError } from '../link/failures'
+
+export function unavailable(): TarnRpcError {
+  return new TarnRpcError(copy.unavailable)
+}

@@ -1,0 +1,166 @@
+// Follows one conversation for a screen: what changed in its turns is handed over in frames, some sixteen times a
+// second at most, however fast the words stream.
+import type { Clock, Stop } from '../clock'
+import { dispatchGraceExpiryAt } from '../conversation/busy'
+import { type TurnWindow, windowStart } from '../conversation/paging'
+import type { Conversation, Turn } from '../conversation/types'
+import { TarnRpcError } from '../link/failures'
+import { Listeners } from '../listeners'
+import type { Thread } from '../live/records'
+import type { TarnLive } from '../live/tarnLive'
+import { structuralEqual } from '../structuralEqual'
+import type { WatchFrame } from '../turns/frames'
+
+/** The least time between two looks at the conversation. */
+const BREATH_MS = 60
+/** Past the end of the time in which a message counts as work, so that the clock agrees. */
+const GRACE_MARGIN_MS = 20
+
+export type BuildConversation = (thread: Thread) => Conversation
+
+type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached'>
+
+export class Watch {
+  private frames: WatchFrame[] = []
+  private wakeReader: (() => void) | null = null
+  /** Each turn as it was handed over last. */
+  private readonly sent = new Map<string, Turn>()
+  private sentOrder: string[] | null = null
+  private sentState: Omit<Conversation, 'turns'> | null = null
+  /** Once turns were handed over, the window begins where it began and only grows. */
+  private firstId: string | null = null
+  private lookedAt = 0
+  private stopLook: Stop | null = null
+  private stopGrace: Stop | null = null
+  private closed = false
+  private readonly closeListeners = new Listeners()
+  private readonly stopListening: Stop
+  private readonly threadId: string
+  private readonly window: TurnWindow
+  private readonly live: WatchedThreads
+  private readonly clock: Clock
+  private readonly build: BuildConversation
+
+  constructor(
+    threadId: string,
+    window: TurnWindow,
+    live: WatchedThreads,
+    clock: Clock,
+    build: BuildConversation,
+  ) {
+    this.threadId = threadId
+    this.window = window
+    this.live = live
+    this.clock = clock
+    this.build = build
+    this.stopListening = live.watch(threadId, () => this.lookSoon())
+    // What can't be read now is told by the mirror's later changes.
+    live.thread(threadId).then(
+      () => this.look(),
+      () => {},
+    )
+  }
+
+  /** The frames since the last call. It waits for the first one, and gives none when the time is up. */
+  next(waitMs: number): Promise<WatchFrame[]> {
+    if (this.closed) return Promise.reject(new TarnRpcError('The conversation watch ended.'))
+    if (this.frames.length > 0) return Promise.resolve(this.take())
+    return new Promise(resolve => {
+      const wake = () => {
+        stopWaiting()
+        this.wakeReader = null
+        resolve(this.take())
+      }
+      const stopWaiting = this.clock.after(waitMs, wake)
+      this.wakeReader = wake
+    })
+  }
+
+  onClose(listener: () => void): void {
+    this.closeListeners.add(listener)
+  }
+
+  close(): void {
+    if (this.closed) return
+    this.closed = true
+    this.stopLook?.()
+    this.stopGrace?.()
+    this.stopListening()
+    this.wakeReader?.()
+    this.closeListeners.tell()
+  }
+
+  private take(): WatchFrame[] {
+    const frames = this.frames
+    this.frames = []
+    return frames
+  }
+
+  /** All that changes until then is taken in by the one look. */
+  private lookSoon(): void {
+    const rest = this.lookedAt + BREATH_MS - this.clock.now()
+    if (this.sentOrder === null || rest <= 0) this.look()
+    else this.stopLook ??= this.clock.after(rest, () => this.look())
+  }
+
+  private look(): void {
+    this.stopLook?.()
+    this.stopLook = null
+    const thread = this.closed ? null : this.live.cached(this.threadId)
+    if (!thread) return
+    this.lookedAt = this.clock.now()
+    this.lookAfterGrace(thread)
+    const frame = this.frameOf(this.build(thread))
+    if (!frame) return
+    this.frames.push(frame)
+    this.wakeReader?.()
+  }
+
+  /** A message that nothing answers stops counting as work by the clock alone: no event tells of it. */
+  private lookAfterGrace(thread: Thread): void {
+    this.stopGrace?.()
+    const now = this.clock.now()
+    const end = dispatchGraceExpiryAt(thread, now)
+    this.stopGrace = end === null ? null : this.clock.after(end - now + GRACE_MARGIN_MS, () => this.look())
+  }
+
+  /** Null when nothing in the window changed. */
+  private frameOf({ turns, ...state }: Conversation): WatchFrame | null {
+    const anchor = this.firstId === null ? -1 : turns.findIndex(({ id }) => id === this.firstId)
+    const start = anchor >= 0 ? anchor : windowStart(turns, this.window)
+    const shown = start > 0 ? turns.slice(start) : turns
+    this.firstId = shown[0]?.id ?? null
+
+    const changed = shown.filter(turn => this.isNews(turn))
+    const news = this.newsOf(state)
+    const order = sameOrder(this.sentOrder, shown) ? this.sentOrder : shown.map(({ id }) => id)
+    if (order === this.sentOrder && changed.length === 0 && !news) return null
+    this.sentOrder = order
+    return { order, turns: changed, older: start > 0, ...news }
+  }
+
+  private isNews(turn: Turn): boolean {
+    const sent = this.sent.get(turn.id)
+    if (sent === turn) return false
+    this.sent.set(turn.id, turn)
+    return !structuralEqual(sent, turn)
+  }
+
+  /** The first frame tells everything, also that there is no question: the reader may still hold an old one. */
+  private newsOf(state: Omit<Conversation, 'turns'>): Omit<WatchFrame, 'turns'> | null {
+    const before = this.sentState
+    this.sentState = state
+    if (!before) return state
+    const news: Omit<WatchFrame, 'turns'> = {}
+    if (state.busy !== before.busy) news.busy = state.busy
+    if (!structuralEqual(state.question, before.question)) news.question = state.question
+    if (!structuralEqual(state.usageLimit, before.usageLimit)) news.usageLimit = state.usageLimit
+    return Object.keys(news).length > 0 ? news : null
+  }
+}
+
+function sameOrder(order: string[] | null, turns: readonly Turn[]): order is string[] {
+  return (
+    order !== null && order.length === turns.length && order.every((id, place) => id === turns[place]?.id)
+  )
+}

@@ -1,0 +1,24 @@
+// A message that the user has sent and the computer has not yet been seen to receive.
+import type { AppMention } from '../appChatReference'
+import type { Attachment } from './attachments'
+
+export interface OutgoingMessage {
+  /** The pairing that it belongs to; absent when there was none. */
+  owner?: string
+  /** Goes with the message, and is how it is recognised in the conversation. */
+  id: string
+  /** For a new chat, the id that the phone chose for it. */
+  conversationId: string
+  text: string
+  attachments: Attachment[]
+  createdAt: number
+  /** "unsure": it may or may not have arrived. */
+  state: 'waiting' | 'sending' | 'unsure'
+  unsureAt?: number
+  appMention?: AppMention
+  /** On the first message of a new chat. */
+  start?: {
+    projectId: string | null
+    choice: Readonly<Record<string, unknown>>
+  }
+}
