@@ -1,12 +1,15 @@
 // The phone's connection to its computer, as every screen reads it.
-import { createContext, use } from 'react'
+import { createContext, use, useSyncExternalStore } from 'react'
 import type { Catalog } from '@/tarn/adapter/records'
+import type { Stop } from '@/tarn/clock'
+import type { Command } from '@/tarn/methods/vocabulary'
 import type { Computer } from '@/tarn/pairing/connectionLine'
+import type { PairingOutcome } from '@/tarn/pairing/incomingPairings'
 import type { Pairing, Selection } from '@/tarn/pairing/records'
 
 /** Rebuilt only when one of its members changed; the operations stay the same for the life of the app. */
-export interface ConnectionValue {
-  /** The stored pairing is still being read; only where the store can't be read at once. */
+export interface ConnectionValue extends ConnectionOperations {
+  /** The stored pairing is still being read. The stores of this app are read before the first frame. */
   restoring: boolean
   /** The paired computer, or none. */
   computers: Computer[]
@@ -33,35 +36,53 @@ export interface ConnectionValue {
   removed: boolean
   /** The pairing screen is shown over the workspace. */
   pairingOpen: boolean
+}
 
+export interface ConnectionOperations {
   openPairing(): void
   closePairing(): void
   rememberName(name: string): void
   /** Pairs through a scanned, pasted or opened text. Never rejects: failures are told in `error`. */
   pair(text: string): Promise<boolean>
+  /**
+   * The same for a link that the user did not bring: he is asked before the phone leaves its computer. Throws at
+   * once when the text is no pairing link.
+   */
+  redeemIncomingPairing(text: string): Promise<PairingOutcome>
   signOut(): Promise<void>
   setError(error: string | null): void
   /** Reads the catalog again. Never rejects. */
   refresh(): Promise<void>
   select(selection: Selection): Promise<void>
   /**
-   * One request of the phone's own vocabulary, as "session.rename". A command that is repeated after a failure
-   * carries its first id again, so that the computer does it once.
+   * One request of the phone's own vocabulary: `command('session.rename', { conversationId, title })`. A command
+   * that is repeated after a failure carries its first id again, so that the computer does it once.
    */
-  command(name: string, params?: CommandParams, commandId?: string): Promise<unknown>
+  command: Command
 }
 
-export type CommandParams = Readonly<Record<string, unknown>>
+/** What the provider hands down. */
+export interface ConnectionSource {
+  readonly subscribe: (listener: () => void) => Stop
+  readonly value: () => ConnectionValue
+}
 
-export const ConnectionContext = createContext<ConnectionValue | null>(null)
+export const ConnectionContext = createContext<ConnectionSource | null>(null)
+
+export function useConnectionSource(): ConnectionSource {
+  const source = use(ConnectionContext)
+  if (!source) throw new Error('ConnectionProvider is missing')
+  return source
+}
 
 export function useConnection(): ConnectionValue {
-  const connection = use(ConnectionContext)
-  if (!connection) throw new Error('ConnectionProvider is missing')
-  return connection
+  const { subscribe, value } = useConnectionSource()
+  return useSyncExternalStore(subscribe, value, value)
 }
 
 /** Whether the computer knows Tarnbots. */
 export function useTarnbotTools(): boolean {
-  return useConnection().catalog.tarnbotTools === true
+  const { subscribe, value } = useConnectionSource()
+  const read = () => value().catalog.tarnbotTools === true
+  return useSyncExternalStore(subscribe, read, read)
 }

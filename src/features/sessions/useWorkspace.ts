@@ -1,5 +1,6 @@
 // The workspace of the paired computer as screens read it: its lists, its conversations, and what can be done.
 import { createContext, use, useSyncExternalStore } from 'react'
+import type { PlainMessage } from '@/tarn/adapter/conversations'
 import type {
   Project,
   QuestionReply,
@@ -11,6 +12,7 @@ import type {
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Stop } from '@/tarn/clock'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
 /** Lists and operations. The operations stay the same for the provider's life. */
@@ -39,6 +41,8 @@ export interface SessionOperations {
   rememberSession(session: SessionSummary): void
   /** A row of a session page as the lists show it; null for one that was deleted or archived. */
   edited(session: SessionSummary): SessionSummary | null
+  /** What can be chosen for a project's chats, and what the given one runs with. */
+  listModels(projectId: string, conversationId?: string): Promise<ModelCatalog>
   configureSession(conversationId: string, changes: SessionChanges): Promise<void>
   renameSession(session: SessionSummary, title: string): Promise<void>
   pinSession(conversationId: string, pinned: boolean): Promise<void>
@@ -112,17 +116,11 @@ export interface ConversationTurns {
   /** The plain messages of the last full read. */
   messages: PlainMessage[]
   /** Older pages, then what is known, then the message that is being sent. */
-  turns: Turn[]
+  turns: readonly Turn[]
   hasOlder: boolean
   /** When the conversation was last confirmed by the computer; 0 for never. */
   readAt: number
   loadOlder(): Promise<void>
-}
-
-export interface PlainMessage {
-  id: string
-  role: 'user' | 'assistant'
-  text: string
 }
 
 /** What the provider hands down. Each read gives the same object until something in it changed. */
@@ -156,7 +154,13 @@ export function useOptionalWorkspace(): WorkspaceValue | null {
 const nothing = () => null
 const neverChanges = () => () => {}
 
+const TARNBOT = 'tarnbot:'
+
 /** The conversation of a Tarnbot itself. */
 export function tarnbotConversationId(tarnbotId: string): string {
-  return `tarnbot:${tarnbotId}`
+  return TARNBOT + tarnbotId
+}
+
+export function isTarnbotConversation(conversationId: string): boolean {
+  return conversationId.startsWith(TARNBOT)
 }

@@ -1,0 +1,22 @@
+// Wraps the whole app and gives every screen the connection. There is one for the app's whole life.
+import { type ReactNode, useEffect, useState } from 'react'
+import { Connection, type ConnectionFacilities } from './connection'
+import { followPairingLinks } from './incomingPairingLinks'
+import { thisPhone } from './thisPhone'
+import { ConnectionContext } from './useConnection'
+
+interface Props {
+  children: ReactNode
+  phone?: ConnectionFacilities
+}
+
+export function ConnectionProvider({ children, phone = thisPhone }: Props) {
+  const [connection] = useState(() => new Connection(phone))
+  useEffect(() => {
+    const stops = [connection.start(), followPairingLinks(connection.openLink)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [connection])
+  return <ConnectionContext value={connection}>{children}</ConnectionContext>
+}

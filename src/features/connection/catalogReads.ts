@@ -1,0 +1,83 @@
+// Keeps the lists of the computer fresh. What did not change stays the same object, row by row and list by list,
+// so that a quiet computer redraws nothing and writes nothing.
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { Catalog } from '@/tarn/adapter/records'
+import { TarnRpcError } from '@/tarn/link/failures'
+import type { Pairing } from '@/tarn/pairing/records'
+import { sameItems } from '@/tarn/sameItems'
+import { structuralEqual } from '@/tarn/structuralEqual'
+import type { Connection } from './connection'
+
+export class CatalogReads {
+  /** When the last good one ended. */
+  lastGoodAt = 0
+  private running: { of: Pairing; done: Promise<void> } | null = null
+  private readonly connection: Connection
+
+  constructor(connection: Connection) {
+    this.connection = connection
+  }
+
+  /** One at a time: whoever asks during a read waits for that one. */
+  refresh(): Promise<void> {
+    const pairing = this.connection.pairing.current
+    if (!pairing) return Promise.resolve()
+    if (this.running?.of !== pairing) {
+      const done = this.read(pairing).finally(() => {
+        if (this.running?.of === pairing) this.running = null
+      })
+      this.running = { of: pairing, done }
+    }
+    return this.running.done
+  }
+
+  private async read(pairing: Pairing): Promise<void> {
+    const { connection } = this
+    const { adapters, clock } = connection.phone
+    const { link } = adapters.adapterFor(pairing)
+    const isOpen = () => link.currentState === 'open'
+    try {
+      const fresh = await connection.value().command('workspace.list', {})
+      if (connection.pairing.current !== pairing) return
+      const linkOpen = isOpen()
+      const ok = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)
+      connection.report({ kind: 'read', ok, linkOpen })
+      // A computer that went away while it started had nothing to tell yet.
+      if (!ok) return
+      this.publish(pairing, fresh)
+      this.lastGoodAt = clock.now()
+      if (linkOpen) connection.update({ error: null, incompatible: false })
+    } catch (failure) {
+      if (connection.pairing.current !== pairing) return
+      connection.report({ kind: 'read', ok: false, linkOpen: isOpen() })
+      const incompatible = failure instanceof TarnRpcError && failure.code === 'UPDATE'
+      connection.update({ error: plainFailure(failure), ...(incompatible && { incompatible }) })
+    }
+  }
+
+  private publish({ desktop }: Pairing, fresh: Catalog): void {
+    const held = this.connection.value().catalog
+    const catalog = mergedCatalog(held, fresh)
+    if (catalog === held) return
+    this.connection.update({ catalog })
+    try {
+      this.connection.phone.stored.writeCatalog(desktop.fingerprint, JSON.stringify(catalog))
+    } catch {
+      // A full store costs the next start its lists, not this one.
+    }
+  }
+}
+
+function isEmpty({ projects, tarnbots, sessions }: Catalog): boolean {
+  return projects.length + tarnbots.length + sessions.length === 0
+}
+
+export function mergedCatalog(held: Catalog, fresh: Catalog): Catalog {
+  const merged = {
+    ...fresh,
+    projects: sameItems(held.projects, fresh.projects),
+    tarnbots: sameItems(held.tarnbots, fresh.tarnbots),
+    sessions: sameItems(held.sessions, fresh.sessions),
+  }
+  return structuralEqual(held, merged) ? held : merged
+}

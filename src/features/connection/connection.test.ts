@@ -1,0 +1,34 @@
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { TestPhone } from './testPhone'
+
+let desktop: DemoDesktop
+let phone: TestPhone
+
+beforeEach(async () => {
+  desktop = await startDemoDesktop()
+  phone = new TestPhone()
+})
+
+afterEach(async () => {
+  phone.close()
+  await desktop.close()
+})
+
+test('a phone that pairs shows the computer and its lists, and keeps them over a restart', async () => {
+  expect(phone.now).toMatchObject({ computer: null, deviceKey: 'no-computer', pairing: null })
+  expect(await phone.now.pair(await desktop.newPairingLink())).toBe(true)
+  const { catalog, computer, deviceKey } = phone.now
+  expect(computer?.id).toBe(desktop.origin)
+  expect(catalog.projects.length).toBeGreaterThan(0)
+  expect(catalog.sessions.length).toBeGreaterThan(0)
+
+  await desktop.goAway()
+  phone.restart()
+  // The very first frame: nothing was awaited yet.
+  expect(phone.now).toMatchObject({ computer, deviceKey, catalog, pairing: null, restoring: false })
+  await phone.until(now => now.pairing)
+  expect(phone.now.catalog).toEqual(catalog)
+  await desktop.comeBack()
+  await phone.until(now => now.connected)
+})

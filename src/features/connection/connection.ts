@@ -1,0 +1,151 @@
+// The phone's one connection to its computer: what screens know of it, from the first frame on, and what they can
+// do with it. They read it through `useConnection`.
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import { type AdapterRegistry, NOT_PAIRED } from '@/tarn/adapter/registry'
+import type { Clock, Stop } from '@/tarn/clock'
+import { Listeners } from '@/tarn/listeners'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionLine'
+import { bindPairingScope, pairingScope } from '@/tarn/pairing/pairingScope'
+import type { BootSnapshot, PairingStore } from '@/tarn/pairing/pairingStore'
+import { type PairingEvent, type PairingNeeds, PhonePairing } from '@/tarn/pairing/phonePairing'
+import type { Desktop } from '@/tarn/pairing/records'
+import { CatalogReads } from './catalogReads'
+import { type ConnectionState, connectionAfter, connectionAtStart } from './connectionState'
+import { followComputer } from './following'
+import type { ConnectionOperations, ConnectionSource, ConnectionValue } from './useConnection'
+
+export interface ConnectionFacilities
+  extends Pick<PairingNeeds, 'http' | 'newId' | 'phoneName' | 'confirmMove' | 'forgetComputer' | 'log'> {
+  readonly adapters: AdapterRegistry
+  readonly stored: PairingStore
+  readonly clock: Clock
+  readonly app: AppInFront
+}
+
+/** Whether the app is in front of the user. */
+export interface AppInFront {
+  state(): string
+  onChange(listener: (state: string) => void): Stop
+}
+
+export class Connection implements ConnectionSource {
+  readonly phone: ConnectionFacilities
+  readonly pairing: PhonePairing
+  readonly reads: CatalogReads
+  private readonly boot: BootSnapshot
+  private readonly listeners = new Listeners()
+  private state: ConnectionState
+  private published: ConnectionValue
+  private stopFollowing: Stop | null = null
+
+  constructor(phone: ConnectionFacilities) {
+    this.phone = phone
+    this.reads = new CatalogReads(this)
+    this.pairing = new PhonePairing({
+      ...phone,
+      tell: event => this.onPairing(event),
+      releaseAdapter: pairing => phone.adapters.releaseAdapter(pairing),
+      refresh: () => this.reads.refresh(),
+    })
+    this.boot = phone.stored.readBoot()
+    this.state = connectionAtStart(this.boot)
+    this.published = { ...shown(this.state), ...computerOf(this.state.desktop), ...operationsOf(this) }
+    const { desktop } = this.state
+    bindPairingScope(desktop && pairingScope(desktop))
+  }
+
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+  readonly value = (): ConnectionValue => this.published
+
+  /** Reads the credential of the stored pairing and goes to work. The stop lets go of everything. */
+  readonly start = (): Stop => {
+    this.pairing.restore(this.boot)
+    return () => {
+      this.stopFollowing?.()
+      this.pairing.dispose()
+    }
+  }
+
+  /** A link from outside the app. */
+  readonly openLink = (url: string): void => {
+    try {
+      this.pairing.redeemIncomingPairing(url)
+    } catch (failure) {
+      this.update({ error: plainFailure(failure) })
+    }
+  }
+
+  update(change: Partial<ConnectionState>): void {
+    this.become({ ...this.state, ...change })
+  }
+
+  /** Keeps the time since which the link is gone. */
+  report(event: LinkEvent): void {
+    this.update({ clock: watchLink(this.state.clock, event, this.phone.clock.now()) })
+  }
+
+  /** Tells screens only when something changed. */
+  private become(state: ConnectionState): void {
+    const before = this.state
+    if (Object.entries(state).every(([field, value]) => Reflect.get(before, field) === value)) return
+    this.state = state
+    const isOther = state.desktop !== before.desktop
+    this.published = { ...this.published, ...shown(state), ...(isOther && computerOf(state.desktop)) }
+    this.listeners.tell()
+  }
+
+  private onPairing(event: PairingEvent): void {
+    this.become(connectionAfter(this.state, event))
+    const { pairing } = this.state
+    if (event.kind === 'signing out' || event.kind === 'paired') this.stopFollowing?.()
+    if (pairing && (event.kind === 'restored' || event.kind === 'paired')) {
+      this.stopFollowing = followComputer(this, pairing)
+    }
+  }
+}
+
+function computerOf(desktop: Desktop | null) {
+  return { ...computerList(desktop), deviceKey: desktop?.deviceId || 'no-computer' }
+}
+
+/** The stores of this app are read before the first frame, so that nothing is ever still being restored. */
+function shown({ desktop: _, clock, ...state }: ConnectionState) {
+  return { ...state, ...clock, restoring: false }
+}
+
+function operationsOf(connection: Connection): ConnectionOperations {
+  const { pairing, reads, phone } = connection
+  return {
+    openPairing: () => connection.update({ pairingOpen: true }),
+    closePairing: () => connection.update({ pairingOpen: false }),
+    setError: error => connection.update({ error }),
+    pair: text => pairing.pair(text),
+    redeemIncomingPairing: text => pairing.redeemIncomingPairing(text),
+    signOut: () => pairing.signOut(),
+    refresh: () => reads.refresh(),
+    async select(selection) {
+      if (!pairing.current) return
+      phone.stored.writeSelection(pairing.current.desktop.fingerprint, selection)
+      connection.update({ selection })
+    },
+    rememberName(text) {
+      const name = text.trim()
+      const { current } = pairing
+      if (!current || !name || name === current.desktop.name) return
+      // In place: a new pairing object would start everything afresh that belongs to the computer.
+      current.desktop.name = name
+      connection.update({ desktop: { ...current.desktop } })
+      try {
+        pairing.saveDesktop(current)
+      } catch {
+        // The computer tells its name again.
+      }
+    },
+    // The adapter hands on what the method of this very name gave.
+    command: (async (name, params, commandId) => {
+      if (!pairing.current) throw new Error(NOT_PAIRED)
+      return phone.adapters.adapterFor(pairing.current).request(name, params as object, commandId)
+    }) as Command,
+  }
+}

@@ -1,0 +1,154 @@
+// A phone without a screen, for tests in Node: real network and time, stores in memory that outlive a restart.
+import { randomUuid } from '@/platform/random'
+import { canSendSocketHeaders, openSocket } from '@/platform/socket'
+import { memoryStore } from '@/platform/store.web'
+import { AdapterRegistry } from '@/tarn/adapter/registry'
+import { type Clock, systemClock } from '@/tarn/clock'
+import { TarnLink } from '@/tarn/link/TarnLink'
+import { PairingStore } from '@/tarn/pairing/pairingStore'
+import { createPlatformHttp } from '@/tarn/platformFetch'
+import { TurnCache } from '@/tarn/turns/turnCache'
+import { outbox } from '../composer/outbox'
+import type { WorkspaceFacilities } from '../sessions/workspaceCore'
+import { WorkspaceStore } from '../sessions/workspaceStore'
+import { Connection, type ConnectionFacilities } from './connection'
+import type { ConnectionValue } from './useConnection'
+
+export class TestPhone {
+  readonly store = memoryStore()
+  readonly secrets = new Map<string, string>()
+  /** Every host that the user was asked about. */
+  readonly asked: string[] = []
+  connection!: Connection
+  workspace!: WorkspaceStore
+  private appState = 'active'
+  private readonly appListeners = new Set<(state: string) => void>()
+  private deviceKey = ''
+  private readonly clock: Clock
+  private stop = () => {}
+
+  constructor(clock: Clock = systemClock) {
+    this.clock = clock
+    this.launch()
+  }
+
+  get now(): ConnectionValue {
+    return this.connection.value()
+  }
+
+  /** Waits by looking again after every change, never by the clock. */
+  until<Found>(find: (now: ConnectionValue) => Found | null | undefined | false): Promise<Found> {
+    return untilChange(this.connection.subscribe, () => find(this.now))
+  }
+
+  untilIn<Found>(find: () => Found | null | undefined | false): Promise<Found> {
+    return untilChange(this.workspace.subscribe, find)
+  }
+
+  restart(): void {
+    this.stop()
+    this.launch()
+  }
+
+  show(state: 'active' | 'background'): void {
+    this.appState = state
+    for (const listener of [...this.appListeners]) listener(state)
+  }
+
+  close(): void {
+    this.stop()
+  }
+
+  private launch(): void {
+    const phone = this.facilities()
+    const connection = new Connection(phone)
+    const stopConnection = connection.start()
+    let stopWorkspace = () => {}
+    // The shell does the same: each pairing gets a workspace of its own.
+    const mount = () => {
+      if (this.deviceKey === connection.value().deviceKey) return
+      this.deviceKey = connection.value().deviceKey
+      stopWorkspace()
+      this.workspace = new WorkspaceStore(connection, this.workspaceFacilities(phone))
+      stopWorkspace = this.workspace.start()
+    }
+    this.connection = connection
+    this.deviceKey = ''
+    mount()
+    const stopMounting = connection.subscribe(mount)
+    this.stop = () => {
+      stopMounting()
+      stopWorkspace()
+      stopConnection()
+    }
+  }
+
+  private workspaceFacilities({ clock, app, newId, adapters }: ConnectionFacilities): WorkspaceFacilities {
+    return {
+      clock,
+      app,
+      newId,
+      outbox,
+      turnCache: new TurnCache(this.store),
+      scroll: { isListScrolling: () => false, onScrollIdle: () => () => {} },
+      openWatch: (pairing, id, window) => adapters.adapterFor(pairing).openWatch(id, window),
+    }
+  }
+
+  private facilities(): ConnectionFacilities {
+    const { clock, secrets } = this
+    const http = createPlatformHttp({ clock, standard: fetch, loadNative: async () => null })
+    const network = { clock, http, openSocket, canSendSocketHeaders, clientBuild: '1.0.17' }
+    return {
+      clock,
+      http,
+      newId: randomUuid,
+      phoneName: () => 'Test phone',
+      adapters: new AdapterRegistry({
+        clock,
+        newId: randomUuid,
+        openLink: credentials => new TarnLink(network, credentials),
+        fetch,
+        async upload({ url, headers, body, signal }) {
+          const reply = await fetch(url, { method: 'POST', headers, body, signal })
+          return { status: reply.status, text: await reply.text() }
+        },
+      }),
+      stored: new PairingStore(this.store, {
+        read: async key => secrets.get(key) ?? null,
+        write: async (key, text) => void secrets.set(key, text),
+        remove: async key => void secrets.delete(key),
+      }),
+      app: {
+        state: () => this.appState,
+        onChange: listener => {
+          this.appListeners.add(listener)
+          return () => this.appListeners.delete(listener)
+        },
+      },
+      confirmMove: async host => {
+        this.asked.push(host)
+        return false
+      },
+      forgetComputer: () => {},
+      log: () => {},
+    }
+  }
+}
+
+export function untilChange<Found>(
+  subscribe: (listener: () => void) => () => void,
+  find: () => Found | null | undefined | false,
+): Promise<Found> {
+  return new Promise(resolve => {
+    let stop = () => {}
+    const look = () => {
+      const found = find()
+      if (!found) return
+      stop()
+      resolve(found)
+    }
+    stop = subscribe(look)
+    look()
+  })
+}

@@ -1,0 +1,148 @@
+// What the user can do in a conversation. What he did shows at once, and the computer's word corrects it.
+import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/types'
+import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
+import { keptList } from '@/tarn/sameItems'
+import { failureText, refreshConversation } from './fullRead'
+import { countUserItems, pendingEntry } from './pendingTurn'
+import type { ConversationOperations } from './useWorkspace'
+import type { WorkspaceCore } from './workspaceCore'
+
+const START_GRACE_MS = 5000
+const STOP_SETTLES_MS = 450
+const OLDER_PAGE = 20
+
+type Operations = Omit<ConversationOperations, 'watch'>
+
+export function conversationOperations(core: WorkspaceCore): Operations {
+  const { conversations } = core
+  const recovering = new Set<string>()
+  const loadingOlder = new Set<string>()
+  return {
+    async sendMessage(id, text, attachments = [], options = {}) {
+      const userCount = countUserItems(conversations.get(id).turns)
+      const at = core.clock.now()
+      const pending = pendingEntry(id, { text, files: attachments.length, at, userCount })
+      conversations.change(id, { pending })
+      try {
+        await core.outbox.flushSessionChoice(id)
+        await core.sendCommand('conversation.send', {
+          conversationId: id,
+          text,
+          ...wired(attachments),
+          ...options,
+        })
+      } catch (failure) {
+        conversations.change(id, { pending: null })
+        throw failure
+      }
+      await refreshConversation(core, id)
+      if (conversations.get(id).pending === pending) conversations.change(id, { pending: null })
+    },
+
+    async startSession(projectId, text, options = {}, attachments = []) {
+      const at = core.clock.now()
+      const { sessionId } = await core.sendCommand('session.start', {
+        ...(projectId && { projectId }),
+        text,
+        ...wired(attachments),
+        ...options,
+      })
+      core.startGrace.set(sessionId, core.clock.now() + START_GRACE_MS)
+      const sent = { text, files: attachments.length, at, userCount: 0 }
+      conversations.change(sessionId, {
+        error: null,
+        busy: true,
+        pending: pendingEntry(sessionId, sent, false),
+      })
+      core.connection.value().refresh()
+      return sessionId
+    },
+
+    stop: id => stopWork(core, id),
+
+    async answerQuestion(id, requestId, reply) {
+      const hide = conversations.answering(id, requestId)
+      await core.sendCommand('session.answerQuestion', { conversationId: id, requestId, reply })
+      hide()
+    },
+
+    async keepQuestionOpen(id, requestId) {
+      await core.sendCommand('session.keepQuestionOpen', { conversationId: id, requestId })
+    },
+
+    async recoverUsage(id, { token }: UsageLimit, enabled) {
+      if (recovering.has(id)) return
+      recovering.add(id)
+      try {
+        if (enabled === undefined)
+          await core.sendCommand('session.resumeUsage', { conversationId: id, token })
+        else await core.sendCommand('session.resumeUsageAtReset', { conversationId: id, token, enabled })
+      } finally {
+        recovering.delete(id)
+        refreshConversation(core, id)
+      }
+    },
+
+    async loadOlder(id) {
+      const { history, turns } = conversations.get(id)
+      const before = (history?.turns[0] ?? turns?.[0])?.id
+      if (before === undefined || loadingOlder.has(id)) return
+      loadingOlder.add(id)
+      try {
+        const page = await core.command('conversation.older', {
+          conversationId: id,
+          before,
+          limit: OLDER_PAGE,
+        })
+        const later = conversations.get(id).history?.turns ?? []
+        conversations.change(id, { history: { turns: [...page.turns, ...later], older: page.older } })
+      } finally {
+        loadingOlder.delete(id)
+      }
+    },
+  }
+}
+
+function wired(attachments: readonly Attachment[]) {
+  return attachments.length > 0 ? { attachments: toWire(attachments) } : {}
+}
+
+async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
+  const { conversations, settling } = core
+  const isSame = core.notePairing()
+  const isStillBusy = () => conversations.get(id).busy && isSame()
+  settling.get(id)?.()
+  settling.delete(id)
+  try {
+    await core.sendCommand('session.cancel', { conversationId: id })
+  } catch (failure) {
+    await refreshConversation(core, id)
+    if (isSame()) conversations.change(id, { error: failureText(failure) })
+    throw failure
+  }
+  await refreshConversation(core, id)
+  if (!isStillBusy()) return
+  const settle = async () => {
+    settling.delete(id)
+    if (isStillBusy()) await refreshConversation(core, id)
+    if (!isStillBusy()) return
+    // The agent was told to stop; that its last word is missing must not look like work.
+    const { turns } = conversations.get(id)
+    conversations.change(id, {
+      busy: false,
+      pending: null,
+      turns: turns && keptList(turns, turns.map(ended)),
+    })
+  }
+  settling.set(id, core.clock.after(STOP_SETTLES_MS, settle))
+}
+
+function ended(turn: Turn): Turn {
+  if (!turn.items.some(item => item.type === 'header' && item.live)) return turn
+  const items = turn.items.map((item): TurnItem => {
+    if (item.type !== 'header' || !item.live) return item
+    const { type, id, startedAt, model, harness, entries, workedMs } = item
+    return { type, id, startedAt, model, harness, entries, live: false, durationMs: workedMs }
+  })
+  return { ...turn, items }
+}

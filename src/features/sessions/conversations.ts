@@ -1,0 +1,168 @@
+// What the phone knows of each conversation, in one record that is replaced when something in it changed. Screens
+// get two views of it, which stay the same objects as long as nothing in them changed.
+import type { OlderTurns, PlainMessage } from '@/tarn/adapter/conversations'
+import type { Stop } from '@/tarn/clock'
+import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
+import { Listeners } from '@/tarn/listeners'
+import { keptList } from '@/tarn/sameItems'
+import { structuralEqual } from '@/tarn/structuralEqual'
+import { countUserItems, type PendingEntry } from './pendingTurn'
+import type { ConversationStatus, ConversationTurns, ShownQuestion } from './useWorkspace'
+
+export interface ConversationState {
+  /** Null when nothing is known, not even from an earlier day. */
+  readonly turns: readonly Turn[] | null
+  readonly messages: PlainMessage[]
+  readonly pending: PendingEntry | null
+  /** Pages before `turns`. */
+  readonly history: OlderTurns | null
+  /** There are turns before `turns`. */
+  readonly windowOlder: boolean
+  readonly readAt: number
+  readonly busy: boolean
+  readonly error: string | null
+  readonly question: ShownQuestion | null
+  readonly usageLimit: UsageLimit | null
+}
+
+const NOTHING_KNOWN: ConversationState = {
+  turns: null,
+  messages: [],
+  pending: null,
+  history: null,
+  windowOlder: false,
+  readAt: 0,
+  busy: false,
+  error: null,
+  question: null,
+  usageLimit: null,
+}
+
+interface Views {
+  of: ConversationState
+  status: ConversationStatus
+  turns: ConversationTurns
+}
+
+/** A question that was asked, by its request. */
+interface Asked {
+  requestId: string
+  displayId: number
+  answered: boolean
+}
+
+export class Conversations {
+  private readonly states = new Map<string, ConversationState>()
+  private readonly views = new Map<string, Views>()
+  private readonly asked = new Map<string, Asked>()
+  private questions = 0
+  private readonly listeners = new Listeners()
+  private readonly cachedTurns: (conversationId: string) => readonly Turn[] | null
+  private readonly loadOlder: (conversationId: string) => Promise<void>
+
+  constructor(
+    cachedTurns: (conversationId: string) => readonly Turn[] | null,
+    loadOlder: (conversationId: string) => Promise<void>,
+  ) {
+    this.cachedTurns = cachedTurns
+    this.loadOlder = loadOlder
+  }
+
+  subscribe(listener: () => void): Stop {
+    return this.listeners.add(listener)
+  }
+
+  get(id: string): ConversationState {
+    return this.states.get(id) ?? NOTHING_KNOWN
+  }
+
+  /** Everything that is told at once redraws at once. */
+  change(id: string, change: Partial<ConversationState>): void {
+    const before = this.get(id)
+    const after = { ...before, ...change }
+    if (sameFields(before, after)) return
+    this.states.set(id, after)
+    this.listeners.tell()
+  }
+
+  // ---- Views
+
+  status(id: string): ConversationStatus {
+    return this.viewsOf(id).status
+  }
+
+  turns(id: string): ConversationTurns {
+    return this.viewsOf(id).turns
+  }
+
+  private viewsOf(id: string): Views {
+    const of = this.get(id)
+    const held = this.views.get(id)
+    if (held?.of === of) return held
+    const { busy, error, question, usageLimit, messages, history, windowOlder, readAt } = of
+    const views: Views = {
+      of,
+      status: keptRecord(held?.status, { busy, error, question, usageLimit }),
+      turns: keptRecord(held?.turns, {
+        messages,
+        turns: keptList(held?.turns.turns, this.displayed(id, of)),
+        hasOlder: history ? history.older : windowOlder,
+        readAt,
+        loadOlder: held?.turns.loadOlder ?? (() => this.loadOlder(id)),
+      }),
+    }
+    this.views.set(id, views)
+    return views
+  }
+
+  /** Before the computer has told anything, the chat opens with what was kept of it. */
+  private displayed(id: string, { turns, history, pending }: ConversationState): readonly Turn[] {
+    const base = turns ?? this.cachedTurns(id) ?? []
+    const older = history?.turns.length ? withoutThose(history.turns, base) : []
+    const list = older.length > 0 ? [...older, ...base] : base
+    return pending && countUserItems(list) <= pending.userCount ? [...list, pending.turn] : list
+  }
+
+  // ---- Questions
+
+  /** The question as it is shown: an answered one stays away while the computer still reports it. */
+  questionShown(id: string, question: QuestionPrompt | null): ShownQuestion | null {
+    if (!question) {
+      this.asked.delete(id)
+      return null
+    }
+    const { requestId } = question
+    let asked = this.asked.get(id)
+    if (asked?.requestId !== requestId) {
+      asked = { requestId, displayId: ++this.questions, answered: false }
+      this.asked.set(id, asked)
+    }
+    if (asked.answered) return null
+    const held = this.get(id).question
+    const shown = { ...question, displayId: asked.displayId }
+    return structuralEqual(held, shown) ? held : shown
+  }
+
+  /** Call the result once the answer has arrived: it hides the question, unless it was asked anew meanwhile. */
+  answering(id: string, requestId: string): () => void {
+    const asked = this.asked.get(id)
+    return () => {
+      if (asked?.requestId !== requestId || this.asked.get(id) !== asked) return
+      asked.answered = true
+      if (this.get(id).question?.requestId === requestId) this.change(id, { question: null })
+    }
+  }
+}
+
+function keptRecord<View extends object>(held: View | undefined, fresh: View): View {
+  return held && sameFields(held, fresh) ? held : fresh
+}
+
+function sameFields<Fields extends object>(one: Fields, other: Fields): boolean {
+  return Object.keys(other).every(field => Reflect.get(one, field) === Reflect.get(other, field))
+}
+
+function withoutThose(turns: readonly Turn[], others: readonly Turn[]): Turn[] {
+  const known = new Set(others.map(({ id }) => id))
+  return turns.filter(({ id }) => !known.has(id))
+}

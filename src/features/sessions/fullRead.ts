@@ -1,0 +1,45 @@
+// Reads a whole conversation at once: after something was sent, and whenever following it fails.
+import { t } from '@/i18n'
+import { applyFrames } from '@/tarn/turns/frames'
+import { countUserItems } from './pendingTurn'
+import type { WorkspaceCore } from './workspaceCore'
+
+const STARTING_UP = 'This workspace item is no longer available'
+
+/** Never fails: a failure is shown in the conversation. */
+export async function refreshConversation(core: WorkspaceCore, id: string): Promise<void> {
+  const isSame = core.notePairing()
+  try {
+    const read = await core.command('conversation.read', { conversationId: id })
+    if (!isSame()) return
+    const { turns: held, pending } = core.conversations.get(id)
+    const order = read.turns.map(turn => turn.id)
+    const turns = applyFrames(held ?? [], [{ order, turns: read.turns }])?.turns ?? read.turns
+    const userCount = countUserItems(turns)
+    core.cachedShown.delete(id)
+    if (userCount > 0) core.startGrace.delete(id)
+    core.conversations.change(id, {
+      turns,
+      messages: read.messages,
+      pending: pending && userCount > pending.userCount ? null : pending,
+      busy: read.busy,
+      question: core.conversations.questionShown(id, read.question),
+      usageLimit: read.usageLimit,
+      windowOlder: false,
+      readAt: core.clock.now(),
+      error: null,
+    })
+  } catch (failure) {
+    const error = failureText(failure)
+    if (isSame() && !isStartingUp(core, id, error)) core.conversations.change(id, { error })
+  }
+}
+
+/** A new chat is known to the phone a moment before the computer can tell of it. */
+export function isStartingUp({ startGrace, clock }: WorkspaceCore, id: string, error: string): boolean {
+  return (startGrace.get(id) ?? 0) > clock.now() && error === t(STARTING_UP)
+}
+
+export function failureText(failure: unknown): string {
+  return failure instanceof Error ? failure.message : String(failure)
+}

@@ -1,0 +1,156 @@
+// The workspace's lists: the computer's own, with what the user changed a moment ago already in place, and with
+// new chats that still wait to be started.
+import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
+import type { Stop } from '@/tarn/clock'
+import { Listeners } from '@/tarn/listeners'
+import { selectedWorkspace } from '@/tarn/pairing/selection'
+import { keptList, sameItems } from '@/tarn/sameItems'
+import { startRow } from './startRow'
+import { TarnbotEdits } from './tarnbotEdits'
+import type { SessionOperations, WorkspaceLists } from './useWorkspace'
+import type { WorkspaceCore } from './workspaceCore'
+
+export const SESSION_PAGE = 30
+
+/** Shows only while the computer still reports the value from before it. */
+interface Edit<Value> {
+  value: Value
+  from: Value
+}
+
+const NO_LISTS: WorkspaceLists = {
+  projects: [],
+  allProjects: [],
+  routeProjects: [],
+  tarnbots: [],
+  sessions: [],
+}
+
+export class SessionLists {
+  private readonly titles = new Map<string, Edit<string>>()
+  private readonly pins = new Map<string, Edit<boolean>>()
+  private readonly removed = new Set<string>()
+  private readonly remembered = new Map<string, SessionSummary>()
+  private readonly tarnbotEdits: TarnbotEdits
+  private readonly listeners = new Listeners()
+  private lists = NO_LISTS
+  private readonly core: WorkspaceCore
+
+  constructor(core: WorkspaceCore) {
+    this.core = core
+    this.tarnbotEdits = new TarnbotEdits(core, () => this.rebuild())
+    this.rebuild()
+  }
+
+  readonly operations: SessionOperations = {
+    listSessions: (projectId, query, offset, more = {}) =>
+      this.core.command('sessions.list', { projectId, query, offset, limit: SESSION_PAGE, ...more }),
+    listModels: (projectId, conversationId) =>
+      this.core.command('models.list', { projectId, ...(conversationId && { conversationId }) }),
+    configureSession: async (conversationId, changes) => {
+      await this.core.sendCommand('session.configure', { conversationId, ...changes })
+    },
+    rememberSession: session => {
+      if (this.lists.sessions.some(({ id }) => id === session.id) || this.remembered.has(session.id)) return
+      this.remembered.set(session.id, session)
+      this.rebuild()
+    },
+    edited: session => this.edited(session),
+    renameSession: (session, title) => this.rename(session, title),
+    pinSession: (conversationId, pinned) => this.pin(conversationId, pinned),
+    deleteSession: id => this.remove('session.delete', id),
+    archiveSession: id => this.remove('session.archive', id),
+    editTarnbot: (tarnbot, changes) => this.tarnbotEdits.edit(tarnbot, changes),
+  }
+
+  subscribe(listener: () => void): Stop {
+    return this.listeners.add(listener)
+  }
+
+  /** The same object until something in a list changed. */
+  value(): WorkspaceLists {
+    return this.lists
+  }
+
+  /** After a change of the computer's lists, of what is hidden, of the outbox or of an edit. */
+  rebuild(): void {
+    const { catalog, selection } = this.core.connection.value()
+    const shown = selectedWorkspace(catalog, selection)
+    const before = this.lists
+    const lists = {
+      projects: keptList(before.projects, shown.projects.filter(isProject)),
+      allProjects: keptList(before.allProjects, catalog.projects.filter(isProject)),
+      routeProjects: catalog.projects,
+      tarnbots: sameItems(before.tarnbots, shown.tarnbots.map(this.tarnbotEdits.edited)),
+      sessions: sameItems(before.sessions, this.sessionsOf(catalog, shown)),
+    }
+    const isSame = (field: string) => Reflect.get(before, field) === Reflect.get(lists, field)
+    if (Object.keys(lists).every(isSame)) return
+    this.lists = lists
+    this.listeners.tell()
+  }
+
+  private sessionsOf(catalog: Catalog, shown: Catalog): SessionSummary[] {
+    const listed = new Set(catalog.sessions.map(({ id }) => id))
+    for (const id of this.removed) if (!listed.has(id)) this.removed.delete(id)
+    const shownIds = new Set(shown.sessions.map(({ id }) => id))
+    const remembered = [...this.remembered.values()].filter(({ id }) => !shownIds.has(id))
+    const starting = this.core.outbox
+      .pendingStarts()
+      .filter(({ conversationId: id }) => !shownIds.has(id) && !this.remembered.has(id))
+    return [...starting.map(startRow), ...shown.sessions, ...remembered].flatMap(
+      row => this.edited(row) ?? [],
+    )
+  }
+
+  private edited(row: SessionSummary): SessionSummary | null {
+    if (this.removed.has(row.id)) return null
+    const title = this.titles.get(row.id)
+    const pin = this.pins.get(row.id)
+    const isRenamed = title !== undefined && title.from === row.title
+    const isRepinned = pin !== undefined && pin.from === (row.pinned ?? false)
+    if (!isRenamed && !isRepinned) return row
+    return { ...row, ...(isRenamed && { title: title.value }), ...(isRepinned && { pinned: pin.value }) }
+  }
+
+  private async rename({ id, title: shownTitle }: SessionSummary, title: string): Promise<void> {
+    await this.core.sendCommand('session.rename', { conversationId: id, title })
+    const reported = this.core.connection.value().catalog.sessions.find(row => row.id === id)?.title
+    const from = reported ?? this.titles.get(id)?.from ?? shownTitle
+    this.titles.set(id, { value: title, from })
+    this.rebuildAndRead()
+  }
+
+  private async pin(id: string, pinned: boolean): Promise<void> {
+    this.pins.set(id, { value: pinned, from: !pinned })
+    this.rebuild()
+    try {
+      await this.core.sendCommand('session.pin', { conversationId: id, pinned })
+    } catch (failure) {
+      this.pins.delete(id)
+      this.rebuild()
+      throw failure
+    }
+    this.rebuildAndRead()
+  }
+
+  private async remove(command: 'session.delete' | 'session.archive', id: string): Promise<void> {
+    this.removed.add(id)
+    this.rebuild()
+    try {
+      await this.core.sendCommand(command, { conversationId: id })
+    } catch (failure) {
+      this.removed.delete(id)
+      this.rebuild()
+      throw failure
+    }
+    this.rebuildAndRead()
+  }
+
+  private rebuildAndRead(): void {
+    this.rebuild()
+    this.core.connection.value().refresh()
+  }
+}
+
+const isProject = ({ container }: { container?: true }) => !container

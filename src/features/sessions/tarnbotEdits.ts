@@ -1,0 +1,85 @@
+// Changes to Tarnbots: they show at once, and reach the computer one after the other.
+import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
+import { structuralEqual } from '@/tarn/structuralEqual'
+import type { WorkspaceCore } from './workspaceCore'
+
+type Shown = Pick<Tarnbot, 'name' | 'mascot' | 'color' | 'projectIds'>
+
+/** What the user chose, and what the computer said before: only while it still says so the choice stands. */
+interface Edits {
+  value: Partial<Shown>
+  from: Partial<Shown>
+}
+
+export class TarnbotEdits {
+  private readonly edits = new Map<string, Edits>()
+  private readonly updates = new Map<string, Promise<unknown>>()
+  private readonly core: WorkspaceCore
+  private readonly changed: () => void
+
+  constructor(core: WorkspaceCore, changed: () => void) {
+    this.core = core
+    this.changed = changed
+  }
+
+  readonly edited = (tarnbot: Tarnbot): Tarnbot => {
+    const edits = this.edits.get(tarnbot.id)
+    if (!edits) return tarnbot
+    const standing = Object.entries(edits.value).filter(([field]) =>
+      structuralEqual(Reflect.get(tarnbot, field), Reflect.get(edits.from, field)),
+    )
+    return standing.length > 0 ? { ...tarnbot, ...Object.fromEntries(standing) } : tarnbot
+  }
+
+  async edit(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void> {
+    const { id } = tarnbot
+    const value = this.show(tarnbot, changes)
+    const before = this.updates.get(id) ?? Promise.resolve()
+    const update = before
+      .catch(() => {})
+      .then(() => this.core.command('tarnbot.update', { tarnbotId: id, ...changes }))
+    this.updates.set(id, update)
+    try {
+      await update
+    } catch (failure) {
+      this.takeBack(id, value)
+      throw failure
+    } finally {
+      if (this.updates.get(id) === update) this.updates.delete(id)
+    }
+    this.core.connection.value().refresh()
+  }
+
+  private show(tarnbot: Tarnbot, { name, mascot, color, addProject, removeProject }: TarnbotChanges) {
+    const earlier = this.edits.get(tarnbot.id)
+    const value: Partial<Shown> = {
+      ...(name !== undefined && { name: name.trim() }),
+      ...(mascot !== undefined && { mascot }),
+      ...(color !== undefined && { color }),
+    }
+    if (addProject || removeProject) {
+      const projectIds = (earlier?.value.projectIds ?? tarnbot.projectIds).filter(id => id !== removeProject)
+      if (addProject && !projectIds.includes(addProject)) projectIds.push(addProject)
+      value.projectIds = projectIds
+    }
+    const said = Object.fromEntries(Object.keys(value).map(field => [field, Reflect.get(tarnbot, field)]))
+    this.edits.set(tarnbot.id, {
+      value: { ...earlier?.value, ...value },
+      from: { ...said, ...earlier?.from },
+    })
+    this.changed()
+    return value
+  }
+
+  /** Leaves alone what a later edit has put in its place. */
+  private takeBack(id: string, value: Partial<Shown>): void {
+    const edits = this.edits.get(id)
+    if (!edits) return
+    const kept = Object.entries(edits.value).filter(
+      ([field, shown]) => !(field in value && structuralEqual(shown, Reflect.get(value, field))),
+    )
+    const from = Object.fromEntries(kept.map(([field]) => [field, Reflect.get(edits.from, field)]))
+    this.edits.set(id, { value: Object.fromEntries(kept), from })
+    this.changed()
+  }
+}

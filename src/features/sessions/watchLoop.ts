@@ -1,0 +1,161 @@
+// Keeps the conversation on screen current: it opens a watch on the computer's thread, folds in what comes, and
+// opens another one whenever the last one ended, until the screen is left.
+import type { Watch } from '@/tarn/adapter/watch'
+import type { Stop } from '@/tarn/clock'
+import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
+import { markOpen, noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
+import type { ConversationState } from './conversations'
+import { isStartingUp, refreshConversation } from './fullRead'
+import { countUserItems } from './pendingTurn'
+import type { WorkspaceCore } from './workspaceCore'
+
+const TAIL = 3
+const FRAME_WAIT_MS = 10_000
+const REOPEN_MS = 1000
+const REOPEN_STARTING_MS = 200
+const LOOK_AGAIN_MS = 500
+
+export class WatchLoop {
+  private ended = false
+  private watch: Watch | null = null
+  private wake: (() => void) | null = null
+  private gotFrames = false
+  private readonly stopApp: Stop
+  private readonly core: WorkspaceCore
+  private readonly id: string
+
+  constructor(core: WorkspaceCore, conversationId: string) {
+    this.core = core
+    this.id = conversationId
+    this.stopApp = core.app.onChange(state => {
+      if (state === 'background') this.rest()
+      else if (state === 'active') this.wake?.()
+    })
+    this.showKept()
+    this.follow()
+  }
+
+  end(): void {
+    this.ended = true
+    this.stopApp()
+    this.rest()
+    this.wake?.()
+  }
+
+  private get isActive(): boolean {
+    return !this.ended && this.core.app.state() === 'active'
+  }
+
+  private get turns(): ConversationState['turns'] {
+    return this.core.conversations.get(this.id).turns
+  }
+
+  /** What was kept of the chat counts as known until the computer tells better. */
+  private showKept(): void {
+    if (this.turns) return
+    const turns = this.core.keeping.read(this.id)
+    if (!turns) return
+    this.core.cachedShown.add(this.id)
+    this.core.keeping.isKept(this.id, turns)
+    this.core.conversations.change(this.id, { turns })
+  }
+
+  private rest(): void {
+    this.core.keeping.remember(this.id, this.turns)
+    this.watch?.close()
+    this.watch = null
+  }
+
+  private async follow(): Promise<void> {
+    while (!this.ended) {
+      const { pairing } = this.core.connection.value()
+      if (!this.isActive || !pairing) await this.pause(LOOK_AGAIN_MS)
+      else {
+        try {
+          await this.followOnce()
+        } catch {
+          await this.recover()
+        }
+      }
+    }
+  }
+
+  /** Returns when the watch has to be opened anew; fails when it broke. */
+  private async followOnce(): Promise<void> {
+    const isSame = this.core.notePairing()
+    // From the first turn on screen, so that nothing above the reader's eyes comes or goes.
+    let from = this.core.cachedShown.has(this.id) ? undefined : this.turns?.[0]?.id
+    const watch = await this.core.openWatch(this.id, { tail: TAIL, ...(from !== undefined && { from }) })
+    if (!this.isActive) return watch.close()
+    this.watch = watch
+    try {
+      while (this.watch === watch) {
+        const frames = await watch.next(FRAME_WAIT_MS)
+        if (!this.isActive || !isSame()) return
+        if (frames.length > 0 && !this.apply(frames, from)) return
+        if (frames.length > 0) from = undefined
+      }
+    } finally {
+      watch.close()
+      if (this.watch === watch) this.watch = null
+    }
+  }
+
+  private async recover(): Promise<void> {
+    if (!this.isActive) return
+    await refreshConversation(this.core, this.id)
+    const starting = (this.core.startGrace.get(this.id) ?? 0) > this.core.clock.now()
+    await this.pause(starting ? REOPEN_STARTING_MS : REOPEN_MS)
+  }
+
+  /** Folds the frames in, in one change. False when they don't fit what is on screen. */
+  private apply(frames: WatchFrame[], from: string | undefined): boolean {
+    const { core, id } = this
+    const before = core.conversations.get(id)
+    const started = openProbeNow()
+    const applied = applyFrames(before.turns ?? [], frames)
+    if (started) noteOpenWork('watch-apply', openProbeNow() - started)
+    if (!applied) return false
+    if (!this.gotFrames) markOpen('first-frame')
+    this.gotFrames = true
+
+    const { turns, busy, usageLimit, questions, older, error } = applied
+    const anchorLeft = from !== undefined && turns.length > 0 && turns[0]?.id !== from
+    const userCount = before.pending || core.startGrace.has(id) ? countUserItems(turns) : 0
+    const arrived = before.pending !== null && userCount > before.pending.userCount
+    if (userCount > 0) core.startGrace.delete(id)
+    core.cachedShown.delete(id)
+    const question = questions.reduce<ConversationState['question']>(
+      (_, each) => core.conversations.questionShown(id, each),
+      before.question,
+    )
+    const isRead = before.readAt > 0 && !core.outbox.hasUnsureOutgoing(id)
+    core.conversations.change(id, {
+      turns,
+      question,
+      error: error === undefined || isStartingUp(core, id, error) ? null : error,
+      ...(busy !== undefined && { busy }),
+      ...(usageLimit !== undefined && { usageLimit }),
+      ...(older !== undefined && { windowOlder: older }),
+      ...(arrived && { pending: null }),
+      ...(anchorLeft && { history: null }),
+      ...(!isRead && { readAt: core.clock.now() }),
+    })
+    core.keeping.remember(id, turns)
+    return true
+  }
+
+  /** Ends early when the app comes back or the screen is left. */
+  private pause(ms: number): Promise<void> {
+    if (this.ended) return Promise.resolve()
+    return new Promise(resolve => {
+      const wake = () => {
+        stop()
+        this.wake = null
+        resolve()
+      }
+      const stop = this.core.clock.after(ms, wake)
+      this.wake = wake
+    })
+  }
+}

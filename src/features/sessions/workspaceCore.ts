@@ -1,0 +1,97 @@
+// What the parts of one workspace share: its conversations, the way to the computer, and the few notes that the
+// parts take for each other.
+import type { Watch } from '@/tarn/adapter/watch'
+import type { Clock, Stop } from '@/tarn/clock'
+import type { TurnWindow } from '@/tarn/conversation/paging'
+import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { type CommandIds, createCommandIds } from '@/tarn/outgoing/commandIds'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import type { Pairing } from '@/tarn/pairing/records'
+import type { TurnCache } from '@/tarn/turns/turnCache'
+import type { AppInFront } from '../connection/connection'
+import type { ConnectionSource } from '../connection/useConnection'
+import { Conversations } from './conversations'
+import { type ScrollActivity, TurnKeeping } from './turnKeeping'
+
+export interface WorkspaceFacilities {
+  readonly clock: Clock
+  readonly app: AppInFront
+  readonly scroll: ScrollActivity
+  readonly turnCache: TurnCache
+  readonly outbox: OutboxView
+  newId(): string
+  openWatch(pairing: Pairing, conversationId: string, window: TurnWindow): Promise<Watch>
+}
+
+/** What the workspace sees of the messages on their way. */
+export interface OutboxView {
+  subscribe(listener: () => void): () => void
+  /** First messages of new chats; the same list until something in it changed. */
+  pendingStarts(): readonly OutgoingMessage[]
+  hasUnsureOutgoing(conversationId: string): boolean
+  /** Sends the chat's choice of model and mode that still waits, so that it counts for the next message. */
+  flushSessionChoice(conversationId: string): Promise<void>
+}
+
+export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' | 'outbox'> {
+  readonly clock: Clock
+  readonly app: AppInFront
+  readonly outbox: OutboxView
+  readonly connection: ConnectionSource
+  readonly conversations: Conversations
+  readonly keeping: TurnKeeping
+  /** Chats whose turns on screen are kept ones, and nothing live has replaced them yet. */
+  readonly cachedShown = new Set<string>()
+  /** New chats, and until when the computer may not know them yet. */
+  readonly startGrace = new Map<string, number>()
+  /** Chats that were told to stop, until they have. */
+  readonly settling = new Map<string, Stop>()
+  private readonly phone: WorkspaceFacilities
+  private readonly ids: CommandIds
+
+  constructor(
+    connection: ConnectionSource,
+    phone: WorkspaceFacilities,
+    loadOlder: (conversationId: string) => Promise<void>,
+  ) {
+    this.phone = phone
+    this.clock = phone.clock
+    this.app = phone.app
+    this.outbox = phone.outbox
+    this.connection = connection
+    this.ids = createCommandIds(phone.newId, () => phone.clock.now())
+    const cache = phone.turnCache.of(connection.value().computer?.id ?? '')
+    this.keeping = new TurnKeeping(cache, phone.clock, phone.scroll)
+    this.conversations = new Conversations(id => this.keeping.read(id), loadOlder)
+  }
+
+  command<Name extends CommandName>(name: Name, params: ParamsOf<Name>): Promise<ReplyOf<Name>> {
+    return this.connection.value().command(name, params)
+  }
+
+  /** For everything that changes something: a repetition after a failure carries the same id. */
+  async sendCommand<Name extends CommandName>(name: Name, params: ParamsOf<Name>): Promise<ReplyOf<Name>> {
+    const key = JSON.stringify([name, params])
+    const id = this.ids.take(key)
+    let succeeded = false
+    try {
+      const reply = await this.connection.value().command(name, params, id)
+      succeeded = true
+      return reply
+    } finally {
+      this.ids.settle(key, id, succeeded)
+    }
+  }
+
+  openWatch(conversationId: string, window: TurnWindow): Promise<Watch> {
+    const { pairing } = this.connection.value()
+    if (!pairing) return Promise.reject(new Error('Not paired'))
+    return this.phone.openWatch(pairing, conversationId, window)
+  }
+
+  /** Work that waits asks the result afterwards: what belongs to another computer is dropped. */
+  notePairing(): () => boolean {
+    const { pairing } = this.connection.value()
+    return () => this.connection.value().pairing === pairing
+  }
+}

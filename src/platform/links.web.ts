@@ -1,0 +1,19 @@
+// In a browser the app has an address of its own, and opens others in new tabs.
+
+/** The page's own address when the computer printed it for pairing, in the form that phones are handed. */
+function pairingAddress(): string | null {
+  if (typeof window === 'undefined' || window.location.pathname !== '/pair') return null
+  const { origin, search, hash } = window.location
+  const query = new URLSearchParams(search)
+  const token = new URLSearchParams(hash.slice(1)).get('token') ?? query.get('token')
+  return token && `tarn://pair?${new URLSearchParams({ origin: query.get('origin') ?? origin, token })}`
+}
+
+export const links = {
+  initial: async (): Promise<string | null> => pairingAddress(),
+  onOpen: (_listener: (url: string) => void) => () => {},
+  async open(url: string): Promise<void> {
+    window.open(url, '_blank', 'noopener')
+  },
+  openPhoneSettings: async (): Promise<void> => {},
+}
