@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { PlainHome as default } from '@/features/workspace/PlainHome'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { PairRoute as default } from '@/features/shell/pairing/PairRoute'

@@ -3,25 +3,52 @@ import './start/polyfills'
 
 import './start/warmUp'
 
-import { Stack } from 'expo-router'
+import { ThemeProvider } from 'expo-router'
 import { StyleSheet } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
+import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
+import { useConnection } from '@/features/connection/useConnection'
+import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
+import { useLanguage } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
+import { WorkspaceGate } from './pairing/WorkspaceGate'
+import { SystemBars } from './SystemBars'
+import { LinkedWorkspace } from './stack/LinkedWorkspace'
+import { useNavigationLook } from './stack/screenOptions'
 
 export function RootLayout() {
+  const { navigation } = useNavigationLook()
   return (
     <KeyboardProvider>
-      <GestureHandlerRootView style={styles.window}>
-        <SafeAreaProvider>
-          <Stack screenOptions={{ headerShown: false, animation: 'none' }} />
-          <TextPromptHost />
-          <ConfirmSheetHost />
-        </SafeAreaProvider>
+      <GestureHandlerRootView style={[styles.window, { backgroundColor: navigation.colors.background }]}>
+        <ThemeProvider value={navigation}>
+          <SafeAreaProvider>
+            <ConnectionProvider>
+              <SystemBars />
+              {/* Texts are read as screens are built: another language builds them all anew. */}
+              <Shell key={useLanguage()} />
+              <TextPromptHost />
+              <ConfirmSheetHost />
+            </ConnectionProvider>
+          </SafeAreaProvider>
+        </ThemeProvider>
       </GestureHandlerRootView>
     </KeyboardProvider>
+  )
+}
+
+/** Another pairing gets a workspace of its own. */
+function Shell() {
+  const { deviceKey } = useConnection()
+  return (
+    <WorkspaceProvider key={deviceKey}>
+      <WorkspaceGate>
+        <LinkedWorkspace />
+      </WorkspaceGate>
+    </WorkspaceProvider>
   )
 }
 

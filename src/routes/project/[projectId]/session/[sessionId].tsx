@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { PlainChat as default } from '@/features/chat/PlainChat'

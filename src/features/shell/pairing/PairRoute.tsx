@@ -1,0 +1,81 @@
+// Where a pairing link from outside lands. The connection redeems it; this page says how that went.
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useEffect, useState } from 'react'
+import { ActivityIndicator, Pressable, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { tMaybe, useT } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import { links } from '@/platform/links'
+import { TarnMark } from '@/ui/artwork/TarnMark'
+import { AppText } from '@/ui/text/AppText'
+import { space, themedStyles, useColors } from '@/ui/theme/theme'
+import { pairingLinkFromParams } from './pairingParams'
+
+const MARK = 56
+
+export function PairRoute() {
+  const t = useT()
+  const styles = useStyles()
+  const { accent } = useColors()
+  const router = useRouter()
+  const { redeemIncomingPairing, error } = useConnection()
+  const [failure, setFailure] = useState<string | null>(null)
+  const fromRoute = pairingLinkFromParams(useLocalSearchParams())
+
+  useEffect(() => {
+    let current = true
+    const redeem = async () => {
+      // A browser's address keeps its code where the router does not look.
+      const link = fromRoute ?? (await links.initial())
+      if (!link) return 'Invalid pairing link'
+      const outcome = await redeemIncomingPairing(link)
+      if (outcome === 'failed') return 'Pairing failed'
+      if (current) router.replace('/')
+      return null
+    }
+    setFailure(null)
+    redeem()
+      .catch(plainFailure)
+      .then(words => current && setFailure(words))
+    return () => {
+      current = false
+    }
+  }, [fromRoute, redeemIncomingPairing, router])
+
+  return (
+    <View style={styles.page}>
+      <TarnMark size={MARK} />
+      {failure === null ? (
+        <>
+          <ActivityIndicator size="small" color={accent} />
+          <AppText style={styles.status}>{t('Connecting…')}</AppText>
+        </>
+      ) : (
+        <>
+          <AppText style={styles.failure}>{tMaybe(error ?? failure)}</AppText>
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={t('Back')}
+            onPress={() => router.replace('/')}
+          >
+            <AppText style={styles.back}>{t('Back')}</AppText>
+          </Pressable>
+        </>
+      )}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  page: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.lg,
+    padding: space.xl,
+    backgroundColor: colors.paper,
+  },
+  status: { color: colors.muted },
+  failure: { color: colors.danger, textAlign: 'center' },
+  back: { color: colors.accent, padding: space.sm },
+}))

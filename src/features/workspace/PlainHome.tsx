@@ -1,0 +1,64 @@
+// Provisional: the computer's projects and chats in one plain list, until the real home takes this address.
+import { useRouter } from 'expo-router'
+import { FlatList, Pressable, View } from 'react-native'
+import { chatHref } from '@/features/chat/navigate'
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import { AppText } from '@/ui/text/AppText'
+import { space } from '@/ui/theme/theme'
+import { relativeTime } from '@/ui/time/timeWords'
+
+export function PlainHome() {
+  const { projects, sessions } = useWorkspace()
+  const { pageTop, bareBottom } = useSessionInsets()
+  return (
+    <SessionScreen title="Tarn">
+      <FlatList
+        contentContainerStyle={{
+          paddingTop: pageTop,
+          paddingBottom: bareBottom,
+          paddingHorizontal: space.lg,
+        }}
+        ListHeaderComponent={
+          <View>
+            {projects.map(project => (
+              <ProjectLine key={project.id} project={project} />
+            ))}
+          </View>
+        }
+        data={sessions}
+        keyExtractor={({ id }) => id}
+        renderItem={({ item }) => <ChatLine session={item} />}
+      />
+    </SessionScreen>
+  )
+}
+
+function ProjectLine({ project }: { project: Project }) {
+  return (
+    <View style={lineStyle}>
+      <AppText variant="title">{project.name}</AppText>
+      <AppText tone="muted">{[project.branch, project.path].filter(Boolean).join(' · ')}</AppText>
+    </View>
+  )
+}
+
+function ChatLine({ session }: { session: SessionSummary }) {
+  const router = useRouter()
+  const { id, projectId, title, modelName, updatedAt, busy } = session
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={title}
+      style={lineStyle}
+      onPress={() => router.push(chatHref(projectId, id))}
+    >
+      <AppText tone={busy ? 'accent' : 'content'}>{title}</AppText>
+      <AppText tone="muted">{`${modelName ?? session.model} · ${relativeTime(updatedAt)}`}</AppText>
+    </Pressable>
+  )
+}
+
+const lineStyle = { paddingVertical: space.sm }
