@@ -88,6 +88,6 @@ let failed = false
 for (const name of names) {
   console.log(`\n${name}`)
   const { code, text } = await run(await program(name))
-  if (code !== 0 || text.includes('TOO SLOW')) failed = true
+  if (code !== 0 || /TOO SLOW|Unhandled promise rejection/.test(text)) failed = true
 }
 process.exit(failed ? 1 : 0)

@@ -1,0 +1,98 @@
+// What the link adds to reading ten thousand frames: finding their stream, acknowledging them, noting a sign of life.
+
+import type { LinkNetwork, SocketEvents } from '../src/tarn/link/network'
+import { TarnLink } from '../src/tarn/link/TarnLink'
+import { ManualClock } from '../src/tarn/manualClock'
+import { compare } from './measure'
+
+const FRAMES = 10_000
+
+// The command-line engine has no such thing, and nobody aborts here.
+Object.assign(globalThis, {
+  AbortController: class {
+    signal = null
+    abort() {}
+  },
+})
+
+let socket: SocketEvents | null = null
+let sent = 0
+const clock = new ManualClock()
+const answer = async () =>
+  ({
+    ok: true,
+    status: 200,
+    json: async () => ({
+      authenticated: true,
+      capabilities: [],
+      negotiatedRevision: 3,
+      serverInstanceId: 'a',
+    }),
+  }) as unknown as Response
+const network: LinkNetwork = {
+  clock,
+  http: { setAndroidFetchEnabled() {}, platformFetch: answer, fetchWithKeepAliveEviction: answer },
+  canSendSocketHeaders: true,
+  clientBuild: 'bench',
+  openSocket(_, __, events) {
+    socket = events
+    return {
+      isOpen: true,
+      send() {
+        sent++
+      },
+      close() {},
+    }
+  },
+}
+
+async function run(): Promise<void> {
+  const link = new TarnLink(network, { origin: 'http://studio.local', bearer: 'secret' })
+  await clock.advance(0)
+  const events = socket
+  if (!events) throw new Error('The link opened no socket')
+  events.opened()
+  let heard = 0
+  const streams = 8
+  for (let index = 0; index < streams; index++) {
+    link.stream('orchestration.subscribeThread', { threadId: `thread-${index}` }, values => {
+      heard += values.length
+    })
+  }
+  // Words of a reply as they stream in: the smallest frames there are, so that the link's share shows most.
+  const messages = Array.from({ length: FRAMES }, (_, index) =>
+    JSON.stringify({
+      _tag: 'Chunk',
+      requestId: String((index % streams) + 1),
+      values: [
+        {
+          kind: 'event',
+          event: {
+            type: 'thread.message-sent',
+            sequence: index,
+            payload: {
+              threadId: `thread-${index % streams}`,
+              messageId: 'm-1',
+              delta: 'lantern ',
+              streaming: true,
+            },
+          },
+        },
+      ],
+    }),
+  )
+  compare(
+    'ten thousand streamed words through the link, against parsing their JSON alone',
+    () => {
+      for (const message of messages) JSON.parse(message)
+    },
+    () => {
+      for (const message of messages) events.received(message)
+    },
+    { atMost: 1.5 },
+  )
+  if (heard === 0 || heard !== sent - streams)
+    throw new Error(`${heard} words came, ${sent} frames were sent`)
+}
+
+void run()
