@@ -1,8 +1,12 @@
 // Reads a whole conversation at once: after something was sent, and whenever following it fails.
 import { t } from '@/i18n'
+import { windowStart } from '@/tarn/conversation/paging'
 import { applyFrames } from '@/tarn/turns/frames'
 import { countUserItems } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'
+
+/** How many turns a chat opens with. */
+export const TAIL = 3
 
 const STARTING_UP = 'This workspace item is no longer available'
 
@@ -12,9 +16,12 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
   try {
     const read = await core.command('conversation.read', { conversationId: id })
     if (!isSame()) return
-    const { turns: held, pending } = core.conversations.get(id)
-    const order = read.turns.map(turn => turn.id)
-    const turns = applyFrames(held ?? [], [{ order, turns: read.turns }])?.turns ?? read.turns
+    const { turns: held, pending, history } = core.conversations.get(id)
+    // As much as is on screen: a chat that grows by all its turns and shrinks again would jump under the reader.
+    const start = windowStart(read.turns, { from: held?.[0]?.id, tail: TAIL })
+    const fresh = read.turns.slice(start)
+    const turns =
+      applyFrames(held ?? [], [{ order: fresh.map(turn => turn.id), turns: fresh }])?.turns ?? fresh
     const userCount = countUserItems(turns)
     core.cachedShown.delete(id)
     if (userCount > 0) core.startGrace.delete(id)
@@ -25,7 +32,8 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
       busy: read.busy,
       question: core.conversations.questionShown(id, read.question),
       usageLimit: read.usageLimit,
-      windowOlder: false,
+      windowOlder: start > 0,
+      history: turns[0]?.id === held?.[0]?.id ? history : null,
       readAt: core.clock.now(),
       error: null,
     })
@@ -36,7 +44,11 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
 }
 
 /** A new chat is known to the phone a moment before the computer can tell of it. */
-export function isStartingUp({ startGrace, clock }: WorkspaceCore, id: string, error: string): boolean {
+export function isStartingUp(
+  { startGrace, clock }: Pick<WorkspaceCore, 'startGrace' | 'clock'>,
+  id: string,
+  error: string,
+): boolean {
   return (startGrace.get(id) ?? 0) > clock.now() && error === t(STARTING_UP)
 }
 

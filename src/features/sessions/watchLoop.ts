@@ -2,14 +2,13 @@
 // opens another one whenever the last one ended, until the screen is left.
 import type { Watch } from '@/tarn/adapter/watch'
 import type { Stop } from '@/tarn/clock'
-import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
+import type { WatchFrame } from '@/tarn/turns/frames'
 import { markOpen, noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
 import type { ConversationState } from './conversations'
-import { isStartingUp, refreshConversation } from './fullRead'
-import { countUserItems } from './pendingTurn'
+import { foldFrames } from './foldFrames'
+import { refreshConversation, TAIL } from './fullRead'
 import type { WorkspaceCore } from './workspaceCore'
 
-const TAIL = 3
 const FRAME_WAIT_MS = 10_000
 const REOPEN_MS = 1000
 const REOPEN_STARTING_MS = 200
@@ -108,41 +107,13 @@ export class WatchLoop {
     await this.pause(starting ? REOPEN_STARTING_MS : REOPEN_MS)
   }
 
-  /** Folds the frames in, in one change. False when they don't fit what is on screen. */
   private apply(frames: WatchFrame[], from: string | undefined): boolean {
-    const { core, id } = this
-    const before = core.conversations.get(id)
     const started = openProbeNow()
-    const applied = applyFrames(before.turns ?? [], frames)
+    const fits = foldFrames(this.core, this.id, frames, from)
     if (started) noteOpenWork('watch-apply', openProbeNow() - started)
-    if (!applied) return false
-    if (!this.gotFrames) markOpen('first-frame')
-    this.gotFrames = true
-
-    const { turns, busy, usageLimit, questions, older, error } = applied
-    const anchorLeft = from !== undefined && turns.length > 0 && turns[0]?.id !== from
-    const userCount = before.pending || core.startGrace.has(id) ? countUserItems(turns) : 0
-    const arrived = before.pending !== null && userCount > before.pending.userCount
-    if (userCount > 0) core.startGrace.delete(id)
-    core.cachedShown.delete(id)
-    const question = questions.reduce<ConversationState['question']>(
-      (_, each) => core.conversations.questionShown(id, each),
-      before.question,
-    )
-    const isRead = before.readAt > 0 && !core.outbox.hasUnsureOutgoing(id)
-    core.conversations.change(id, {
-      turns,
-      question,
-      error: error === undefined || isStartingUp(core, id, error) ? null : error,
-      ...(busy !== undefined && { busy }),
-      ...(usageLimit !== undefined && { usageLimit }),
-      ...(older !== undefined && { windowOlder: older }),
-      ...(arrived && { pending: null }),
-      ...(anchorLeft && { history: null }),
-      ...(!isRead && { readAt: core.clock.now() }),
-    })
-    core.keeping.remember(id, turns)
-    return true
+    if (fits && !this.gotFrames) markOpen('first-frame')
+    this.gotFrames ||= fits
+    return fits
   }
 
   /** Ends early when the app comes back or the screen is left. */

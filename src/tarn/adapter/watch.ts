@@ -23,8 +23,8 @@ type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached'>
 export class Watch {
   private frames: WatchFrame[] = []
   private wakeReader: (() => void) | null = null
-  /** Each turn as it was handed over last. */
-  private readonly sent = new Map<string, Turn>()
+  /** The window as it was handed over last. */
+  private sent: readonly Turn[] = []
   private sentOrder: string[] | null = null
   private sentState: Omit<Conversation, 'turns'> | null = null
   /** Once turns were handed over, the window begins where it began and only grows. */
@@ -90,7 +90,8 @@ export class Watch {
     this.closeListeners.tell()
   }
 
-  private take(): WatchFrame[] {
+  /** The frames since the last call, without waiting. */
+  take(): WatchFrame[] {
     const frames = this.frames
     this.frames = []
     return frames
@@ -131,19 +132,19 @@ export class Watch {
     const shown = start > 0 ? turns.slice(start) : turns
     this.firstId = shown[0]?.id ?? null
 
-    const changed = shown.filter(turn => this.isNews(turn))
+    const changed = shown.filter((turn, place) => this.isNews(turn, place))
     const news = this.newsOf(state)
+    this.sent = shown
     const order = sameOrder(this.sentOrder, shown) ? this.sentOrder : shown.map(({ id }) => id)
     if (order === this.sentOrder && changed.length === 0 && !news) return null
     this.sentOrder = order
     return { order, turns: changed, older: start > 0, ...news }
   }
 
-  private isNews(turn: Turn): boolean {
-    const sent = this.sent.get(turn.id)
-    if (sent === turn) return false
-    this.sent.set(turn.id, turn)
-    return !structuralEqual(sent, turn)
+  private isNews(turn: Turn, place: number): boolean {
+    const there = this.sent[place]
+    if (there === turn) return false
+    return !structuralEqual(there?.id === turn.id ? there : this.sent.find(({ id }) => id === turn.id), turn)
   }
 
   /** The first frame tells everything, also that there is no question: the reader may still hold an old one. */

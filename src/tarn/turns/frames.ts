@@ -1,5 +1,6 @@
 // The frames of a watched conversation, and the turns on screen brought up to date from them.
 import type { QuestionPrompt, Turn, UsageLimit } from '../conversation/types'
+import { keptList } from '../sameItems'
 import { structuralEqual } from '../structuralEqual'
 import { isRecord } from '../tools/payload'
 import { editValue, type PathEdit } from './pathEdits'
@@ -59,24 +60,29 @@ export function applyFrames(held: readonly Turn[], frames: readonly WatchFrame[]
   return applied
 }
 
+/** Most frames change the last turn of many: that must not cost a look-up for each of the others. */
 function turnsAfter(
   held: readonly Turn[],
   { turns = [], patches = [] }: WatchFrame,
   order: string[],
 ): readonly Turn[] | null {
-  const known = new Map(held.map(turn => [turn.id, turn]))
+  const inOrder = order.map((id, place) => turnAt(held, id, place))
   for (const turn of turns) {
-    if (!structuralEqual(known.get(turn.id), turn)) known.set(turn.id, turn)
+    const place = order.lastIndexOf(turn.id)
+    if (place >= 0 && !structuralEqual(inOrder[place], turn)) inOrder[place] = turn
   }
   for (const patch of patches) {
-    const patched = patchedTurn(known.get(patch.id), patch)
+    const place = order.lastIndexOf(patch.id)
+    const patched = patchedTurn(inOrder[place], patch)
     if (!patched) return null
-    known.set(patch.id, patched)
+    inOrder[place] = patched
   }
-  const inOrder = order.flatMap(id => known.get(id) ?? [])
-  if (inOrder.length < order.length) return null
-  const unchanged = inOrder.length === held.length && inOrder.every((turn, place) => turn === held[place])
-  return unchanged ? held : inOrder
+  return inOrder.every(turn => turn !== undefined) ? keptList(held, inOrder) : null
+}
+
+function turnAt(held: readonly Turn[], id: string, place: number): Turn | undefined {
+  const turn = held[place]
+  return turn?.id === id ? turn : held.find(each => each.id === id)
 }
 
 function patchedTurn(turn: Turn | undefined, { id, edits }: TurnPatch): Turn | null {

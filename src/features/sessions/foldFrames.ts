@@ -1,0 +1,48 @@
+// Brings a conversation up to date from the frames of its watch, all of them in one change.
+import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
+import type { ConversationState } from './conversations'
+import { isStartingUp } from './fullRead'
+import { countUserItems } from './pendingTurn'
+import type { WorkspaceCore } from './workspaceCore'
+
+export type FoldingCore = Pick<
+  WorkspaceCore,
+  'clock' | 'conversations' | 'cachedShown' | 'startGrace' | 'keeping' | 'outbox'
+>
+
+/**
+ * False when the frames don't fit what is on screen. `from` is the turn at which the first frame was asked to
+ * begin: when the computer no longer has it, the older pages before it make no sense either.
+ */
+export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[], from?: string): boolean {
+  const { conversations, startGrace } = core
+  const before = conversations.get(id)
+  const applied = applyFrames(before.turns ?? [], frames)
+  if (!applied) return false
+
+  const { turns, busy, usageLimit, questions, older, error } = applied
+  const anchorLeft = from !== undefined && turns.length > 0 && turns[0]?.id !== from
+  const userCount = before.pending || startGrace.has(id) ? countUserItems(turns) : 0
+  const arrived = before.pending !== null && userCount > before.pending.userCount
+  if (userCount > 0) startGrace.delete(id)
+  core.cachedShown.delete(id)
+  const question = questions.reduce<ConversationState['question']>(
+    (_, each) => conversations.questionShown(id, each),
+    before.question,
+  )
+  // Messages on their way wait for a reading that is newer than they are.
+  const isRead = before.readAt > 0 && !core.outbox.hasUnsureOutgoing(id)
+  conversations.change(id, {
+    turns,
+    question,
+    error: error === undefined || isStartingUp(core, id, error) ? null : error,
+    ...(busy !== undefined && { busy }),
+    ...(usageLimit !== undefined && { usageLimit }),
+    ...(older !== undefined && { windowOlder: older }),
+    ...(arrived && { pending: null }),
+    ...(anchorLeft && { history: null }),
+    ...(!isRead && { readAt: core.clock.now() }),
+  })
+  core.keeping.remember(id, turns)
+  return true
+}
