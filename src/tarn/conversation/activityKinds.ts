@@ -13,5 +13,12 @@ export const TASK_KINDS: ReadonlySet<string> = new Set([
   'task.updated',
   'task.completed',
 ])
+/** Questions and approvals: whether something was asked or answered. */
+export const INTERACTION_KINDS: ReadonlyMap<string, 'requested' | 'resolved'> = new Map([
+  ['approval.requested', 'requested'],
+  ['approval.resolved', 'resolved'],
+  ['user-input.requested', 'requested'],
+  ['user-input.resolved', 'resolved'],
+])
 
 export const NO_ACTIVITIES: readonly ThreadActivity[] = Object.freeze([])

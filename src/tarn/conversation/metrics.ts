@@ -1,7 +1,7 @@
 // What a turn cost, and how full the model's memory was, from what the agents report on the way.
 import type { ThreadActivity } from '../live/records'
 import { oncePer } from '../once'
-import { firstNumber, isRecord, recordOf, withoutAbsent } from '../tools/payload'
+import { firstNumber, isRecord, type PayloadRecord, recordOf, withoutAbsent } from '../tools/payload'
 import type { TurnMetrics } from './types'
 
 export interface TurnContextWindow {
@@ -21,51 +21,66 @@ export const extractTurnMetricsAndContext = oncePer(
     const window: TurnContextWindow = {}
     for (const { kind, payload } of activities) {
       if (!isRecord(payload)) continue
-      if (kind === 'context-window.updated') {
-        const { maxTokens, usedPercent, usedTokens } = payload
-        const size = firstNumber(maxTokens) ?? 0
-        const used = firstNumber(usedTokens)
-        note(tokens, {
-          inputTokens: firstNumber(payload.lastInputTokens, payload.inputTokens),
-          outputTokens: firstNumber(payload.lastOutputTokens, payload.outputTokens),
-          cacheReadTokens: firstNumber(
-            payload.lastCachedInputTokens,
-            payload.cachedInputTokens,
-            payload.cacheReadTokens,
-          ),
-          cacheWriteTokens: firstNumber(payload.cacheWriteTokens),
-        })
-        note(window, {
-          contextWindowTokens: size > 0 ? size : undefined,
-          contextUsedPercent:
-            firstNumber(usedPercent) ??
-            (used !== undefined && size > 0 ? Math.min(100, (used / size) * 100) : undefined),
-        })
-        continue
-      }
-      const data = recordOf(payload.data)
-      const usage = recordOf(payload.usage ?? data.usage ?? payload.metrics ?? data.metrics)
-      const size = firstNumber(payload.contextWindowTokens, usage.contextWindowTokens) ?? 0
-      note(tokens, {
-        inputTokens: firstNumber(usage.inputTokens, usage.input_tokens, payload.inputTokens),
-        outputTokens: firstNumber(usage.outputTokens, usage.output_tokens, payload.outputTokens),
-        cacheReadTokens: firstNumber(
-          usage.cacheReadTokens,
-          usage.cache_read_input_tokens,
-          usage.cachedInputTokens,
-          payload.cacheReadTokens,
-        ),
-        cacheWriteTokens: firstNumber(
-          usage.cacheWriteTokens,
-          usage.cache_creation_input_tokens,
-          payload.cacheWriteTokens,
-        ),
-      })
-      note(window, { contextWindowTokens: size > 0 ? size : undefined })
+      if (kind === 'context-window.updated') readWindow(payload, tokens, window)
+      else readUsage(payload, tokens, window)
     }
     return { ...window, ...metricsOf(tokens) }
   },
 )
+
+function readWindow(payload: PayloadRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
+  const size = firstNumber(payload.maxTokens) ?? 0
+  const used = firstNumber(payload.usedTokens)
+  note(tokens, {
+    inputTokens: firstNumber(payload.lastInputTokens, payload.inputTokens),
+    outputTokens: firstNumber(payload.lastOutputTokens, payload.outputTokens),
+    cacheReadTokens: firstNumber(
+      payload.lastCachedInputTokens,
+      payload.cachedInputTokens,
+      payload.cacheReadTokens,
+    ),
+    cacheWriteTokens: firstNumber(payload.cacheWriteTokens),
+  })
+  note(window, {
+    contextWindowTokens: size > 0 ? size : undefined,
+    contextUsedPercent:
+      firstNumber(payload.usedPercent) ??
+      (used !== undefined && size > 0 ? Math.min(100, (used / size) * 100) : undefined),
+  })
+}
+
+const USAGE_FIELDS = [
+  'inputTokens',
+  'outputTokens',
+  'cacheReadTokens',
+  'cacheWriteTokens',
+  'contextWindowTokens',
+]
+
+function readUsage(payload: PayloadRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
+  const data = recordOf(payload.data)
+  const reported = payload.usage ?? data.usage ?? payload.metrics ?? data.metrics
+  // Most reports are about work, not about what it cost.
+  if (reported === undefined && !USAGE_FIELDS.some(field => payload[field] !== undefined)) return
+  const usage = recordOf(reported)
+  const size = firstNumber(payload.contextWindowTokens, usage.contextWindowTokens) ?? 0
+  note(tokens, {
+    inputTokens: firstNumber(usage.inputTokens, usage.input_tokens, payload.inputTokens),
+    outputTokens: firstNumber(usage.outputTokens, usage.output_tokens, payload.outputTokens),
+    cacheReadTokens: firstNumber(
+      usage.cacheReadTokens,
+      usage.cache_read_input_tokens,
+      usage.cachedInputTokens,
+      payload.cacheReadTokens,
+    ),
+    cacheWriteTokens: firstNumber(
+      usage.cacheWriteTokens,
+      usage.cache_creation_input_tokens,
+      payload.cacheWriteTokens,
+    ),
+  })
+  note(window, { contextWindowTokens: size > 0 ? size : undefined })
+}
 
 function note<Values extends object>(known: Values, found: Values): void {
   Object.assign(known, withoutAbsent(found))

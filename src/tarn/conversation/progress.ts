@@ -2,7 +2,7 @@
 import type { ThreadActivity } from '../live/records'
 import { oncePer } from '../once'
 import { recordOf, textOf, timeOf } from '../tools/payload'
-import { TASK_KINDS, TOOL_KINDS } from './activityKinds'
+import { INTERACTION_KINDS, TASK_KINDS, TOOL_KINDS } from './activityKinds'
 import type { TurnGroup } from './grouping'
 
 export const PROGRESS_KINDS: ReadonlySet<string> = new Set([
@@ -10,10 +10,7 @@ export const PROGRESS_KINDS: ReadonlySet<string> = new Set([
   ...TASK_KINDS,
   'context-compaction',
   'model.rerouted',
-  'approval.requested',
-  'approval.resolved',
-  'user-input.requested',
-  'user-input.resolved',
+  ...INTERACTION_KINDS.keys(),
   'secret.requested',
   'tarn-visual.shown',
   'visual.shown',
@@ -57,7 +54,7 @@ const waitsIn = oncePer((activities: readonly ThreadActivity[]): readonly Wait[]
   const waits: Wait[] = []
   const open = new Map<string, Wait>()
   for (const { kind, payload, createdAt } of activities) {
-    const [, step] = /^(?:approval|user-input)\.(requested|resolved)$/.exec(kind) ?? []
+    const step = INTERACTION_KINDS.get(kind)
     const requestId = step && textOf(recordOf(payload).requestId)
     if (!requestId) continue
     const wait = open.get(requestId)

@@ -4,7 +4,7 @@ import type { Thread, ThreadActivity } from '../live/records'
 import { oncePer } from '../once'
 import { listOf, recordOf, textOf } from '../tools/payload'
 import { approvalMessage, resolveApprovalCardWords } from '../words/approval'
-import { NO_ACTIVITIES } from './activityKinds'
+import { INTERACTION_KINDS, NO_ACTIVITIES } from './activityKinds'
 import { approvalPrompt, requestedFile } from './approvalDetail'
 import type { PromptOption, PromptQuestion, QuestionPrompt } from './types'
 
@@ -32,7 +32,7 @@ const requestsIn = oncePer((activities: readonly ThreadActivity[]) => {
   const latest = new Map<string, ThreadActivity>()
   const open = new Map<string, ThreadActivity>()
   for (const activity of activities) {
-    const [, step] = /^(?:approval|user-input)\.(requested|resolved)$/.exec(activity.kind) ?? []
+    const step = INTERACTION_KINDS.get(activity.kind)
     const requestId = step && recordOf(activity.payload).requestId
     if (typeof requestId !== 'string') continue
     open.delete(requestId)

@@ -25,19 +25,19 @@ const pathsOfMessage = oncePer((message: ThreadMessage) => extractAbsolutePathsF
 
 const pathsOfWork = oncePer((activities: readonly ThreadActivity[]): ReadonlySet<string> => {
   const paths = new Set<string>()
-  const add = (candidate: unknown) => {
-    const path = typeof candidate === 'string' ? cleanPathToken(candidate.trim()) : ''
-    if (isAbsolutePath(path)) paths.add(path)
-  }
   for (const { absolutePaths = [] } of toolCalls(activities).values())
     for (const path of absolutePaths) paths.add(path)
-  for (const activity of activities) {
-    const payload = recordOf(activity.payload)
-    const data = recordOf(payload.data)
-    for (const path of [payload.cwd, data.cwd, data.path, data.filePath]) add(path)
-    for (const path of extractAbsolutePathsFromText(activity.summary)) add(path)
-  }
+  for (const activity of activities) for (const path of pathsOfActivity(activity)) paths.add(path)
   return paths
+})
+
+const pathsOfActivity = oncePer(({ payload: value, summary }: ThreadActivity): readonly string[] => {
+  const payload = recordOf(value)
+  const data = recordOf(payload.data)
+  const named = [payload.cwd, data.cwd, data.path, data.filePath].flatMap(path =>
+    typeof path === 'string' ? cleanPathToken(path.trim()) : [],
+  )
+  return [...named.filter(isAbsolutePath), ...extractAbsolutePathsFromText(summary)]
 })
 
 export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] {

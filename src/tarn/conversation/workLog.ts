@@ -57,43 +57,53 @@ function fold(said: readonly ThreadMessage[], activities: readonly ThreadActivit
   timeline.sort((a, b) => a.at - b.at)
 
   const log: WorkLog = { entries: [], steps: [] }
-  let open: { phase: WorkPhase; calls: ToolCall[] } | null = null
+  let open: OpenPhase | null = null
   for (const timed of timeline) {
     if ('call' in timed) {
       open ??= openPhase(log.entries, timed.call)
       const step = stepOf(timed.call)
       log.steps.push(step)
       open.phase.steps.push(step)
-      open.phase.title = copy.phaseTitle(open.phase.kind, open.phase.steps.length)
       open.calls.push(timed.call)
+      open.counted = open.phase.steps.length
     } else if (timed.entry.type === 'narration' && open) {
       open.phase.steps.push(narrationStep(timed.entry))
     } else {
       if (timed.entry.type !== 'narration') {
-        summarize(open)
+        close(open)
         open = null
       }
       log.entries.push(timed.entry)
     }
   }
-  summarize(open)
+  close(open)
   return log
 }
 
+interface OpenPhase {
+  phase: WorkPhase
+  calls: ToolCall[]
+  /** Its steps up to the last call: notes after that one are not in the title. */
+  counted: number
+}
+
 /** What the agent noted right before its first call belongs to the phase. */
-function openPhase(entries: WorkEntry[], { id, kind }: ToolCall): { phase: WorkPhase; calls: ToolCall[] } {
+function openPhase(entries: WorkEntry[], { id, kind }: ToolCall): OpenPhase {
   const start = 1 + entries.findLastIndex(entry => entry.type !== 'narration')
   const notes = entries.splice(start).filter(entry => entry.type === 'narration')
   const phase: WorkPhase = { type: 'phase', id, kind, title: '', steps: notes.map(narrationStep) }
   entries.push(phase)
-  return { phase, calls: [] }
+  return { phase, calls: [], counted: 0 }
 }
 
-function summarize(open: { phase: WorkPhase; calls: readonly ToolCall[] } | null): void {
-  const summary = open && summarizeToolCallGroup(open.calls.flatMap(call => groupEntryOf(call) ?? []))
+function close(open: OpenPhase | null): void {
+  if (!open) return
+  const { phase, calls, counted } = open
+  phase.title = copy.phaseTitle(phase.kind, counted)
+  const summary = summarizeToolCallGroup(calls.flatMap(call => groupEntryOf(call) ?? []))
   if (!summary) return
   const { label, failed } = toolCallGroupLine(summary, getLanguage())
-  open.phase.summary = { label, ...(failed !== null && { failed }) }
+  phase.summary = { label, ...(failed !== null && { failed }) }
 }
 
 function narrationStep({ id, line }: Narration): WorkStep {

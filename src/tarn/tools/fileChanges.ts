@@ -85,10 +85,13 @@ function collectDiffEntries(value: unknown, found: FoundChange[], depth = 0): vo
   if (!isRecord(value)) return
   const change = changeOf(value)
   if (change) note(change, found)
-  for (const [key, inner] of Object.entries(value))
-    if (looksLikeFile(key) && isRecord(inner) && MARKS_A_CHANGE.some(field => Object.hasOwn(inner, field)))
+  for (const key of Object.keys(value)) {
+    const inner = value[key]
+    if (isRecord(inner) && looksLikeFile(key) && MARKS_A_CHANGE.some(field => Object.hasOwn(inner, field)))
       note(reportedChange(key, inner), found)
-  for (const field of INNER_FIELDS) collectDiffEntries(value[field], found, depth + 1)
+  }
+  for (const field of INNER_FIELDS)
+    if (typeof value[field] === 'object') collectDiffEntries(value[field], found, depth + 1)
 }
 
 function changeOf(record: PayloadRecord): FoundChange | null {

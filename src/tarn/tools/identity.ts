@@ -1,6 +1,7 @@
 // Which tool a call really ran: the MCP server and tool behind an identifier, a tool that drives the computer
 // or the browser, the tool that a piece of code called, or one of the desktop's own.
 import { getLanguage } from '@/i18n'
+import { memoOf } from '../memo'
 import { BROWSER_TOOL_TITLE_TABLE } from '../words/browserTools'
 import { TARN_COMPUTER_TOOL_PRESENTATIONS } from '../words/computerTools'
 import { type ToolStatus, tarnToolLabel } from '../words/ownTools'
@@ -36,9 +37,8 @@ export function findMcpServerToolPair(value: unknown, depth = 0): Required<McpId
     const tool = server && firstText(value.tool, value.mcpTool)
     if (server && tool) return { server, tool }
   }
-  const inner = isRecord(value) ? PAIR_FIELDS.map(field => value[field]) : Object.values(value)
-  for (const element of inner) {
-    const pair = findMcpServerToolPair(element, depth + 1)
+  for (const field of isRecord(value) ? PAIR_FIELDS : Object.keys(value)) {
+    const pair = findMcpServerToolPair((value as PayloadRecord)[field], depth + 1)
     if (pair) return pair
   }
   return undefined
@@ -175,10 +175,17 @@ export function tarnToolStepLabel(toolName: string, status: ToolStatus): string 
 /** The first candidate that is one of the desktop's own tools, in the form under which it is worded. */
 export function tarnToolIdentity(candidates: readonly (string | undefined)[]): string | undefined {
   for (const candidate of candidates) {
-    if (!candidate) continue
-    const computerTool = isComputerTool(candidate)
-    const name = computerTool && computerTool !== 'computer' ? `tarn_${computerTool}` : candidate
-    if (tarnToolLabel({ toolName: name, locale: 'en' }) !== null) return name
+    const name = candidate && ownToolNames(candidate, () => ownToolName(candidate))
+    if (name) return name
   }
   return undefined
+}
+
+/** An agent has few tools and calls them often. */
+const ownToolNames = memoOf<string | null>(256)
+
+function ownToolName(candidate: string): string | null {
+  const computerTool = isComputerTool(candidate)
+  const name = computerTool && computerTool !== 'computer' ? `tarn_${computerTool}` : candidate
+  return tarnToolLabel({ toolName: name, locale: 'en' }) === null ? null : name
 }

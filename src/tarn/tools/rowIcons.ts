@@ -1,5 +1,6 @@
 // The small picture beside a tool step, which tells at a glance what kind of tool ran.
 import type { ToolRowIcon } from '../conversation/types'
+import { memoOf } from '../memo'
 import { deriveTarnMcpToolTitle, resolveTarnBrowserToolName } from '../words/ownTools'
 import { READ_TOOLS, SEARCH_TOOLS } from '../words/toolGroupEntry'
 import { computerToolNameOf } from './identity'
@@ -53,8 +54,15 @@ function snakeItemType(itemType: string | undefined): string {
     .toLowerCase()
 }
 
+const brandIcons = memoOf<ToolRowIcon | null>(256)
+
 /** The mark of whoever made the tool; null when it is nobody's in particular. */
 export function toolRowBrandIcon(row: ToolRowInput): ToolRowIcon | null {
+  const key = [row.toolName, row.toolTitle, row.label, row.itemType].join('\n')
+  return brandIcons(key, () => brandIconOf(row))
+}
+
+function brandIconOf(row: ToolRowInput): ToolRowIcon | null {
   const { toolName, toolTitle, label } = row
   if (computerToolNameOf(toolName) || /^computer use:/i.test(toolTitle ?? '')) return 'computer-use'
   if (toolName?.trim().toLowerCase().startsWith('mcp__codex_apps__github')) return 'github'

@@ -1,4 +1,5 @@
 // Sorts the entries of an agent's tool log: which of them count in a summary, as what, and for which files.
+import { oncePer } from '@/tarn/once'
 import { deriveCommandReadTargets, resolveCommandVisualKind } from '@/tarn/tools/shell/commandLine'
 import { extractToolArgumentField } from './toolArguments'
 
@@ -76,7 +77,8 @@ export function isWorkRunNarrationEntry(entry: ToolGroupEntry): boolean {
   )
 }
 
-export function isSummarizableToolCallEntry(entry: ToolGroupEntry): boolean {
+/** A long turn asks again with every call that joins it. */
+export const isSummarizableToolCallEntry = oncePer((entry: ToolGroupEntry): boolean => {
   const isToolCall =
     entry.tone === 'tool' ||
     (entry.tone === 'error' && entry.toolStatus === 'failed' && !!entry.activityKind?.startsWith('tool.'))
@@ -93,7 +95,7 @@ export function isSummarizableToolCallEntry(entry: ToolGroupEntry): boolean {
     !entry.subagents?.length &&
     entry.itemType !== 'image_generation'
   )
-}
+})
 
 export function isFileChangeEntry(entry: ToolGroupEntry): boolean {
   return entry.requestKind === 'file-change' || entry.itemType === 'file_change'
@@ -123,7 +125,7 @@ export function extractWebFetchUrl({ toolName, detail }: ToolGroupEntry): string
 }
 
 /** The first rule that applies decides. */
-export function classifyToolCallSummaryCategory(entry: ToolGroupEntry): ToolCallSummaryCategory {
+export const classifyToolCallSummaryCategory = oncePer((entry: ToolGroupEntry): ToolCallSummaryCategory => {
   const { itemType, requestKind, toolName } = entry
   const key = toolKeyOf(entry)
   if (isFileChangeEntry(entry)) return 'edit'
@@ -145,7 +147,7 @@ export function classifyToolCallSummaryCategory(entry: ToolGroupEntry): ToolCall
   }
   if (itemType === 'collab_agent_tool_call') return 'agent'
   return itemType === 'mcp_tool_call' || itemType === 'dynamic_tool_call' || toolName ? 'tool' : 'other'
-}
+})
 
 export interface FileKeyOptions {
   /** What identifies a command that names no files; the command itself unless given. */
