@@ -61,7 +61,7 @@ function openChat(turns: number, window: { tail?: number }): () => void {
   }
   const builder = new ConversationBuilder()
   const live = new TarnLive(link, clock)
-  const watch = new Watch(ID, window, live, clock, thread => builder.build(thread, now))
+  const watch = new Watch(ID, window, live, clock, (thread, at) => builder.build(thread, at))
   const conversations = new Conversations(
     () => null,
     async () => {},

@@ -21,7 +21,11 @@ export interface PlainMessage {
 export async function readConversation(adapter: TarnAdapter, threadId: string): Promise<ConversationRead> {
   const thread = await adapter.live.thread(threadId)
   if (!thread) throw unavailable()
-  return { id: threadId, messages: plainMessages(thread), ...buildConversation(thread) }
+  return {
+    id: threadId,
+    messages: plainMessages(thread),
+    ...buildConversation(thread, adapter.phone.clock.now()),
+  }
 }
 
 export interface OlderTurns {
@@ -37,7 +41,7 @@ export async function olderTurns(
 ): Promise<OlderTurns> {
   const thread = adapter.live.cached(threadId) ?? (await adapter.live.thread(threadId))
   if (!thread) throw unavailable()
-  return pageBefore(buildConversation(thread).turns, before, limit)
+  return pageBefore(buildConversation(thread, adapter.phone.clock.now()).turns, before, limit)
 }
 
 function plainMessages({ messages = [] }: Thread): PlainMessage[] {

@@ -16,7 +16,7 @@ const BREATH_MS = 60
 /** Past the end of the time in which a message counts as work, so that the clock agrees. */
 const GRACE_MARGIN_MS = 20
 
-export type BuildConversation = (thread: Thread) => Conversation
+export type BuildConversation = (thread: Thread, now: number) => Conversation
 
 type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached'>
 
@@ -111,7 +111,7 @@ export class Watch {
     if (!thread) return
     this.lookedAt = this.clock.now()
     this.lookAfterGrace(thread)
-    const frame = this.frameOf(this.build(thread))
+    const frame = this.frameOf(this.build(thread, this.lookedAt))
     if (!frame) return
     this.frames.push(frame)
     this.wakeReader?.()

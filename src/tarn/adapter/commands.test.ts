@@ -1,0 +1,267 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
+import type { ProviderStatus } from '../live/records'
+import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '../live/sampleThreads'
+import { ScriptedComputer } from './scriptedComputer'
+import { titleFrom } from './startChat'
+
+let computer: ScriptedComputer
+const shop = sampleProject({ id: 'shop' })
+const chat = sampleThread({ id: 'chat', projectId: 'shop', runtimeMode: 'approval-required' })
+const running = {
+  modelSelection: chat.modelSelection,
+  runtimeMode: 'approval-required',
+  interactionMode: 'default',
+}
+
+const say = (name: string, params: object = {}, commandId?: string) =>
+  computer.adapter.request(name, { conversationId: 'chat', ...params }, commandId)
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+  computer.shows([shop], [chat])
+})
+
+/** Opens the chat in full, as a screen would. */
+function open(thread: object): void {
+  computer.adapter.live.watch('chat', () => {})
+  computer.showsThread({ ...chat, activities: [], messages: [], ...thread })
+}
+
+test('every word of the vocabulary that changes a chat is one command', async () => {
+  await say('session.cancel')
+  await say('session.stopTask', { taskId: 'build' })
+  await say('session.rename', { title: 'Lamp' })
+  await say('session.archive')
+  await say('session.delete')
+  const threadId = 'chat'
+  expect(computer.commands).toEqual([
+    { type: 'thread.turn.interrupt', threadId, requestedBy: 'user' },
+    { type: 'thread.task.stop', threadId, taskId: 'build' },
+    { type: 'thread.meta.update', threadId, title: 'Lamp' },
+    { type: 'thread.archive', threadId },
+    { type: 'thread.delete', threadId },
+  ])
+})
+
+test('a command carries the id that the caller gave, and the time', async () => {
+  await say('session.archive', {}, 'mine')
+  expect(computer.link.requests.at(-1)?.payload).toMatchObject({
+    commandId: 'mine',
+    createdAt: new Date(computer.clock.now()).toISOString(),
+  })
+})
+
+test.each(['projects.readFile', 'constructor', 'session.resumeUsageAtReset'])(
+  '%s is nothing that the computer is asked',
+  async name => {
+    const before = computer.link.requests.length
+    await expect(say(name)).rejects.toThrow("This isn't available on the phone yet.")
+    expect(computer.link.requests).toHaveLength(before)
+  },
+)
+
+describe('a message', () => {
+  test('goes on with what the chat runs with', async () => {
+    const appMention = { name: 'Mail', path: 'connector://mail' }
+    await say('conversation.send', { text: ' Hi ', messageId: 'm', dispatchMode: 'steer', appMention })
+    const message = { messageId: 'm', role: 'user', text: ' Hi ', attachments: [], mentions: [appMention] }
+    expect(computer.commands).toEqual([
+      { type: 'thread.turn.start', threadId: 'chat', message, ...running, dispatchMode: 'steer' },
+    ])
+  })
+
+  test('waits for its files, and is not sent without them', async () => {
+    const file = { name: 'a b.png', mimeType: 'image/png', data: 'data:image/png;base64,AAE=' }
+    const known = { type: 'file', id: 'known', name: 'n', mimeType: 'text/plain', sizeBytes: 1 }
+    await say('conversation.send', { attachments: [{ ...file, data: '', uploaded: known }, file] })
+    const ref = { type: 'image', id: 'file-1', name: 'a b.png', mimeType: 'image/png', sizeBytes: 2 }
+    expect(computer.commands).toMatchObject([{ message: { attachments: [known, ref] } }])
+    expect(computer.uploads).toHaveLength(1)
+    expect(computer.uploads[0]).toMatchObject({
+      url: 'http://desk:4870/api/attachments/upload?type=image&threadId=chat&name=a+b.png&mimeType=image%2Fpng',
+      headers: { authorization: 'Bearer secret' },
+      body: new Uint8Array([0, 1]),
+    })
+    computer.uploaded = { status: 413, text: '' }
+    await expect(say('conversation.send', { attachments: [file] })).rejects.toThrow('a b.png is too large')
+    expect(computer.commands).toHaveLength(1)
+  })
+
+  test.each<[ScriptedComputer['uploaded'], string]>([
+    [{ status: 507, text: '' }, 'Your computer has no room left for this attachment.'],
+    [{ status: 200, text: 'fine' }, "Tarn on your computer couldn't take a.txt. Try again."],
+    ['lost', 'The connection to Tarn dropped. Try again.'],
+  ])('a file that ends in %j says why', async (uploaded, words) => {
+    computer.uploaded = uploaded
+    const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
+    await expect(say('attachment.upload', { attachment })).rejects.toThrow(words)
+  })
+
+  test('can be said again, unless it had files', async () => {
+    open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage()] })
+    await say('session.retry', { how: 'resend' })
+    await say('session.retry', { how: 'continue' })
+    expect(computer.commands).toMatchObject([
+      { message: { text: 'Go on' } },
+      { message: { text: INTERRUPTED_TASK_CONTINUATION_PROMPT } },
+    ])
+    const attachments = [{ type: 'file', id: 'f', name: 'f', mimeType: 't', sizeBytes: 1 }]
+    open({
+      messages: [sampleMessage({ id: 'q', role: 'user', text: 'Look', attachments: attachments as never })],
+    })
+    await expect(say('session.retry', { how: 'resend' })).rejects.toThrow('This message has attachments.')
+    expect(computer.commands).toHaveLength(2)
+  })
+})
+
+describe('a new chat', () => {
+  const start = (request: object) => computer.adapter.request('session.start', { text: 'Hi', ...request })
+
+  test('is made, then spoken to, with what the project runs with', async () => {
+    expect(await start({ projectId: 'shop' })).toEqual({ sessionId: 'id-2', projectId: 'shop' })
+    const ids = { threadId: 'id-2', projectId: 'shop', title: 'Hi' }
+    expect(computer.commands).toMatchObject([
+      { type: 'thread.create', ...ids, ...running, branch: null, worktreePath: null },
+      { type: 'thread.turn.start', threadId: 'id-2', message: { messageId: 'id-3', text: 'Hi' }, ...running },
+    ])
+  })
+
+  test('that may have arrived is looked for first', async () => {
+    const ids = { threadId: 'new', messageId: 'm', retry: true }
+    const arrived = (...messages: string[]) => {
+      const thread = { id: 'new', projectId: 'other', messages: messages.map(id => ({ id })) }
+      computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread }))
+    }
+    arrived('m')
+    expect(await start({ projectId: 'shop', ...ids })).toEqual({ sessionId: 'new', projectId: 'other' })
+    expect(computer.commands).toEqual([])
+    arrived()
+    await start({ projectId: 'shop', ...ids })
+    expect(computer.commands).toMatchObject([{ type: 'thread.turn.start', message: { messageId: 'm' } }])
+  })
+
+  test('works in a worktree of its own, or not at all', async () => {
+    const request = { projectId: 'shop', threadId: '0123456789', workspaceMode: 'worktree' }
+    computer.link.answer('git.createDetachedWorktree', () => ({ worktree: {} }))
+    await expect(start(request)).rejects.toThrow()
+    expect(computer.commands).toEqual([])
+    computer.link.answer('git.createDetachedWorktree', () => ({ worktree: { path: '/w', branch: 'b' } }))
+    await start(request)
+    expect(computer.commands[0]).toMatchObject({ branch: 'b', worktreePath: '/w' })
+    expect(computer.link.requests.find(({ tag }) => tag === 'git.createDetachedWorktree')?.payload).toEqual({
+      cwd: shop.workspaceRoot,
+      ref: 'HEAD',
+      path: null,
+      newBranch: 'tarn/01234567',
+    })
+  })
+
+  test('without a project belongs to the home for chats', async () => {
+    computer.shows([shop, sampleProject({ id: 'home', kind: 'chat', workspaceRoot: '/home/me' })])
+    expect(await start({ workspaceMode: 'worktree' })).toMatchObject({ projectId: 'home' })
+    expect(computer.link.asked('git.createDetachedWorktree')).toBe(0)
+  })
+
+  test.each([
+    ['x'.repeat(60), 'x'.repeat(60)],
+    ['x'.repeat(70), `${'x'.repeat(59)}…`],
+    ['\n\n  Fix it \nplease', 'Fix it'],
+    ['  ', 'New chat'],
+  ])('that begins with %j is titled %j', (text, title) => {
+    expect(titleFrom(text)).toBe(title)
+  })
+})
+
+test('a copy of a chat works where the chat works', async () => {
+  computer.shows([shop], [{ ...chat, worktreePath: '/w', branch: 'b' }])
+  await say('session.fork', { throughMessageId: 'm' })
+  expect(computer.commands).toMatchObject([
+    {
+      type: 'thread.fork.create',
+      sourceThreadId: 'chat',
+      title: chat.title,
+      envMode: 'worktree',
+      worktreePath: '/w',
+      throughMessageId: 'm',
+      sidechatSourceThreadId: null,
+    },
+  ])
+})
+
+describe('another choice for a chat', () => {
+  const account = (provider: string, instanceId: string): ProviderStatus => ({
+    provider,
+    instanceId,
+    available: true,
+  })
+
+  test.each([
+    [{ runtimeMode: 'supervised' }, [{ type: 'thread.runtime-mode.set', runtimeMode: 'approval-required' }]],
+    [{ interactionMode: 'plan' }, [{ type: 'thread.interaction-mode.set', interactionMode: 'plan' }]],
+    [{ modelSettings: {} }, [{ modelSelection: { provider: 'codex', model: 'gpt' } }]],
+    [
+      { harness: 'claude', model: 'opus', modelSettings: { fast: 'true' } },
+      [
+        {
+          modelSelection: {
+            provider: 'claudeAgent',
+            instanceId: 'work',
+            model: 'opus',
+            options: { fast: true },
+          },
+        },
+      ],
+    ],
+    [{}, []],
+  ])('%j', async (settings, commands) => {
+    computer.adapter.live.setProviderStatuses([account('claudeAgent', 'work')])
+    await say('session.configure', settings)
+    expect(computer.commands).toMatchObject(commands)
+    expect(computer.commands).toHaveLength(commands.length)
+  })
+})
+
+describe('an answer', () => {
+  const answered = (answers: object, custom?: object) => ({
+    kind: 'answered',
+    answers,
+    ...(custom && { custom }),
+  })
+
+  test.each([
+    [answered({ decision: ['acceptForSession'] }), 'acceptForSession'],
+    [answered({ decision: ['maybe'] }), 'decline'],
+    [{ kind: 'skipped' }, 'decline'],
+  ])('to an approval: %j is %s', async (reply, decision) => {
+    open({ pendingInteractions: [{ requestId: 'r', status: 'pending', lifecycleGeneration: '7' }] })
+    await say('session.answerQuestion', { requestId: 'approval:r', reply })
+    const interaction = { threadId: 'chat', requestId: 'r', lifecycleGeneration: '7' }
+    expect(computer.commands).toEqual([{ type: 'thread.approval.respond', ...interaction, decision }])
+  })
+
+  test('to questions tells one choice, several, own words, or none', async () => {
+    const payload = { requestId: 'r', lifecycleGeneration: '3' }
+    open({ activities: [sampleActivity({ kind: 'user-input.requested', payload })] })
+    const answers = { one: ['a'], own: ['b', '__custom__'], none: [] }
+    await say('session.answerQuestion', { requestId: 'r', reply: answered(answers, { own: 'mine' }) })
+    expect(computer.commands).toEqual([
+      {
+        type: 'thread.user-input.respond',
+        threadId: 'chat',
+        ...payload,
+        answers: { one: 'a', own: ['b', 'mine'], none: null },
+      },
+    ])
+  })
+})
+
+test.each([
+  [[{ state: 'uncertain' }, { state: 'dead' }], 'failed'],
+  [[{ state: 'uncertain' }], 'uncertain'],
+  [[{ state: 'sent' }], 'ok'],
+  [null, 'ok'],
+])('blockers %j mean that the delivery is %s', async (blockers, state) => {
+  if (blockers) computer.link.answer('orchestration.listProviderDeliveryBlockers', () => blockers)
+  expect(await say('session.delivery')).toBe(state)
+})

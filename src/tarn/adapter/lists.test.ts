@@ -1,0 +1,130 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Thread } from '../live/records'
+import { sampleProject, sampleThread } from '../live/sampleThreads'
+import { settle } from '../manualClock'
+import { readCatalog } from './catalog'
+import { ScriptedComputer } from './scriptedComputer'
+import { searchSessions, sessionPage } from './sessionLists'
+
+let computer: ScriptedComputer
+const shop = sampleProject({ id: 'shop' })
+const HOUR = 3_600_000
+
+/** Each an hour older than the one before. */
+function chats(count: number, fields: (place: number) => Partial<Thread> = () => ({})): Thread[] {
+  return Array.from({ length: count }, (_, place) =>
+    sampleThread({
+      id: `chat-${place}`,
+      projectId: 'shop',
+      updatedAt: new Date(Date.UTC(2026, 0, 9) - place * HOUR).toISOString(),
+      ...fields(place),
+    }),
+  )
+}
+
+const catalog = () => readCatalog(computer.adapter)
+const idsOf = (rows: { id: string }[]) => rows.map(({ id }) => id)
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+})
+
+test('the newest sixty chats are listed, and older ones that are pinned', async () => {
+  const snapshot = {
+    projects: [shop],
+    threads: chats(70, place => ({ isPinned: place === 64 || place === 2 })).toReversed(),
+  }
+  computer.link.push('orchestration.subscribeShell', { kind: 'snapshot', snapshot })
+  const { sessions } = await catalog()
+  expect(idsOf(sessions)).toEqual([...Array.from({ length: 60 }, (_, place) => `chat-${place}`), 'chat-64'])
+  expect(sessions.filter(({ pinned }) => pinned)).toHaveLength(2)
+})
+
+test('only chats that people started are listed, in places that people see', async () => {
+  const hidden: Partial<Thread>[] = [
+    { archivedAt: '2026' },
+    { parentThreadId: 'chat-0' },
+    { subagentAgentId: 'agent' },
+    { sidechatSourceThreadId: 'chat-0' },
+    { listedAfterFirstSend: true },
+    { projectId: 'bots' },
+    { projectId: 'unknown' },
+  ]
+  computer.shows(
+    [shop, sampleProject({ id: 'bots', kind: 'group' })],
+    chats(hidden.length + 1, place => hidden[place - 1] ?? {}),
+  )
+  expect(idsOf((await catalog()).sessions)).toEqual(['chat-0'])
+})
+
+test('projects stand pinned first, then newest; places for chats come last and have no name', async () => {
+  const at = (day: number) => ({ updatedAt: `2026-01-0${day}T00:00:00Z` })
+  computer.shows([
+    sampleProject({ id: 'home', title: 'Home', workspaceRoot: '/home/me', kind: 'chat', ...at(9) }),
+    sampleProject({ id: 'old', ...at(1) }),
+    sampleProject({ id: 'new', ...at(5) }),
+    sampleProject({ id: 'pinned', isPinned: true, ...at(2) }),
+    sampleProject({ id: 'unmarked', title: 'Home', workspaceRoot: '/home/me' }),
+  ])
+  const { projects } = await catalog()
+  expect(idsOf(projects)).toEqual(['pinned', 'new', 'old', 'home', 'unmarked'])
+  expect(projects.at(-1)).toMatchObject({ container: true, name: '', branch: '', machine: 'desk' })
+})
+
+test('a branch is asked for once, shown from the next look on, and asked again after two minutes', async () => {
+  computer.shows([shop], chats(1))
+  const branch = async () => (await catalog()).projects[0]?.branch
+  expect(await branch()).toBe('')
+  await settle()
+  expect(await branch()).toBe('main')
+  expect(computer.link.asked('git.status')).toBe(1)
+  await computer.clock.advance(120_001)
+  computer.link.answer('git.status', () => Promise.reject(new Error('busy')))
+  await branch()
+  await settle()
+  expect(await branch()).toBe('main')
+  expect(computer.link.asked('git.status')).toBe(2)
+})
+
+test('without a word from the computer the lists say that it is out of reach', async () => {
+  const reading = expect(catalog()).rejects.toThrow("Can't reach Tarn on your computer.")
+  await computer.clock.advance(10_000)
+  await reading
+})
+
+test("a project's chats come page by page, by title, age and agent", async () => {
+  const title = (place: number) => (place % 2 ? 'Fix the Lamp' : 'Paint it')
+  const modelSelection = (place: number) => ({ provider: place < 4 ? 'claudeAgent' : 'codex', model: 'm' })
+  computer.shows(
+    [shop],
+    chats(61, place => ({ title: title(place), modelSelection: modelSelection(place) })),
+  )
+  const page = async (query: object) => {
+    const { sessions, hasMore } = await sessionPage(computer.adapter, { projectId: 'shop', ...query })
+    return [sessions.length, hasMore, sessions[0]?.id]
+  }
+  expect(await page({})).toEqual([30, true, 'chat-0'])
+  expect(await page({ offset: 30 })).toEqual([30, true, 'chat-30'])
+  expect(await page({ offset: 31 })).toEqual([30, false, 'chat-31'])
+  expect(await page({ query: '  LAMP ' })).toEqual([30, false, 'chat-1'])
+  expect(await page({ since: Date.UTC(2026, 0, 9) - 2 * HOUR })).toEqual([3, false, 'chat-0'])
+  expect(await page({ hiddenHarnesses: ['claude'] })).toEqual([30, true, 'chat-4'])
+})
+
+test('a search hit names its chat when lists show it', async () => {
+  computer.shows(
+    [shop],
+    chats(2, place => (place ? { archivedAt: '2026' } : {})),
+  )
+  const hit = (threadId: string) => ({ threadId, excerpt: '…lamp…', matchCount: 2 })
+  computer.link.answer('orchestration.searchThreads', () => ({ matches: [hit('chat-0'), hit('chat-1')] }))
+  const { hits } = await searchSessions(computer.adapter, { query: ' lamp ' })
+  expect(hits).toMatchObject([{ session: { id: 'chat-0' } }, hit('chat-1')])
+  expect(hits[1]).not.toHaveProperty('session')
+  expect(computer.link.requests).toContainEqual({
+    tag: 'orchestration.searchThreads',
+    payload: { query: 'lamp', limit: 30 },
+  })
+  expect(await searchSessions(computer.adapter, { query: ' ' })).toEqual({ hits: [] })
+  expect(computer.link.asked('orchestration.searchThreads')).toBe(1)
+})

@@ -1,0 +1,70 @@
+// An adapter for tests, with the test in the part of the computer behind it.
+import type { DesktopLink, LinkState } from '../link/desktopLink'
+import type { DesktopProject, Thread } from '../live/records'
+import { ScriptedLink } from '../live/scriptedLink'
+import { ManualClock } from '../manualClock'
+import { recordOf } from '../tools/payload'
+import { TarnAdapter } from './tarnAdapter'
+import type { FileToUpload } from './uploads'
+
+class WholeLink extends ScriptedLink implements DesktopLink {
+  readonly currentState: LinkState = 'open'
+  readonly hasEverOpened = true
+  disposed = false
+  onState = () => () => {}
+  hasCapability = () => true
+  wake = () => {}
+  dispose(): void {
+    this.disposed = true
+  }
+}
+
+export class ScriptedComputer {
+  readonly clock = new ManualClock()
+  readonly link = new WholeLink()
+  readonly uploads: FileToUpload[] = []
+  /** The answer to every upload. */
+  uploaded: { status: number; text: string } | 'lost' = { status: 200, text: '{"id":"file-1"}' }
+  readonly adapter: TarnAdapter
+  private ids = 0
+
+  constructor() {
+    this.link.answer('orchestration.dispatchCommand', () => 'taken')
+    this.link.answer('server.getConfig', () => ({ homeDir: '/home/me', chatWorkspaceRoot: null }))
+    this.link.answer('git.status', () => ({ branch: 'main' }))
+    this.adapter = new TarnAdapter(
+      { origin: 'http://desk:4870', bearer: 'secret' },
+      {
+        clock: this.clock,
+        newId: () => `id-${++this.ids}`,
+        openLink: () => this.link,
+        fetch: async () => new Response(null, { status: 404 }),
+        upload: async file => {
+          this.uploads.push(file)
+          if (this.uploaded === 'lost') throw new Error('lost')
+          return this.uploaded
+        },
+      },
+    )
+  }
+
+  shows(projects: DesktopProject[], threads: Thread[] = []): void {
+    const snapshot = { projects, threads, sidebarOrderItems: [], sidebarOrderRevision: 1 }
+    this.link.push('orchestration.subscribeShell', { kind: 'snapshot', snapshot })
+  }
+
+  /** Of every thread in full. */
+  showsThread(thread: Thread): void {
+    this.link.push('orchestration.subscribeThread', { kind: 'snapshot', snapshot: { thread } })
+  }
+
+  /** What it was told to do, without the ids and times that every command carries. */
+  get commands(): object[] {
+    return this.link.requests
+      .filter(({ tag }) => tag === 'orchestration.dispatchCommand')
+      .map(({ payload }) => {
+        const { commandId: _, createdAt: __, ...command } = recordOf(payload)
+        return command
+      })
+  }
+}

@@ -1,0 +1,101 @@
+import { beforeEach, expect, test } from 'vitest'
+import { sampleMessage, sampleThread } from '../live/sampleThreads'
+import { settle } from '../manualClock'
+import type { WatchFrame } from '../turns/frames'
+import { ScriptedComputer } from './scriptedComputer'
+import type { Watch } from './watch'
+
+let computer: ScriptedComputer
+
+/** Each question with its answer is a turn. */
+function chat(turns: number, last = 'Done', more: object = {}) {
+  const at = (turn: number, second: number) => new Date(Date.UTC(2020, 0, 1, 0, turn, second)).toISOString()
+  const messages = Array.from({ length: turns }, (_, turn) => [
+    sampleMessage({ id: `q${turn}`, role: 'user', text: 'Go', turnId: `t${turn}`, createdAt: at(turn, 0) }),
+    sampleMessage({
+      id: `a${turn}`,
+      text: turn === turns - 1 ? last : 'Done',
+      turnId: `t${turn}`,
+      createdAt: at(turn, 1),
+    }),
+  ])
+  return sampleThread({ messages: messages.flat(), activities: [], ...more })
+}
+
+async function watching(thread: object, window: object = { tail: 3 }): Promise<[Watch, WatchFrame]> {
+  const watch = await computer.adapter.openWatch('thread', window)
+  computer.showsThread(thread as ReturnType<typeof chat>)
+  await settle()
+  const [first] = watch.take()
+  if (!first) throw new Error('Nothing was told')
+  return [watch, first]
+}
+
+const idsOf = (frame: WatchFrame | undefined) => [frame?.order, frame?.turns?.map(({ id }) => id)]
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+})
+
+test('the first frame tells everything: the last turns, and also that nothing is asked', async () => {
+  const [, first] = await watching(chat(10))
+  expect(idsOf(first)).toEqual([
+    ['q7', 'q8', 'q9'],
+    ['q7', 'q8', 'q9'],
+  ])
+  expect(first).toMatchObject({ older: true, busy: false, question: null, usageLimit: null })
+})
+
+test.each([
+  [{ from: 'q3' }, 7, true],
+  [{ from: 'gone' }, 10, false],
+  [{}, 10, false],
+  [{ from: 'gone', tail: 2 }, 2, true],
+])('a window of %j has %i turns', async (window, turns, older) => {
+  const [, first] = await watching(chat(10), window)
+  expect([first.order?.length, first.older]).toEqual([turns, older])
+})
+
+test('later frames carry what changed, and the window grows instead of sliding', async () => {
+  const [watch] = await watching(chat(10))
+  await computer.clock.advance(60)
+  computer.showsThread(chat(11))
+  expect(watch.take().map(idsOf)).toEqual([[['q7', 'q8', 'q9', 'q10'], ['q10']]])
+  await computer.clock.advance(60)
+  computer.showsThread(chat(11, 'Done', { title: 'Another title' }))
+  expect(watch.take()).toEqual([])
+})
+
+test('however fast words come, one frame in 60 ms brings them all', async () => {
+  const [watch] = await watching(chat(2))
+  await computer.clock.advance(5)
+  computer.showsThread(chat(2, 'Done, and'))
+  await computer.clock.advance(10)
+  computer.showsThread(chat(2, 'Done, and more'))
+  await computer.clock.advance(44)
+  expect(watch.take()).toEqual([])
+  await computer.clock.advance(1)
+  const frames = watch.take()
+  expect(frames.map(frame => frame.turns?.[0]?.copyText)).toEqual(['Done, and more'])
+})
+
+test('a message that nothing answers stops counting as work without a word from the computer', async () => {
+  const createdAt = new Date(computer.clock.now()).toISOString()
+  const messages = [sampleMessage({ id: 'q', role: 'user', createdAt })]
+  const [watch, first] = await watching(sampleThread({ messages, latestUserMessageAt: createdAt }))
+  expect(first.busy).toBe(true)
+  const next = watch.next(200_000)
+  await computer.clock.advance(120_020)
+  expect(await next).toMatchObject([{ busy: false }])
+})
+
+test('a reader waits for news, until its time is up or the watch ends', async () => {
+  const [watch] = await watching(chat(2))
+  const patient = watch.next(10_000)
+  await computer.clock.advance(10_000)
+  expect(await patient).toEqual([])
+  const waiting = watch.next(10_000)
+  watch.close()
+  expect(await waiting).toEqual([])
+  await expect(watch.next(10_000)).rejects.toThrow('The conversation watch ended.')
+})
