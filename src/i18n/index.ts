@@ -1,6 +1,6 @@
 // The front door of the app's texts: an English sentence is the key of its translation.
 import { useLanguage } from './language'
-import { type TextVariables, t } from './translate'
+import { type TextKey, type TextVariables, t } from './translate'
 
 export {
   formatLocale,
@@ -11,13 +11,13 @@ export {
   useLanguage,
   useLanguageSetting,
 } from './language'
-export type { TextVariables } from './translate'
+export type { TextKey, TextVariables } from './translate'
 export { isKnownText, preloadChineseCatalog, t, tMaybe } from './translate'
 
 // One function for each language: a text that was looked up before a change is looked up again after it.
 const TRANSLATORS = {
-  en: (text: string, variables?: TextVariables) => t(text, variables),
-  zh: (text: string, variables?: TextVariables) => t(text, variables),
+  en: (text: TextKey, variables?: TextVariables) => t(text, variables),
+  zh: (text: TextKey, variables?: TextVariables) => t(text, variables),
 }
 
 /** Redraws the calling screen when the language changes. */

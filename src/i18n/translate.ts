@@ -2,6 +2,11 @@
 import { en } from './english'
 import { getLanguage, notifyLanguageListeners } from './language'
 
+/**
+ * An English sentence that the app itself says. Every text written where a TextKey is expected is found by
+ * the test of the Chinese tables; texts that arrive as data are plain strings and go through `tMaybe`.
+ */
+export type TextKey = string & { readonly __saidByTheApp?: never }
 export type TextVariables = Readonly<Record<string, string | number>>
 type Table = ReadonlyMap<string, string>
 
@@ -30,7 +35,11 @@ export function preloadChineseCatalog(): Promise<void> {
   return loading
 }
 
-export function t(text: string, variables?: TextVariables): string {
+export function t(text: TextKey, variables?: TextVariables): string {
+  return translate(text, variables)
+}
+
+function translate(text: string, variables?: TextVariables): string {
   const found = (getLanguage() === 'zh' ? getZh().get(text) : undefined) ?? en.get(text) ?? text
   const chosen = found.includes('|') ? chooseForm(found, variables) : found
   return variables ? fill(chosen, variables) : chosen
@@ -55,9 +64,9 @@ function fill(text: string, variables: TextVariables): string {
 }
 
 /** For texts that arrive as data: translated when they are known, else shown as they are. */
-export function tMaybe(text: string): string {
+export function tMaybe(text: string | TextKey): string {
   if (getLanguage() === 'en') return en.get(text) ?? text
-  return getZh().has(text) ? t(text) : text
+  return getZh().has(text) ? translate(text) : text
 }
 
 export function isKnownText(text: string): boolean {

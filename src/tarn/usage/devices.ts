@@ -1,5 +1,8 @@
 // The phones and computers that may reach the desktop, as rows of a list.
-import { formatLocale, t } from '@/i18n'
+import { t } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
+
+const dayAndMonth = dateFormat({ month: 'short', day: 'numeric' })
 
 export interface AuthClient {
   sessionId: string
@@ -28,7 +31,6 @@ export interface DeviceRow {
 
 /** This phone first, then who is connected, then who was here last. */
 export function deviceRows(clients: readonly AuthClient[]): DeviceRow[] {
-  const day = new Intl.DateTimeFormat(formatLocale(), { month: 'short', day: 'numeric' })
   return clients
     .map(client => ({ client, at: Date.parse(client.lastConnectedAt ?? client.issuedAt) || 0 }))
     .sort(
@@ -37,7 +39,7 @@ export function deviceRows(clients: readonly AuthClient[]): DeviceRow[] {
         Number(b.client.connected) - Number(a.client.connected) ||
         b.at - a.at,
     )
-    .map(({ client, at }) => deviceRow(client, day.format(at)))
+    .map(({ client, at }) => deviceRow(client, dayAndMonth(at)))
 }
 
 function deviceRow(client: AuthClient, day: string): DeviceRow {

@@ -1,16 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { setLanguageSetting } from '@/i18n'
 import { formatMetricCount, groupDigits, hasTurnMetrics, turnMetricsSheet } from './metrics'
 import { dayStamp, formatClockTime, formatElapsed } from './times'
 
-const language = vi.hoisted(() => ({ now: 'en' }))
-vi.mock('@/i18n', async original => ({
-  ...(await original<typeof import('@/i18n')>()),
-  getLanguage: () => language.now,
-  formatLocale: () => (language.now === 'zh' ? 'zh-CN' : 'en-US'),
-}))
-beforeEach(() => {
-  language.now = 'en'
-})
+beforeEach(() => setLanguageSetting('en'))
 
 test.each([
   [-5, '1s'],
@@ -33,7 +26,7 @@ test('a day is named against now, and against the next day once it has begun', (
   expect(dayStamp(at(10), at(11, 0))[0]).toBe('Yesterday')
   expect(dayStamp(at(11), at(10))[0]).toBe('Wed, Mar 11')
   expect(dayStamp(new Date(2024, 0, 5).getTime(), at(10))[0]).toBe('Fri, Jan 5, 2024')
-  language.now = 'zh'
+  setLanguageSetting('zh')
   expect(dayStamp(at(11), at(10))[0]).toMatch(/3月11日/)
 })
 

@@ -1,5 +1,6 @@
 // How long something took and when it was, in the current language. Rows ask on every drawing.
 import { formatLocale, getLanguage, t } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
 import { memoOf } from '@/tarn/memo'
 
 const REMEMBERED = 256
@@ -7,15 +8,9 @@ const elapsedTexts = memoOf<string>(REMEMBERED)
 const clockTexts = memoOf<string>(REMEMBERED)
 const dayTexts = memoOf<string>(REMEMBERED)
 
-// Making a formatter takes longer than all else here.
-const formatters = new Map<string, Intl.DateTimeFormat>()
-
-function format(time: number, name: string, options: Intl.DateTimeFormatOptions): string {
-  const key = `${formatLocale()}:${name}`
-  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(formatLocale(), options)
-  formatters.set(key, formatter)
-  return formatter.format(time)
-}
+const clock = dateFormat({ hour: 'numeric', minute: '2-digit' })
+const dayAndMonth = dateFormat({ weekday: 'short', month: 'short', day: 'numeric' })
+const dayMonthAndYear = dateFormat({ weekday: 'short', month: 'short', day: 'numeric', year: 'numeric' })
 
 /** At least one second; there is no unit above the minute. */
 export function formatElapsed(ms: number): string
@@ -32,9 +27,7 @@ export function formatElapsed(ms: number | null | undefined): string | undefined
 }
 
 export function formatClockTime(time: number): string {
-  return clockTexts(`${formatLocale()}:${Math.floor(time / 60_000)}`, () =>
-    format(time, 'clock', { hour: 'numeric', minute: '2-digit' }),
-  )
+  return clockTexts(`${formatLocale()}:${Math.floor(time / 60_000)}`, () => clock(time))
 }
 
 interface Days {
@@ -67,11 +60,6 @@ function dayOf(time: number, { yesterday, today, tomorrow, year }: Days): string
   const showsYear = date.getFullYear() !== year
   const day = `${date.getFullYear()}-${date.getMonth()}-${date.getDate()}`
   return dayTexts(`${formatLocale()}:${showsYear}:${day}`, () =>
-    format(time, showsYear ? 'day and year' : 'day', {
-      weekday: 'short',
-      month: 'short',
-      day: 'numeric',
-      ...(showsYear && { year: 'numeric' }),
-    }),
+    (showsYear ? dayMonthAndYear : dayAndMonth)(time),
   )
 }

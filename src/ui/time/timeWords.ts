@@ -1,5 +1,6 @@
 // The short words for a moment in lists: how long ago it was, or when.
 import { formatLocale, getLanguage, t } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -34,22 +35,13 @@ export function relativeTime(timestamp: number, now = Date.now()): string {
 }
 
 const FORMS = {
-  t: { hour: 'numeric', minute: '2-digit' },
-  w: { weekday: 'long' },
-  md: { month: 'short', day: 'numeric' },
-} as const satisfies Record<string, Intl.DateTimeFormatOptions>
-
-const formatters = new Map<string, Intl.DateTimeFormat>()
-
-function formatted(form: keyof typeof FORMS, moment: number, timestamp: number): string {
-  const locale = formatLocale()
-  return remembered(stamps, `${form}:${locale}:${moment}`, () => {
-    const key = `${form}:${locale}`
-    const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(locale, FORMS[form])
-    formatters.set(key, formatter)
-    return formatter.format(timestamp)
-  })
+  t: dateFormat({ hour: 'numeric', minute: '2-digit' }),
+  w: dateFormat({ weekday: 'long' }),
+  md: dateFormat({ month: 'short', day: 'numeric' }),
 }
+
+const formatted = (form: keyof typeof FORMS, moment: number, timestamp: number) =>
+  remembered(stamps, `${form}:${formatLocale()}:${moment}`, () => FORMS[form](timestamp))
 
 function calendarDay(timestamp: number): number {
   const date = new Date(timestamp)
@@ -61,8 +53,7 @@ let today = { start: 0, end: 0, zone: Number.NaN }
 function startOfToday(now: number): number {
   const zone = new Date(now).getTimezoneOffset()
   if (zone !== today.zone) {
-    // The phone has travelled: formatters keep the zone they were made in, and so do their words.
-    formatters.clear()
+    // The phone has travelled: what was said in the old time zone is wrong here.
     stamps.clear()
   } else if (now >= today.start && now < today.end) return today.start
   const date = new Date(now)

@@ -1,0 +1,26 @@
+// Numbers, dates and times as the current language writes them. Call these once, where a module begins:
+// making a formatter takes longer than using it a hundred times.
+import { formatLocale } from './language'
+
+function madeOnce<Value, Formatter extends { format(value: Value): string }>(
+  make: (locale: string) => Formatter,
+  place: () => string,
+): (value: Value) => string {
+  const made = new Map<string, Formatter>()
+  return value => {
+    const key = place()
+    const formatter = made.get(key) ?? make(formatLocale())
+    made.set(key, formatter)
+    return formatter.format(value)
+  }
+}
+
+export const numberFormat = (options?: Intl.NumberFormatOptions): ((value: number) => string) =>
+  madeOnce(locale => new Intl.NumberFormat(locale, options), formatLocale)
+
+/** A formatter keeps the time zone it was made in, and phones travel. */
+export const dateFormat = (options: Intl.DateTimeFormatOptions): ((time: number) => string) =>
+  madeOnce(
+    locale => new Intl.DateTimeFormat(locale, options),
+    () => `${formatLocale()} ${new Date().getTimezoneOffset()}`,
+  )

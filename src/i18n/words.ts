@@ -1,0 +1,59 @@
+// Words that are known by an identifier, not by their English text, in both languages.
+import type { Language } from './language'
+
+interface TwoLanguages {
+  readonly en: string
+  readonly zh: string
+}
+
+export interface Word extends TwoLanguages {
+  /** The form for places where the full word does not fit on a phone. */
+  readonly phone?: TwoLanguages & { readonly why: string }
+}
+
+/** How hard a model thinks, by the desktop's name for it. */
+export const EFFORT_WORDS = {
+  auto: { en: 'Auto', zh: '自动' },
+  none: { en: 'None', zh: '无' },
+  minimal: { en: 'Minimal', zh: '最少' },
+  low: { en: 'Low', zh: '低' },
+  medium: {
+    en: 'Medium',
+    zh: '中等',
+    phone: { en: 'Medium', zh: '中', why: 'Only one character fits under a stop of the effort slider.' },
+  },
+  high: { en: 'High', zh: '高' },
+  xhigh: { en: 'Extra high', zh: '极高' },
+  max: { en: 'Max', zh: '最大' },
+  ultra: { en: 'Ultra', zh: '超高' },
+  ultracode: { en: 'Ultracode', zh: '超深度思考' },
+  ultrathink: { en: 'Ultrathink', zh: '超深度思考' },
+} as const satisfies Record<string, Word>
+
+/** What the empty composer says. */
+export const COMPOSER_WORDS = {
+  followUp: { en: 'Ask for follow-up changes', zh: '输入后续修改' },
+  followUpAttachments: { en: 'Ask for follow-up changes or attach images', zh: '输入后续修改或附加图片' },
+  askAnything: {
+    en: 'Ask anything, @tag files/folders, or use / to show available commands',
+    zh: '输入问题，@ 标记文件/文件夹，或输入 / 查看可用命令',
+    phone: { en: 'Ask Tarn anything…', zh: '问问 Tarn…', why: 'The empty composer is one short line wide.' },
+  },
+} as const satisfies Record<string, Word>
+
+/** The titles of callouts in markdown. */
+export const ALERT_WORDS = {
+  note: { en: 'Note', zh: '说明' },
+  tip: { en: 'Tip', zh: '提示' },
+  important: { en: 'Important', zh: '重要' },
+  warning: { en: 'Warning', zh: '警告' },
+  caution: { en: 'Caution', zh: '注意' },
+} as const satisfies Record<string, Word>
+
+export const DIAGRAM_WORDS = {
+  expand: { en: 'Expand diagram', zh: '放大图表' },
+} as const satisfies Record<string, Word>
+
+export function phoneWord(word: Word, language: Language): string {
+  return (word.phone ?? word)[language === 'zh' ? 'zh' : 'en']
+}
