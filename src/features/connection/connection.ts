@@ -21,6 +21,8 @@ export interface ConnectionFacilities
   readonly stored: PairingStore
   readonly clock: Clock
   readonly app: AppInFront
+  /** Tells when the phone has a network again, or another one. */
+  onNetworkChange(listener: () => void): Stop
 }
 
 /** Whether the app is in front of the user. */

@@ -14,7 +14,7 @@ const AFTER_CHANGE_MS = 150
 const FRESH_MS = 2000
 
 export function followComputer(connection: Connection, pairing: Pairing): Stop {
-  const { adapters, clock, app } = connection.phone
+  const { adapters, clock, app, onNetworkChange } = connection.phone
   const { reads } = connection
   const { link, live } = adapters.adapterFor(pairing)
   let stopped = false
@@ -54,7 +54,12 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
     if (!connection.value().removed && (old || link.currentState !== 'open')) reads.refresh()
   }
 
-  const stops = [link.onState(onLink), live.onShell(readSoon), app.onChange(onApp)]
+  const stops = [
+    link.onState(onLink),
+    live.onShell(readSoon),
+    app.onChange(onApp),
+    onNetworkChange(() => link.wake()),
+  ]
   onLink(link.currentState)
   look()
   return () => {

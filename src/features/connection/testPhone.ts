@@ -126,6 +126,7 @@ export class TestPhone {
           return () => this.appListeners.delete(listener)
         },
       },
+      onNetworkChange: () => () => {},
       confirmMove: async host => {
         this.asked.push(host)
         return false

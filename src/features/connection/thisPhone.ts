@@ -1,6 +1,7 @@
 // What this phone lends to its connection: network, time, stores and the user's word.
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { deviceName } from '@/platform/deviceName'
+import { onNetworkChange } from '@/platform/networkChange'
 import { randomUuid } from '@/platform/random'
 import { secureStore } from '@/platform/secureStore'
 import { store } from '@/platform/store'
@@ -16,7 +17,6 @@ import type { ConnectionFacilities } from './connection'
 import { phoneNetwork } from './phoneNetwork'
 
 const { clock, http } = phoneNetwork
-http.setAndroidFetchEnabled(true)
 
 /** The last turns of recent chats, of every computer that the phone is paired with. */
 export const turnCache = new TurnCache(store, (label, work) => {
@@ -40,6 +40,7 @@ export const thisPhone: ConnectionFacilities = {
   }),
   stored: new PairingStore(store, secureStore),
   app: { state: currentAppState, onChange: onAppStateChange },
+  onNetworkChange,
   confirmMove,
   forgetComputer(fingerprint) {
     turnCache.forget(fingerprint)

@@ -2,34 +2,12 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { systemClock } from '../clock'
-import type { LinkNetwork } from '../link/network'
+import { nodeNetwork } from '../link/nodeNetwork'
 import { TarnLink } from '../link/TarnLink'
-import { createPlatformHttp } from '../platformFetch'
+import { parsePairingLink } from '../pairing/pairingLink'
+import { redeemPairingLink } from '../pairing/redeem'
 import { structuralEqual } from '../structuralEqual'
 import { TarnLive } from './tarnLive'
-
-const network: LinkNetwork = {
-  clock: systemClock,
-  http: createPlatformHttp({ clock: systemClock, standard: fetch, loadNative: async () => null }),
-  canSendSocketHeaders: false,
-  clientBuild: 'test',
-  openSocket(url, _, events) {
-    const socket = new WebSocket(url)
-    socket.onopen = () => events.opened()
-    socket.onmessage = ({ data }) => events.received(String(data))
-    socket.onclose = () => events.closed()
-    return {
-      get isOpen() {
-        return socket.readyState === WebSocket.OPEN
-      },
-      send: text => socket.send(text),
-      close() {
-        socket.onopen = socket.onmessage = socket.onclose = null
-        socket.close()
-      },
-    }
-  },
-}
 
 let desktop: DemoDesktop
 let link: TarnLink
@@ -37,14 +15,9 @@ let live: TarnLive
 
 beforeAll(async () => {
   desktop = await startDemoDesktop({ speed: 50 })
-  const credential = new URL(await desktop.newPairingLink()).hash.slice('#token='.length)
-  const reply = await fetch(`${desktop.origin}/api/auth/bootstrap/bearer`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', 'user-agent': 'TarnMobile/1.0 (Test)' },
-    body: JSON.stringify({ credential }),
-  })
-  const { sessionToken } = await reply.json()
-  link = new TarnLink(network, { origin: desktop.origin, bearer: sessionToken })
+  const network = nodeNetwork(systemClock)
+  const code = parsePairingLink(await desktop.newPairingLink())
+  link = new TarnLink(network, await redeemPairingLink(network, code, 'Test'))
   live = new TarnLive(link)
   await live.whenShellReady()
 })

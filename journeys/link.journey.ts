@@ -1,0 +1,69 @@
+// What happens at the computer reaches the phone, whatever its network went through meanwhile.
+import { randomUUID } from 'node:crypto'
+import type { Page } from '@playwright/test'
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { expect, test } from './phone'
+
+/** As the phone's system tells a page that the user puts it away or takes it out again. */
+async function show(page: Page, visibility: 'visible' | 'hidden'): Promise<void> {
+  await page.evaluate(state => {
+    Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, visibility)
+}
+
+async function sayAtComputer(desktop: DemoDesktop, threadId: string, text: string): Promise<void> {
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId,
+    message: { messageId: randomUUID(), role: 'user', text, attachments: [] },
+  })
+}
+
+test('a chat goes on after a tunnel, a restart of the computer, a pocket and another network', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  let cutOff = () => {}
+  let sockets = 0
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    sockets++
+    const computer = socket.connectToServer()
+    let dead = false
+    cutOff = () => {
+      dead = true
+    }
+    socket.onMessage(message => dead || computer.send(message))
+    computer.onMessage(message => dead || socket.send(message))
+  })
+  await page.clock.install()
+  await phone.pair()
+  const [thread] = (await desktop.threads()).filter(({ title }) => title.includes('lamp flicker'))
+  if (!thread) throw new Error('The desktop has no such chat')
+  await phone.open(`/project/${thread.projectId}/session/${thread.id}`)
+  const arrives = async (text: string) => {
+    await sayAtComputer(desktop, thread.id, text)
+    await expect(page.getByText(text, { exact: true }).first()).toBeVisible({ timeout: 3000 })
+  }
+  await arrives('Before the tunnel')
+
+  await page.context().setOffline(true)
+  await desktop.dropEveryLink()
+  await page.clock.runFor(60_000)
+  await page.context().setOffline(false)
+  await arrives('Behind the tunnel')
+
+  await desktop.restart()
+  await page.clock.runFor(2000)
+  await arrives('After the restart')
+
+  const before = sockets
+  await show(page, 'hidden')
+  cutOff()
+  await page.clock.fastForward(20_000)
+  await show(page, 'visible')
+  await arrives('Out of the pocket')
+  expect(sockets).toBe(before + 1)
+})
