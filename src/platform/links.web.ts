@@ -15,5 +15,7 @@ export const links = {
   async open(url: string): Promise<void> {
     window.open(url, '_blank', 'noopener')
   },
-  openPhoneSettings: async (): Promise<void> => {},
+  async openPhoneSettings(): Promise<void> {
+    throw new Error('A browser has no page for the permissions of one app.')
+  },
 }
