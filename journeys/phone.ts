@@ -3,7 +3,8 @@ import path from 'node:path'
 import { test as base, expect, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 
-const web = path.resolve(import.meta.dirname, '../dist/web')
+/** The built app; the test command makes sure of it. */
+export const web = path.resolve(import.meta.dirname, '../dist/web')
 
 export class Phone {
   readonly page: Page
@@ -22,6 +23,20 @@ export class Phone {
 
   async open(address: string): Promise<void> {
     await this.page.goto(this.desktop.origin + address)
+  }
+
+  async pasteLink(link: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'Paste a link instead' }).click()
+    await this.page.getByLabel('Link from your computer').fill(link)
+    await this.page.getByRole('button', { name: 'Connect', exact: true }).click()
+  }
+
+  async openDrawer(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Menu' }).click()
+  }
+
+  async seesWorkspace(): Promise<void> {
+    await expect(this.page.getByRole('button', { name: 'Menu' })).toBeVisible()
   }
 }
 
