@@ -14,20 +14,20 @@ test('the printed address opens the app paired, and it stays so', async ({ phone
   await phone.seesWorkspace()
 })
 
-test('a pasted link pairs; a used one says so', async ({ phone, page, desktop }) => {
-  const link = await desktop.newPairingLink('words')
+test('a pasted link pairs; one that is too old, or no link at all, says so', async ({
+  phone,
+  page,
+  desktop,
+}) => {
   await phone.open('/')
-  await phone.pasteLink(link)
-  await phone.seesWorkspace()
-
-  const second = new Phone(await (await page.context().browser()!.newContext()).newPage(), desktop)
-  await second.open('/')
-  await second.pasteLink(link)
+  await phone.pasteLink(await desktop.newPairingLink('words', 1))
   await expect(
-    second.page.getByText('This code was already used or has expired. Show a new one on your computer.'),
+    page.getByText('This code was already used or has expired. Show a new one on your computer.'),
   ).toBeVisible()
-  await second.pasteLink('what is this?')
-  await expect(second.page.getByText("That is not Tarn's sign-in code.")).toBeVisible()
+  await phone.pasteLink('what is this?')
+  await expect(page.getByText("That is not Tarn's sign-in code.")).toBeVisible()
+  await phone.pasteLink(await desktop.newPairingLink('words'))
+  await phone.seesWorkspace()
 })
 
 test('a code held before the camera pairs', async () => {

@@ -68,7 +68,7 @@ const secretStore: SecretStore = {
 }
 
 /** The app as it starts, with what an earlier run left in the stores. */
-async function startApp(): Promise<PhonePairing> {
+async function startApp(early?: (phone: PhonePairing) => void): Promise<PhonePairing> {
   const stored = new PairingStore(store, secretStore)
   let ids = 0
   const phone = new PhonePairing({
@@ -106,6 +106,7 @@ async function startApp(): Promise<PhonePairing> {
     refresh: async () => void happened.push('reads the workspace'),
     log: line => happened.push(line),
   })
+  early?.(phone)
   await phone.restore(stored.readBoot())
   return phone
 }
@@ -252,6 +253,21 @@ test('a locked phone does not cost the pairing', async () => {
   expect(lastError()).toMatchObject({ kind: 'not restored', needsSignOut: true })
   secretStore.read = read
   expect((await startApp()).current?.identity.origin).toBe(STUDIO)
+})
+
+test('a link that arrives before the stored pairing was read asks too, even on a locked phone', async () => {
+  await (await startApp()).pair(code(STUDIO))
+  allowMove = false
+  const { read } = secretStore
+  for (const locked of [false, true]) {
+    if (locked) secretStore.read = () => Promise.reject(new Error('The phone is locked'))
+    let outcome: Promise<string> | undefined
+    await startApp(phone => {
+      outcome = phone.redeemIncomingPairing('tarn://pair?origin=http://laptop.local:4870&token=CODE')
+    })
+    expect([locked, await outcome]).toEqual([locked, 'declined'])
+  }
+  secretStore.read = read
 })
 
 test('a link from outside asks before it moves the phone, and is redeemed once however often it comes', async () => {

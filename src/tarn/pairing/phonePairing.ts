@@ -61,7 +61,11 @@ export class PhonePairing {
   private generation = 0
   /** Tail of the work on the secure store, which must not overtake itself. */
   private storing: Promise<unknown> = Promise.resolve()
-  private restoring: Promise<void> = Promise.resolve()
+  private beginRestoring: (restored: Promise<void>) => void = () => {}
+  /** Pending from the first moment on: a link that comes before `restore` must not find an unpaired phone. */
+  private restoring = new Promise<void>(resolve => {
+    this.beginRestoring = resolve
+  })
   private isPairing = false
   private adopting: Pairing | null = null
   private signingOut: Promise<void> | null = null
@@ -78,7 +82,7 @@ export class PhonePairing {
       pair: text => this.pair(text),
       paired: async () => {
         await this.restoring
-        return this.live?.desktop ?? null
+        return this.live?.desktop ?? this.stranded
       },
       confirmMove: needs.confirmMove,
     })
@@ -99,8 +103,10 @@ export class PhonePairing {
   restore({ desktop, fence }: BootSnapshot): Promise<void> {
     bindPairingScope(desktop && !fence ? pairingScope(desktop) : null)
     this.stranded = desktop
-    if (desktop && !fence) this.restoring = this.readCredential(desktop)
-    return this.restoring
+    const restored = desktop && !fence ? this.readCredential(desktop) : Promise.resolve()
+    this.beginRestoring(restored)
+    this.restoring = restored
+    return restored
   }
 
   /** True when the phone now belongs to the computer that showed this code. Never rejects. */
