@@ -4,6 +4,7 @@ import { ArtworkSection } from './ArtworkSection'
 import { ColorsSection } from './ColorsSection'
 import { ControlsSection } from './ControlsSection'
 import { IconsSection } from './IconsSection'
+import { MarkdownSection, StreamingSection } from './MarkdownSection'
 import { PairingSection } from './PairingSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
@@ -23,4 +24,6 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
   { id: 'pairing', title: 'Pairing', Section: PairingSection },
+  { id: 'markdown', title: 'What agents write', Section: MarkdownSection },
+  { id: 'streaming', title: 'As it arrives', Section: StreamingSection },
 ]

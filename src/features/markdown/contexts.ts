@@ -2,7 +2,8 @@
 // Where a screen lends nothing, the matching part of the text still shows and stays quiet when pressed.
 import { type ComponentType, createContext, use } from 'react'
 import type { StyleProp, ViewStyle } from 'react-native'
-import type { FileRef, FileScope } from '@/tarn/conversation/types'
+import type { FileScope } from '@/tarn/conversation/types'
+import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { WordClock } from './reveal/wordClock'
 
 export type OpenFile = (path: string, line?: number) => void
@@ -23,7 +24,7 @@ export const MarkdownFileCheck = createContext<FileCheck | null>(null)
 export const MarkdownFileScope = createContext<FileScope | null>(null)
 
 export interface MediaImageProps {
-  mediaRef: FileRef
+  mediaRef: MediaRef
   label: string
   style: StyleProp<ViewStyle>
   resizeMode: 'cover' | 'contain'
@@ -35,6 +36,8 @@ export const MarkdownMediaImage = createContext<ComponentType<MediaImageProps> |
 /** Private to the markdown views. */
 export const MarkdownSelectable = createContext(true)
 export const MarkdownMuted = createContext(false)
+/** The block is the last one of a reply that still streams. */
+export const MarkdownGrowing = createContext(false)
 
 export const useFileOpener = () => use(FileOpener)
 export const useLocalPreviewOpener = () => use(LocalPreviewOpener)

@@ -69,4 +69,13 @@ export const zh_chat: Readonly<Record<string, string>> = {
   Output: '输出',
   'Cache read': '缓存读取',
   'Cache write': '缓存写入',
+
+  Copied: '已复制',
+  'Copy code': '复制代码',
+  'Local preview': '本地预览',
+  Picture: '图片',
+  'A chart or page': '图表或页面',
+  'Visual unavailable': '无法显示该图表',
+  'Open this chat on your computer to see it.': '请在电脑上打开此对话查看。',
+  'Open this 3D scene in Tarn on your computer to see it.': '请在电脑上的 Tarn 中查看此 3D 场景。',
 }

@@ -4,6 +4,7 @@ import { Pressable, Text } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
+import { setApart } from '@/ui/text/setApart'
 import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 import { openSessionById } from './openSession'
 
@@ -38,7 +39,7 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
   if (inline) {
     return (
       <Text testID="transcript-thread-chip" role="link" style={styles.link} onPress={open}>
-        {`\u2009${text}\u2009`}
+        {setApart(text)}
       </Text>
     )
   }

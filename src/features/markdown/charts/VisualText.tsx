@@ -1,6 +1,6 @@
 // The small texts of charts and visuals: the ink colour at some strength.
 import { Text, type TextProps } from 'react-native'
-import { MONO_FONT } from '@/ui/text/monoFont'
+import { MONO_FONT } from '@/ui/text/fonts'
 import { MAX_FONT_SCALE, useColors, withAlpha } from '@/ui/theme/theme'
 
 export interface VisualTextProps extends TextProps {

@@ -1,5 +1,5 @@
 // The colours of charts and visuals: roles that an agent names, drawn in the tones of the current theme.
-import { MONO_FONT } from '@/ui/text/monoFont'
+import { MONO_FONT } from '@/ui/text/fonts'
 import { useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 
 const GREEN = { light: '#0a924b', dark: '#4fd57f' }

@@ -1,4 +1,5 @@
 // Typeset formulas, remembered: the same one is drawn again whenever its reply is.
+import { memoOf } from '@/tarn/memo'
 import { typeset } from './typesetter'
 
 /** Lengths are in ex, the height of a small letter. */
@@ -35,8 +36,15 @@ function formulaKey(tex: string, display: boolean): string {
 
 const SIZING = /\s(?:style|width|height|role|focusable|aria-hidden)="[^"]*"/g
 
-/** Without remembering it, for a formula that is still being written. */
+/** The formulas of a growing text change with every word; here they push no finished one out. */
+const growing = memoOf<Formula | null>(16)
+
+/** For a formula that may still be written. */
 export function readFormula(tex: string, display: boolean): Formula | null {
+  return growing(formulaKey(tex, display), () => typesetFormula(tex, display))
+}
+
+function typesetFormula(tex: string, display: boolean): Formula | null {
   try {
     const svg = typeset(tex, display)
     const widthEx = exIn(svg, /\swidth="(-?[\d.]+)ex"/)

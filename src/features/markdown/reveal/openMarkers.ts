@@ -1,22 +1,41 @@
-// Closes the markdown that the end of a growing text leaves open, so that a half-arrived reply already
-// reads as it will when it is complete.
+// Completes the markdown that a growing text has only begun, so that it already reads as it will in the end:
+// nothing flickers from raw marks to what they mean.
 import { CODE, isWhitespace, isWordCharacter } from '../text/characters'
+import { rowCells } from '../text/lines'
 
 const FENCE_LINE = /^[ \t>]*(`{3,}|~{3,})/gm
 const CODE_SPAN = /`[^`]*`/g
 const LINE_MATH = /\$[^$\n]*\$/g
 const EMPHASIS = /[*_~]/g
+/** The marks of a fence, item, heading, quote or table before anything follows them. */
+const ONLY_MARKS = /^[ \t>]*(?:[-*+#>|]+|`{1,2}|~{1,2}|(?:`{3,}|~{3,})[\w+-]*)$/
 
 export function closeOpenMarkers(text: string): string {
-  if (endsInsideFence(text)) return text
+  const lineStart = text.lastIndexOf('\n') + 1
+  const line = text.slice(lineStart)
+  const inFence = endsInsideFence(text)
   const gap = text.lastIndexOf('\n\n')
-  const paragraph = gap < 0 ? text : text.slice(gap + 2)
-  const withoutCode = paragraph.replace(CODE_SPAN, '')
-  if (withoutCode.split('$$').length % 2 === 0) return `${text}\n$$`
-  if (withoutCode.includes('`')) return `${text}\``
-  if (endsInsideLink(paragraph.slice(paragraph.lastIndexOf('\n') + 1))) return `${text})`
-  if (isWhitespace(text.charCodeAt(text.length - 1))) return text
-  return text + openEmphasis(withoutCode.replace(LINE_MATH, ''))
+  const start = gap < 0 ? 0 : gap + 2
+  const paragraph = text.slice(start)
+  const row = inFence ? null : begunTable(paragraph.split('\n').slice(-3))
+  if (row !== null) return text.slice(0, lineStart) + row
+  if (ONLY_MARKS.test(line)) return text.slice(0, lineStart)
+  if (inFence) return text
+  const formula = openFormula(paragraph)
+  if (formula !== null) return text + (formula === '' || formula.includes('\n') ? '\n$$' : '$$')
+
+  const end = lineStart + line.trimEnd().length
+  if (end === lineStart) return text
+  const plain = text.slice(start, end).replace(CODE_SPAN, filled)
+  const { at, keep, ending } = unfinishedPiece(plain)
+  // Emphasis opens before a piece too, so the piece's first character counts.
+  const emphasis = openEmphasis(plain.slice(0, at + 1).replace(LINE_MATH, filled))
+  return text.slice(0, start + keep) + ending + emphasis + text.slice(end)
+}
+
+/** Takes the place of code and formulas, whose marks mean nothing: neither spaces nor letters, line by line. */
+function filled(piece: string): string {
+  return piece.replace(/[^\n]/g, '·')
 }
 
 /** A fence is closed only by its own kind, at least as long: code may hold shorter and other fences. */
@@ -30,24 +49,80 @@ function endsInsideFence(text: string): boolean {
   return open !== ''
 }
 
-/** Whether the line ends in "[label](target" without the closing bracket. */
-function endsInsideLink(line: string): boolean {
-  let target = line.length
-  while (target > 0 && !endsTarget(line.charCodeAt(target - 1))) target--
-  let close = line.indexOf('](', Math.max(target - 2, 0))
-  for (; close >= 0; close = line.indexOf('](', close + 2)) {
-    const label = line.slice(line.lastIndexOf(']', close - 1) + 1, close)
-    const open = label.indexOf('[')
-    if (open >= 0 && open < label.length - 1) return true
+/** What stands behind the "$$" that is still open; null without one. */
+function openFormula(paragraph: string): string | null {
+  const pieces = paragraph.replace(CODE_SPAN, '').split('$$')
+  return pieces.length % 2 === 0 ? (pieces.at(-1) ?? '') : null
+}
+
+/** The last line as part of a table that has only its header yet; null when it is none. */
+function begunTable(lines: readonly string[]): string | null {
+  const last = lines.at(-1) ?? ''
+  const [before = '', above = ''] = ['', '', ...lines].slice(-3)
+  if (isRow(last) && !isRow(above)) {
+    const columns = rowCells(last).length
+    return columns > 1 ? `${last}\n${'|-'.repeat(columns)}` : ''
   }
-  return false
+  const underHeader = isRow(above) && !isRow(before) && /^[ |:-]*$/.test(last)
+  return underHeader && rowCells(above).length > 1 ? '|-'.repeat(rowCells(above).length) : null
 }
 
-function endsTarget(code: number): boolean {
-  return code === CODE.closeParen || isWhitespace(code)
+function isRow(line: string): boolean {
+  return /^[ \t]*\|/.test(line)
 }
 
-/** Closes what is still open at the end, the innermost first. */
+interface Piece {
+  /** Where the piece begins. */
+  at: number
+  /** Up to where the text can be shown. */
+  keep: number
+  /** What completes it. */
+  ending: string
+}
+
+/** The code, picture, link or formula that a text ends in, when it is not complete. */
+function unfinishedPiece(text: string): Piece {
+  const whole = { at: text.length, keep: text.length, ending: '' }
+  const code = text.indexOf('`')
+  if (code >= 0) return { at: code, keep: text.length, ending: '`' }
+  const lineStart = text.lastIndexOf('\n') + 1
+
+  const link = openLink(text.slice(lineStart))
+  if (link) {
+    const at = lineStart + link.at
+    // Half an address leads nowhere: no picture and no visual is fetched from it. "[!" begins a callout.
+    const begins = text[at - 1] === '!' ? at - 1 : at
+    if (begins < at || text[at + 1] === '!') return { at: begins, keep: begins, ending: '' }
+    if (OF_THE_APP.some(scheme => scheme.startsWith(link.target) || link.target.startsWith(scheme))) {
+      return { at, keep: lineStart + link.labelEnd, ending: '](#)' }
+    }
+    return { at, keep: text.length, ending: ')' }
+  }
+
+  const dollar = text.replace(LINE_MATH, filled).indexOf('$', lineStart)
+  // A price is no formula, and neither is what follows a word.
+  if (dollar < 0 || !/^\$[^\s\d$]/.test(text.slice(dollar)) || isWordBefore(text, dollar)) return whole
+  return { at: dollar, keep: text.length, ending: '$' }
+}
+
+const OF_THE_APP = ['tarn:', 'thread:']
+
+/** The "[label", "[label]" or "[label](target" that a line ends in. */
+function openLink(line: string): { at: number; labelEnd: number; target: string } | null {
+  const at = line.lastIndexOf('[')
+  const found = /^\[([^\]\s][^\]]*)(?:\](?:\(([^\s)]*))?)?$/.exec(line.slice(at))
+  if (at < 0 || !found || isWordBefore(line, at)) return null
+  const [, label = '', target = ''] = found
+  // The box of a task is no link.
+  if (label.length === 1 && /^\s*[-*+]\s+$/.test(line.slice(0, at))) return null
+  return { at, labelEnd: at + 1 + label.length, target }
+}
+
+function isWordBefore(text: string, at: number): boolean {
+  return at > 0 && isWordCharacter(text.charCodeAt(at - 1))
+}
+
+/** Closes the emphasis that is still open at the end, the innermost first. */
 function openEmphasis(text: string): string {
   const open: string[] = []
   EMPHASIS.lastIndex = 0
@@ -67,6 +142,5 @@ function openEmphasis(text: string): string {
 }
 
 function isInsideWord(text: string, at: number): boolean {
-  const wordBefore = at > 0 && isWordCharacter(text.charCodeAt(at - 1))
-  return wordBefore && (at + 1 === text.length || isWordCharacter(text.charCodeAt(at + 1)))
+  return isWordBefore(text, at) && (at + 1 === text.length || isWordCharacter(text.charCodeAt(at + 1)))
 }

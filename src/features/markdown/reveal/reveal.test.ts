@@ -5,24 +5,49 @@ import { fadeEase, WordClock } from './wordClock'
 
 test.each([
   ['**bold', '**bold**'],
-  ['**bold ', '**bold '],
+  ['**bold ', '**bold** '],
   ['*a **b', '*a **b***'],
   ['**a** b', '**a** b'],
   ['~~a ~b', '~~a ~b~~'],
-  ['snake_case', 'snake_case'],
-  ['some `code', 'some `code`'],
-  ['`a*b` c', '`a*b` c'],
-  ['$a_b$ _c', '$a_b$ _c_'],
-  ['see [guide](docs/gu', 'see [guide](docs/gu)'],
-  ['[a](b) [c', '[a](b) [c'],
-  ['[a](b](c', '[a](b](c)'],
-  ['$$\nx^2', '$$\nx^2\n$$'],
+  ['snake_case 2 * 3', 'snake_case 2 * 3'],
   ['**a\n\nb', '**a\n\nb'],
+  ['some `code', 'some `code`'],
+  ['**some `co*de', '**some `co*de`**'],
+  ['**`a` b', '**`a` b**'],
+  ['`a*b` c', '`a*b` c'],
+
+  ['see [guide](docs/gu', 'see [guide](docs/gu)'],
+  ['**see [the gui', '**see [the gui](#)**'],
+  ['[a](b) list[0', '[a](b) list[0'],
+  ['[sales]', '[sales](#)'],
+  ['[sales](ta', '[sales](#)'],
+  ['[sales](tarn:visual:we', '[sales](#)'],
+  ['**a\n', '**a\n'],
+  ['see ![a map](https://a.io/m', 'see '],
+  ['- [x', '- [x'],
+  ['> [!TI', '> '],
+
+  ['$$\nx^2', '$$\nx^2\n$$'],
+  ['$$E = mc', '$$E = mc$$'],
+  ['$a_b$ for $x_', '$a_b$ for $x_$'],
+  ['$5 and US$a', '$5 and US$a'],
+
   ['```\n**a', '```\n**a'],
   ['````\n```\n**a', '````\n```\n**a'],
   ['- a\n     ```\n     **b', '- a\n     ```\n     **b'],
   ['```\na\n```\n**b', '```\na\n```\n**b**'],
-])('%j is closed as %j', (text, closed) => {
+
+  // Nothing shows yet of what only begins.
+  ['a\n```py', 'a\n'],
+  ['```py\na\n``', '```py\na\n'],
+  ['a\n##', 'a\n'],
+  ['a\n\n| b', 'a\n\n'],
+  // A header row is a table before its dashes are there.
+  ['| a | b', '| a | b\n|-|-'],
+  ['| a | b |\n', '| a | b |\n|-|-'],
+  ['| a | b |\n|-', '| a | b |\n|-|-'],
+  ['| a | b |\n|-|-|\n| c', '| a | b |\n|-|-|\n| c'],
+])('%j is completed as %j', (text, closed) => {
   expect(closeOpenMarkers(text)).toBe(closed)
 })
 

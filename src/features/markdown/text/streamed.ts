@@ -32,13 +32,20 @@ export function readMarkdown(text: string): ReadMarkdown {
 }
 
 export class StreamedMarkdown {
+  private last: { text: string; read: ReadMarkdown } | null = null
   private settled = ''
   private words = 0
   private pages: readonly MarkdownPage[] = []
   /** The settled blocks that don't fill a page yet. */
   private begun: MarkdownPage = { blocks: [], ranges: [] }
 
+  /** The same text gives the same answer, however often it is drawn. */
   read(text: string): ReadMarkdown {
+    if (this.last?.text !== text) this.last = { text, read: this.readOn(text) }
+    return this.last.read
+  }
+
+  private readOn(text: string): ReadMarkdown {
     if (!text.startsWith(this.settled)) this.forget()
     const { settled, settledBlocks, blocks } = splitSettledMarkdown(text.slice(this.settled.length))
     const { count, ranges } = numberWords(blocks, this.words)
@@ -89,13 +96,14 @@ export function splitSettledMarkdown(text: string): SplitMarkdown {
   const lines = linesOf(text)
   // Lines that ended in carriage returns have lost their place in the text, so none of them settles.
   const growing = text.includes('\r') ? 0 : lines.length - 1
-  const reader = new BlockReader(linesOf(closeOpenMarkers(text)))
+  const shown = linesOf(closeOpenMarkers(text))
+  const reader = new BlockReader(shown)
   const blocks: MarkdownBlock[] = []
   let settledBlocks = 0
   let settledLines = 0
   for (let block = reader.next(); block; block = reader.next()) {
     blocks.push(block)
-    if (settledBlocks === blocks.length - 1 && isSettled(block, reader.at, lines, growing)) {
+    if (settledBlocks === blocks.length - 1 && isSettled(block, reader.at, shown, growing)) {
       settledBlocks = blocks.length
       settledLines = reader.at
     }

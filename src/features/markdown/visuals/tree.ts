@@ -60,3 +60,8 @@ export type VisualShape = { color?: string } & (
 export function textNode(text: string, size: TextSize = 'body'): VisualNode | null {
   return text === '' ? null : { kind: 'text', text, size, color: 'ink' }
 }
+
+/** A drawing is never more than four times as high as it is wide. */
+export function aspectOf(width = 0, height = 0): number {
+  return width > 0 && height > 0 ? Math.max(width / height, 0.25) : 16 / 9
+}

@@ -1,0 +1,99 @@
+// The one view through which the app shows what agents write, finished or still streaming.
+import { memo, useState } from 'react'
+import { View } from 'react-native'
+import { memoOf } from '@/tarn/memo'
+import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
+import { useReduceMotion } from '@/ui/theme/reduceMotion'
+import { space } from '@/ui/theme/theme'
+import { BlockView } from './blocks/BlockView'
+import { MarkdownMuted, MarkdownSelectable, type WordFade } from './contexts'
+import { useStreamedText } from './reveal/useStreamedText'
+import { useWordFade } from './reveal/useWordFade'
+import { type MarkdownPage, type ReadMarkdown, readMarkdown, StreamedMarkdown } from './text/streamed'
+import { VisualSheetHost } from './visuals/VisualSheet'
+
+export interface MarkdownProps {
+  text: string
+  /** Quieter, as for what an agent thinks. */
+  muted?: boolean
+  /** A reply that is still growing. */
+  streaming?: boolean
+  /** Words fade in when they first appear. */
+  animate?: boolean
+  /** Default true. */
+  selectable?: boolean
+}
+
+const parsed = memoOf<ReadMarkdown>(128)
+
+export const Markdown = memo(function Markdown({
+  text,
+  muted = false,
+  streaming = false,
+  animate = false,
+  selectable = true,
+}: MarkdownProps) {
+  const still = useReduceMotion()
+  const shown = useStreamedText(text, streaming)
+  const { pages, count } = useRead(shown, streaming)
+  const fade = useWordFade(count, animate || streaming, still)
+  return (
+    <MarkdownSelectable value={selectable}>
+      <MarkdownMuted value={muted}>
+        <VisualSheetHost>
+          <View style={{ gap: space.lg }}>
+            {pages.map((page, i) => (
+              <Page
+                // biome-ignore lint/suspicious/noArrayIndexKey: a page has no other name than its place
+                key={i}
+                page={page}
+                fade={fade && reaches(page, fade.from) ? fade : null}
+                growing={streaming && i === pages.length - 1}
+              />
+            ))}
+          </View>
+        </VisualSheetHost>
+      </MarkdownMuted>
+    </MarkdownSelectable>
+  )
+})
+
+function useRead(text: string, streaming: boolean): ReadMarkdown {
+  // Lives as long as the reply streams, so that a finished text doesn't keep what was read of it.
+  const [stream, setStream] = useState<StreamedMarkdown | null>(null)
+  if (streaming !== (stream !== null)) setStream(streaming ? new StreamedMarkdown() : null)
+  return readTimed(text, stream)
+}
+
+function readTimed(text: string, stream: StreamedMarkdown | null): ReadMarkdown {
+  const start = openProbeNow()
+  const read = stream ? stream.read(text) : parsed(text, () => readMarkdown(text))
+  const spent = start > 0 ? openProbeNow() - start : 0
+  if (spent >= 1) noteOpenWork('md', spent)
+  return read
+}
+
+function reaches(page: MarkdownPage, word: number): boolean {
+  return (page.ranges.at(-1)?.[1] ?? 0) > word
+}
+
+/** Some blocks in a row, which are skipped together while nothing in them changes. */
+const Page = memo(function Page({
+  page: { blocks, ranges },
+  fade,
+  growing,
+}: {
+  page: MarkdownPage
+  fade: WordFade | null
+  growing: boolean
+}) {
+  return blocks.map((block, i) => (
+    <BlockView
+      // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
+      key={i}
+      block={block}
+      fade={fade && (ranges[i]?.[1] ?? 0) > fade.from ? fade : null}
+      deferHighlight={growing && i === blocks.length - 1}
+    />
+  ))
+})

@@ -1,0 +1,191 @@
+// Hands each block of a text to the view of its kind.
+import { memo, type ReactNode, use } from 'react'
+import { Text, View } from 'react-native'
+import { MAX_FONT_SCALE, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import {
+  MarkdownFileScope,
+  MarkdownGrowing,
+  MarkdownMuted,
+  MarkdownSelectable,
+  type WordFade,
+} from '../contexts'
+import { Inlines } from '../inline/Inlines'
+import { InlineVisualCard, MathDisplay } from '../lazyViews'
+import { parseMarkdownLinkTarget } from '../links/linkTarget'
+import { Picture } from '../pictures/Picture'
+import { EMPHASIS } from '../styles'
+import type { MarkdownBlock, MarkdownInline } from '../text/tree'
+import { parseVisualTreeSource } from '../visuals/parseVisualTree'
+import { CodeBlock } from './CodeBlock'
+import { ListBlock } from './ListBlock'
+import { Alert, QuoteBlock } from './QuoteBlock'
+import { TableBlock } from './TableBlock'
+
+export interface BlockViewProps {
+  block: MarkdownBlock
+  fade: WordFade | null
+  /** The last block of a reply that still streams: its slow parts wait until it stands. */
+  deferHighlight?: boolean
+}
+
+export const BlockView = memo(function BlockView({ block, fade, deferHighlight = false }: BlockViewProps) {
+  return (
+    <MarkdownGrowing value={deferHighlight}>
+      <Drawn block={block} fade={fade} deferHighlight={deferHighlight} />
+    </MarkdownGrowing>
+  )
+}, sameBlock)
+
+function Drawn({ block, fade, deferHighlight = false }: BlockViewProps): ReactNode {
+  const { hairline } = useColors()
+  const muted = use(MarkdownMuted)
+  switch (block.type) {
+    case 'paragraph':
+      return <Paragraph inline={block.inline} fade={fade} />
+    case 'heading':
+      return <Heading level={block.level} inline={block.inline} fade={fade} />
+    case 'code':
+      return <Code block={block} deferHighlight={deferHighlight} />
+    case 'math':
+      return (
+        <MathDisplay
+          tex={block.tex}
+          muted={muted}
+          fallback={<CodeBlock text={block.tex} language="latex" deferHighlight={deferHighlight} />}
+        />
+      )
+    case 'list':
+      return <ListBlock list={block} draw={item => <Blocks blocks={item} fade={fade} gap={space.md} />} />
+    case 'quote': {
+      const content = <Blocks blocks={block.children} fade={fade} />
+      return block.alert ? <Alert kind={block.alert}>{content}</Alert> : <QuoteBlock>{content}</QuoteBlock>
+    }
+    case 'table':
+      return <TableBlock rows={block.rows} fade={fade} />
+    case 'rule':
+      return <View style={{ height: 1, backgroundColor: hairline }} />
+  }
+}
+
+interface BlocksProps {
+  blocks: readonly MarkdownBlock[]
+  fade: WordFade | null
+  gap?: number
+}
+
+/** The inside of an item, a quote or an alert. */
+export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
+  return (
+    <View style={{ gap }}>
+      {blocks.map((block, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
+        <BlockView key={i} block={block} fade={fade} />
+      ))}
+    </View>
+  )
+}
+
+interface TextBlockProps {
+  inline: readonly MarkdownInline[]
+  fade: WordFade | null
+}
+
+function Paragraph({ inline, fade }: TextBlockProps) {
+  const styles = useStyles()
+  const muted = use(MarkdownMuted)
+  const selectable = use(MarkdownSelectable)
+  const pictures = inline.filter(node => node.type === 'image')
+  const others = inline.filter(node => node.type !== 'image')
+  if (pictures.length > 0 && others.every(node => node.type === 'text' && node.text.trim() === '')) {
+    return (
+      <View style={{ gap: space.md }}>
+        {pictures.map((picture, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: one picture may stand there twice
+          <Picture key={`${i} ${picture.src}`} src={picture.src} alt={picture.alt} />
+        ))}
+      </View>
+    )
+  }
+  const [only, second] = inline
+  const target = only?.type === 'link' && !second ? parseMarkdownLinkTarget(only.href) : null
+  if (target?.kind === 'visual') return <MarkdownVisualBlock visualId={target.visualId} />
+  return (
+    <Text
+      selectable={selectable}
+      maxFontSizeMultiplier={MAX_FONT_SCALE}
+      style={[styles.paragraph, muted && styles.mutedInk]}
+    >
+      <Inlines nodes={inline} fade={fade} />
+    </Text>
+  )
+}
+
+function Heading({ level, inline, fade }: TextBlockProps & { level: number }) {
+  const styles = useStyles()
+  const muted = use(MarkdownMuted)
+  const selectable = use(MarkdownSelectable)
+  const size = level === 1 ? styles.heading1 : level === 2 ? styles.heading2 : styles.heading3
+  return (
+    <Text
+      role="heading"
+      aria-level={level}
+      selectable={selectable}
+      maxFontSizeMultiplier={MAX_FONT_SCALE}
+      style={[styles.heading, muted ? styles.mutedHeading : size]}
+    >
+      <Inlines nodes={inline} fade={fade} />
+    </Text>
+  )
+}
+
+const VISUAL_FENCES = new Set(['tarn-visual', 'olvane-visual'])
+
+function Code({
+  block: { text, lang, open },
+  deferHighlight,
+}: {
+  block: Extract<MarkdownBlock, { type: 'code' }>
+  deferHighlight: boolean
+}) {
+  const key = lang.toLowerCase()
+  const code = <CodeBlock text={text} language={lang} deferHighlight={deferHighlight} />
+  if (!open) {
+    const visualId = VISUAL_FENCES.has(key) ? (text.trim().split('\n', 1)[0] ?? '').trim() : ''
+    if (visualId) return <MarkdownVisualBlock visualId={visualId} />
+    if (key === 'openui' && parseVisualTreeSource(text, 'openui')) {
+      return <InlineVisualCard inlineSource={text} format="openui" whileLoading={code} />
+    }
+  }
+  return code
+}
+
+export function MarkdownVisualBlock({ visualId, title }: { visualId: string; title?: string }) {
+  const threadId = use(MarkdownFileScope)?.threadId
+  return <InlineVisualCard visualId={visualId} threadId={threadId} title={title} />
+}
+
+const written = new WeakMap<MarkdownBlock, string>()
+
+function jsonOf(block: MarkdownBlock): string {
+  const known = written.get(block)
+  if (known !== undefined) return known
+  const json = JSON.stringify(block)
+  written.set(block, json)
+  return json
+}
+
+/** Whether nothing changed that shows: a streamed block is read anew, but mostly says the same. */
+export function sameBlock(before: BlockViewProps, after: BlockViewProps): boolean {
+  if (before.fade !== after.fade || before.deferHighlight !== after.deferHighlight) return false
+  return before.block === after.block || jsonOf(before.block) === jsonOf(after.block)
+}
+
+const useStyles = themedStyles(colors => ({
+  paragraph: { ...typography.reply, color: colors.ink },
+  mutedInk: { color: colors.inkSecondary },
+  heading: { marginTop: space.xs, color: colors.ink },
+  heading1: { ...typography.replyHeading, fontWeight: EMPHASIS },
+  heading2: { ...typography.replySubheading, fontWeight: EMPHASIS },
+  heading3: { ...typography.reply, fontWeight: EMPHASIS },
+  mutedHeading: { ...typography.secondary, color: colors.inkSecondary },
+}))

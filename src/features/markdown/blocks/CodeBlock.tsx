@@ -1,0 +1,164 @@
+// Code with its language, its colours and a button that copies it.
+import { Fragment, use, useEffect, useRef, useState } from 'react'
+import { Pressable, ScrollView, Text, View } from 'react-native'
+import { codeFenceHeader } from '@/features/code/codeFence'
+import { useT } from '@/i18n'
+import { clipboard } from '@/platform/clipboard'
+import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { MONO_FONT } from '@/ui/text/fonts'
+import {
+  MAX_FONT_SCALE,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  typography,
+  useColors,
+} from '@/ui/theme/theme'
+import { MarkdownSelectable } from '../contexts'
+import { type CodeColors, useCodeColors } from './codeColors'
+
+export interface CodeBlockProps {
+  text: string
+  /** As the fence names it; may be empty. */
+  language: string
+  /** The text still grows: it is coloured once it stands. */
+  deferHighlight?: boolean
+}
+
+export function CodeBlock({ text, language, deferHighlight = false }: CodeBlockProps) {
+  const styles = useStyles()
+  const selectable = use(MarkdownSelectable)
+  const colors = useCodeColors(text, language, deferHighlight)
+  const { label, fileName } = codeFenceHeader(language)
+  return (
+    <View testID="markdown-code-block" style={styles.card}>
+      <CopyButton text={text} />
+      <View style={styles.header}>
+        <FileTypeIcon name={fileName} isDir={false} size={12} />
+        <AppText variant="caption" tone="inkHint" numberOfLines={1} style={{ flexShrink: 1 }}>
+          {label}
+        </AppText>
+      </View>
+      <ScrollView
+        horizontal
+        nestedScrollEnabled
+        directionalLockEnabled
+        bounces={false}
+        overScrollMode="never"
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={styles.scrolled}
+      >
+        <Text selectable={selectable} maxFontSizeMultiplier={MAX_FONT_SCALE} style={styles.code}>
+          {colors ? <ColoredLines lines={colors} /> : text}
+        </Text>
+      </ScrollView>
+    </View>
+  )
+}
+
+function ColoredLines({ lines }: { lines: NonNullable<CodeColors> }) {
+  // biome-ignore-start lint/suspicious/noArrayIndexKey: lines and runs have no other name than their place
+  return lines.map((line, i) => (
+    <Fragment key={i}>
+      {i > 0 && '\n'}
+      {line.map(([text, color], j) => (
+        <Text key={j} style={{ color }}>
+          {text}
+        </Text>
+      ))}
+    </Fragment>
+  ))
+  // biome-ignore-end lint/suspicious/noArrayIndexKey: as above
+}
+
+const COPIED_MS = 2000
+
+function CopyButton({ text }: { text: string }) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  const [copied, setCopied] = useState<string | null>(null)
+  const attempt = useRef(0)
+  const isCopied = copied === text
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text ends the copying of the last one
+  useEffect(
+    () => () => {
+      attempt.current++
+    },
+    [text],
+  )
+  useEffect(() => {
+    if (copied === null) return
+    const timer = setTimeout(() => setCopied(null), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+
+  const copy = async () => {
+    const own = ++attempt.current
+    setCopied(null)
+    try {
+      await clipboard.writeText(text)
+    } catch {
+      return
+    }
+    if (own === attempt.current) setCopied(text)
+  }
+  return (
+    <Pressable
+      role="button"
+      aria-label={t(isCopied ? 'Copied' : 'Copy code')}
+      hitSlop={space.sm}
+      onPress={copy}
+      style={({ pressed }) => [styles.copy, pressed && styles.pressed]}
+    >
+      <Icon name={isCopied ? 'check' : 'copy'} size={sizes.iconSm} color={inkSecondary} />
+    </Pressable>
+  )
+}
+
+const BESIDE_COPY = sizes.touch + space.xs
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    borderRadius: radii.row,
+    ...RADIUS_CURVE,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    overflow: 'hidden',
+  },
+  copy: {
+    position: 'absolute',
+    top: space.xs,
+    right: space.xs,
+    zIndex: 1,
+    width: 32,
+    height: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.control,
+  },
+  pressed: { backgroundColor: colors.fillHover },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
+    paddingLeft: space.lg,
+    paddingTop: space.sm,
+    paddingRight: BESIDE_COPY,
+    // As high as the button reaches, or it would cover the first line.
+    minHeight: 32,
+  },
+  scrolled: {
+    paddingLeft: space.lg,
+    paddingTop: space.xs,
+    paddingBottom: space.md,
+    paddingRight: BESIDE_COPY,
+  },
+  code: { ...typography.code, fontFamily: MONO_FONT, color: colors.ink },
+}))

@@ -1,0 +1,44 @@
+// The colours of code blocks, remembered: a reply that scrolls back into view is not coloured again.
+import { type ColorRun, codeFenceColours, isCodeFenceGrammarWarm } from '@/features/code/codeFence'
+import { memoOf } from '@/tarn/memo'
+import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
+import { useScheme } from '@/ui/theme/theme'
+import { useDeferredWork, useWorkWaits } from '../slowWork'
+
+export type CodeColors = readonly (readonly ColorRun[])[] | null
+
+const MOST_KEPT = 192
+/** While a chat opens, only so short a text is coloured at once, and only when its grammar is there. */
+const LONGEST_AT_ONCE = 1200
+
+let known = memoOf<CodeColors | undefined>(MOST_KEPT)
+
+export function clearHighlightCache(): void {
+  known = memoOf(MOST_KEPT)
+}
+
+const keyOf = (text: string, language: string, light: boolean) =>
+  `${light ? 1 : 0}:${language.toLowerCase()}:${text}`
+
+export function cachedCodeFenceColours(text: string, language: string, light: boolean): CodeColors {
+  if (language === '') return null
+  const colors = known(keyOf(text, language, light), () => {
+    const start = openProbeNow()
+    const result = codeFenceColours(text, language, light)
+    const spent = start > 0 ? openProbeNow() - start : 0
+    if (spent >= 1) noteOpenWork('hljs', spent)
+    return result
+  })
+  return colors ?? null
+}
+
+/** Null while the code is drawn plain. With `defer` it stays so: the text still changes. */
+export function useCodeColors(text: string, language: string, defer: boolean): CodeColors {
+  const light = useScheme() === 'light'
+  const waits = useWorkWaits()
+  const key = keyOf(text, language, light)
+  const color = () => cachedCodeFenceColours(text, language, light)
+  const atOnce = !waits || (text.length <= LONGEST_AT_ONCE && isCodeFenceGrammarWarm(language))
+  const ready = defer || language === '' ? null : atOnce ? color() : known(key, () => undefined)
+  return useDeferredWork(key, ready, color) ?? null
+}

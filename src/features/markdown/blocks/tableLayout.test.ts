@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import {
+  classifyTableCell,
+  computeTableColumnWidths,
+  estimateTextWidthPx,
+  type TableRows,
+} from './tableLayout'
+
+test.each([
+  ...[
+    '12',
+    '$1,200',
+    '~3.5 ms',
+    '10–20%',
+    '1.2 GB/s',
+    '(42)',
+    '+5% (est.)',
+    '≥ 99.9%',
+    '3×',
+    '1,234.5 kg',
+    '12 apples',
+  ],
+])('%s is a figure', text => expect(classifyTableCell(text)).toBe('numeric'))
+
+test.each([
+  ['V2.1', 'short'],
+  ['Q3 2024', 'short'],
+  ['2024-01-01', 'short'],
+  ['—', 'empty'],
+  ['N/A', 'empty'],
+  [' \n', 'empty'],
+  ['one two three four', 'text'],
+  ['a'.repeat(25), 'text'],
+])('%j is %s', (text, kind) => expect(classifyTableCell(text)).toBe(kind))
+
+const table = (...rows: string[][]): TableRows => rows.map(row => row.map(text => [{ type: 'text', text }]))
+const long = 'some long description of the key that goes on'
+
+test.each([
+  [
+    'figures and names keep their size',
+    table(['Name', 'Value'], ['alpha', '12'], ['beta', 'N/A']),
+    358,
+    [76, 64],
+  ],
+  ['an unknown width changes nothing', table(['Key', 'Description'], ['a', long]), 0, [76, 280]],
+  ['running text takes the room that is left', table(['Key', 'Description'], ['a', long]), 600, [76, 524]],
+  [
+    'a narrow table shrinks where there is room',
+    table(['abcdefg', long, 'abcdefg'], ['a', long, 'b']),
+    300,
+    [70, 160, 70],
+  ],
+  ['three texts can shrink only so far', table([long, long, long]), 250, [280, 280, 280]],
+  ['four columns scroll', table(['a', 'b', 'c', long]), 300, [76, 76, 76, 280]],
+])('%s', (_name, rows, available, widths) => {
+  expect(computeTableColumnWidths(rows, available).widths).toEqual(widths)
+})
+
+test('wide characters count more', () => {
+  expect(['', 'abc', '中文'].map(estimateTextWidthPx)).toEqual([24, 48, 52])
+})

@@ -1,0 +1,105 @@
+// Gives the columns of a table their widths by what they hold, without measuring text.
+import { Dimensions } from 'react-native'
+import { sizes, space } from '@/ui/theme/theme'
+import { inlinePlainText } from '../text/plainText'
+import type { MarkdownInline } from '../text/tree'
+
+export type CellKind = 'empty' | 'numeric' | 'short' | 'text'
+export type ColumnKind = Exclude<CellKind, 'empty'>
+export type TableRows = readonly (readonly (readonly MarkdownInline[])[])[]
+
+export interface TableLayout {
+  widths: number[]
+  kinds: ColumnKind[]
+}
+
+const NUMBER = String.raw`\d[\d,.']*\s?(?:[%×]|[A-Za-zµμ]{1,8}(?:\/[A-Za-zµμ]{1,8})?)?`
+const NUMERIC = new RegExp(
+  String.raw`^\(?[~≈<>≤≥±+\-−]?\s?[$€£¥]?${NUMBER}(?:\s?[–—-]\s?~?${NUMBER})?\)?(?:\s\([^()]{1,16}\))?$`,
+)
+const EMPTY = /^(?:[-–—?]|n\/?a)?$/i
+
+export function classifyTableCell(written: string): CellKind {
+  const text = written.replace(/\s+/g, ' ').trim()
+  if (EMPTY.test(text)) return 'empty'
+  // No figure is longer; a long text would be searched for one in vain.
+  if (text.length <= 80 && NUMERIC.test(text)) return 'numeric'
+  return text.length <= 24 && text.split(' ').length <= 3 ? 'short' : 'text'
+}
+
+/** Natural widths stay within these; `floor` is the least when a table shrinks to fit. */
+const BOUNDS: Record<ColumnKind, { least: number; most: number; floor: number }> = {
+  numeric: { least: 60, most: 128, floor: 52 },
+  short: { least: 76, most: 168, floor: 64 },
+  text: { least: 136, most: 280, floor: 88 },
+}
+
+/** Wider tables scroll instead. */
+const MOST_SHRINKING_COLUMNS = 3
+
+export function estimateTextWidthPx(text: string): number {
+  let characters = 0
+  for (const character of text) characters += character.charCodeAt(0) > 255 ? 1.75 : 1
+  return Math.ceil(characters * 8) + 2 * space.lg
+}
+
+/** An available width of 0 or less is unknown: the columns keep their natural widths. */
+export function computeTableColumnWidths(rows: TableRows, available: number): TableLayout {
+  const columns = Math.max(1, ...rows.map(row => row.length))
+  const texts = rows.map(row => Array.from({ length: columns }, (_, i) => inlinePlainText(row[i] ?? [])))
+  const kinds = Array.from({ length: columns }, (_, i) => columnKind(texts.map(row => row[i] ?? '')))
+  const widths = kinds.map((kind, i) => {
+    const natural = texts.reduce((widest, row) => Math.max(widest, estimateTextWidthPx(row[i] ?? '')), 0)
+    return Math.min(Math.max(natural, BOUNDS[kind].least), BOUNDS[kind].most)
+  })
+  const excess = sum(widths) - available
+  if (available <= 0 || excess === 0) return { widths, kinds }
+  return { widths: excess > 0 ? shrunk(widths, kinds, excess) : grown(widths, kinds, -excess), kinds }
+}
+
+function sum(numbers: readonly number[]): number {
+  return numbers.reduce((total, number) => total + number, 0)
+}
+
+function columnKind(column: readonly string[]): ColumnKind {
+  const cells = column.length > 1 ? column.slice(1) : column
+  const kinds = cells.map(classifyTableCell).filter(kind => kind !== 'empty')
+  if (kinds.length > 0 && kinds.every(kind => kind === 'numeric')) return 'numeric'
+  return kinds.includes('text') ? 'text' : 'short'
+}
+
+function shrunk(widths: readonly number[], kinds: readonly ColumnKind[], excess: number): number[] {
+  const rooms = widths.map((width, i) => Math.max(0, width - BOUNDS[kinds[i]!].floor))
+  const room = sum(rooms)
+  if (widths.length > MOST_SHRINKING_COLUMNS || room < excess) return [...widths]
+  const cuts = rooms.map(own => Math.floor((excess * own) / room))
+  let left = excess - sum(cuts)
+  // What rounding left over goes to the last column, and only then to the others.
+  for (const i of [cuts.length - 1, ...cuts.keys()]) {
+    const more = Math.min(rooms[i]! - cuts[i]!, left)
+    cuts[i]! += more
+    left -= more
+  }
+  return widths.map((width, i) => width - cuts[i]!)
+}
+
+function grown(widths: readonly number[], kinds: readonly ColumnKind[], spare: number): number[] {
+  const share = Math.floor(spare / Math.max(1, kinds.filter(kind => kind === 'text').length))
+  return widths.map((width, i) => (kinds[i] === 'text' ? width + share : width))
+}
+
+const layouts = new WeakMap<TableRows, { available: number; layout: TableLayout }>()
+
+export function tableLayout(rows: TableRows, available: number): TableLayout {
+  const known = layouts.get(rows)
+  if (known?.available === available) return known.layout
+  const layout = computeTableColumnWidths(rows, available)
+  layouts.set(rows, { available, layout })
+  return layout
+}
+
+/** What a table has room for before it is measured; 0 when that can't be told. */
+export function initialTableWidth(): number {
+  const { width } = Dimensions.get('window')
+  return width > 0 && Number.isFinite(width) ? Math.max(0, Math.round(width - 2 * sizes.screenPadding)) : 0
+}

@@ -1,0 +1,69 @@
+// Inline code. When it names a file of the computer, a tap opens it.
+import { use, useEffect, useState } from 'react'
+import { Text } from 'react-native'
+import { stripPathPosition } from '@/tarn/files/localPaths'
+import { setApart } from '@/ui/text/setApart'
+import { type FileCheck, MarkdownFileCheck, useFileOpener } from '../contexts'
+import { formatDisplayPath, inlineFileName, withoutQuotes } from '../links/inlineFile'
+import { useInlineStyles } from '../styles'
+
+const LOOKS_ABSOLUTE = /^(?:[A-Za-z]:[\\/]|\\\\[^\\]+\\|\/)/
+
+export function InlineCode({ text }: { text: string }) {
+  if (inlineFileName(text) === null) return <PlainCode text={text} />
+  const { path, line } = fileIn(text)
+  return LOOKS_ABSOLUTE.test(path) ? (
+    <FileReference text={text} path={path} line={line} />
+  ) : (
+    <CheckedInlineFile text={text} />
+  )
+}
+
+function fileIn(text: string) {
+  return stripPathPosition(withoutQuotes(text.trim()))
+}
+
+function PlainCode({ text }: { text: string }) {
+  const styles = useInlineStyles()
+  return <Text style={styles.tintedCode}>{formatDisplayPath(text)}</Text>
+}
+
+function FileReference({ text, path, line }: { text: string; path: string; line?: number }) {
+  const styles = useInlineStyles()
+  const open = useFileOpener()
+  const shown = setApart(formatDisplayPath(text.trim()))
+  if (!open) return <Text style={styles.file}>{shown}</Text>
+  return (
+    <Text role="button" style={styles.openFile} onPress={() => open(path, line)}>
+      {shown}
+    </Text>
+  )
+}
+
+/** A relative name shows as plain code until the computer knows it as a file. */
+export function CheckedInlineFile({ text }: { text: string }) {
+  const { path, line } = fileIn(text)
+  const found = useCheckedFile(path, use(MarkdownFileCheck))
+  return found ? <FileReference text={text} path={found} line={line} /> : <PlainCode text={text.trim()} />
+}
+
+function useCheckedFile(path: string, check: FileCheck | null): string | null {
+  const [answer, setAnswer] = useState<{ path: string; check: FileCheck; found: string | null } | null>(null)
+  useEffect(() => {
+    if (!check || check.peek(path) !== undefined) return
+    let asked = true
+    check(path).then(
+      found => {
+        if (asked) setAnswer({ path, check, found })
+      },
+      () => {},
+    )
+    return () => {
+      asked = false
+    }
+  }, [path, check])
+  // A name that was asked for before shows in its final form at once.
+  const known = check?.peek(path)
+  if (known !== undefined) return known
+  return answer?.path === path && answer.check === check ? answer.found : null
+}

@@ -1,0 +1,85 @@
+// A link, drawn and pressed by what it leads to.
+import { type ReactNode, use } from 'react'
+import { Text } from 'react-native'
+import { TranscriptThreadChip } from '@/features/chat/threads/TranscriptThreadChip'
+import { useT } from '@/i18n'
+import { links } from '@/platform/links'
+import { APART_AFTER, APART_BEFORE } from '@/ui/text/setApart'
+import { useFileOpener, useLocalPreviewOpener } from '../contexts'
+import { parseMarkdownLinkTarget } from '../links/linkTarget'
+import { openLink } from '../links/openLink'
+import { useInlineStyles } from '../styles'
+import { inlinePlainText } from '../text/plainText'
+import type { MarkdownInline } from '../text/tree'
+import { VisualSheetOpener } from '../visuals/VisualSheet'
+
+export interface MarkdownLinkProps {
+  href: string
+  nodes: readonly MarkdownInline[]
+  /** The nodes as they are drawn. */
+  children: ReactNode
+}
+
+export function MarkdownLink({ href, nodes, children }: MarkdownLinkProps) {
+  const t = useT()
+  const styles = useInlineStyles()
+  const openFile = useFileOpener()
+  const openPreview = useLocalPreviewOpener()
+  const openVisual = use(VisualSheetOpener)
+  const target = parseMarkdownLinkTarget(href)
+  switch (target.kind) {
+    case 'ignore':
+      return children
+    case 'thread':
+      return (
+        <TranscriptThreadChip inline threadId={target.threadId} label={inlinePlainText(nodes) || undefined} />
+      )
+    case 'visual': {
+      const title = inlinePlainText(nodes) || t('A chart or page')
+      return (
+        <Text
+          role="link"
+          style={styles.link}
+          onPress={() => openVisual?.({ visualId: target.visualId, title })}
+        >
+          {children}
+        </Text>
+      )
+    }
+    case 'localhost':
+      return (
+        <Text
+          role="link"
+          accessibilityHint={t('Local preview')}
+          style={styles.preview}
+          onPress={() => openPreview?.(target.url)}
+        >
+          {APART_BEFORE}
+          {children}
+          {APART_AFTER}
+        </Text>
+      )
+    case 'file':
+      return (
+        <Text
+          role="link"
+          style={[styles.file, openFile ? styles.openFile : styles.link]}
+          onPress={() => openFile?.(target.path, target.line)}
+        >
+          {children}
+        </Text>
+      )
+    case 'external':
+      return (
+        <Text role="link" style={styles.link} onPress={() => openLink(target.url)}>
+          {children}
+        </Text>
+      )
+    case 'system':
+      return (
+        <Text role="link" style={styles.link} onPress={() => links.open(target.url).catch(() => {})}>
+          {children}
+        </Text>
+      )
+  }
+}

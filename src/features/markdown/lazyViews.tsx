@@ -1,0 +1,25 @@
+// Views that few texts need. Each is loaded when the first text does, and shows nothing until then.
+import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
+
+interface WhileLoading {
+  /** Keeps the place of the view until its code is there. Default nothing. */
+  whileLoading?: ReactNode
+}
+
+function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  const View = lazy(async () => ({ default: await load() })) as unknown as ComponentType<Props>
+  // biome-ignore lint/correctness/noComponentHookFactories: made once per view, never while drawing
+  return function LoadedView({ whileLoading = null, ...props }: Props & WhileLoading) {
+    return (
+      <Suspense fallback={whileLoading}>
+        <View {...(props as unknown as Props)} />
+      </Suspense>
+    )
+  }
+}
+
+export const InlineVisualCard = onFirstUse(
+  async () => (await import('./visuals/InlineVisualCard')).InlineVisualCard,
+)
+export const MathDisplay = onFirstUse(async () => (await import('./math/MathBlock')).MathBlock)
+export const MathInText = onFirstUse(async () => (await import('./math/MathInline')).MathInline)

@@ -1,0 +1,37 @@
+// A formula on lines of its own, which scrolls sideways when it is wider than the screen.
+import { ScrollView, View } from 'react-native'
+import { SvgXml } from 'react-native-svg'
+import { space, typography, useColors } from '@/ui/theme/theme'
+import { exToPx } from './formula'
+import type { MathProps } from './MathInline'
+import { useFormula } from './useFormula'
+
+const FONT_SIZE = typography.reply.fontSize
+const LINE_HEIGHT = 30
+
+export function MathBlock({ tex, muted, fallback }: MathProps) {
+  const { ink, inkSecondary } = useColors()
+  const formula = useFormula(tex, true)
+  if (formula === null) return fallback
+  // Keeps about the room that the formula takes in a moment.
+  if (!formula) return <View style={{ height: tex.split('\\\\').length * LINE_HEIGHT }} />
+  return (
+    <ScrollView
+      testID="markdown-math-block"
+      horizontal
+      nestedScrollEnabled
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={{ flexGrow: 1, justifyContent: 'center', paddingVertical: space.xs }}
+    >
+      <View role="img" aria-label={tex}>
+        <SvgXml
+          xml={formula.xml}
+          width={exToPx(formula.widthEx, FONT_SIZE)}
+          height={exToPx(formula.heightEx, FONT_SIZE)}
+          color={muted ? inkSecondary : ink}
+        />
+      </View>
+    </ScrollView>
+  )
+}

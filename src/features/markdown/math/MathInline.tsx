@@ -1,0 +1,44 @@
+// A formula in running text, resting on its baseline.
+import type { ReactNode } from 'react'
+import { Platform, Text, View } from 'react-native'
+import { SvgXml } from 'react-native-svg'
+import { typography, useColors } from '@/ui/theme/theme'
+import { exToPx } from './formula'
+import { useFormula } from './useFormula'
+
+export interface MathProps {
+  tex: string
+  muted: boolean
+  /** Shown when the formula can't be typeset. */
+  fallback: ReactNode
+}
+
+const FONT_SIZE = Math.round(typography.reply.fontSize * 0.94 * 10) / 10
+
+/** Phones rest a view in a text a little below the baseline, browsers on it. */
+const BELOW_BASELINE = Platform.OS === 'web' ? 0 : 2
+
+export function MathInline({ tex, muted, fallback }: MathProps) {
+  const { ink, inkSecondary } = useColors()
+  const formula = useFormula(tex, false)
+  if (formula === null) return fallback
+  // Keeps about the room that the formula takes in a moment.
+  if (!formula) return <Text style={{ color: 'transparent' }}>{tex.replace(/\\[a-z]+|[{}^_]/gi, '')}</Text>
+  const height = exToPx(formula.heightEx, FONT_SIZE)
+  const down = Math.round(exToPx(formula.depthEx, FONT_SIZE)) - BELOW_BASELINE
+  return (
+    <View
+      testID="markdown-math-inline"
+      role="img"
+      aria-label={tex}
+      style={{ minHeight: Math.ceil(height), justifyContent: 'center', transform: [{ translateY: down }] }}
+    >
+      <SvgXml
+        xml={formula.xml}
+        width={exToPx(formula.widthEx, FONT_SIZE)}
+        height={height}
+        color={muted ? inkSecondary : ink}
+      />
+    </View>
+  )
+}

@@ -1,0 +1,65 @@
+// A picture that stands on its own between paragraphs.
+import { Image } from 'expo-image'
+import { use, useState } from 'react'
+import { Pressable, Text } from 'react-native'
+import { MAX_FONT_SCALE, RADIUS_CURVE, radii, themedStyles, typography } from '@/ui/theme/theme'
+import { MarkdownFileScope, MarkdownMediaImage } from '../contexts'
+import { PictureLink } from './PictureLink'
+import { usePictureOpener } from './usePictureOpener'
+
+const FIRST_ASPECT = 16 / 9
+
+export function Picture({ src, alt }: { src: string; alt: string }) {
+  // Another source is another picture, with a shape and a failure of its own.
+  return <LoadedPicture key={src} src={src} alt={alt} />
+}
+
+function LoadedPicture({ src, alt }: { src: string; alt: string }) {
+  const styles = useStyles()
+  const MediaImage = use(MarkdownMediaImage)
+  const scope = use(MarkdownFileScope)
+  const { source, name, open } = usePictureOpener(src, alt)
+  const [aspect, setAspect] = useState(FIRST_ASPECT)
+  const [failed, setFailed] = useState(false)
+  const style = [styles.picture, { aspectRatio: aspect }]
+  const onSize = (width: number, height: number) => {
+    if (width > 0 && height > 0) setAspect(Math.min(Math.max(width / height, 0.4), 4))
+  }
+
+  // A file by its name belongs to a project; without one the computer can't find it.
+  if (source.from === 'computer' && MediaImage && (source.path === undefined || scope)) {
+    return (
+      <Pressable role="img" aria-label={name} onPress={open}>
+        <MediaImage mediaRef={source.ref} label={name} style={style} resizeMode="cover" onSize={onSize} />
+      </Pressable>
+    )
+  }
+  if (source.from === 'web' && !failed) {
+    return (
+      <Pressable role="img" aria-label={name} onPress={open}>
+        <Image
+          source={source.uri}
+          style={style}
+          contentFit="cover"
+          onLoad={event => onSize(event.source.width, event.source.height)}
+          onError={() => setFailed(true)}
+        />
+      </Pressable>
+    )
+  }
+  return (
+    <Text style={typography.reply} maxFontSizeMultiplier={MAX_FONT_SCALE}>
+      <PictureLink src={src} alt={alt} />
+    </Text>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  picture: {
+    width: '100%',
+    maxHeight: 360,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

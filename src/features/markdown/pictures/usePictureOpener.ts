@@ -1,0 +1,26 @@
+// What a tap on a picture does.
+import { use } from 'react'
+import { useT } from '@/i18n'
+import { MarkdownFileScope, useFileOpener } from '../contexts'
+import { openInlineImage } from './openInlineImage'
+import { type PictureSource, pictureName, pictureSource } from './pictureSource'
+
+export interface OpenablePicture {
+  source: PictureSource
+  name: string
+  open: () => void
+}
+
+export function usePictureOpener(src: string, alt: string): OpenablePicture {
+  const t = useT()
+  const scope = use(MarkdownFileScope)
+  const openFile = useFileOpener()
+  const source = pictureSource(src, scope)
+  const file = source.from === 'computer' ? source.path : undefined
+  const open = () => {
+    // The screen knows best where the files of its chat lie.
+    if (file !== undefined && openFile) openFile(file)
+    else void openInlineImage(src, alt, scope)
+  }
+  return { source, name: pictureName(src, alt) || t('Picture'), open }
+}

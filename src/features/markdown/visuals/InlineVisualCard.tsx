@@ -1,0 +1,98 @@
+// A visual of an agent in the chat: drawn, loading, or told where it can be seen.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { getInlineVisualMeta } from '@/tarn/conversation/sideTables'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { SkeletonCard } from '@/ui/skeleton/Skeleton'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
+import { parseVisualTreeSource } from './parseVisualTree'
+import { VisualTree } from './VisualTree'
+import { useVisualSource, type WantedVisual } from './visualSource'
+
+export interface InlineVisualCardProps extends WantedVisual {
+  title?: string
+}
+
+export function InlineVisualCard(props: InlineVisualCardProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { inlineSource } = props
+  // An activity's id leads to the visual that the activity showed.
+  const meta = props.visualId ? getInlineVisualMeta(props.visualId) : undefined
+  const visualId = meta?.visualId ?? props.visualId
+  const threadId = props.threadId ?? meta?.threadId
+  const format = props.format ?? meta?.format
+  const title = props.title ?? meta?.title
+  const loaded = useVisualSource({ inlineSource, visualId, threadId, format })
+
+  if (format === 'html') {
+    const hint = t('Open this chat on your computer to see it.')
+    return <Notice testID="inline-visual-fallback" icon="computer" title={title} hint={hint} />
+  }
+  if (loaded.state === 'none') return null
+  if (loaded.state === 'loading') {
+    return (
+      <View testID="inline-visual-loading" style={styles.frame}>
+        <SkeletonCard />
+      </View>
+    )
+  }
+  const tree = loaded.state === 'ready' ? parseVisualTreeSource(loaded.source, format) : null
+  if (!tree) {
+    return (
+      <Notice
+        testID="inline-visual-unavailable"
+        icon="metrics"
+        title={title}
+        hint={t('Visual unavailable')}
+      />
+    )
+  }
+  return (
+    // A visual that is a card already needs no second frame.
+    <View testID="inline-visual-tree" style={tree.kind === 'card' && !title ? styles.ground : styles.frame}>
+      {title && (
+        <AppText variant="secondary" numberOfLines={2} role="heading" style={{ fontWeight: weights.title }}>
+          {title}
+        </AppText>
+      )}
+      <VisualTree node={tree} />
+    </View>
+  )
+}
+
+function Notice(props: { testID: string; icon: IconName; title?: string; hint: string }) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  return (
+    <View testID={props.testID} style={styles.notice}>
+      <Icon name={props.icon} size={sizes.iconSm} color={inkSecondary} />
+      <View style={styles.noticeText}>
+        <AppText variant="secondary" numberOfLines={2} style={{ fontWeight: weights.medium }}>
+          {props.title || t('A chart or page')}
+        </AppText>
+        <AppText variant="caption" tone="inkHint">
+          {props.hint}
+        </AppText>
+      </View>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => {
+  const ground = {
+    marginVertical: space.sm,
+    borderRadius: radii.cardGroup,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  }
+  const card = { ...ground, borderWidth: 1, borderColor: colors.hairline }
+  return {
+    ground,
+    frame: { ...card, padding: space.md, gap: space.sm },
+    notice: { ...card, padding: space.lg, gap: space.md, flexDirection: 'row', alignItems: 'center' },
+    noticeText: { flex: 1, gap: space.xxs },
+  }
+})

@@ -1,0 +1,71 @@
+// One figure: what it is, how much, and how it changed.
+import { Text, View } from 'react-native'
+import { MAX_FONT_SCALE, tabularNums, useColors, weights } from '@/ui/theme/theme'
+import { Trend } from '../charts/Trend'
+import { VisualText } from '../charts/VisualText'
+import { useVisualColor } from '../charts/visualColors'
+import type { StatNode } from './tree'
+
+/** Roles that are shades of the ink; a line in them would look like text. */
+const SHADES = new Set<string | undefined>([undefined, 'ink', 'muted', 'faint'])
+
+export function Stat({ node }: { node: StatNode }) {
+  const { accent } = useColors()
+  const colorOf = useVisualColor()
+  const { label, value, color, trend = [], lower_is_better: lowerIsBetter = false } = node
+  const { change, detail } = statChange(node)
+  const fell = change !== null && /^[-−]/.test(change)
+  const changeText = `${fell ? '▼' : '▲'} ${change}`
+  return (
+    <View style={{ gap: 4 }}>
+      <VisualText size={13} strength={0.6} numberOfLines={1}>
+        {label}
+      </VisualText>
+      <Text
+        maxFontSizeMultiplier={MAX_FONT_SCALE}
+        style={{
+          ...tabularNums,
+          fontSize: 30,
+          lineHeight: 38,
+          fontWeight: weights.title,
+          color: colorOf(color ?? 'ink'),
+        }}
+      >
+        {value}
+      </Text>
+      {(change !== null || detail !== null) && (
+        <View style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 }}>
+          {change !== null && (
+            <VisualText
+              size={12}
+              mono
+              style={{ color: colorOf(fell === lowerIsBetter ? 'positive' : 'negative') }}
+            >
+              {changeText}
+            </VisualText>
+          )}
+          {detail !== null && (
+            <VisualText size={12} strength={0.55}>
+              {detail}
+            </VisualText>
+          )}
+        </View>
+      )}
+      {trend.length > 1 && (
+        <View style={{ marginTop: 4 }}>
+          <Trend values={trend} tint={SHADES.has(color) ? accent : colorOf(color)} />
+        </View>
+      )}
+    </View>
+  )
+}
+
+/** A detail such as "+4% vs last week" begins with the change. */
+export function statChange({ delta, detail }: Pick<StatNode, 'delta' | 'detail'>): {
+  change: string | null
+  detail: string | null
+} {
+  if (delta) return { change: delta, detail: detail || null }
+  const [, change = null, rest = ''] = /^([+−-]\d\S*)(?:\s+(.*))?$/.exec(detail ?? '') ?? []
+  return change === null ? { change, detail: detail || null } : { change, detail: rest || null }
+}

@@ -1,0 +1,137 @@
+// Buttons, switches and fields of a visual, drawn in their state.
+import { View } from 'react-native'
+import { RADIUS_CURVE, radii, themedStyles, withAlpha } from '@/ui/theme/theme'
+import { VisualText } from '../charts/VisualText'
+import type { VisualNode } from './tree'
+
+export type ControlNode = Extract<
+  VisualNode,
+  { kind: 'button' | 'toggle' | 'input' | 'select' | 'slider' | 'tabs' }
+>
+
+export function VisualControl({ node }: { node: ControlNode }) {
+  const styles = useStyles()
+  switch (node.kind) {
+    case 'button':
+      return (
+        <View style={[styles.button, node.disabled && { opacity: 0.4 }]}>
+          <VisualText size={13}>{node.label}</VisualText>
+        </View>
+      )
+    case 'toggle':
+      return (
+        <View style={styles.line}>
+          <VisualText size={13} style={styles.wide}>
+            {node.label}
+          </VisualText>
+          <View style={[styles.track, node.value && styles.trackOn]}>
+            <View style={[styles.knob, node.value && { transform: [{ translateX: 14 }] }]} />
+          </View>
+        </View>
+      )
+    case 'input':
+      return (
+        <View style={{ gap: 6 }}>
+          <Small>{node.label}</Small>
+          <View style={styles.field}>
+            {node.value === '' ? (
+              <Small>{node.placeholder}</Small>
+            ) : (
+              <VisualText size={13}>{node.value}</VisualText>
+            )}
+          </View>
+        </View>
+      )
+    case 'select':
+      return (
+        <View style={styles.line}>
+          <VisualText size={13} style={styles.wide}>
+            {node.label}
+          </VisualText>
+          <Small>{node.options[node.selected] ?? ''}</Small>
+        </View>
+      )
+    case 'slider': {
+      const filled = (node.value - node.min) / (node.max - node.min || 1)
+      return (
+        <View style={{ gap: 6 }}>
+          <View style={styles.line}>
+            <VisualText size={12} strength={0.55} mono style={styles.wide}>
+              {node.label}
+            </VisualText>
+            <VisualText size={12} strength={0.55} mono>
+              {node.value}
+            </VisualText>
+          </View>
+          <View style={styles.groove}>
+            <View style={[styles.filled, { width: `${Math.min(Math.max(filled, 0), 1) * 100}%` }]} />
+          </View>
+        </View>
+      )
+    }
+    case 'tabs':
+      return (
+        <View style={styles.tabs}>
+          {node.labels.map((label, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two tabs may be named alike
+            <View key={i} style={[styles.tab, i === node.selected && styles.selectedTab]}>
+              <VisualText size={12} strength={i === node.selected ? 1 : 0.55}>
+                {label}
+              </VisualText>
+            </View>
+          ))}
+        </View>
+      )
+  }
+}
+
+function Small({ children }: { children: string }) {
+  return (
+    <VisualText size={12} strength={0.55}>
+      {children}
+    </VisualText>
+  )
+}
+
+const useStyles = themedStyles(({ content, accent }) => ({
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  wide: { flex: 1 },
+  button: {
+    alignSelf: 'flex-start',
+    justifyContent: 'center',
+    height: 30,
+    paddingHorizontal: 12,
+    borderRadius: 8,
+    backgroundColor: withAlpha(content, 0.08),
+  },
+  track: {
+    width: 34,
+    height: 20,
+    padding: 2,
+    borderRadius: 10,
+    backgroundColor: withAlpha(content, 0.15),
+  },
+  trackOn: { backgroundColor: accent },
+  knob: { width: 16, height: 16, borderRadius: 8, backgroundColor: '#ffffff' },
+  field: {
+    paddingHorizontal: 10,
+    paddingVertical: 8,
+    borderRadius: 8,
+    borderWidth: 1,
+    borderColor: withAlpha(content, 0.15),
+  },
+  groove: { height: 4, borderRadius: 2, overflow: 'hidden', backgroundColor: withAlpha(content, 0.12) },
+  filled: { height: 4, backgroundColor: accent },
+  tabs: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignSelf: 'flex-start',
+    gap: 4,
+    padding: 3,
+    borderRadius: radii.row,
+    ...RADIUS_CURVE,
+    backgroundColor: withAlpha(content, 0.06),
+  },
+  tab: { paddingHorizontal: 10, paddingVertical: 5, borderRadius: radii.row - 3 },
+  selectedTab: { backgroundColor: withAlpha(content, 0.1) },
+}))

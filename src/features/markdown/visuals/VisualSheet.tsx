@@ -1,0 +1,41 @@
+// Shows the visual of a link in a sheet. It stands beside the text, not in it: text can't hold a window.
+import { createContext, lazy, type ReactNode, Suspense, use, useState } from 'react'
+import { View } from 'react-native'
+import { space } from '@/ui/theme/theme'
+import { MarkdownFileScope } from '../contexts'
+import { InlineVisualCard } from '../lazyViews'
+
+const BottomSheet = lazy(() =>
+  import('@/ui/sheets/BottomSheet').then(module => ({ default: module.BottomSheet })),
+)
+
+export interface LinkedVisual {
+  visualId: string
+  title: string
+}
+
+export const VisualSheetOpener = createContext<((visual: LinkedVisual) => void) | null>(null)
+
+export function VisualSheetHost({ children }: { children: ReactNode }) {
+  const [visual, setVisual] = useState<LinkedVisual | null>(null)
+  const [open, setOpen] = useState(false)
+  const threadId = use(MarkdownFileScope)?.threadId
+  const show = (next: LinkedVisual) => {
+    setVisual(next)
+    setOpen(true)
+  }
+  return (
+    <VisualSheetOpener value={show}>
+      {children}
+      {visual && (
+        <Suspense fallback={null}>
+          <BottomSheet open={open} onClose={() => setOpen(false)} title={visual.title}>
+            <View style={{ padding: space.lg }}>
+              <InlineVisualCard visualId={visual.visualId} threadId={threadId} title={visual.title} />
+            </View>
+          </BottomSheet>
+        </Suspense>
+      )}
+    </VisualSheetOpener>
+  )
+}

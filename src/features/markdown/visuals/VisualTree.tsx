@@ -1,0 +1,172 @@
+// Draws a visual. Nothing in it answers a touch: its controls are pictures of a state.
+import { type ReactNode, useState } from 'react'
+import { ScrollView, Text, View, type ViewStyle } from 'react-native'
+import { useT } from '@/i18n'
+import { MAX_FONT_SCALE, RADIUS_CURVE, themedStyles, weights, withAlpha } from '@/ui/theme/theme'
+import { Cartesian } from '../charts/Cartesian'
+import { Donut } from '../charts/Donut'
+import { Gauge } from '../charts/Gauge'
+import { Heatmap } from '../charts/Heatmap'
+import { Progress } from '../charts/Progress'
+import { VisualText } from '../charts/VisualText'
+import { useVisualColor } from '../charts/visualColors'
+import { Canvas } from './Canvas'
+import { Stat } from './Stat'
+import { aspectOf, type TextSize, type VisualNode } from './tree'
+import { VisualControl } from './VisualControl'
+
+export function VisualTree({ node }: { node: VisualNode }) {
+  const t = useT()
+  const styles = useStyles()
+  const colorOf = useVisualColor()
+  switch (node.kind) {
+    case 'column':
+    case 'card':
+      return (
+        <View style={[{ gap: node.gap }, node.kind === 'card' && styles.card]}>
+          <Children nodes={node.children} />
+        </View>
+      )
+    case 'row':
+      return (
+        <View style={[styles.row, { gap: node.gap }]}>
+          <Children nodes={node.children} cell={styles.rowCell} />
+        </View>
+      )
+    case 'grid':
+      return <Grid {...node} />
+    case 'text': {
+      const size = TEXT_SIZES[node.size]
+      return (
+        <Text
+          maxFontSizeMultiplier={MAX_FONT_SCALE}
+          style={{
+            fontSize: size,
+            lineHeight: Math.round(size * 1.45),
+            fontWeight: size > TEXT_SIZES.body ? weights.title : weights.regular,
+            color: colorOf(node.color ?? 'ink'),
+          }}
+        >
+          {node.text}
+        </Text>
+      )
+    }
+    case 'stat':
+      return <Stat node={node} />
+    case 'table':
+      return <Table columns={node.columns} rows={node.rows} />
+    case 'chart':
+      return (
+        <Cartesian
+          kind={node.chart_type}
+          series={node.series}
+          labels={node.labels}
+          height={node.height > 0 ? node.height : 220}
+        />
+      )
+    case 'gauge':
+      return <Gauge {...node} tint={colorOf(node.color)} />
+    case 'donut':
+      return <Donut slices={node.slices} label={node.label} value={node.value} />
+    case 'heatmap':
+      return <Heatmap {...node} tint={colorOf(node.color)} />
+    case 'progress':
+      return <Progress {...node} tint={colorOf(node.color)} />
+    case 'canvas':
+      return <Canvas node={node} />
+    case 'scene':
+      return (
+        <View style={[styles.card, styles.scene, { aspectRatio: aspectOf(node.width, node.height) }]}>
+          <VisualText size={12} strength={0.55}>
+            {t('Open this 3D scene in Tarn on your computer to see it.')}
+          </VisualText>
+        </View>
+      )
+    case 'unknown':
+      return null
+    default:
+      return <VisualControl node={node} />
+  }
+}
+
+const TEXT_SIZES: Record<TextSize, number> = {
+  caption: 11,
+  small: 12,
+  body: 14,
+  subtitle: 17,
+  title: 22,
+  hero: 34,
+}
+
+/** Each in a cell of its own where a style for cells is given, which an unknown node leaves empty. */
+function Children({ nodes, cell }: { nodes: readonly VisualNode[]; cell?: ViewStyle }): ReactNode {
+  return nodes.map((node, i) => {
+    // biome-ignore-start lint/suspicious/noArrayIndexKey: a node has no other name than its place
+    if (!cell) return <VisualTree key={i} node={node} />
+    return (
+      <View key={i} style={cell}>
+        <VisualTree node={node} />
+      </View>
+    )
+    // biome-ignore-end lint/suspicious/noArrayIndexKey: as above
+  })
+}
+
+const NARROWEST_CELL = 180
+
+function Grid({ columns, gap, children }: Extract<VisualNode, { kind: 'grid' }>) {
+  const [width, setWidth] = useState(0)
+  const fitting = Math.max(1, Math.min(columns, Math.floor(width / NARROWEST_CELL)))
+  // Rounded down, or the last cell of a full line could drop to the next.
+  const cell = { width: Math.floor((width - gap * (fitting - 1)) / fitting) }
+  return (
+    <View
+      onLayout={event => setWidth(event.nativeEvent.layout.width)}
+      style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', gap }}
+    >
+      {width > 0 && <Children nodes={children} cell={cell} />}
+    </View>
+  )
+}
+
+function Table({ columns, rows }: { columns: readonly string[]; rows: readonly (readonly string[])[] }) {
+  const styles = useStyles()
+  return (
+    <ScrollView horizontal nestedScrollEnabled showsHorizontalScrollIndicator={false}>
+      <View>
+        {[columns, ...rows].map((row, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+          <View key={i} style={styles.tableRow}>
+            {row.map((cell, j) => (
+              <VisualText
+                // biome-ignore lint/suspicious/noArrayIndexKey: a cell has no other name than its place
+                key={j}
+                size={12}
+                strength={i === 0 ? 0.65 : 1}
+                style={[styles.tableCell, i === 0 && { fontWeight: weights.title }]}
+              >
+                {cell}
+              </VisualText>
+            ))}
+          </View>
+        ))}
+      </View>
+    </ScrollView>
+  )
+}
+
+const useStyles = themedStyles(({ content }) => ({
+  card: {
+    padding: 16,
+    borderRadius: 16,
+    ...RADIUS_CURVE,
+    backgroundColor: withAlpha(content, 0.03),
+    borderWidth: 1,
+    borderColor: withAlpha(content, 0.08),
+  },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start' },
+  rowCell: { flexGrow: 1, flexShrink: 1, flexBasis: 120, minWidth: 120 },
+  scene: { alignItems: 'center', justifyContent: 'center' },
+  tableRow: { flexDirection: 'row', borderBottomWidth: 1, borderBottomColor: withAlpha(content, 0.08) },
+  tableCell: { width: 110, padding: 8 },
+}))

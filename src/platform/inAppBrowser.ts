@@ -1,0 +1,5 @@
+// Shows a web page over the app, without leaving it.
+export async function openInAppBrowser(url: string): Promise<void> {
+  const { openBrowserAsync } = await import('expo-web-browser')
+  await openBrowserAsync(url)
+}

@@ -1,0 +1,14 @@
+// The two faces of the app, for places that need their names.
+import { Platform } from 'react-native'
+
+/** Code, commands, paths and the small figures of charts. */
+export const MONO_FONT: string = Platform.select({
+  ios: 'Menlo',
+  android: 'monospace',
+  default: 'Menlo, ui-monospace, Consolas, "DejaVu Sans Mono", monospace',
+})
+
+/** Text within drawings: browsers would set it in a face with serifs, phones know their own. */
+export const DRAWN_FONT: string | undefined = Platform.select({
+  web: '-apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, Helvetica, Arial, sans-serif',
+})
