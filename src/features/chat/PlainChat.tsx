@@ -2,6 +2,7 @@
 import { useLocalSearchParams } from 'expo-router'
 import { useState } from 'react'
 import { FlatList, TextInput, View } from 'react-native'
+import { Markdown } from '@/features/markdown/Markdown'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
@@ -45,7 +46,9 @@ function PlainTurn({ turn }: { turn: Turn }) {
             </AppText>
           )
         }
-        return item.type === 'text' ? <AppText key={item.id}>{item.text}</AppText> : null
+        return item.type === 'text' ? (
+          <Markdown key={item.id} text={item.text} streaming={item.streaming} animate={item.streaming} />
+        ) : null
       })}
     </View>
   )

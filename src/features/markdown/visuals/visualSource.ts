@@ -21,7 +21,7 @@ export type VisualSource = { state: 'ready'; source: string } | { state: 'loadin
 
 export function useVisualSource({ inlineSource, visualId, threadId, format }: WantedVisual): VisualSource {
   const load = use(InlineVisualLoader)
-  const computer = use(ConnectionContext)?.deviceKey
+  const computer = use(ConnectionContext)?.value().deviceKey
   const key = JSON.stringify([computer, threadId, visualId])
   const [answer, setAnswer] = useState<{ key: string; source: string | null } | null>(null)
   const known = inlineSource ?? sources(key, () => undefined)
