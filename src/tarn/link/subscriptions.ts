@@ -47,8 +47,11 @@ export class Subscriptions {
         },
         exit: () => {
           subscription.requestId = null
-          onRestart?.()
-          this.restartLater(subscription)
+          try {
+            onRestart?.()
+          } finally {
+            this.restartLater(subscription)
+          }
         },
         fail: () => {
           subscription.requestId = null

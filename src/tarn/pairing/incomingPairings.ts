@@ -7,7 +7,8 @@ import type { Desktop } from './records'
 export type PairingOutcome = 'paired' | 'failed' | 'declined'
 
 export interface IncomingPairingNeeds {
-  pair(text: string): Promise<boolean>
+  /** `again`: with the computer that the phone is paired with already; a failure then changes nothing. */
+  pair(text: string, again: boolean): Promise<boolean>
   /** The computer that the phone belongs to now, or null. */
   paired(): Promise<Desktop | null>
   /** Any web page can open such a link; only the user may move the phone to another computer. */
@@ -48,8 +49,9 @@ export class IncomingPairings {
 
   private async redeem(text: string, { origin }: PairingLink): Promise<PairingOutcome> {
     const paired = await this.needs.paired()
-    const moves = paired !== null && paired.fingerprint !== origin
-    if (moves && !(await this.needs.confirmMove(new URL(origin).host, paired))) return 'declined'
-    return (await this.needs.pair(text)) ? 'paired' : 'failed'
+    const again = paired?.fingerprint === origin
+    if (paired && !again && !(await this.needs.confirmMove(new URL(origin).host, paired))) return 'declined'
+    // Phones hand over the link that once started the app at later starts too, and its code is used by then.
+    return (await this.needs.pair(text, again)) || again ? 'paired' : 'failed'
   }
 }

@@ -79,7 +79,7 @@ export class PhonePairing {
   constructor(needs: PairingNeeds) {
     this.needs = needs
     this.incoming = new IncomingPairings({
-      pair: text => this.pair(text),
+      pair: (text, again) => this.join(text, !again),
       paired: async () => {
         await this.restoring
         return this.live?.desktop ?? this.stranded
@@ -110,29 +110,8 @@ export class PhonePairing {
   }
 
   /** True when the phone now belongs to the computer that showed this code. Never rejects. */
-  async pair(text: string): Promise<boolean> {
-    const { needs } = this
-    if (this.isPairing || this.signingOut) return false
-    this.isPairing = true
-    needs.tell({ kind: 'pairing' })
-    const unchanged = this.watchChange()
-    try {
-      await this.restoring
-      const grant = await redeemPairingLink(needs, parsePairingLink(text), this.phoneName())
-      if (!unchanged()) return false
-      const pairing = await this.adopt(grant)
-      await needs.refresh()
-      return this.live === pairing
-    } catch (failure) {
-      // Any other failure may quote the computer's reply, and with it the token.
-      const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
-      needs.log(`[mobile] pairing failed${known}`)
-      needs.tell({ kind: 'not paired', error: plainFailure(failure) })
-      return false
-    } finally {
-      this.isPairing = false
-      this.settle()
-    }
+  pair(text: string): Promise<boolean> {
+    return this.join(text, true)
   }
 
   /** The way in for links that other apps and web pages open. Throws when the text is no pairing link. */
@@ -186,6 +165,31 @@ export class PhonePairing {
       }
     } catch {
       if (unchanged()) tell({ kind: 'not restored', error: NOT_RESTORED, needsSignOut: true })
+    }
+  }
+
+  private async join(text: string, tellsFailure: boolean): Promise<boolean> {
+    const { needs } = this
+    if (this.isPairing || this.signingOut) return false
+    this.isPairing = true
+    needs.tell({ kind: 'pairing' })
+    const unchanged = this.watchChange()
+    try {
+      await this.restoring
+      const grant = await redeemPairingLink(needs, parsePairingLink(text), this.phoneName())
+      if (!unchanged()) return false
+      const pairing = await this.adopt(grant)
+      await needs.refresh()
+      return this.live === pairing
+    } catch (failure) {
+      // Any other failure may quote the computer's reply, and with it the token.
+      const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
+      needs.log(`[mobile] pairing failed${known}`)
+      if (tellsFailure) needs.tell({ kind: 'not paired', error: plainFailure(failure) })
+      return false
+    } finally {
+      this.isPairing = false
+      this.settle()
     }
   }
 
