@@ -3,8 +3,9 @@ import path from 'node:path'
 import { test as base, expect, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 
-/** The built app; the test command makes sure of it. */
+/** The built app, and the one with the gallery; the test command makes sure of both. */
 export const web = path.resolve(import.meta.dirname, '../dist/web')
+const withGallery = path.resolve(import.meta.dirname, '../dist/gallery')
 
 export class Phone {
   readonly page: Page
@@ -41,15 +42,17 @@ export class Phone {
 }
 
 interface Fixtures {
+  /** `test.use({ gallery: true })` opens the build that holds every control. */
+  gallery: boolean
   desktop: DemoDesktop
   phone: Phone
   complaints: string[]
 }
 
 export const test = base.extend<Fixtures>({
-  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the needed fixtures from this pattern
-  desktop: async ({}, use) => {
-    const desktop = await startDemoDesktop({ web })
+  gallery: [false, { option: true }],
+  desktop: async ({ gallery }, use) => {
+    const desktop = await startDemoDesktop({ web: gallery ? withGallery : web })
     await use(desktop)
     await desktop.close()
   },

@@ -42,6 +42,7 @@ async function unitTests(...which: string[]) {
 
 async function journeys() {
   await buildWeb()
+  await buildWeb({ gallery: true })
   const browser = await findBrowser()
   rmSync(path.join(reports, 'journeys.json'), { force: true })
   const outcome = await run(

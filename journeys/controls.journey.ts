@@ -1,0 +1,66 @@
+// The controls that every screen uses, as thumbs and keyboards meet them.
+import type { Page } from '@playwright/test'
+import { expect, test } from './phone'
+
+test.use({ gallery: true })
+
+async function drag(page: Page, testId: string, distance: number): Promise<void> {
+  const box = await page.getByTestId(testId).boundingBox()
+  if (!box) throw new Error(`${testId} is not on screen`)
+  const [x, y] = [box.x + box.width / 2, box.y + 40]
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  // In steps, and held before the release: a drag, not a fling.
+  for (let step = 1; step <= 8; step++) await page.mouse.move(x, y + (distance * step) / 8)
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 150)))
+  await page.mouse.up()
+}
+
+test('a sheet expands, collapses and goes by drag; a dialog stacks over it', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/gallery?section=sheets')
+  await page.getByRole('button', { name: 'Two heights' }).click()
+  const sheet = page.getByTestId('gallery-sheet')
+  const top = async () => Math.round((await sheet.boundingBox())?.y ?? 0)
+  await expect.poll(top).toBe(380)
+  await drag(page, 'gallery-sheet', -100)
+  await expect.poll(top).toBe(68)
+  await drag(page, 'gallery-sheet', 60)
+  await expect.poll(top).toBe(380)
+  await drag(page, 'gallery-sheet', 200)
+  await expect(sheet).toBeHidden()
+
+  await page.getByRole('button', { name: 'As high as its content' }).click()
+  await page.getByRole('button', { name: 'Ask over the sheet' }).click()
+  await expect(page.getByTestId('confirm-bottom-sheet')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByTestId('confirm-bottom-sheet')).toBeHidden()
+  await expect(sheet).toBeVisible()
+})
+
+test('a sheet whose owner keeps it open comes back after a drag', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/gallery?section=sheets')
+  await page.getByRole('button', { name: 'A sheet that stays' }).click()
+  const sheet = page.getByTestId('gallery-stubborn')
+  const bottom = async () => {
+    const box = await sheet.boundingBox()
+    return box && Math.round(box.y + box.height)
+  }
+  await expect.poll(bottom).toBe(844)
+  await drag(page, 'gallery-stubborn', 100)
+  await expect.poll(bottom).toBe(844)
+})
+
+test('a menu is walked through by keyboard', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/gallery?section=controls')
+  await page.getByRole('button', { name: 'Small menu' }).focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: 'Delete' })).toBeVisible()
+  await page.getByRole('button', { name: 'Rename' }).focus()
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('button', { name: 'Pinned' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: 'Delete' })).toBeHidden()
+})
