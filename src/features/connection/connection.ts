@@ -17,7 +17,7 @@ import type { ConnectionOperations, ConnectionSource, ConnectionValue } from './
 
 export interface ConnectionFacilities
   extends Pick<PairingNeeds, 'http' | 'newId' | 'phoneName' | 'confirmMove' | 'forgetComputer' | 'log'> {
-  readonly adapters: AdapterRegistry
+  readonly adapters: Pick<AdapterRegistry, 'adapterFor' | 'releaseAdapter'>
   readonly stored: PairingStore
   readonly clock: Clock
   readonly app: AppInFront

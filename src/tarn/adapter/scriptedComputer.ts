@@ -1,5 +1,6 @@
 // An adapter for tests, with the test in the part of the computer behind it.
-import type { DesktopLink, LinkState } from '../link/desktopLink'
+import type { Stop } from '../clock'
+import type { DesktopLink, LinkState, WakeKind } from '../link/desktopLink'
 import type { DesktopProject, Thread } from '../live/records'
 import { ScriptedLink } from '../live/scriptedLink'
 import { ManualClock } from '../manualClock'
@@ -8,12 +9,28 @@ import { TarnAdapter } from './tarnAdapter'
 import type { FileToUpload } from './uploads'
 
 class WholeLink extends ScriptedLink implements DesktopLink {
-  readonly currentState: LinkState = 'open'
+  currentState: LinkState = 'open'
   readonly hasEverOpened = true
+  readonly wakes: (WakeKind | undefined)[] = []
   disposed = false
-  onState = () => () => {}
+  private readonly listeners = new Set<(state: LinkState) => void>()
+
+  become(state: LinkState): void {
+    this.currentState = state
+    for (const listener of this.listeners) listener(state)
+  }
+
+  onState(listener: (state: LinkState) => void): Stop {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
   hasCapability = () => true
-  wake = () => {}
+
+  wake(kind?: WakeKind): void {
+    this.wakes.push(kind)
+  }
+
   dispose(): void {
     this.disposed = true
   }

@@ -1,0 +1,129 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import type { ScriptedComputer } from '@/tarn/adapter/scriptedComputer'
+import { TarnRpcError } from '@/tarn/link/failures'
+import { sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
+import { settle } from '@/tarn/manualClock'
+import type { Connection } from './connection'
+import { ScriptedPhone } from './scriptedPhone'
+
+const project = sampleProject({ id: 'shop' })
+const chat = (title: string) => sampleThread({ id: 'chat', projectId: 'shop', title })
+
+let phone: ScriptedPhone
+let computer: ScriptedComputer
+let connection: Connection
+let reads: number
+
+beforeEach(async () => {
+  phone = new ScriptedPhone()
+  ;({ computer, connection } = phone)
+  reads = 0
+  const request = computer.adapter.request.bind(computer.adapter)
+  computer.adapter.request = (name, ...rest) => {
+    if (name === 'workspace.list') reads++
+    return request(name, ...rest)
+  }
+  computer.shows([project], [chat('Lamp')])
+  await phone.start()
+})
+
+test('a burst of changes costs one reading, and only what changed is new', async () => {
+  const before = connection.value().catalog
+  expect(before.sessions).toMatchObject([{ title: 'Lamp' }])
+  const [readBefore, writtenBefore] = [reads, phone.writes]
+  computer.shows([project], [chat('Tower')])
+  await computer.clock.advance(50)
+  computer.shows([project], [chat('Tower'), sampleThread({ id: 'new', projectId: 'shop' })])
+  await computer.clock.advance(99)
+  expect(reads).toBe(readBefore)
+  await computer.clock.advance(1)
+  expect([reads, phone.writes]).toEqual([readBefore + 1, writtenBefore + 1])
+  const { catalog } = connection.value()
+  expect(catalog.sessions.map(({ title }) => title)).toEqual(['Tower', 'Fix the build'])
+  expect(catalog.tarnbots).toBe(before.tarnbots)
+  await connection.value().refresh()
+  expect(connection.value().catalog).toBe(catalog)
+  expect(phone.writes).toBe(writtenBefore + 1)
+})
+
+test('it looks now and then, more often while the computer is away, never behind the user', async () => {
+  const readsWithin = async (ms: number) => {
+    const before = reads
+    await computer.clock.advance(ms)
+    return reads - before
+  }
+  await readsWithin(30_000)
+  expect(await readsWithin(60_000)).toBe(2)
+  computer.link.become('offline')
+  await readsWithin(30_000)
+  expect(await readsWithin(60_000)).toBe(12)
+  phone.show('background')
+  expect(await readsWithin(60_000)).toBe(0)
+  const before = reads
+  phone.show('active')
+  expect(reads).toBe(before + 1)
+  expect(computer.link.wakes).toEqual(['long'])
+})
+
+test('an app that comes back at once reads nothing again', async () => {
+  await connection.value().refresh()
+  const before = reads
+  phone.show('background')
+  await computer.clock.advance(1999)
+  phone.show('active')
+  expect(reads).toBe(before)
+  phone.show('background')
+  await computer.clock.advance(1)
+  phone.show('active')
+  expect(reads).toBe(before + 1)
+})
+
+describe('what the link says', () => {
+  test('a phone that was removed stops asking, until the computer takes it back', async () => {
+    computer.link.become('unauthorized')
+    expect(connection.value()).toMatchObject({ removed: true, connected: false })
+    const before = reads
+    await computer.clock.advance(60_000)
+    expect(reads).toBe(before)
+    computer.link.become('open')
+    expect(connection.value()).toMatchObject({ removed: false, connected: true, lostAt: null })
+  })
+
+  test('the moment of the loss stays, whatever fails after it', async () => {
+    computer.link.become('offline')
+    const lostAt = computer.clock.now()
+    await computer.clock.advance(20_000)
+    expect(connection.value()).toMatchObject({ connected: false, lostAt, hasEverOpened: true })
+  })
+})
+
+test('a computer that is too old says so, and the lists stay', async () => {
+  const { catalog } = connection.value()
+  computer.adapter.request = () => Promise.reject(new TarnRpcError('Too old', 'UPDATE'))
+  await connection.value().refresh()
+  expect(connection.value()).toMatchObject({ incompatible: true, catalog })
+  expect(connection.value().error).toBeTruthy()
+})
+
+test('a computer that had nothing to tell before it went away takes no list with it', async () => {
+  const { catalog } = connection.value()
+  computer.link.become('offline')
+  computer.shows([], [])
+  await connection.value().refresh()
+  expect(connection.value().catalog).toBe(catalog)
+  computer.link.become('open')
+  await settle()
+  expect(connection.value().catalog.projects).toEqual([])
+})
+
+test('another name is stored and shown, and the pairing stays the same', () => {
+  const before = connection.value()
+  connection.value().rememberName(' Studio ')
+  expect(connection.value()).toMatchObject({ computer: { name: 'Studio' }, computers: [{ name: 'Studio' }] })
+  expect(connection.value().pairing).toBe(before.pairing)
+  expect(phone.store.get('tarn.mobile.pairing')).toContain('"name":"Studio"')
+  const written = phone.writes
+  connection.value().rememberName('  ')
+  connection.value().rememberName('Studio')
+  expect(phone.writes).toBe(written)
+})

@@ -1,0 +1,94 @@
+// A phone without a screen that was paired before, on a clock of the test's own. The test is its computer.
+import { memoryStore } from '@/platform/store.web'
+import { ScriptedComputer } from '@/tarn/adapter/scriptedComputer'
+import { settle } from '@/tarn/manualClock'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { PairingStore } from '@/tarn/pairing/pairingStore'
+import type { Pairing } from '@/tarn/pairing/records'
+import { createPlatformHttp } from '@/tarn/platformFetch'
+import { TurnCache } from '@/tarn/turns/turnCache'
+import { WorkspaceStore } from '../sessions/workspaceStore'
+import { type AppInFront, Connection } from './connection'
+
+const ORIGIN = 'http://desk:4870'
+const pairing: Pairing = {
+  desktop: { name: 'desk', fingerprint: ORIGIN, addresses: [], deviceId: 'phone' },
+  identity: { origin: ORIGIN, bearer: 'secret' },
+}
+
+export class ScriptedPhone {
+  readonly computer = new ScriptedComputer()
+  readonly clock = this.computer.clock
+  /** How often something was stored. */
+  writes = 0
+  readonly store = this.countingStore()
+  starts: OutgoingMessage[] = []
+  readonly connection: Connection
+  readonly workspace: WorkspaceStore
+  private appState = 'active'
+  private readonly appListeners = new Set<(state: string) => void>()
+
+  constructor() {
+    const { clock, computer } = this
+    const app: AppInFront = {
+      state: () => this.appState,
+      onChange: listener => {
+        this.appListeners.add(listener)
+        return () => this.appListeners.delete(listener)
+      },
+    }
+    const secrets = {
+      read: async () => JSON.stringify(pairing.identity),
+      write: async () => {},
+      remove: async () => {},
+    }
+    this.store.set('tarn.mobile.pairing', JSON.stringify(pairing.desktop))
+    this.connection = new Connection({
+      clock,
+      app,
+      http: createPlatformHttp({ clock, standard: fetch, loadNative: async () => null }),
+      stored: new PairingStore(this.store, secrets),
+      adapters: { adapterFor: () => computer.adapter, releaseAdapter: () => {} },
+      newId: () => 'id',
+      phoneName: () => null,
+      confirmMove: async () => false,
+      forgetComputer: () => {},
+      log: () => {},
+    })
+    let ids = 0
+    this.workspace = new WorkspaceStore(this.connection, {
+      clock,
+      app,
+      newId: () => `command-${++ids}`,
+      turnCache: new TurnCache(this.store),
+      scroll: { isListScrolling: () => false, onScrollIdle: () => () => {} },
+      openWatch: (_, conversationId, window) => computer.adapter.openWatch(conversationId, window),
+      outbox: {
+        subscribe: () => () => {},
+        pendingStarts: () => this.starts,
+        hasUnsureOutgoing: () => false,
+        flushSessionChoice: async () => {},
+      },
+    })
+  }
+
+  async start(): Promise<void> {
+    this.connection.start()
+    this.workspace.start()
+    await settle()
+  }
+
+  show(state: 'active' | 'background'): void {
+    this.appState = state
+    for (const listener of [...this.appListeners]) listener(state)
+  }
+
+  private countingStore() {
+    const store = memoryStore()
+    const set = (key: string, text: string) => {
+      this.writes++
+      store.set(key, text)
+    }
+    return { ...store, set }
+  }
+}

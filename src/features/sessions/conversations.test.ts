@@ -1,0 +1,168 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import type { Thread } from '@/tarn/live/records'
+import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
+import { settle } from '@/tarn/manualClock'
+import { ScriptedPhone } from '../connection/scriptedPhone'
+
+let phone: ScriptedPhone
+const workspace = () => phone.workspace
+const status = () => workspace().status('chat')
+const turnIds = () =>
+  workspace()
+    .turns('chat')
+    .turns.map(({ id }) => id)
+
+/** Each question with its answer is a turn. */
+function chat(turns: number, more: Partial<Thread> = {}): Thread {
+  const at = (turn: number) => new Date(Date.UTC(2020, 0, 1, 0, turn)).toISOString()
+  const messages = Array.from({ length: turns }, (_, turn) => [
+    sampleMessage({ id: `q${turn}`, role: 'user', text: 'Go', turnId: `t${turn}`, createdAt: at(turn) }),
+    sampleMessage({ id: `a${turn}`, turnId: `t${turn}`, createdAt: at(turn) }),
+  ])
+  return sampleThread({ id: 'chat', projectId: 'shop', messages: messages.flat(), activities: [], ...more })
+}
+
+const working = { session: { status: 'running', activeTurnId: 't9' } }
+function asking(requestId: string): Partial<Thread> {
+  const question = { id: 'q', question: 'Which?', options: [{ label: 'This' }] }
+  const payload = { requestId, questions: [question] }
+  return {
+    ...working,
+    hasPendingUserInput: true,
+    pendingInteractions: [{ requestId, status: 'pending' }],
+    activities: [sampleActivity({ id: requestId, kind: 'user-input.requested', payload, turnId: 't9' })],
+  }
+}
+
+/** The computer's record of the chat from now on. */
+async function shows(thread: Thread): Promise<void> {
+  phone.computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread }))
+  phone.computer.showsThread(thread)
+  await phone.clock.advance(60)
+}
+
+beforeEach(async () => {
+  phone = new ScriptedPhone()
+  phone.computer.shows([sampleProject({ id: 'shop' })], [chat(0)])
+  await phone.start()
+})
+
+async function open(thread: Thread): Promise<() => void> {
+  const leave = workspace().value().watch('chat')
+  await settle()
+  await shows(thread)
+  return leave
+}
+
+test('a chat opens with its last turns, and older ones come by the page', async () => {
+  await open(chat(30))
+  expect(turnIds()).toEqual(['q27', 'q28', 'q29'])
+  const { hasOlder, loadOlder } = workspace().turns('chat')
+  expect(hasOlder).toBe(true)
+  await Promise.all([loadOlder(), loadOlder()])
+  expect(turnIds()).toHaveLength(23)
+  await workspace().turns('chat').loadOlder()
+  expect(turnIds()[0]).toBe('q0')
+  expect(workspace().turns('chat').hasOlder).toBe(false)
+})
+
+describe('a message', () => {
+  test('shows at once, and gives way to the one that the computer reports', async () => {
+    await open(chat(10))
+    const sending = workspace().value().sendMessage('chat', 'More')
+    expect(workspace().turns('chat').turns.at(-1)).toMatchObject({ items: [{ type: 'user', text: 'More' }] })
+    await shows(chat(11))
+    await sending
+    expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])
+  })
+
+  test('that is refused leaves the chat as it was, and tried again it carries the same id', async () => {
+    await open(chat(10))
+    const { link } = phone.computer
+    link.answer('orchestration.dispatchCommand', () => Promise.reject(new Error('No')))
+    const send = () => workspace().value().sendMessage('chat', 'More', [], { messageId: 'm' })
+    await expect(send()).rejects.toThrow('No')
+    await expect(send()).rejects.toThrow('No')
+    expect(turnIds()).toHaveLength(3)
+    const sent = link.requests.filter(({ tag }) => tag === 'orchestration.dispatchCommand')
+    expect(new Set(sent.map(({ payload }) => (payload as { commandId: string }).commandId)).size).toBe(1)
+  })
+})
+
+test('an answered question stays away, and the next one is a new card', async () => {
+  await open(chat(10, asking('first')))
+  const shown = status().question
+  expect(shown).toMatchObject({ requestId: 'first', displayId: 1 })
+  await workspace().value().answerQuestion('chat', 'first', { kind: 'skipped' })
+  expect(status().question).toBeNull()
+  await shows(chat(10, { ...asking('first'), title: 'still there' }))
+  expect(status().question).toBeNull()
+  await shows(chat(10, asking('second')))
+  expect(status().question).toMatchObject({ requestId: 'second', displayId: 2 })
+})
+
+test('a question that was answered elsewhere while the chat was closed is gone when it opens', async () => {
+  const leave = await open(chat(10, asking('first')))
+  leave()
+  await settle()
+  await shows(chat(10))
+  await open(chat(10))
+  expect(status()).toMatchObject({ question: null, busy: false })
+})
+
+test('an agent that was told to stop does not look busy for long', async () => {
+  await open(chat(10, working))
+  const live = () =>
+    workspace()
+      .turns('chat')
+      .turns.at(-1)
+      ?.items.some(item => 'live' in item && item.live)
+  expect([status().busy, live()]).toEqual([true, true])
+  await workspace().value().stop('chat')
+  expect(status().busy).toBe(true)
+  await phone.clock.advance(450)
+  expect([status().busy, live()]).toEqual([false, false])
+})
+
+describe('the screen', () => {
+  const watched = () =>
+    phone.computer.link.following('orchestration.subscribeThread').map(each => each.payload)
+
+  test('that came last is followed, and after it the one that is still there', async () => {
+    const leaveFirst = workspace().value().watch('one')
+    await settle()
+    const leaveSecond = workspace().value().watch('two')
+    await settle()
+    leaveSecond()
+    await settle()
+    // What nobody looks at any more is let go of a minute later.
+    await phone.clock.advance(60_000)
+    expect(watched()).toMatchObject([{ threadId: 'one' }])
+    leaveFirst()
+    await settle()
+    await phone.clock.advance(60_000)
+    expect(watched()).toEqual([])
+  })
+
+  test('opens with what was kept of the chat, before the computer has said anything', async () => {
+    const leave = await open(chat(10))
+    leave()
+    phone.show('background')
+    const later = new ScriptedPhone()
+    for (const key of phone.store.keys()) later.store.set(key, phone.store.get(key) ?? '')
+    expect(later.workspace.turns('chat').turns.map(({ id }) => id)).toEqual(['q7', 'q8', 'q9'])
+  })
+
+  test('rests behind the user and goes on where it was', async () => {
+    await open(chat(10))
+    const before = workspace().turns('chat')
+    phone.show('background')
+    await phone.clock.advance(1000)
+    phone.computer.showsThread(chat(11))
+    expect(workspace().turns('chat')).toBe(before)
+    phone.show('active')
+    await settle()
+    expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])
+    expect(workspace().turns('chat').turns[0]).toBe(before.turns[0])
+  })
+})

@@ -1,0 +1,106 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
+import { NOTHING_HIDDEN } from '@/tarn/pairing/selection'
+import { ScriptedPhone } from '../connection/scriptedPhone'
+
+const projects = [sampleProject({ id: 'shop' }), sampleProject({ id: 'home', kind: 'chat' })]
+const chat = (id: string, fields: object = {}) =>
+  sampleThread({ id, projectId: 'shop', title: id, ...fields })
+
+let phone: ScriptedPhone
+const now = () => phone.workspace.value()
+const row = (id: string) => now().sessions.find(session => session.id === id)
+
+/** What the computer reports from now on. */
+async function reports(...threads: ReturnType<typeof chat>[]): Promise<void> {
+  phone.computer.shows(projects, threads)
+  await phone.clock.advance(150)
+}
+const refuses = () =>
+  phone.computer.link.answer('orchestration.dispatchCommand', () => Promise.reject(new Error('No')))
+
+beforeEach(async () => {
+  phone = new ScriptedPhone()
+  phone.computer.link.answer('orchestration.getShellSnapshot', () => ({}))
+  phone.computer.shows(projects, [chat('one'), chat('two')])
+  await phone.start()
+})
+
+test('what is hidden goes with its chats, and can still be resolved', async () => {
+  const before = now()
+  expect([before.projects.length, before.routeProjects.length]).toEqual([1, 2])
+  await phone.connection.value().select({ ...NOTHING_HIDDEN, hiddenProjectIds: ['shop'] })
+  expect(now()).toMatchObject({ projects: [], sessions: [] })
+  expect([now().allProjects, now().routeProjects]).toEqual([before.allProjects, before.routeProjects])
+})
+
+test('another title stands from the moment the computer took it until it reports one', async () => {
+  const session = row('one')
+  if (!session) throw new Error('No chat')
+  const renaming = now().renameSession(session, 'Lamp')
+  expect(row('one')?.title).toBe('one')
+  await renaming
+  expect(row('one')?.title).toBe('Lamp')
+  await now().renameSession({ ...session, title: 'Lamp' }, 'Tower')
+  expect(row('one')?.title).toBe('Tower')
+  await reports(chat('one', { title: 'Set at the desk' }), chat('two'))
+  expect(row('one')?.title).toBe('Set at the desk')
+})
+
+describe('what the computer refuses is taken back', () => {
+  test('a pin', async () => {
+    refuses()
+    const pinning = now().pinSession('one', true)
+    expect(row('one')?.pinned).toBe(true)
+    await expect(pinning).rejects.toThrow('No')
+    expect(row('one')?.pinned).toBeUndefined()
+  })
+
+  test('a removal', async () => {
+    refuses()
+    const removing = now().deleteSession('one')
+    expect(row('one')).toBeUndefined()
+    await expect(removing).rejects.toThrow('No')
+    expect(row('one')).toBeDefined()
+  })
+})
+
+test('an archived chat stays away while the computer still reports it', async () => {
+  await now().archiveSession('one')
+  await reports(chat('one', { title: 'again' }), chat('two'))
+  expect(row('one')).toBeUndefined()
+  await reports(chat('two'))
+  await reports(chat('one'), chat('two'))
+  expect(row('one')).toBeDefined()
+})
+
+test('new chats come first until the computer lists them, and a remembered one stays', async () => {
+  const start = { projectId: null, choice: { harness: 'codex' } }
+  const text = `${'x'.repeat(61)}\nmore`
+  const message = { id: 'm', conversationId: 'new', text, attachments: [], createdAt: 5, start }
+  phone.starts = [{ ...message, state: 'sending' }]
+  now().rememberSession({ ...row('two')!, id: 'old', title: 'old' })
+  expect(now().sessions.map(({ id }) => id)).toEqual(['new', 'one', 'two', 'old'])
+  expect(row('new')).toMatchObject({
+    title: `${'x'.repeat(59)}…`,
+    projectId: 'no-project',
+    harness: 'codex',
+    busy: true,
+  })
+  await reports(chat('new'), chat('one'), chat('two'))
+  expect(now().sessions.map(({ id }) => id)).toEqual(['new', 'one', 'two', 'old'])
+  expect(row('new')?.title).toBe('new')
+})
+
+test('lists in which nothing changed stay the same objects', async () => {
+  await phone.connection.value().refresh()
+  const before = now()
+  await reports(chat('one'), chat('two', { title: 'changed' }))
+  const after = now()
+  expect(after.sessions).not.toBe(before.sessions)
+  expect(after.sessions[0]).toBe(before.sessions[0])
+  expect(after.projects).toBe(before.projects)
+  expect(after.sendMessage).toBe(before.sendMessage)
+  await phone.connection.value().refresh()
+  expect(now()).toBe(after)
+})
