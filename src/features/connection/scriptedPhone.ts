@@ -54,6 +54,7 @@ export class ScriptedPhone {
       confirmMove: async () => false,
       forgetComputer: () => {},
       log: () => {},
+      onNetworkChange: () => () => {},
     })
     let ids = 0
     this.workspace = new WorkspaceStore(this.connection, {

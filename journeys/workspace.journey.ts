@@ -1,0 +1,66 @@
+// Two phones of one person: what happens on one is seen on the other, and a phone that starts shows its chats
+// before it has reached the computer.
+import { randomUUID } from 'node:crypto'
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { expect, Phone, test } from './phone'
+
+async function chatCalled(desktop: DemoDesktop, title: string) {
+  const thread = (await desktop.threads()).find(each => each.title.includes(title))
+  if (!thread) throw new Error(`The desktop has no chat about ${title}`)
+  return thread
+}
+
+test('a message sent on one phone is answered on both', async ({ phone, desktop, browser }) => {
+  const other = new Phone(await browser.newPage(), desktop)
+  await phone.pair()
+  await other.pair()
+  const { id, projectId } = await chatCalled(desktop, 'lamp flicker')
+  const address = `/project/${projectId}/session/${id}`
+  await phone.open(address)
+  await other.open(address)
+  await phone.page.getByLabel('Message').fill('Is it the wiring?')
+  await phone.page.getByLabel('Message').press('Enter')
+  for (const { page } of [phone, other]) {
+    await expect(page.getByText('Is it the wiring?', { exact: true })).toBeVisible()
+  }
+  await expect.poll(() => desktop.countMessages('Is it the wiring?')).toBe(1)
+  await other.page.close()
+})
+
+test('a new name and a chat that is put away show on both phones', async ({ phone, desktop, browser }) => {
+  const other = new Phone(await browser.newPage(), desktop)
+  await phone.pair()
+  await other.pair()
+  const { id: threadId, title } = await chatCalled(desktop, 'lamp flicker')
+  const command = (fields: object) =>
+    desktop.ask('orchestration.dispatchCommand', { commandId: randomUUID(), threadId, ...fields })
+  await command({ type: 'thread.meta.update', title: 'The tower at night' })
+  for (const { page } of [phone, other]) {
+    await expect(page.getByText('The tower at night').first()).toBeVisible()
+    await expect(page.getByText(title)).toHaveCount(0)
+  }
+  await command({ type: 'thread.archive' })
+  for (const { page } of [phone, other]) await expect(page.getByText('The tower at night')).toHaveCount(0)
+  await other.page.close()
+})
+
+test('a phone that starts while the computer is away shows its lists and the last turns of a chat', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const { id, projectId } = await chatCalled(desktop, 'lamp flicker')
+  await phone.open(`/project/${projectId}/session/${id}`)
+  await page.getByLabel('Message').fill('Remember this')
+  await page.getByLabel('Message').press('Enter')
+  const said = page.getByText('Remember this', { exact: true })
+  await expect(said).toBeVisible()
+  await expect.poll(() => desktop.countMessages('Remember this')).toBe(1)
+  // Turns are kept a moment after the last word.
+  await page.waitForTimeout(4000)
+  await page.route(/\/(ws|api)\//, route => route.abort())
+  await page.routeWebSocket(/\/ws\?/, socket => socket.close())
+  await page.reload()
+  await expect(said).toBeVisible()
+})
