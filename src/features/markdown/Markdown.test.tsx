@@ -1,0 +1,232 @@
+// @vitest-environment happy-dom
+import { act, type ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createTransitionGate, TranscriptTransitionGate } from '@/features/transcript/transitionGate'
+import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
+import { clearHighlightCache } from './blocks/codeColors'
+import {
+  type FileCheck,
+  FileOpener,
+  LocalPreviewOpener,
+  MarkdownFileCheck,
+  MarkdownFileScope,
+  MarkdownMediaImage,
+} from './contexts'
+import { Markdown } from './Markdown'
+import { InlineVisualCard } from './visuals/InlineVisualCard'
+import { InlineVisualLoader } from './visuals/visualSource'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
+
+let stop = () => {}
+beforeEach(() => {
+  vi.useFakeTimers()
+  setReduceMotionPreference('off')
+})
+afterEach(() => {
+  act(() => stop())
+  vi.useRealTimers()
+})
+
+/** Draws, waits for what loads on first use, and answers how to draw again. */
+async function show(node: ReactNode) {
+  const host = document.createElement('div')
+  const root = createRoot(host)
+  stop = () => root.unmount()
+  const draw = async (next: ReactNode) => {
+    await act(async () => root.render(next))
+    await settle()
+  }
+  await draw(node)
+  return { host, draw }
+}
+
+async function settle(): Promise<void> {
+  for (let i = 0; i < 8; i++) await act(async () => vi.dynamicImportSettled())
+}
+
+const pass = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms))
+const ids = (host: HTMLElement) =>
+  [...host.querySelectorAll('[data-testid]')].map(element => element.getAttribute('data-testid'))
+const pressables = (host: HTMLElement, role: string) => [
+  ...host.querySelectorAll<HTMLElement>(`[role=${role}]`),
+]
+
+test('lists number, tick and dot their items', async () => {
+  const { host } = await show(<Markdown text={'3. a\n4. b\n\n\n- [x] c\n- [ ] d\n- e'} />)
+  expect(host.textContent).toBe('3.a4.bcd•e')
+  expect(ids(host)).toEqual(['markdown-checkbox-checked', 'markdown-checkbox-unchecked'])
+})
+
+test.each([
+  ['> [!CAUTION]\n> a', ['markdown-alert-exclamation-circle-bold']],
+  ['```js\na\n```', ['markdown-code-block']],
+  ['$$\nx\n$$', ['markdown-math-block']],
+  ['a $x$', ['markdown-math-inline']],
+  ['$$\n\\frac{\n$$', ['markdown-code-block']],
+  ["```openui\nText('a')\n```", ['inline-visual-tree']],
+  ["```openui\nText('a')", ['markdown-code-block']],
+  ['```openui\n```', ['markdown-code-block']],
+  ['```tarn-visual\n\n```', ['markdown-code-block']],
+  ['[a](thread:b)', ['transcript-thread-chip']],
+])('%j is drawn as %j', async (text, drawn) => {
+  expect(ids((await show(<Markdown text={text} />)).host)).toEqual(drawn)
+})
+
+test('links and file names open by what they lead to', async () => {
+  const openFile = vi.fn()
+  const openPreview = vi.fn()
+  const text = '[a](b.py#L3) `/tmp/c.py:7` http://localhost:3000 [d](#e)'
+  const { host, draw } = await show(
+    <FileOpener value={openFile}>
+      <LocalPreviewOpener value={openPreview}>
+        <Markdown text={text} />
+      </LocalPreviewOpener>
+    </FileOpener>,
+  )
+  for (const element of [...pressables(host, 'link'), ...pressables(host, 'button')]) element.click()
+  expect(openFile.mock.calls).toEqual([
+    ['b.py', 3],
+    ['/tmp/c.py', 7],
+  ])
+  expect(openPreview.mock.calls).toEqual([['http://localhost:3000']])
+
+  await draw(<Markdown text={text} />)
+  for (const element of pressables(host, 'link')) element.click()
+  expect(pressables(host, 'button')).toEqual([])
+  expect(openFile).toHaveBeenCalledTimes(2)
+})
+
+test('a relative name becomes a file once the computer knows it', async () => {
+  const known = new Map<string, string | null>([['known.ts', '/p/known.ts']])
+  const ask = vi.fn(async (path: string) => (path === 'asked.ts' ? '/p/asked.ts' : null))
+  const check: FileCheck = Object.assign(ask, { peek: (path: string) => known.get(path) })
+  const openFile = vi.fn()
+  const { host } = await show(
+    <FileOpener value={openFile}>
+      <MarkdownFileCheck value={check}>
+        <Markdown text="`known.ts` `asked.ts:2` `draft.final`" />
+      </MarkdownFileCheck>
+    </FileOpener>,
+  )
+  expect(ask.mock.calls).toEqual([['asked.ts'], ['draft.final']])
+  for (const element of pressables(host, 'button')) element.click()
+  expect(openFile.mock.calls).toEqual([
+    ['/p/known.ts', undefined],
+    ['/p/asked.ts', 2],
+  ])
+})
+
+function Media({ mediaRef }: { mediaRef: unknown }) {
+  return <i>{JSON.stringify(mediaRef)}</i>
+}
+
+test('pictures alone in a paragraph are drawn, others are words', async () => {
+  const text = '![](a.png) ![b](/attachments/x)\n\nsee ![](c/d.png)\n\n![e](/api/auth/logout)'
+  const { host, draw } = await show(
+    <MarkdownMediaImage value={Media}>
+      <MarkdownFileScope value={{ projectId: 'p' }}>
+        <Markdown text={text} />
+      </MarkdownFileScope>
+    </MarkdownMediaImage>,
+  )
+  expect([...host.querySelectorAll('i')].map(element => element.textContent)).toEqual([
+    '{"path":"a.png","projectId":"p"}',
+    '{"attachmentId":"x"}',
+  ])
+  expect(host.textContent).toMatch(/see d\.pnge$/)
+  await draw(<Markdown text={text} />)
+  expect(host.textContent).toBe('a.pngbsee d.pnge')
+})
+
+test('half a word waits a moment, and is not taken back', async () => {
+  const { host, draw } = await show(<Markdown streaming text="" />)
+  await draw(<Markdown streaming text="Hello wor" />)
+  expect(host.textContent).toBe('Hello')
+  await pass(150)
+  expect(host.textContent).toBe('Hello wor')
+  await draw(<Markdown streaming text="Hello worl" />)
+  expect(host.textContent).toBe('Hello wor')
+  await draw(<Markdown text="Hello worl" />)
+  expect(host.textContent).toBe('Hello worl')
+})
+
+test('new words fade in, unless motion is reduced', async () => {
+  const faded = () => host.querySelectorAll('[style*="rgba"]').length
+  const { host, draw } = await show(<Markdown streaming animate text="" />)
+  await draw(<Markdown streaming animate text={'one **two** \n\nthree '} />)
+  expect(faded()).toBeGreaterThan(0)
+  await pass(200)
+  expect(faded()).toBe(0)
+  act(() => setReduceMotionPreference('on'))
+  await draw(<Markdown streaming animate text={'one **two** \n\nthree four '} />)
+  expect(host.textContent).toContain('four')
+  expect(faded()).toBe(0)
+})
+
+test('while a chat opens, code and formulas wait, and then come one a frame', async () => {
+  clearHighlightCache()
+  const gate = createTransitionGate()
+  const long = `let a = ${'1 + '.repeat(400)}1`
+  const fence = (language: string) => `\`\`\`${language}\n${long}\n\`\`\`\n`
+  const text = `${fence('js')}${fence('ts')}$$\ny^3\n$$`
+  const { host } = await show(
+    <TranscriptTransitionGate value={gate}>
+      <Markdown text={text} />
+    </TranscriptTransitionGate>,
+  )
+  const done = () =>
+    [...host.querySelectorAll('[data-testid=markdown-code-block]')].filter(block =>
+      /let/.test(block.querySelector('span')?.textContent ?? ''),
+    ).length + host.querySelectorAll('[data-testid=markdown-math-block]').length
+  await pass(500)
+  expect(done()).toBe(0)
+  gate.markSettled()
+  const steps: number[] = []
+  for (let frame = 0; frame < 4; frame++) {
+    steps.push(done())
+    await pass(16)
+  }
+  expect(steps).toEqual([0, 1, 2, 3])
+})
+
+test('copied is said only of the text that was copied', async () => {
+  const written: string[] = []
+  vi.stubGlobal('navigator', {
+    ...navigator,
+    clipboard: { writeText: async (text: string) => written.push(text) },
+  })
+  const { host, draw } = await show(<Markdown text={'```\na\n```'} />)
+  const label = () => pressables(host, 'button')[0]?.getAttribute('aria-label')
+  await act(async () => pressables(host, 'button')[0]?.click())
+  expect([written, label()]).toEqual([['a'], 'Copied'])
+  await pass(2000)
+  expect(label()).toBe('Copy code')
+  await act(async () => pressables(host, 'button')[0]?.click())
+  await draw(<Markdown text={'```\nb\n```'} />)
+  expect(label()).toBe('Copy code')
+  vi.unstubAllGlobals()
+})
+
+test('a visual is fetched once, and says when it cannot be shown', async () => {
+  const load = vi.fn(async (_thread: string, id: string) => (id === 'a' ? "Text('hello')" : null))
+  const card = (props: Parameters<typeof InlineVisualCard>[0]) => (
+    <InlineVisualLoader value={load}>
+      <InlineVisualCard {...props} />
+    </InlineVisualLoader>
+  )
+  const { host, draw } = await show(card({ visualId: 'a', threadId: 't' }))
+  expect(host.textContent).toBe('hello')
+  await draw(<InlineVisualCard visualId="a" threadId="t" />)
+  expect(host.textContent).toBe('hello')
+  await draw(card({ visualId: 'a', threadId: 'other' }))
+  expect(load).toHaveBeenCalledTimes(2)
+  await draw(card({ visualId: 'gone', threadId: 't', title: 'Sales' }))
+  expect(host.textContent).toBe('SalesVisual unavailable')
+  await draw(card({ visualId: 'a', threadId: 't', format: 'html' }))
+  expect(ids(host)).toEqual(['inline-visual-fallback'])
+  await draw(card({ visualId: 'new' }))
+  expect(host.textContent).toBe('')
+})
