@@ -1,9 +1,10 @@
 // What screens see of the connection, and how each step of pairing and signing out changes it.
 
 import { t } from '@/i18n'
+import { SIGN_OUT_UNFINISHED } from '@/i18n/failures/signs'
 import { LINK_CLOCK_START, type LinkClock } from '@/tarn/pairing/connectionLine'
 import { type BootSnapshot, EMPTY_CATALOG } from '@/tarn/pairing/pairingStore'
-import { type PairingEvent, SIGN_OUT_UNFINISHED } from '@/tarn/pairing/phonePairing'
+import type { PairingEvent } from '@/tarn/pairing/phonePairing'
 import type { Desktop } from '@/tarn/pairing/records'
 import type { ConnectionValue } from './useConnection'
 
@@ -66,7 +67,7 @@ export function connectionAfter(state: ConnectionState, event: PairingEvent): Co
       return {
         ...state,
         ...UNPAIRED,
-        // The link's first state tells; a clock that starts anew would hide that the phone was waiting.
+        // The new link's states move it on; starting anew would forget that the phone was ever connected.
         clock: state.clock,
         desktop: event.pairing.desktop,
         pairing: event.pairing,

@@ -7,7 +7,9 @@ import {
   mentions,
   PAIRING_GONE,
   SERVICE_BUSY,
+  SIGN_OUT_UNFINISHED,
   TURN_STILL_RUNNING,
+  UPDATE_TARN,
 } from './signs'
 
 /** What the phone itself says for people, in either language: it is shown as it stands. */
@@ -17,10 +19,6 @@ const SAID_AS_IS = new Set([
   'This message has attachments. Send it again from your computer.',
   '这条消息带有附件，请在电脑上重新发送。',
 ])
-const UPDATE_TARN = "This isn't available on this computer yet. Update Tarn on the computer to use it."
-const SIGN_OUT_UNFINISHED =
-  'Sign-out is not finished. This phone is disconnected. Try signing out again before reopening Tarn.'
-
 /** The first row whose test accepts the raw text words it. */
 const ROWS: readonly (readonly [accepts: (raw: string) => boolean, sentence: (raw: string) => string])[] = [
   [raw => SAID_AS_IS.has(raw) || raw === t(UPDATE_TARN), raw => raw],

@@ -6,6 +6,11 @@ export function mentions(text: string, phrases: readonly string[]): boolean {
   return phrases.some(phrase => lower.includes(phrase.toLowerCase()))
 }
 
+/** Whole texts that the app itself fails with. */
+export const UPDATE_TARN = "This isn't available on this computer yet. Update Tarn on the computer to use it."
+export const SIGN_OUT_UNFINISHED =
+  'Sign-out is not finished. This phone is disconnected. Try signing out again before reopening Tarn.'
+
 export const TURN_STILL_RUNNING = ['active or queued turn', 'has an active turn']
 export const SERVICE_BUSY = ['overloaded', 'high demand', 'at capacity', 'service is busy']
 export const COMPUTER_UNREACHABLE = [

@@ -1,6 +1,7 @@
 // How calls to the computer fail. The texts are fixed: the outbox and the failure wording tell an unreachable
 // computer, a lost answer and a removed pairing apart by their words.
 import { t } from '@/i18n'
+import { UPDATE_TARN } from '@/i18n/failures/signs'
 
 export class TarnRpcError extends Error {
   override name = 'TarnRpcError'
@@ -26,7 +27,7 @@ export class TarnUnauthorizedError extends TarnRpcError {
 
 /** The code of a call that this computer's version of Tarn doesn't know. */
 export const UNSUPPORTED = 'UNSUPPORTED'
-export const UPDATE_TARN = "This isn't available on this computer yet. Update Tarn on the computer to use it."
+export { UPDATE_TARN }
 
 export const LINK_TEXTS = {
   unreachable: "Can't reach Tarn on your computer.",

@@ -3,6 +3,7 @@
 // drops its outcome when that is no longer the one.
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import { SIGN_OUT_UNFINISHED } from '@/i18n/failures/signs'
 import type { Clock } from '../clock'
 import { inTime } from '../clock'
 import { TarnRpcError } from '../link/failures'
@@ -15,8 +16,6 @@ import { type BootSnapshot, belongsTo, type PairingStore } from './pairingStore'
 import type { Desktop, Pairing, Selection } from './records'
 import { type PairingGrant, redeemPairingLink } from './redeem'
 
-export const SIGN_OUT_UNFINISHED =
-  'Sign-out is not finished. This phone is disconnected. Try signing out again before reopening Tarn.'
 const NOT_RESTORED = 'Could not restore the connection to Tarn. Sign in again.'
 
 const REVOKE_LIMIT_MS = 8000
