@@ -22,7 +22,8 @@ export default defineConfig({
     // A busy machine loads a screen's modules slowly; a hanging test still ends.
     testTimeout: 30_000,
     include: ['{src,packages,scripts,bench}/**/*.test.{ts,tsx}'],
-    server: { deps: { inline: true } },
+    // The type checker runs as it is: a test asks it for the texts of the source.
+    server: { deps: { inline: [/^(?!.*\/node_modules\/typescript\/)/] } },
     passWithNoTests: false,
   },
 })

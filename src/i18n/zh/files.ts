@@ -1,4 +1,4 @@
-// Files and git: the kinds of file, and why git could not do something.
+// Files, their kinds, and git: what changed, and why git could not do something.
 export const zh_files: Readonly<Record<string, string>> = {
   Image: '图片',
   Video: '视频',
@@ -14,6 +14,12 @@ export const zh_files: Readonly<Record<string, string>> = {
   Code: '代码',
   'Compressed file': '压缩包',
   File: '文件',
+  Files: '文件',
+  'Open file': '打开文件',
+  'Open {title}': '打开 {title}',
+  'Wrap lines': '自动换行',
+  "Don't wrap lines": '不自动换行',
+
   "Git is not installed on this computer, so changes can't be viewed.":
     '这台电脑没有安装 Git，无法查看更改。',
   'This repository has no remote to push to. Add one on your computer first.':

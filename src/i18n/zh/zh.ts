@@ -1,10 +1,43 @@
-// The Chinese table: one file for each area, merged in this order. A later row wins over an earlier one.
+// The Chinese table: one file for each area, merged in this order. A later row wins over an earlier one, so
+// that a key reads the same on every screen; the shared rows win over all.
+//
+// The app's own terms: chat, session and thread are 对话, an agent is 智能体, a Tarnbot is a Tarnbot or 助手,
+// the pairing code is 配对码. "Projects" are the computer's folders, 文件夹; coordinated ones are 项目.
 import { zh_account } from './account'
+import { zh_automations } from './automations'
 import { zh_chat } from './chat'
+import { zh_composer } from './composer'
 import { zh_files } from './files'
+import { zh_hubs } from './hubs'
 import { zh_login } from './login'
+import { zh_media } from './media'
+import { zh_plugins } from './plugins'
+import { zh_remote } from './remote'
 import { zh_shared } from './shared'
+import { zh_shell } from './shell'
+import { zh_shell2 } from './shell2'
+import { zh_simple } from './simple'
+import { zh_space } from './space'
+import { zh_tarnbot } from './tarnbot'
 
-const TABLES = [zh_files, zh_account, zh_login, zh_chat, zh_shared]
+/** Each under the name of its file. */
+export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  tarnbot: zh_tarnbot,
+  plugins: zh_plugins,
+  files: zh_files,
+  automations: zh_automations,
+  account: zh_account,
+  login: zh_login,
+  simple: zh_simple,
+  shell: zh_shell,
+  shell2: zh_shell2,
+  chat: zh_chat,
+  composer: zh_composer,
+  media: zh_media,
+  remote: zh_remote,
+  space: zh_space,
+  hubs: zh_hubs,
+  shared: zh_shared,
+}
 
-export const zh: ReadonlyMap<string, string> = new Map(TABLES.flatMap(table => Object.entries(table)))
+export const zh: ReadonlyMap<string, string> = new Map(Object.values(TABLES).flatMap(Object.entries<string>))

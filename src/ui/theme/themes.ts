@@ -1,5 +1,5 @@
 // The six themes and seven accents a user chooses from, and the palettes they make.
-import { t } from '@/i18n'
+import { type TextKey, t } from '@/i18n'
 import type { Scheme } from './appearance'
 import { TARN_BRAND_CORAL } from './brandGeometry'
 import { hsl, mix, withAlpha } from './color'
@@ -127,7 +127,7 @@ function tinted(hue: number, accent: Record<Scheme, string>): PalettePair {
   }
 }
 
-function theme(id: ThemeId, labelKey: string, pair: PalettePair): Theme {
+function theme(id: ThemeId, labelKey: TextKey, pair: PalettePair): Theme {
   return {
     id,
     get label() {
@@ -146,7 +146,7 @@ export const THEMES: readonly Theme[] = [
   theme('rose', 'Blush', tinted(338, { dark: '#ec6fa3', light: '#c42a6c' })),
 ]
 
-function accent(id: AccentId, labelKey: string, dark: string, light: string): Accent {
+function accent(id: AccentId, labelKey: TextKey, dark: string, light: string): Accent {
   return {
     id,
     get label() {

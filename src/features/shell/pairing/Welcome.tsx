@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import Animated, { FadeIn, FadeInDown } from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useT } from '@/i18n'
+import { type TextKey, useT } from '@/i18n'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { Collapsible } from '@/ui/collapse/Collapsible'
 import { LiquidView } from '@/ui/glass/LiquidView'
@@ -17,7 +17,7 @@ export type SignInMethod = 'scan' | 'paste'
 /** The first gets the large button, the others a small link. */
 export const SIGN_IN_METHODS: readonly [SignInMethod, ...SignInMethod[]] = ['scan', 'paste']
 
-const METHOD_LABELS: Record<SignInMethod, string> = {
+const METHOD_LABELS: Record<SignInMethod, TextKey> = {
   scan: 'Scan the code',
   paste: 'Paste a link instead',
 }

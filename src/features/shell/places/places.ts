@@ -1,5 +1,5 @@
 // The app's fixed destinations, and which tab an address belongs to.
-import { getLanguage, t } from '@/i18n'
+import { getLanguage, type TextKey, t } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 import { shellT } from './shellTexts'
 
@@ -11,8 +11,7 @@ export type TabId = 'home' | PlaceId
 
 export interface Place {
   id: PlaceId
-  /** The key of its name. */
-  label: string
+  label: TextKey
   icon: IconName
   route: `/${PlaceId}`
 }
@@ -70,7 +69,9 @@ export function placeOf(id: string): Place | undefined {
 
 export function placeLabel(id: PlaceId): string {
   const shared = SHARED_NAME_OF[id]
-  return shared ? sharedName(shared) : t(placeOf(id)?.label ?? id)
+  if (shared) return sharedName(shared)
+  const place = placeOf(id)
+  return place ? t(place.label) : id
 }
 
 export function tabLabel(tab: TabId): string {

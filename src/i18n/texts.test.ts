@@ -1,0 +1,54 @@
+// Holds the Chinese tables to the source: whatever the app says in English, it says in Chinese.
+// How sentences are found, and how to write them so that they are: textsInSource.fixture.ts.
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { en } from './english'
+import { type FoundText, textsInSource } from './textsInSource.fixture'
+import { TABLES, zh } from './zh/zh'
+
+const root = process.cwd()
+// @ts-expect-error: Vite's own call. It loads nothing, yet a change of any source file now runs this test.
+import.meta.glob('../**/*.{ts,tsx}')
+
+const place = ({ file, line }: FoundText) => `${file}:${line}`
+
+/** The table that knows most of a file's other texts. */
+function tableFor(file: string, keys: readonly FoundText[]): string {
+  const neighbours = keys.filter(key => key.file === file).map(key => key.text)
+  const knows = (name: string) => neighbours.filter(text => Object.hasOwn(TABLES[name]!, text)).length
+  const best = Object.keys(TABLES).reduce((a, b) => (knows(b) > knows(a) ? b : a), 'shared')
+  return `src/i18n/zh/${best}.ts`
+}
+
+test('every text of the app has its Chinese row', () => {
+  const isSource = (file: string) => file.startsWith(`${root}/src/`) && !/\.(test|fixture)\.tsx?$/.test(file)
+  const { keys, unknown } = textsInSource(root, isSource)
+  const missing = keys
+    .filter(({ text }) => !zh.has(text))
+    .map(key => `${place(key)}  ${JSON.stringify(key.text)}  add its row to ${tableFor(key.file, keys)}`)
+  const untold = unknown.map(
+    found =>
+      `${place(found)}  ${found.text}  no type tells its words: TextKey for texts of ours, tMaybe for data`,
+  )
+  expect([...missing, ...untold].sort().join('\n')).toBe('')
+})
+
+test('texts are found in whatever form they are written', () => {
+  const forms = 'src/i18n/textForms.fixture.tsx'
+  const { keys, unknown } = textsInSource(root, file => file === `${root}/${forms}`)
+  const [told = '', untold = ''] = readFileSync(forms, 'utf8').split('export const lost')
+  const written = [...told.matchAll(/(['"`])(\+ .*?)\1/g)].map(([, , text]) => text)
+  expect([...new Set(keys.map(({ text }) => text))].sort()).toEqual(written.sort())
+  expect(unknown).toHaveLength(untold.match(/=>.*\n/g)?.length ?? 0)
+})
+
+const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort().join(' ')
+
+test('a Chinese row has one form, and the placeholders that its English text shows', () => {
+  const odd = [...zh].filter(([key, chinese]) => {
+    const english = en.get(key) ?? key
+    return chinese.includes('|') || placeholders(chinese) !== placeholders(english.split('|')[1] ?? english)
+  })
+  expect(odd).toEqual([])
+  expect([...en.keys()].filter(key => !zh.has(key))).toEqual([])
+})

@@ -1,0 +1,157 @@
+// Finds every English sentence that the source passes to the translation, in whatever form it is written.
+//
+// The type checker does the finding. `t` takes a TextKey, and so does whatever hands its text on to `t`: a
+// table of labels, a component's prop, a helper's parameter. A sentence counts when it stands where a TextKey
+// is expected, or when the type of what flows there spells it out (`as const`). A text whose words no type
+// can tell is reported too: either its table lacks the type TextKey, or it is data and belongs to `tMaybe`.
+import {
+  type Expression,
+  isBinaryExpression,
+  isStringLiteralLikeNode,
+  isTypeNode,
+  type Node,
+  type SourceFile,
+  SyntaxKind,
+} from 'typescript/ast'
+import { API, type Type, TypeFlags } from 'typescript/sync'
+
+export interface FoundText {
+  /** The sentence, or the code that brings an unknown one. */
+  text: string
+  file: string
+  line: number
+}
+
+/** Expressions that bring a text from elsewhere; all others are made of parts that are looked at themselves. */
+const BRINGS_TEXT = new Set([
+  SyntaxKind.Identifier,
+  SyntaxKind.PropertyAccessExpression,
+  SyntaxKind.ElementAccessExpression,
+  SyntaxKind.CallExpression,
+  SyntaxKind.NewExpression,
+  SyntaxKind.TemplateExpression,
+  SyntaxKind.BinaryExpression,
+  SyntaxKind.AwaitExpression,
+])
+const LOOKS_INTO = new Set([
+  SyntaxKind.PropertyAccessExpression,
+  SyntaxKind.ElementAccessExpression,
+  SyntaxKind.CallExpression,
+  SyntaxKind.NewExpression,
+])
+const NOTHING: ReadonlyMap<string, Type> = new Map()
+const NO_VALUES = new Set([SyntaxKind.ImportDeclaration, SyntaxKind.ExportDeclaration])
+
+export function textsInSource(root: string, reads: (file: string) => boolean) {
+  using api = new API({ cwd: root })
+  using snapshot = api.createSnapshot({ openProjects: [`${root}/tsconfig.json`] })
+  const [project] = snapshot.getProjects()
+  if (!project) throw new Error(`${root} has no TypeScript project.`)
+  const { program, checker } = project
+  const keys: FoundText[] = []
+  const unknown: FoundText[] = []
+  const expecting = new Map<number, boolean>()
+
+  const isKey = (type: Type) => type.isIntersectionType() && type.getProperty('__saidByTheApp') !== undefined
+
+  const contentsOf = new Map<number, ReadonlyMap<string, Type>>()
+
+  /** The types of what a value holds, by name: the fields of the app's own objects, what a list or a map is of. */
+  function contents(type: Type): ReadonlyMap<string, Type> {
+    if (!type.isObjectType()) return NOTHING
+    const known = contentsOf.get(type.id)
+    if (known) return known
+    const held = type.isTypeReference() ? checker.getTypeArguments(type) : []
+    const named = new Map(held.map((one, index) => [`<${index}>`, one]))
+    if (type.isMappedType()) named.set('[]', type.getTemplateType())
+    const index = type.getStringIndexType()
+    if (index) named.set('[]', index)
+    const fields = type
+      .getProperties()
+      .filter(field => !field.valueDeclaration?.path.includes('/node_modules/'))
+    const types = fields.length ? checker.getTypeOfSymbol(fields) : []
+    for (const [at, one] of types.entries()) named.set(fields[at]!.name, one)
+    contentsOf.set(type.id, named)
+    return named
+  }
+
+  /** Whether what is written for this type has to bring a TextKey somewhere inside. */
+  function expectsKey(type: Type): boolean {
+    const known = expecting.get(type.id)
+    if (known !== undefined) return known
+    const seen = new Map([[type.id, type]])
+    for (const next of seen.values())
+      for (const one of either(next)) {
+        const parts = isKey(one) ? [] : [...contents(one).values()]
+        if (isKey(one) || parts.some(part => expecting.get(part.id))) {
+          expecting.set(type.id, true)
+          return true
+        }
+        for (const part of parts) if (expecting.get(part.id) === undefined) seen.set(part.id, part)
+      }
+    for (const id of seen.keys()) expecting.set(id, false)
+    return false
+  }
+
+  function follow(brought: Type, expected: Type, node: Node, file: SourceFile): void {
+    if (brought.id === expected.id || !expectsKey(expected)) return
+    const slots = either(expected)
+    const takesData = slots.some(slot => slot.flags & TypeFlags.String)
+    for (const one of either(brought)) {
+      if (slots.some(slot => slot.id === one.id)) continue
+      if (slots.some(isKey)) {
+        if (one.isStringLiteralType()) add(keys, one.value, node, file)
+        else if (one.flags & TypeFlags.StringLike && !isKey(one) && !takesData)
+          add(unknown, node.getText(file), node, file)
+        continue
+      }
+      const parts = contents(one)
+      for (const slot of slots)
+        for (const [name, type] of contents(slot)) {
+          const part = parts.get(name)
+          if (part) follow(part, type, node, file)
+        }
+    }
+  }
+
+  function read(file: SourceFile): void {
+    const nodes: Expression[] = []
+    const collect = (node: Node): void => {
+      if (isTypeNode(node) || NO_VALUES.has(node.kind)) return
+      if (isStringLiteralLikeNode(node) || bringsText(node)) nodes.push(node)
+      node.forEachChild(collect)
+    }
+    collect(file)
+    // One question for a whole file: each on its own would take three times as long.
+    const expected = api.batch(...nodes.map(node => checker.getContextualType.gen(node)))
+    nodes.forEach((node, index) => {
+      const type = expected[index]
+      if (!type) return
+      if (isStringLiteralLikeNode(node)) {
+        if (either(type).some(isKey)) add(keys, node.text, node, file)
+      } else if (expectsKey(type)) follow(checker.getTypeAtLocation(node), type, node, file)
+    })
+  }
+
+  for (const name of program.getSourceFileNames().filter(reads)) {
+    const file = program.getSourceFile(name)
+    if (file) read(file)
+  }
+  return { keys, unknown }
+
+  function add(list: FoundText[], text: string, node: Node, file: SourceFile): void {
+    const line = file.getLineAndCharacterOfPosition(node.getStart(file)).line + 1
+    list.push({ text, file: file.fileName.slice(root.length + 1), line })
+  }
+}
+
+/** Names, and what is called or looked into, are no texts of their own. */
+function bringsText(node: Node): node is Expression {
+  const { parent } = node
+  if (!BRINGS_TEXT.has(node.kind)) return false
+  if (isBinaryExpression(node)) return node.operatorToken.kind === SyntaxKind.PlusToken
+  if ('name' in parent && parent.name === node) return parent.kind === SyntaxKind.ShorthandPropertyAssignment
+  return !(LOOKS_INTO.has(parent.kind) && 'expression' in parent && parent.expression === node)
+}
+
+const either = (type: Type): readonly Type[] => (type.isUnionType() ? type.getTypes() : [type])

@@ -1,0 +1,31 @@
+// Apps, connectors, plugins and skills, and getting them connected.
+export const zh_plugins: Readonly<Record<string, string>> = {
+  Plugins: '插件',
+  Connectors: '连接器',
+  Skills: '技能',
+  Connect: '连接',
+  Connected: '已连接',
+  'Connected apps': '已连接的应用',
+  'What Tarn can use, for all chats on this computer': 'Tarn 在这台电脑的所有对话中都能使用',
+  '{n} connected': '已连接 {n} 个',
+  '{n} tool|{n} tools': '{n} 个工具',
+
+  'Tarn found plugins that may help': 'Tarn 找到了可能有用的插件',
+  'Developer: {name} · {description}': '开发者：{name} · {description}',
+  'API key / credentials · Stored locally': 'API 密钥或凭据 · 仅保存在本地',
+  'OAuth sign-in · Disconnect anytime in Settings': 'OAuth 登录 · 可随时在设置中断开',
+  'Skill plugin · No account sign-in needed': '技能插件 · 无需登录账号',
+  Install: '安装',
+  'Installing…': '正在安装…',
+  Installed: '已安装',
+  'Not now': '暂不',
+  Dismissed: '已忽略',
+  Undo: '撤销',
+  'Continue after sign-in': '登录后继续',
+  'Continuing…': '正在继续…',
+  Resumed: '已继续',
+  'Could not install plugin': '无法安装插件',
+  'Could not continue task': '无法继续任务',
+  "I've installed and connected {name}. Please continue with my request.":
+    '我已经安装并连接了 {name}，请继续处理我的请求。',
+}

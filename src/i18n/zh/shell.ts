@@ -1,0 +1,14 @@
+// Finding the way: pinned chats, days, the main places, and a connection that is lost.
+export const zh_shell: Readonly<Record<string, string>> = {
+  Today: '今天',
+  Yesterday: '昨天',
+  Pin: '置顶',
+  Unpin: '取消置顶',
+  Projects: '文件夹',
+  'This computer': '这台电脑',
+  Tarnbots: 'Tarnbot',
+  'Waiting for you': '等待你处理',
+  'About this connection': '关于此连接',
+  'Change computer': '更换电脑',
+  'Pair a new computer': '配对新电脑',
+}

@@ -1,0 +1,32 @@
+// What the phone itself decides: permissions, notifications, the tab bar.
+export const zh_shell2: Readonly<Record<string, string>> = {
+  Customize: '自定义',
+  'Chats and apps': '对话与应用',
+  'On your computer': '你的电脑',
+  'Set up': '去设置',
+  'Customize tab bar': '自定义导航栏',
+  'Navigation bar': '导航栏',
+  'Reset to default': '恢复默认',
+  '{n} pinned': '已固定 {n} 个',
+
+  'Phone permissions': '手机权限',
+  "Open your phone's settings to change Tarn permissions.": '请在手机的设置中更改 Tarn 的权限。',
+  'Open Settings': '打开设置',
+  Camera: '相机',
+  Allowed: '已允许',
+  'Not allowed': '未允许',
+  'Not requested': '尚未请求',
+  'Checking…': '正在检查…',
+  Unknown: '未知',
+
+  'Session alerts': '对话提醒',
+  'Approvals and questions': '批准请求和提问',
+  'Agent finished': '智能体完成工作',
+  'Could not enable session notifications': '无法开启对话通知',
+  'Needs your approval': '需要你批准',
+  'Has a question for you': '有问题要问你',
+  'Not available': '不可用',
+  'Off in system settings': '已在系统设置中关闭',
+  'All on': '全部开启',
+  '{n} of {total} on': '已开启 {n}/{total} 项',
+}

@@ -1,0 +1,41 @@
+// The shell around a chat: starting one, the menu, search, how hard to think, what the agent may do.
+import { COMPOSER_WORDS, EFFORT_WORDS, phoneWord } from '../words'
+
+export const zh_simple: Readonly<Record<string, string>> = {
+  'New chat': '新对话',
+  Menu: '菜单',
+  'Menu, new replies': '菜单，有新回复',
+  'Close sidebar': '关闭侧边栏',
+  'Start the chat in…': '选择开始对话的文件夹',
+  'Choose project': '选择项目',
+  'No project': '无项目',
+
+  'Reconnecting…': '正在重新连接…',
+  "Can't reach your computer. Showing what's saved.": '连不上你的电脑，现在显示的是已保存的内容。',
+  'Update Tarn on your computer to use this phone app.': '请更新电脑上的 Tarn，再使用手机应用。',
+  'Pair again': '重新配对',
+
+  Permissions: '权限',
+  'Full access': '完全访问',
+
+  'How hard to think': '思考强度',
+  'Uses limits faster': '会更快用完额度',
+  Minimal: EFFORT_WORDS.minimal.zh,
+  Low: EFFORT_WORDS.low.zh,
+  Medium: phoneWord(EFFORT_WORDS.medium, 'zh'),
+  High: EFFORT_WORDS.high.zh,
+  'Extra high': EFFORT_WORDS.xhigh.zh,
+  Max: EFFORT_WORDS.max.zh,
+  Ultra: EFFORT_WORDS.ultra.zh,
+  'Ask Tarn anything…': phoneWord(COMPOSER_WORDS.askAnything, 'zh'),
+
+  '{n}s': '{n} 秒',
+  '{m}m {s}s': '{m} 分钟 {s} 秒',
+  '{n} min': '{n} 分钟',
+
+  'Use computer default': '使用电脑的默认设置',
+  'Pin as primary assistant': '设为主助手',
+  'Unpin primary assistant': '取消主助手',
+  'Your Tarnbots live here': '你的助手都在这里',
+  'No matching assistants': '没有匹配的助手',
+}
