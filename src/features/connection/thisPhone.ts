@@ -7,11 +7,11 @@ import { secureStore } from '@/platform/secureStore'
 import { store } from '@/platform/store'
 import { upload } from '@/platform/upload'
 import { AdapterRegistry } from '@/tarn/adapter/registry'
-import { forgetConversations } from '@/tarn/conversation/buildConversation'
 import { TarnLink } from '@/tarn/link/TarnLink'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
+import type { Pairing } from '@/tarn/pairing/records'
 import { TurnCache } from '@/tarn/turns/turnCache'
-import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
+import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/openProbe'
 import { confirmMove } from './confirmMove'
 import type { ConnectionFacilities } from './connection'
 import { phoneNetwork } from './phoneNetwork'
@@ -37,15 +37,19 @@ export const thisPhone: ConnectionFacilities = {
     openLink: credentials => new TarnLink(phoneNetwork, credentials),
     fetch: http.platformFetch,
     upload,
+    timeBuild,
   }),
   stored: new PairingStore(store, secureStore),
   app: { state: currentAppState, onChange: onAppStateChange },
   onNetworkChange,
   confirmMove,
-  forgetComputer(fingerprint) {
-    turnCache.forget(fingerprint)
-    forgetConversations()
-  },
+  forgetComputer: fingerprint => void turnCache.forget(fingerprint),
   // biome-ignore lint/suspicious/noConsole: there is no log file, and these lines hold nothing secret
   log: line => console.warn(line),
 }
+
+/** For requests that a screen may repeat: the same id makes the computer do the same command only once. */
+export const makeCommandId = randomUuid
+
+/** For the few screens that follow something on the computer themselves. */
+export const adapterFor = (pairing: Pairing) => thisPhone.adapters.adapterFor(pairing)

@@ -9,6 +9,7 @@ import type { WorkspaceCore } from './workspaceCore'
 
 const START_GRACE_MS = 5000
 const STOP_SETTLES_MS = 450
+const ARRIVAL_MS = 2000
 const OLDER_PAGE = 20
 
 type Operations = Omit<ConversationOperations, 'watch'>
@@ -36,7 +37,10 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         throw failure
       }
       await refreshConversation(core, id)
-      if (conversations.get(id).pending === pending) conversations.change(id, { pending: null })
+      // The computer has it, and its own turn with it is a moment away: until then the message must not vanish.
+      core.later(ARRIVAL_MS, () => {
+        if (conversations.get(id).pending === pending) conversations.change(id, { pending: null })
+      })
     },
 
     async startSession(projectId, text, options = {}, attachments = []) {
@@ -134,7 +138,7 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
       turns: turns && keptList(turns, turns.map(ended)),
     })
   }
-  settling.set(id, core.clock.after(STOP_SETTLES_MS, settle))
+  settling.set(id, core.later(STOP_SETTLES_MS, settle))
 }
 
 function ended(turn: Turn): Turn {

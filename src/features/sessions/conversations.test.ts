@@ -145,8 +145,7 @@ describe('the screen', () => {
   })
 
   test('opens with what was kept of the chat, before the computer has said anything', async () => {
-    const leave = await open(chat(10))
-    leave()
+    await open(chat(10))
     phone.show('background')
     const later = new ScriptedPhone()
     for (const key of phone.store.keys()) later.store.set(key, phone.store.get(key) ?? '')

@@ -12,7 +12,6 @@ import type { WorkspaceCore } from './workspaceCore'
 const FRAME_WAIT_MS = 10_000
 const REOPEN_MS = 1000
 const REOPEN_STARTING_MS = 200
-const LOOK_AGAIN_MS = 500
 
 export class WatchLoop {
   private ended = false
@@ -27,8 +26,10 @@ export class WatchLoop {
     this.core = core
     this.id = conversationId
     this.stopApp = core.app.onChange(state => {
-      if (state === 'background') this.rest()
-      else if (state === 'active') this.wake?.()
+      if (state === 'active') this.wake?.()
+      if (state !== 'background') return
+      this.rest()
+      core.keeping.writeNow()
     })
     this.showKept()
     this.follow()
@@ -67,20 +68,34 @@ export class WatchLoop {
 
   private async follow(): Promise<void> {
     while (!this.ended) {
-      const { pairing } = this.core.connection.value()
-      if (!this.isActive || !pairing) await this.pause(LOOK_AGAIN_MS)
-      else {
-        try {
-          await this.followOnce()
-        } catch {
-          await this.recover()
-        }
+      await this.untilPossible()
+      try {
+        await this.followOnce()
+      } catch {
+        await this.recover()
       }
     }
   }
 
+  /** Until the app is in front and there is a computer, or the screen is left. */
+  private untilPossible(): Promise<void> {
+    const { connection } = this.core
+    return new Promise(resolve => {
+      const look = () => {
+        if (!this.ended && !(this.isActive && connection.value().pairing)) return
+        stop()
+        this.wake = null
+        resolve()
+      }
+      const stop = connection.subscribe(look)
+      this.wake = look
+      look()
+    })
+  }
+
   /** Returns when the watch has to be opened anew; fails when it broke. */
   private async followOnce(): Promise<void> {
+    if (!this.isActive) return
     const isSame = this.core.notePairing()
     // From the first turn on screen, so that nothing above the reader's eyes comes or goes.
     let from = this.core.cachedShown.has(this.id) ? undefined : this.turns?.[0]?.id

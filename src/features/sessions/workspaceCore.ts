@@ -46,6 +46,7 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
   readonly startGrace = new Map<string, number>()
   /** Chats that were told to stop, until they have. */
   readonly settling = new Map<string, Stop>()
+  private readonly timers = new Set<Stop>()
   private readonly phone: WorkspaceFacilities
   private readonly ids: CommandIds
 
@@ -87,6 +88,24 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
     const { pairing } = this.connection.value()
     if (!pairing) return Promise.reject(new Error('Not paired'))
     return this.phone.openWatch(pairing, conversationId, window)
+  }
+
+  /** What is still waiting when the workspace goes is dropped with it. */
+  later(ms: number, run: () => void): Stop {
+    const stopTimer = this.clock.after(ms, () => {
+      this.timers.delete(stop)
+      run()
+    })
+    const stop = () => {
+      this.timers.delete(stop)
+      stopTimer()
+    }
+    this.timers.add(stop)
+    return stop
+  }
+
+  stopTimers(): void {
+    for (const stop of this.timers) stop()
   }
 
   /** Work that waits asks the result afterwards: what belongs to another computer is dropped. */

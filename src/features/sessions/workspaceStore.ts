@@ -61,7 +61,8 @@ export class WorkspaceStore implements Workspace {
     return () => {
       this.closed = true
       this.followLast()
-      for (const stop of [...stops, ...core.settling.values()]) stop()
+      for (const stop of stops) stop()
+      core.stopTimers()
       core.keeping.writeNow()
     }
   }

@@ -1,4 +1,5 @@
 // One adapter for each paired computer, however many screens speak to it.
+import { forgetConversations } from '../conversation/buildConversation'
 import type { Pairing } from '../pairing/records'
 import { type AdapterFacilities, TarnAdapter } from './tarnAdapter'
 
@@ -32,6 +33,7 @@ export class AdapterRegistry {
     const key = keyOf(pairing)
     this.adapters.get(key)?.dispose()
     this.adapters.delete(key)
+    forgetConversations()
   }
 }
 

@@ -1,6 +1,6 @@
 // Chats beyond the newest ones: a project's, page by page, and what a search finds.
 import { harnessOf } from '../agentProviders'
-import { listOf, numberOf, recordOf, textOf, timeOf } from '../tools/payload'
+import { listOf, numberOf, recordOf, timeOf } from '../tools/payload'
 import type { SessionPage, SessionSummary } from './records'
 import { isListedThread, newestFirst, sessionRow } from './rows'
 import type { TarnAdapter } from './tarnAdapter'
@@ -65,7 +65,7 @@ function hitOf(adapter: TarnAdapter, match: unknown): SearchHit | null {
   const thread = adapter.live.threads.get(threadId)
   return {
     threadId,
-    excerpt: textOf(excerpt) ?? '',
+    excerpt: typeof excerpt === 'string' ? excerpt : '',
     matchCount: numberOf(matchCount) ?? 0,
     ...(thread && isListedThread(thread) && { session: sessionRow(adapter, thread) }),
   }

@@ -28,6 +28,8 @@ export interface AdapterFacilities {
   /** For the few requests that don't go over the link. */
   readonly fetch: typeof globalThis.fetch
   readonly upload: UploadFile
+  /** Notes how long conversations take to build, in builds that measure themselves. */
+  timeBuild?<Built>(build: () => Built): Built
 }
 
 export class TarnAdapter {
@@ -93,7 +95,10 @@ export class TarnAdapter {
   /** Follows a conversation until the watch is closed. */
   async openWatch(conversationId: string, window: TurnWindow = {}): Promise<Watch> {
     const threadId = await this.threadIdFor(conversationId)
-    const watch = new Watch(threadId, window, this.live, this.phone.clock, buildConversation)
+    const { clock, timeBuild = build => build() } = this.phone
+    const watch = new Watch(threadId, window, this.live, clock, (thread, now) =>
+      timeBuild(() => buildConversation(thread, now)),
+    )
     this.watches.add(watch)
     watch.onClose(() => this.watches.delete(watch))
     return watch
