@@ -48,7 +48,7 @@ export class ScriptedPhone {
       app,
       http: createPlatformHttp({ clock, standard: fetch, loadNative: async () => null }),
       stored: new PairingStore(this.store, secrets),
-      adapters: { adapterFor: () => computer.adapter, releaseAdapter: () => {} },
+      adapters: { adapterFor: () => computer.adapter, releaseAdapter: () => computer.adapter.dispose() },
       newId: () => 'id',
       phoneName: () => null,
       confirmMove: async () => false,
@@ -73,10 +73,13 @@ export class ScriptedPhone {
     })
   }
 
-  async start(): Promise<void> {
-    this.connection.start()
-    this.workspace.start()
+  /** The result ends it, as when the app is closed. */
+  async start(): Promise<() => void> {
+    const stops = [this.workspace.start(), this.connection.start()]
     await settle()
+    return () => {
+      for (const stop of stops) stop()
+    }
   }
 
   show(state: 'active' | 'background'): void {

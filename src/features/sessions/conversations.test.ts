@@ -5,6 +5,7 @@ import { settle } from '@/tarn/manualClock'
 import { ScriptedPhone } from '../connection/scriptedPhone'
 
 let phone: ScriptedPhone
+let end: () => void
 const workspace = () => phone.workspace
 const status = () => workspace().status('chat')
 const turnIds = () =>
@@ -44,7 +45,7 @@ async function shows(thread: Thread): Promise<void> {
 beforeEach(async () => {
   phone = new ScriptedPhone()
   phone.computer.shows([sampleProject({ id: 'shop' })], [chat(0)])
-  await phone.start()
+  end = await phone.start()
 })
 
 async function open(thread: Thread): Promise<() => void> {
@@ -164,4 +165,14 @@ describe('the screen', () => {
     expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])
     expect(workspace().turns('chat').turns[0]).toBe(before.turns[0])
   })
+})
+
+test('an app that is closed leaves nothing waiting', async () => {
+  await open(chat(10, working))
+  await workspace().value().sendMessage('chat', 'More')
+  await workspace().value().stop('chat')
+  expect(phone.clock.waiting).toBeGreaterThan(0)
+  end()
+  await settle()
+  expect(phone.clock.waiting).toBe(0)
 })

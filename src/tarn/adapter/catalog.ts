@@ -1,10 +1,9 @@
 // The lists that the phone opens with: the computer's projects, Tarnbots and newest chats.
-import { isThreadBusy } from '../conversation/busy'
 import type { DesktopProject } from '../live/records'
 import { featureTarnbots } from '../methods/featureModules'
 import { placesOf } from '../projects/chatHome'
 import type { Catalog } from './records'
-import { containerRow, isListedThread, newestFirst, projectRow, sessionRow } from './rows'
+import { containerRow, isBusy, isListedThread, newestFirst, projectRow, sessionRow } from './rows'
 import type { TarnAdapter } from './tarnAdapter'
 
 const NEWEST_CHATS = 60
@@ -21,7 +20,7 @@ export async function readCatalog(adapter: TarnAdapter): Promise<Catalog> {
   const now = phone.clock.now()
   const { own, containers } = placesOf(live.projects.values(), places.paths)
   const listed = [...live.threads.values()].filter(isListedThread)
-  const busy = new Set(listed.filter(thread => isThreadBusy(thread, now)).map(thread => thread.projectId))
+  const busy = new Set(listed.filter(thread => isBusy(thread, now)).map(thread => thread.projectId))
   const shownIds = new Set([...own, ...containers].map(({ id }) => id))
   const shown = newestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
   const olderPinned = shown.slice(NEWEST_CHATS).filter(({ id }) => live.pinnedThreadIds.has(id))

@@ -1,7 +1,8 @@
 // The rows of the phone's lists, made from the computer's projects and threads.
 import { harnessOf, projectColor, runtimeModeOf } from '../agentProviders'
-import { isThreadBusy } from '../conversation/busy'
+import { dispatchGraceExpiryAt, isThreadBusy } from '../conversation/busy'
 import type { DesktopProject, ModelSelection, Thread } from '../live/records'
+import { oncePer } from '../once'
 import { isChatContainer } from '../projects/chatHome'
 import { chatThreadIsListed } from '../titles/listedThreads'
 import { timeOf } from '../tools/payload'
@@ -55,7 +56,7 @@ export function sessionRow(adapter: TarnAdapter, thread: Thread): SessionSummary
     ...(worktreePath && { worktreePath }),
     runtimeMode: runtimeModeOf(thread.runtimeMode),
     updatedAt: timeOf(thread.updatedAt),
-    busy: isThreadBusy(thread, adapter.phone.clock.now()),
+    busy: isBusy(thread, adapter.phone.clock.now()),
     ...(adapter.live.pinnedThreadIds.has(id) && { pinned: true }),
     ...(waiting && { waiting }),
   }
@@ -86,7 +87,20 @@ export function isListedThread(thread: Thread): boolean {
 /** Newest first; what is as old keeps its order. */
 export function newestFirst<Item extends { updatedAt: string }>(items: readonly Item[]): Item[] {
   return items
-    .map(item => ({ item, at: timeOf(item.updatedAt) }))
+    .map(item => ({ item, at: changedAt(item) }))
     .sort((a, b) => b.at - a.at)
     .map(({ item }) => item)
+}
+
+const changedAt = oncePer(({ updatedAt }: { updatedAt: string }) => timeOf(updatedAt))
+
+const knownBusy = new WeakMap<Thread, boolean>()
+
+/** Asked of every chat for every list. Only while a message waits for its turn does the answer depend on the clock. */
+export function isBusy(thread: Thread, now: number): boolean {
+  const known = knownBusy.get(thread)
+  if (known !== undefined) return known
+  const busy = isThreadBusy(thread, now)
+  if (dispatchGraceExpiryAt(thread, now) === null) knownBusy.set(thread, busy)
+  return busy
 }
