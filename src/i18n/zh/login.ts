@@ -1,6 +1,6 @@
 // Pairing with a computer, what can go wrong with it, and signing out.
 export const zh_login: Readonly<Record<string, string>> = {
-  "Your computer's AI agents, on your phone.": '电脑上的 AI 智能体，随身可用。',
+  "Your computer's AI agents, on your phone.": 'AI 智能体，随身可用',
   'Scan the pairing code on your computer to get started.': '扫描电脑上的配对码即可开始。',
   'Scan the code': '扫描配对码',
   'Paste a link instead': '改为粘贴链接',

@@ -1,0 +1,35 @@
+// The app speaks the phone's language from its first frame, and another one as soon as it is chosen.
+import { expect, test } from './phone'
+
+test.use({ gallery: true, locale: 'zh-TW' })
+
+test('a Chinese phone never sees English; another language needs no restart and outlives one', async ({
+  phone,
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const seen: string[] = []
+    Object.assign(window, { seen })
+    new MutationObserver(() => seen.push(document.body?.textContent ?? '')).observe(document, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+    })
+  })
+  await phone.open('/')
+  await expect(page.getByText('扫描配对码')).toBeVisible()
+  const everShown = await page.evaluate(() => (window as unknown as { seen: string[] }).seen.join('\n'))
+  expect(everShown).toContain('扫描配对码')
+  expect(everShown).not.toContain('Scan the code')
+
+  await phone.pair()
+  await phone.open('/gallery?section=pairing')
+  await page.evaluate(() => Object.assign(window, { same: 'page' }))
+  await page.getByRole('button', { name: 'en', exact: true }).click()
+  await expect(page.getByText('Scan the code').first()).toBeVisible()
+  await expect(page.getByText('扫描配对码')).toHaveCount(0)
+  expect(await page.evaluate(() => (window as unknown as { same?: string }).same)).toBe('page')
+
+  await page.reload()
+  await expect(page.getByText('Scan the code').first()).toBeVisible()
+})

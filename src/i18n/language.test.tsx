@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import {
+  isKnownText,
+  preloadChineseCatalog,
+  setLanguageSetting,
+  t,
+  tMaybe,
+  useLanguageSetting,
+  useT,
+} from '.'
+
+const loaded = vi.hoisted(() => vi.fn())
+vi.mock('./zh/zh', original => {
+  loaded()
+  return original()
+})
+
+test('an English phone loads the Chinese table only when a text has to be known in any language', async () => {
+  expect([t('Cancel'), tMaybe('Cancel'), isKnownText('{n} files')]).toEqual(['Cancel', 'Cancel', true])
+  await vi.dynamicImportSettled()
+  expect(loaded).not.toHaveBeenCalled()
+  isKnownText('Cancel')
+  await preloadChineseCatalog()
+  expect(loaded).toHaveBeenCalled()
+  expect([isKnownText('Cancel'), isKnownText('constructor')]).toEqual([true, false])
+})
+
+const drawn: string[] = []
+
+function Screen() {
+  drawn.push(useT()('Cancel'))
+  return null
+}
+
+function LanguageControl() {
+  drawn.push(useLanguageSetting()[0])
+  return null
+}
+
+test('an open screen changes with the language, and only then', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.stubGlobal('navigator', { languages: ['zh-Hant-TW'] })
+  await preloadChineseCatalog()
+  act(() =>
+    createRoot(document.body).render(
+      <>
+        <Screen />
+        <LanguageControl />
+      </>,
+    ),
+  )
+  for (const setting of ['zh', 'system', 'en'] as const) act(() => setLanguageSetting(setting))
+  expect(drawn).toEqual(['Cancel', 'system', '取消', 'zh', 'system', 'Cancel', 'en'])
+  vi.unstubAllGlobals()
+})
