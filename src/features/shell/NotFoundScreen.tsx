@@ -1,13 +1,15 @@
 // Shown for an address the app does not have.
 import { Link } from 'expo-router'
 import { StyleSheet, Text, View } from 'react-native'
+import { useT } from '@/i18n'
 
 export function NotFoundScreen() {
+  const t = useT()
   return (
     <View style={styles.page}>
-      <Text style={styles.title}>There is nothing at this address.</Text>
+      <Text style={styles.title}>{t('There is nothing at this address.')}</Text>
       <Link href="/">
-        <Text>Home</Text>
+        <Text>{t('Home')}</Text>
       </Link>
     </View>
   )

@@ -128,6 +128,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
     'Tarn 等待 AI 服务响应超时，没有再次发送你的消息。请重新发送。',
   "The previous agent process hadn't stopped yet, so this message wasn't sent. You can send it again.":
     '上一个智能体进程还没有停止，所以这条消息没有发出。你可以重新发送。',
+  'The conversation watch ended.': '与这个对话的同步已中断。',
   'This workspace item is no longer available': '这项内容已不存在',
 
   'Waiting for your answer': '等待你的回答',

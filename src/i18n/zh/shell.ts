@@ -8,6 +8,7 @@ export const zh_shell: Readonly<Record<string, string>> = {
   'This computer': '这台电脑',
   Tarnbots: 'Tarnbot',
   'Waiting for you': '等待你处理',
+  'There is nothing at this address.': '这个地址没有内容。',
   'About this connection': '关于此连接',
   'Change computer': '更换电脑',
   'Pair a new computer': '配对新电脑',

@@ -1,9 +1,10 @@
 // One adapter for each paired computer, however many screens speak to it.
+import type { TextKey } from '@/i18n'
 import { forgetConversations } from '../conversation/buildConversation'
 import type { Pairing } from '../pairing/records'
 import { type AdapterFacilities, TarnAdapter } from './tarnAdapter'
 
-export const NOT_PAIRED = 'Pair this phone with your computer first.'
+export const NOT_PAIRED: TextKey = 'Pair this phone with your computer first.'
 
 export class AdapterRegistry {
   /** By origin and bearer. */

@@ -1,6 +1,6 @@
 // How calls to the computer fail. The texts are fixed: the outbox and the failure wording tell an unreachable
 // computer, a lost answer and a removed pairing apart by their words.
-import { t } from '@/i18n'
+import { type TextKey, t } from '@/i18n'
 import { UPDATE_TARN } from '@/i18n/failures/signs'
 
 export class TarnRpcError extends Error {
@@ -9,7 +9,8 @@ export class TarnRpcError extends Error {
   /** Present when the same call may be tried again after so many milliseconds. */
   readonly retryAfterMs: number | undefined
 
-  constructor(message: string, code?: string, retryAfterMs?: number) {
+  /** A message of ours needs its Chinese row: people may get to read it. */
+  constructor(message: string | TextKey, code?: string, retryAfterMs?: number) {
     super(message)
     this.code = code
     this.retryAfterMs = retryAfterMs

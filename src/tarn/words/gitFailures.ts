@@ -1,4 +1,6 @@
 // A failed git action as one plain sentence. The known sentences are keys of the translation.
+import type { TextKey } from '@/i18n'
+
 export const GIT_MISSING = "Git is not installed on this computer, so changes can't be viewed."
 export const GIT_NO_REMOTE = 'This repository has no remote to push to. Add one on your computer first.'
 export const GIT_DIVERGED =
@@ -15,12 +17,12 @@ export type GitOperation = 'pr' | 'commit' | 'push' | 'pull' | 'checkout' | 'cha
 
 /** `known` is shown translated, with the detail after it when there is one. */
 export interface GitFailure {
-  known?: string
+  known?: TextKey
   detail: string
 }
 
 // The first pattern that fits decides.
-const FOR_ALL: readonly (readonly [RegExp, string])[] = [
+const FOR_ALL: readonly (readonly [RegExp, TextKey])[] = [
   [
     /\bgit(?:\.exe)?['"]? (?:is )?not (?:found|installed)|spawn git ENOENT|\bgit\b.*not available on PATH/i,
     GIT_MISSING,
@@ -32,7 +34,7 @@ const FOR_ALL: readonly (readonly [RegExp, string])[] = [
   [/not possible to fast-forward|diverging branches|divergent branches|non-fast-forward/i, GIT_DIVERGED],
 ]
 
-const FOR_PULL_REQUESTS: readonly (readonly [RegExp, string])[] = [
+const FOR_PULL_REQUESTS: readonly (readonly [RegExp, TextKey])[] = [
   [/none of the git remotes configured for this repository|not a github repositor/i, GIT_NOT_GITHUB],
   [/gh(?:\.exe)?['"]? (?:is )?not (?:found|installed)|not available on PATH/i, GIT_GITHUB_MISSING],
   [/not authenticated|gh auth login|not logged in/i, GIT_GITHUB_SIGNED_OUT],
