@@ -13,8 +13,9 @@ export function sameItems<Item extends { id: string }>(held: Item[], fresh: Item
   )
 }
 
-/** The held list when the fresh one has the very same items. */
+/** The held list when the fresh one has the very same items. Looked through from the end, where lists change. */
 export function keptList<List extends readonly unknown[]>(held: List | undefined, fresh: List): List {
   if (!held || held.length !== fresh.length) return fresh
-  return fresh.every((item, place) => item === held[place]) ? held : fresh
+  for (let place = fresh.length - 1; place >= 0; place--) if (held[place] !== fresh[place]) return fresh
+  return held
 }

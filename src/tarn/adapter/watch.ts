@@ -25,7 +25,7 @@ export class Watch {
   private wakeReader: (() => void) | null = null
   /** The window as it was handed over last. */
   private sent: readonly Turn[] = []
-  private sentOrder: string[] | null = null
+  private sentOrder: readonly string[] | null = null
   private sentState: Omit<Conversation, 'turns'> | null = null
   /** Once turns were handed over, the window begins where it began and only grows. */
   private firstId: string | null = null
@@ -132,19 +132,13 @@ export class Watch {
     const shown = start > 0 ? turns.slice(start) : turns
     this.firstId = shown[0]?.id ?? null
 
-    const changed = shown.filter((turn, place) => this.isNews(turn, place))
-    const news = this.newsOf(state)
+    const { changed, sameOrder } = changesBetween(this.sent, shown)
     this.sent = shown
-    const order = sameOrder(this.sentOrder, shown) ? this.sentOrder : shown.map(({ id }) => id)
+    const order = sameOrder && this.sentOrder ? this.sentOrder : shown.map(({ id }) => id)
+    const news = this.newsOf(state)
     if (order === this.sentOrder && changed.length === 0 && !news) return null
     this.sentOrder = order
     return { order, turns: changed, older: start > 0, ...news }
-  }
-
-  private isNews(turn: Turn, place: number): boolean {
-    const there = this.sent[place]
-    if (there === turn) return false
-    return !structuralEqual(there?.id === turn.id ? there : this.sent.find(({ id }) => id === turn.id), turn)
   }
 
   /** The first frame tells everything, also that there is no question: the reader may still hold an old one. */
@@ -160,8 +154,17 @@ export class Watch {
   }
 }
 
-function sameOrder(order: string[] | null, turns: readonly Turn[]): order is string[] {
-  return (
-    order !== null && order.length === turns.length && order.every((id, place) => id === turns[place]?.id)
-  )
+/** Looks at every turn sixteen times a second: what is the same object costs one comparison. */
+function changesBetween(before: readonly Turn[], now: readonly Turn[]) {
+  const changed: Turn[] = []
+  let sameOrder = before.length === now.length
+  for (let place = 0; place < now.length; place++) {
+    const turn = now[place]
+    const there = before[place]
+    if (turn === there || !turn) continue
+    const sameId = there?.id === turn.id
+    sameOrder &&= sameId
+    if (!structuralEqual(sameId ? there : before.find(({ id }) => id === turn.id), turn)) changed.push(turn)
+  }
+  return { changed, sameOrder }
 }

@@ -10,7 +10,7 @@ export interface WatchFrame {
   /** Set on a frame that only tells of a failure. */
   error?: string
   /** The ids of all turns in the window, oldest first. */
-  order?: string[]
+  order?: readonly string[]
   /** New or changed turns, each complete. */
   turns?: readonly Turn[]
   patches?: TurnPatch[]
@@ -60,13 +60,18 @@ export function applyFrames(held: readonly Turn[], frames: readonly WatchFrame[]
   return applied
 }
 
-/** Most frames change the last turn of many: that must not cost a look-up for each of the others. */
+/** Most frames change the last turn of many: that must cost next to nothing for each of the others. */
 function turnsAfter(
   held: readonly Turn[],
   { turns = [], patches = [] }: WatchFrame,
-  order: string[],
+  order: readonly string[],
 ): readonly Turn[] | null {
-  const inOrder = order.map((id, place) => turnAt(held, id, place))
+  const inOrder: (Turn | undefined)[] = []
+  for (let place = 0; place < order.length; place++) {
+    const id = order[place]
+    const there = held[place]
+    inOrder.push(there?.id === id ? there : held.find(turn => turn.id === id))
+  }
   for (const turn of turns) {
     const place = order.lastIndexOf(turn.id)
     if (place >= 0 && !structuralEqual(inOrder[place], turn)) inOrder[place] = turn
@@ -77,12 +82,11 @@ function turnsAfter(
     if (!patched) return null
     inOrder[place] = patched
   }
-  return inOrder.every(turn => turn !== undefined) ? keptList(held, inOrder) : null
+  return isWhole(inOrder) ? keptList(held, inOrder) : null
 }
 
-function turnAt(held: readonly Turn[], id: string, place: number): Turn | undefined {
-  const turn = held[place]
-  return turn?.id === id ? turn : held.find(each => each.id === id)
+function isWhole(turns: readonly (Turn | undefined)[]): turns is readonly Turn[] {
+  return !turns.includes(undefined)
 }
 
 function patchedTurn(turn: Turn | undefined, { id, edits }: TurnPatch): Turn | null {
