@@ -28,6 +28,10 @@ test('Chinese has one form for every number, and shows what no table knows as it
   const { t, tMaybe, formatLocale, preloadChineseCatalog } = await speaking('zh')
   await preloadChineseCatalog()
   expect([t('{n} files', { n: 1 }), t('{n} files', { n: 2 })]).toEqual(['1 个文件', '2 个文件'])
+  expect(t('{n} staged files', { n: 1234, count: '1,234' })).toBe('已暂存 1,234 个文件')
+  expect(t('{days} in {months}', { days: '1 日', months: '3 月' })).toBe('3 月的1 日')
+  // Only one character fits under the effort slider.
+  expect(t('Medium')).toBe('中')
   expect([tMaybe('__proto__'), tMaybe('constructor'), formatLocale()]).toEqual([
     '__proto__',
     'constructor',

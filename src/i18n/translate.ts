@@ -1,6 +1,6 @@
 // Looks up texts by their English sentence, chooses the singular or the plural, and fills {name} placeholders.
 import { en } from './english'
-import { getLanguage, notifyLanguageListeners } from './language'
+import { getLanguage, notifyLanguageListeners, subscribeLanguage } from './language'
 
 /**
  * An English sentence that the app itself says. Every text written where a TextKey is expected is found by
@@ -34,6 +34,11 @@ export function preloadChineseCatalog(): Promise<void> {
   })
   return loading
 }
+
+// The first to hear of a new language, so that the screens find their texts.
+subscribeLanguage(() => {
+  if (getLanguage() === 'zh') preloadChineseCatalog().catch(() => {})
+})
 
 export function t(text: TextKey, variables?: TextVariables): string {
   return translate(text, variables)

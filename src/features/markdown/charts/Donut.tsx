@@ -1,6 +1,7 @@
 // Shares of a whole: a ring, what it amounts to in its middle, and a legend beside it.
 import { View } from 'react-native'
 import Svg, { Text } from 'react-native-svg'
+import { numberFormat } from '@/i18n/formats'
 import { DRAWN_FONT } from '@/ui/text/fonts'
 import { useColors, weights } from '@/ui/theme/theme'
 import { Cells } from './kit'
@@ -74,6 +75,8 @@ function sliceText(value: number, total: number): string {
   return `${compact(value, 0.1)} · ${total ? ((value / total) * 100).toFixed(0) : 0}%`
 }
 
+const grouped = numberFormat({ maximumFractionDigits: 0 })
+
 export function totalText(total: number): string {
-  return Math.abs(total) >= 10_000 ? Math.round(total).toLocaleString() : compact(total, 0.1)
+  return Math.abs(total) >= 10_000 ? grouped(total) : compact(total, 0.1)
 }

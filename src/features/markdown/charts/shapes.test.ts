@@ -132,5 +132,5 @@ test('a full progress bar is lit to its end', () => {
 
 test('figures are written short', () => {
   expect([gaugeText(42.5, '%'), gaugeText(1234.56, 'ms'), gaugeText(7)]).toEqual(['43%', '1234.6 ms', '7'])
-  expect([totalText(9999.5), totalText(12_345)]).toEqual(['9999.5', (12_345).toLocaleString()])
+  expect([totalText(9999.5), totalText(12_345)]).toEqual(['9999.5', '12,345'])
 })
