@@ -16,7 +16,7 @@ export const zh_hubs: Readonly<Record<string, string>> = {
 
   'Thread created': '已创建对话',
   '{count} threads created': '已创建 {count} 个对话',
-  '{created}/{requested} requested threads created': '已创建 {created}/{requested} 个所需对话',
+  '{created}/{requested} requested threads created': '需要 {requested} 个对话，已创建 {created} 个',
   'Open thread': '打开对话',
   'All {count} threads finished:': '{count} 个对话全部结束：',
   'All {count} threads are done:': '{count} 个对话全部完成：',

@@ -2,7 +2,7 @@
 export const zh_shell2: Readonly<Record<string, string>> = {
   Customize: '自定义',
   'Chats and apps': '对话与应用',
-  'On your computer': '你的电脑',
+  'On your computer': '在你的电脑上',
   'Set up': '去设置',
   'Customize tab bar': '自定义导航栏',
   'Navigation bar': '导航栏',

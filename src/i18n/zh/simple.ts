@@ -19,7 +19,7 @@ export const zh_simple: Readonly<Record<string, string>> = {
   'Full access': '完全访问',
 
   'How hard to think': '思考强度',
-  'Uses limits faster': '会更快用完额度',
+  'Uses limits faster': '额度消耗更快',
   Minimal: EFFORT_WORDS.minimal.zh,
   Low: EFFORT_WORDS.low.zh,
   Medium: phoneWord(EFFORT_WORDS.medium, 'zh'),
