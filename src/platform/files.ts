@@ -1,40 +1,39 @@
-// Files the app keeps for itself, and reading the ones a picker hands over. Kept files are named, never
-// addressed by path: an app update moves the folder they lie in.
+// Files the app keeps for itself. They are named, never addressed by path: an app update moves the folder they
+// lie in. A name holds letters, digits, points and hyphens only.
 import { Directory, File, Paths } from 'expo-file-system'
 
-function keptFile(name: string): File {
-  return new File(Paths.document, 'kept', encodeURIComponent(name))
-}
+const folder = () => new Directory(Paths.document, 'kept')
 
 export const files = {
-  async keep(name: string, text: string): Promise<void> {
-    const folder = new Directory(Paths.document, 'kept')
-    folder.create({ idempotent: true, intermediates: true })
-    const file = keptFile(name)
-    file.create({ overwrite: true })
-    file.write(text)
+  /** Copies what a picker handed over, or what a data URL holds. */
+  async keep(name: string, uri: string): Promise<void> {
+    folder().create({ idempotent: true, intermediates: true })
+    const kept = new File(folder(), name)
+    if (uri.startsWith('data:')) {
+      kept.create({ overwrite: true })
+      await kept.write(uri.slice(uri.indexOf(',') + 1), { encoding: 'base64' })
+    } else await new File(uri).copy(kept, { overwrite: true })
   },
 
   /** Null when no file of that name is kept. */
-  async read(name: string): Promise<string | null> {
-    const file = keptFile(name)
-    return file.exists ? file.text() : null
+  async uriOf(name: string): Promise<string | null> {
+    const kept = new File(folder(), name)
+    return kept.exists ? kept.uri : null
   },
 
   async remove(name: string): Promise<void> {
-    const file = keptFile(name)
-    if (file.exists) file.delete()
+    const kept = new File(folder(), name)
+    if (kept.exists) kept.delete()
   },
 
   async names(): Promise<string[]> {
-    const folder = new Directory(Paths.document, 'kept')
-    return folder.exists ? folder.list().map(entry => decodeURIComponent(entry.name)) : []
+    const found = folder()
+    return found.exists ? found.list().map(entry => entry.name) : []
   },
 
-  /** The size in bytes of what a picker handed over, or null when it can't be told. */
+  /** In bytes, or null when there is no such file. */
   async sizeOf(uri: string): Promise<number | null> {
-    return new File(uri).size ?? null
+    const file = new File(uri)
+    return file.exists ? file.size : null
   },
-
-  readAsBase64: (uri: string): Promise<string> => new File(uri).base64(),
 }

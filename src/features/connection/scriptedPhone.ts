@@ -1,13 +1,15 @@
 // A phone without a screen that was paired before, on a clock of the test's own. The test is its computer.
+import { randomUuid } from '@/platform/random'
 import { memoryStore } from '@/platform/store.web'
 import { ScriptedComputer } from '@/tarn/adapter/scriptedComputer'
 import { settle } from '@/tarn/manualClock'
-import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { Outgoing } from '@/tarn/outgoing/outgoing'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import type { Pairing } from '@/tarn/pairing/records'
 import { createPlatformHttp } from '@/tarn/platformFetch'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { WorkspaceStore } from '../sessions/workspaceStore'
+import { memoryFiles } from './appRun'
 import { type AppInFront, Connection } from './connection'
 
 const ORIGIN = 'http://desk:4870'
@@ -22,7 +24,12 @@ export class ScriptedPhone {
   /** How often something was stored. */
   writes = 0
   readonly store = this.countingStore()
-  starts: OutgoingMessage[] = []
+  readonly outgoing = new Outgoing({
+    store: this.store,
+    files: memoryFiles(),
+    clock: this.clock,
+    newId: randomUuid,
+  })
   readonly connection: Connection
   readonly workspace: WorkspaceStore
   private appState = 'active'
@@ -64,12 +71,7 @@ export class ScriptedPhone {
       turnCache: new TurnCache(this.store),
       scroll: { isListScrolling: () => false, onScrollIdle: () => () => {} },
       openWatch: (_, conversationId, window) => computer.adapter.openWatch(conversationId, window),
-      outbox: {
-        subscribe: () => () => {},
-        pendingStarts: () => this.starts,
-        hasUnsureOutgoing: () => false,
-        flushSessionChoice: async () => {},
-      },
+      outgoing: this.outgoing,
     })
   }
 

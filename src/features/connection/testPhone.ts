@@ -5,30 +5,36 @@ import { memoryStore } from '@/platform/store.web'
 import { AdapterRegistry } from '@/tarn/adapter/registry'
 import { type Clock, systemClock } from '@/tarn/clock'
 import { TarnLink } from '@/tarn/link/TarnLink'
+import { Outgoing } from '@/tarn/outgoing/outgoing'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import { createPlatformHttp } from '@/tarn/platformFetch'
 import { TurnCache } from '@/tarn/turns/turnCache'
-import { outbox } from '../composer/outbox'
 import type { WorkspaceFacilities } from '../sessions/workspaceCore'
 import { WorkspaceStore } from '../sessions/workspaceStore'
+import { AppRun, memoryFiles, Traffic } from './appRun'
 import { Connection, type ConnectionFacilities } from './connection'
 import type { ConnectionValue } from './useConnection'
 
 export class TestPhone {
   readonly store = memoryStore()
+  readonly files = memoryFiles()
   readonly secrets = new Map<string, string>()
   /** Every host that the user was asked about. */
   readonly asked: string[] = []
   connection!: Connection
   workspace!: WorkspaceStore
+  outgoing!: Outgoing
+  readonly traffic: Traffic
+  run = new AppRun()
   private appState = 'active'
   private readonly appListeners = new Set<(state: string) => void>()
   private deviceKey = ''
   private readonly clock: Clock
   private stop = () => {}
 
-  constructor(clock: Clock = systemClock) {
+  constructor(clock: Clock = systemClock, traffic = new Traffic()) {
     this.clock = clock
+    this.traffic = traffic
     this.launch()
   }
 
@@ -50,6 +56,12 @@ export class TestPhone {
     this.launch()
   }
 
+  /** The app dies without a word, and is opened again. */
+  killAndOpen(): void {
+    this.run.kill()
+    this.restart()
+  }
+
   show(state: 'active' | 'background'): void {
     this.appState = state
     for (const listener of [...this.appListeners]) listener(state)
@@ -60,7 +72,11 @@ export class TestPhone {
   }
 
   private launch(): void {
-    const phone = this.facilities()
+    this.run = new AppRun(this.traffic)
+    const phone = this.facilities(this.run)
+    const { clock, newId } = phone
+    const store = this.run.store(this.store)
+    this.outgoing = new Outgoing({ store, files: this.run.files(this.files), clock, newId })
     const connection = new Connection(phone)
     const stopConnection = connection.start()
     let stopWorkspace = () => {}
@@ -88,17 +104,25 @@ export class TestPhone {
       clock,
       app,
       newId,
-      outbox,
-      turnCache: new TurnCache(this.store),
+      outgoing: this.outgoing,
+      turnCache: new TurnCache(this.run.store(this.store)),
       scroll: { isListScrolling: () => false, onScrollIdle: () => () => {} },
       openWatch: (pairing, id, window) => adapters.adapterFor(pairing).openWatch(id, window),
     }
   }
 
-  private facilities(): ConnectionFacilities {
-    const { clock, secrets } = this
+  private facilities(run: AppRun): ConnectionFacilities {
+    const { secrets } = this
+    const clock = run.clock(this.clock)
+    const { fetch } = run
     const http = createPlatformHttp({ clock, standard: fetch, loadNative: async () => null })
-    const network = { clock, http, openSocket, canSendSocketHeaders, clientBuild: '1.0.17' }
+    const network = {
+      clock,
+      http,
+      openSocket: run.openSocket(openSocket),
+      canSendSocketHeaders,
+      clientBuild: '1.0.17',
+    }
     return {
       clock,
       http,
@@ -110,11 +134,12 @@ export class TestPhone {
         openLink: credentials => new TarnLink(network, credentials),
         fetch,
         async upload({ url, headers, body, signal }) {
-          const reply = await fetch(url, { method: 'POST', headers, body, signal })
+          const bytes = 'uri' in body ? await (await fetch(body.uri)).arrayBuffer() : body
+          const reply = await fetch(url, { method: 'POST', headers, body: bytes, signal })
           return { status: reply.status, text: await reply.text() }
         },
       }),
-      stored: new PairingStore(this.store, {
+      stored: new PairingStore(run.store(this.store), {
         read: async key => secrets.get(key) ?? null,
         write: async (key, text) => void secrets.set(key, text),
         remove: async key => void secrets.delete(key),

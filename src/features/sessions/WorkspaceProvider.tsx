@@ -1,9 +1,9 @@
 // Gives the screens the workspace of the paired computer. The shell mounts a new one for each pairing.
 import { type ReactNode, useEffect, useState } from 'react'
 import { isListScrolling, onScrollIdle } from '@/ui/activity/scrollActivity'
-import { outbox } from '../composer/outbox'
 import { thisPhone, turnCache } from '../connection/thisPhone'
 import { useConnectionSource } from '../connection/useConnection'
+import { outgoing } from './outgoing'
 import { WorkspaceContext } from './useWorkspace'
 import type { WorkspaceFacilities } from './workspaceCore'
 import { WorkspaceStore } from './workspaceStore'
@@ -14,7 +14,7 @@ const ofThisPhone: WorkspaceFacilities = {
   clock,
   app,
   newId,
-  outbox,
+  outgoing,
   turnCache,
   scroll: { isListScrolling, onScrollIdle },
   openWatch: (pairing, conversationId, window) =>

@@ -1,7 +1,9 @@
 // What the user can do in a conversation. What he did shows at once, and the computer's word corrects it.
 import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/types'
+import { dropped } from '@/tarn/link/failures'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
 import { keptList } from '@/tarn/sameItems'
+import { flushSessionChoice } from './choice/useSessionChoice'
 import { failureText, refreshConversation } from './fullRead'
 import { countUserItems, pendingEntry } from './pendingTurn'
 import type { ConversationOperations } from './useWorkspace'
@@ -22,10 +24,13 @@ export function conversationOperations(core: WorkspaceCore): Operations {
     async sendMessage(id, text, attachments = [], options = {}) {
       const userCount = countUserItems(conversations.get(id).turns)
       const at = core.clock.now()
+      const isSame = core.notePairing()
       const pending = pendingEntry(id, { text, files: attachments.length, at, userCount })
       conversations.change(id, { pending })
       try {
-        await core.outbox.flushSessionChoice(id)
+        await flushSessionChoice(id)
+        // Another computer would not know the conversation, or would know another one by its name.
+        if (!isSame()) throw dropped()
         await core.sendCommand('conversation.send', {
           conversationId: id,
           text,

@@ -18,7 +18,6 @@ export interface ConversationState {
   readonly history: OlderTurns | null
   /** There are turns before `turns`. */
   readonly windowOlder: boolean
-  readonly readAt: number
   readonly busy: boolean
   readonly error: string | null
   readonly question: ShownQuestion | null
@@ -31,7 +30,6 @@ const NOTHING_KNOWN: ConversationState = {
   pending: null,
   history: null,
   windowOlder: false,
-  readAt: 0,
   busy: false,
   error: null,
   question: null,
@@ -99,7 +97,7 @@ export class Conversations {
     const of = this.get(id)
     const held = this.views.get(id)
     if (held?.of === of) return held
-    const { busy, error, question, usageLimit, messages, history, windowOlder, readAt } = of
+    const { busy, error, question, usageLimit, messages, history, windowOlder } = of
     const views: Views = {
       of,
       status: keptRecord(held?.status, { busy, error, question, usageLimit }),
@@ -107,7 +105,6 @@ export class Conversations {
         messages,
         turns: keptList(held?.turns.turns, this.displayed(id, of)),
         hasOlder: history ? history.older : windowOlder,
-        readAt,
         loadOlder: held?.turns.loadOlder ?? (() => this.loadOlder(id)),
       }),
     }

@@ -7,7 +7,7 @@ import type { WorkspaceCore } from './workspaceCore'
 
 export type FoldingCore = Pick<
   WorkspaceCore,
-  'clock' | 'conversations' | 'cachedShown' | 'startGrace' | 'keeping' | 'outbox'
+  'clock' | 'conversations' | 'cachedShown' | 'startGrace' | 'keeping'
 >
 
 /**
@@ -30,8 +30,6 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[], 
     (_, each) => conversations.questionShown(id, each),
     before.question,
   )
-  // Messages on their way wait for a reading that is newer than they are.
-  const isRead = before.readAt > 0 && !core.outbox.hasUnsureOutgoing(id)
   conversations.change(id, {
     turns,
     question,
@@ -41,7 +39,6 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[], 
     ...(older !== undefined && { windowOlder: older }),
     ...(arrived && { pending: null }),
     ...(anchorLeft && { history: null }),
-    ...(!isRead && { readAt: core.clock.now() }),
   })
   core.keeping.remember(id, turns)
   return true

@@ -34,7 +34,6 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
       usageLimit: read.usageLimit,
       windowOlder: start > 0,
       history: turns[0]?.id === held?.[0]?.id ? history : null,
-      readAt: core.clock.now(),
       error: null,
     })
   } catch (failure) {

@@ -77,8 +77,8 @@ test('an archived chat stays away while the computer still reports it', async ()
 test('new chats come first until the computer lists them, and a remembered one stays', async () => {
   const start = { projectId: null, choice: { harness: 'codex' } }
   const text = `${'x'.repeat(61)}\nmore`
-  const message = { id: 'm', conversationId: 'new', text, attachments: [], createdAt: 5, start }
-  phone.starts = [{ ...message, state: 'sending' }]
+  phone.computer.link.answer('orchestration.dispatchCommand', () => new Promise(() => {}))
+  phone.outgoing.outbox.submitMessage({ conversationId: 'new', text, start })
   now().rememberSession({ ...row('two')!, id: 'old', title: 'old' })
   expect(now().sessions.map(({ id }) => id)).toEqual(['new', 'one', 'two', 'old'])
   expect(row('new')).toMatchObject({

@@ -95,9 +95,9 @@ export class SessionLists {
     for (const id of this.removed) if (!listed.has(id)) this.removed.delete(id)
     const shownIds = new Set(shown.sessions.map(({ id }) => id))
     const remembered = [...this.remembered.values()].filter(({ id }) => !shownIds.has(id))
-    const starting = this.core.outbox
-      .pendingStarts()
-      .filter(({ conversationId: id }) => !shownIds.has(id) && !this.remembered.has(id))
+    const starting = this.core.outgoing.outbox.messages
+      .own()
+      .filter(({ start, conversationId: id }) => start && !shownIds.has(id) && !this.remembered.has(id))
     return [...starting.map(startRow), ...shown.sessions, ...remembered].flatMap(
       row => this.edited(row) ?? [],
     )

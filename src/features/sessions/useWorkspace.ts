@@ -66,7 +66,7 @@ export interface ConversationOperations {
   sendMessage(
     conversationId: string,
     text: string,
-    attachments?: Attachment[],
+    attachments?: readonly Attachment[],
     options?: SendOptions,
   ): Promise<void>
   /** An empty project id starts a chat without a project. Resolves to the new conversation's id. */
@@ -74,7 +74,7 @@ export interface ConversationOperations {
     projectId: string,
     text: string,
     options?: StartOptions,
-    attachments?: Attachment[],
+    attachments?: readonly Attachment[],
   ): Promise<string>
   stop(conversationId: string): Promise<void>
   answerQuestion(conversationId: string, requestId: string, reply: QuestionReply): Promise<void>
@@ -89,15 +89,13 @@ export interface SendOptions {
   dispatchMode?: 'steer'
   messageId?: string
   appMention?: AppMention
-}
-
-export interface StartOptions extends SessionChanges {
-  /** Ids that the phone already gave the chat and its first message. */
-  threadId?: string
-  messageId?: string
-  appMention?: AppMention
   /** An earlier attempt may have reached the computer. */
   retry?: boolean
+}
+
+export interface StartOptions extends SessionChanges, Omit<SendOptions, 'dispatchMode'> {
+  /** The id that the phone already gave the chat. */
+  threadId?: string
   worktreePath?: string
   workspaceMode?: string
 }
@@ -118,8 +116,6 @@ export interface ConversationTurns {
   /** Older pages, then what is known, then the message that is being sent. */
   turns: readonly Turn[]
   hasOlder: boolean
-  /** When the conversation was last confirmed by the computer; 0 for never. */
-  readAt: number
   loadOlder(): Promise<void>
 }
 

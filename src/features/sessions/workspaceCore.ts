@@ -5,7 +5,7 @@ import type { Clock, Stop } from '@/tarn/clock'
 import type { TurnWindow } from '@/tarn/conversation/paging'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { type CommandIds, createCommandIds } from '@/tarn/outgoing/commandIds'
-import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import type { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { Pairing } from '@/tarn/pairing/records'
 import type { TurnCache } from '@/tarn/turns/turnCache'
 import type { AppInFront } from '../connection/connection'
@@ -18,25 +18,15 @@ export interface WorkspaceFacilities {
   readonly app: AppInFront
   readonly scroll: ScrollActivity
   readonly turnCache: TurnCache
-  readonly outbox: OutboxView
+  readonly outgoing: Outgoing
   newId(): string
   openWatch(pairing: Pairing, conversationId: string, window: TurnWindow): Promise<Watch>
 }
 
-/** What the workspace sees of the messages on their way. */
-export interface OutboxView {
-  subscribe(listener: () => void): () => void
-  /** First messages of new chats; the same list until something in it changed. */
-  pendingStarts(): readonly OutgoingMessage[]
-  hasUnsureOutgoing(conversationId: string): boolean
-  /** Sends the chat's choice of model and mode that still waits, so that it counts for the next message. */
-  flushSessionChoice(conversationId: string): Promise<void>
-}
-
-export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' | 'outbox'> {
+export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' | 'outgoing'> {
   readonly clock: Clock
   readonly app: AppInFront
-  readonly outbox: OutboxView
+  readonly outgoing: Outgoing
   readonly connection: ConnectionSource
   readonly conversations: Conversations
   readonly keeping: TurnKeeping
@@ -58,7 +48,7 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
     this.phone = phone
     this.clock = phone.clock
     this.app = phone.app
-    this.outbox = phone.outbox
+    this.outgoing = phone.outgoing
     this.connection = connection
     this.ids = createCommandIds(phone.newId, () => phone.clock.now())
     const cache = phone.turnCache.of(connection.value().computer?.id ?? '')
@@ -72,7 +62,8 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
 
   /** For everything that changes something: a repetition after a failure carries the same id. */
   async sendCommand<Name extends CommandName>(name: Name, params: ParamsOf<Name>): Promise<ReplyOf<Name>> {
-    const key = JSON.stringify([name, params])
+    // A retry is the same command as the attempt before it.
+    const key = JSON.stringify([name, { ...(params as object), retry: undefined }])
     const id = this.ids.take(key)
     let succeeded = false
     try {

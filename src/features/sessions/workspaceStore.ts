@@ -2,6 +2,7 @@
 import type { Stop } from '@/tarn/clock'
 import type { ConnectionSource } from '../connection/useConnection'
 import { conversationOperations } from './conversationOperations'
+import { courierOf } from './courier'
 import { SessionLists } from './sessionLists'
 import type {
   ConversationOperations,
@@ -20,7 +21,6 @@ const NO_TURNS: ConversationTurns = {
   messages: [],
   turns: [],
   hasOlder: false,
-  readAt: 0,
   loadOlder: async () => {},
 }
 
@@ -50,10 +50,13 @@ export class WorkspaceStore implements Workspace {
     const rebuild = () => lists.rebuild()
     const stops = [
       core.connection.subscribe(rebuild),
-      core.outbox.subscribe(rebuild),
+      core.outgoing.outbox.messages.subscribe(rebuild),
       core.app.onChange(state => {
-        if (state === 'background') core.keeping.writeNow()
+        if (state !== 'background') return
+        core.keeping.writeNow()
+        core.outgoing.drafts.flushDrafts()
       }),
+      core.outgoing.start(courierOf(core, this.operations)),
     ]
     rebuild()
     this.closed = false

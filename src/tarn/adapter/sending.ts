@@ -17,16 +17,19 @@ export interface OutgoingText {
   dispatchMode?: 'steer'
   messageId?: string
   appMention?: AppMention
+  /** An earlier attempt may have reached the computer. */
+  retry?: boolean
 }
 
 export async function sendMessage(
   adapter: TarnAdapter,
   threadId: string,
-  { text = '', attachments, dispatchMode, messageId, appMention }: OutgoingText,
+  { text = '', attachments, dispatchMode, messageId, appMention, retry }: OutgoingText,
   commandId: string,
 ): Promise<Record<never, never>> {
   const thread = adapter.live.threads.get(threadId) ?? (await adapter.live.thread(threadId))
   if (!thread) throw unavailable()
+  if (retry && messageId && (await earlierAttempt(adapter, threadId, messageId))?.hasMessage) return {}
   const settings = runSettings(adapter, thread)
   const files = await uploadAll(adapter, threadId, attachments)
   await adapter.dispatch(
@@ -40,6 +43,16 @@ export async function sendMessage(
     commandId,
   )
   return {}
+}
+
+/** What the computer has of the chat and of a message in it; null when it does not know the chat. */
+export async function earlierAttempt(adapter: TarnAdapter, threadId: string, messageId: string) {
+  // Asked for whole: what the phone holds of a thread may be older than the attempt.
+  const reply = await adapter.link.request('orchestration.getThreadDetailSnapshot', { threadId })
+  const thread = recordOf(recordOf(reply).thread)
+  if (typeof thread.projectId !== 'string') return null
+  const hasMessage = listOf(thread.messages).some(message => recordOf(message).id === messageId)
+  return { projectId: thread.projectId, hasMessage }
 }
 
 export function userMessage(

@@ -6,8 +6,8 @@ import { LINK_TEXTS, TarnRpcError } from '../link/failures'
 import type { DesktopProject } from '../live/records'
 import type { ModelPick } from '../models/modelChoices'
 import { isChatContainer } from '../projects/chatHome'
-import { clip, listOf, recordOf, textOf } from '../tools/payload'
-import { type OutgoingText, userMessage } from './sending'
+import { clip, recordOf, textOf } from '../tools/payload'
+import { earlierAttempt, type OutgoingText, userMessage } from './sending'
 import type { TarnAdapter } from './tarnAdapter'
 import { unavailable } from './unavailable'
 import { uploadAll } from './uploads'
@@ -19,8 +19,6 @@ export interface StartRequest extends Omit<OutgoingText, 'dispatchMode'>, ModelP
   runtimeMode?: string
   interactionMode?: string
   threadId?: string
-  /** An earlier attempt may have reached the computer. */
-  retry?: boolean
   /** An existing worktree to work in. */
   worktreePath?: string
   /** "worktree" asks for a new one. */
@@ -65,15 +63,6 @@ export async function startSession(
   const message = userMessage(messageId, text, files, request.appMention)
   await adapter.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId)
   return started
-}
-
-/** What the computer has of the chat already; null for nothing. */
-async function earlierAttempt(adapter: TarnAdapter, threadId: string, messageId: string) {
-  const reply = await adapter.link.request('orchestration.getThreadDetailSnapshot', { threadId })
-  const thread = recordOf(recordOf(reply).thread)
-  if (typeof thread.projectId !== 'string') return null
-  const hasMessage = listOf(thread.messages).some(message => recordOf(message).id === messageId)
-  return { projectId: thread.projectId, hasMessage }
 }
 
 interface WorkPlace {

@@ -10,7 +10,8 @@ import { unavailable } from './unavailable'
 export interface FileToUpload {
   url: string
   headers: Record<string, string>
-  body: Uint8Array<ArrayBuffer>
+  /** A file on the phone goes straight from its disk. */
+  body: Uint8Array<ArrayBuffer> | { uri: string }
   signal?: AbortSignal
   /** A share from 0 to 1. */
   onProgress?: (share: number) => void
@@ -40,10 +41,11 @@ export async function uploadAll(
 export async function uploadOne(
   { credentials, phone }: TarnAdapter,
   threadId: string,
-  { name, mimeType, data }: WireAttachment,
+  attachment: WireAttachment,
   { onProgress, signal }: UploadOptions = {},
 ): Promise<UploadedRef> {
-  const body = bytesOf(data)
+  const { name, mimeType } = attachment
+  const { body, size } = contentOf(attachment)
   const type = mimeType.startsWith('image/') ? 'image' : 'file'
   const query = new URLSearchParams({ type, threadId, name, mimeType })
   const cancelled = () => new TarnRpcError(copy.uploadCancelled)
@@ -62,7 +64,7 @@ export async function uploadOne(
   const reply = answer.status >= 200 && answer.status < 300 ? parsed(answer.text) : null
   if (!reply) throw new TarnRpcError(copy.uploadRefused(name, answer.status))
   onProgress?.(1)
-  return uploadedRef({ name, mimeType, size: body.byteLength }, reply)
+  return uploadedRef({ name, mimeType, size }, reply)
 }
 
 /** An upload that the computer no longer knows is as good as cancelled. */
@@ -87,6 +89,12 @@ function parsed(text: string): object | null {
   } catch {
     return null
   }
+}
+
+function contentOf({ data, file }: WireAttachment): { body: FileToUpload['body']; size: number } {
+  if (file) return { body: { uri: file.uri }, size: file.size }
+  const body = bytesOf(data)
+  return { body, size: body.byteLength }
 }
 
 function bytesOf(data: string): Uint8Array<ArrayBuffer> {

@@ -6,7 +6,12 @@ import { deliveryAfter, disposed, dropped, TarnRpcError, tooLate, unreachable } 
 test('only a call that never left the phone is safe to send again', () => {
   expect(deliveryAfter(unreachable())).toBe('not sent')
   for (const failure of [dropped(), tooLate(), disposed()]) expect(deliveryAfter(failure)).toBe('unsure')
-  expect(deliveryAfter(new TarnRpcError('The branch exists already.', 'EXISTS'))).toBe('refused')
+  for (const words of [
+    'The branch exists already.',
+    'airdropped.png is too large for Tarn on your computer.',
+  ]) {
+    expect(deliveryAfter(new TarnRpcError(words))).toBe('refused')
+  }
 })
 
 test('people read the same sentence however the computer was missed', () => {

@@ -50,9 +50,14 @@ export const unsupported = () => new TarnRpcError(t(UPDATE_TARN), UNSUPPORTED)
  */
 export type Delivery = 'not sent' | 'unsure' | 'refused'
 
+// Only the link's own sentences count: a refusal may well speak of a file named "airdropped.png".
+const DELIVERIES = new Map<string, Delivery>([
+  [LINK_TEXTS.unreachable, 'not sent'],
+  [LINK_TEXTS.dropped, 'unsure'],
+  [LINK_TEXTS.tooLate, 'unsure'],
+  [LINK_TEXTS.disposed, 'unsure'],
+])
+
 export function deliveryAfter(failure: unknown): Delivery {
-  const words = String(failure instanceof Error ? failure.message : failure).toLowerCase()
-  if (words.includes("can't reach tarn")) return 'not sent'
-  const lost = ['dropped', 'did not answer in time', 'disconnected'].some(sign => words.includes(sign))
-  return lost ? 'unsure' : 'refused'
+  return DELIVERIES.get(failure instanceof Error ? failure.message : String(failure)) ?? 'refused'
 }

@@ -2,24 +2,39 @@
 import type { UploadedRef } from '../live/records'
 import { isRecord } from '../tools/payload'
 
+/** How many files one message can carry. */
+export const MAX_ATTACHMENTS = 8
+
 export interface Attachment {
-  /** Unique in its message. */
+  /** Unique on this phone: the same photo in two messages is two attachments. */
   id: string
   name: string
   mimeType: string
   /** Bytes; 0 while unknown. */
   size: number
+  /** Where the content can be read in this run of the app. */
   uri: string
-  /** Base64, perhaps with a data-URL head. Empty while `pending`, and once the content lies elsewhere. */
+  /** Base64, perhaps with a data-URL head; empty for a file, which is never held in memory. */
   data: string
-  /** The picked file is still being read. */
+  /** The picked file is still being prepared. */
   pending?: true
   /** With it the content need not be read again. */
   uploaded?: UploadedRef
   /** The full picture beside a smaller copy. */
   original?: { uri: string; name: string; mimeType: string; size: number }
-  /** Where the outbox keeps the content. */
+  /** The name under which the phone keeps the content until the message has arrived. */
   outboxFile?: string
+  /** The photo of the phone's library that it was made from. */
+  photoId?: string
+}
+
+/** An attachment as it was stored, or null for anything that could not be shown or sent. */
+export function parseAttachment(row: unknown): Attachment | null {
+  if (!isRecord(row)) return null
+  const { id, name, mimeType, size, uri } = row
+  const texts = [id, name, mimeType, uri]
+  if (!texts.every(text => typeof text === 'string') || typeof size !== 'number') return null
+  return { data: '', ...row } as Attachment
 }
 
 export interface WireAttachment {
@@ -27,12 +42,15 @@ export interface WireAttachment {
   mimeType: string
   data: string
   uploaded?: UploadedRef
+  /** Holds the content when `data` is empty, and is sent straight from the disk. */
+  file?: { uri: string; size: number }
 }
 
 export function toWire(attachments: readonly Attachment[]): WireAttachment[] {
-  return attachments.map(({ name, mimeType, data, uploaded }) =>
-    uploaded ? { name, mimeType, data: '', uploaded } : { name, mimeType, data },
-  )
+  return attachments.map(({ name, mimeType, data, uploaded, uri, size }) => {
+    if (uploaded) return { name, mimeType, data: '', uploaded }
+    return data ? { name, mimeType, data } : { name, mimeType, data, file: { uri, size } }
+  })
 }
 
 /** What a message refers to, made from the computer's answer to the upload. */

@@ -10,12 +10,13 @@ export interface OutgoingMessage {
   /** For a new chat, the id that the phone chose for it. */
   conversationId: string
   text: string
-  attachments: Attachment[]
+  attachments: readonly Attachment[]
   createdAt: number
   /** "unsure": it may or may not have arrived. */
   state: 'waiting' | 'sending' | 'unsure'
-  unsureAt?: number
   appMention?: AppMention
+  /** Joins the running turn. */
+  steer?: true
   /** On the first message of a new chat. */
   start?: {
     projectId: string | null

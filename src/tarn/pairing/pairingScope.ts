@@ -11,6 +11,16 @@ export function pairingScope({ fingerprint, deviceId }: Desktop): string {
   return JSON.stringify([fingerprint, deviceId || null])
 }
 
+/** The computer that a scope belongs to, or null. */
+export function fingerprintOf(scope: string | null | undefined): string | null {
+  try {
+    const [fingerprint] = JSON.parse(scope ?? '[]')
+    return typeof fingerprint === 'string' ? fingerprint : null
+  } catch {
+    return null
+  }
+}
+
 export function currentPairingScope(): string | null {
   return current
 }

@@ -1,0 +1,144 @@
+// One run of the app on a test's phone. It can be killed between any two writes: what it still does after that
+// reaches neither the stores nor the network.
+import type { OpenedSocket, OpenSocket } from '@/platform/socketEvents'
+import type { Clock } from '@/tarn/clock'
+import type { KeptFiles } from '@/tarn/outgoing/keptFiles'
+import type { KeyValueStore } from '@/tarn/stores'
+
+/** Tells when everything that was under way between phone and computer has arrived. */
+export class Traffic {
+  private moved = true
+
+  readonly note = (): void => {
+    this.moved = true
+  }
+
+  /** A message between two ends on one machine takes a few turns of the event loop. */
+  readonly calm = async (): Promise<void> => {
+    for (let quietTurns = 0; quietTurns < 12; quietTurns++) {
+      if (this.moved) quietTurns = 0
+      this.moved = false
+      await new Promise(resolve => setImmediate(resolve))
+    }
+  }
+}
+
+export class AppRun {
+  isOver = false
+  /** How many more writes this run gets to make. */
+  writesLeft = Number.POSITIVE_INFINITY
+  private readonly ends = new Set<() => void>()
+  private readonly traffic: Traffic
+
+  constructor(traffic = new Traffic()) {
+    this.traffic = traffic
+  }
+
+  kill(): void {
+    this.isOver = true
+    for (const end of this.ends) end()
+  }
+
+  private write(work: () => void): void {
+    if (!this.isOver && this.writesLeft-- <= 0) this.kill()
+    if (!this.isOver) work()
+  }
+
+  store(store: KeyValueStore): KeyValueStore {
+    return {
+      get: key => store.get(key),
+      set: (key, text) => this.write(() => store.set(key, text)),
+      remove: key => this.write(() => store.remove(key)),
+      keys: () => store.keys(),
+    }
+  }
+
+  files(files: KeptFiles): KeptFiles {
+    const alive = async <Result>(work: () => Promise<Result>): Promise<Result> => {
+      if (this.isOver) return new Promise<never>(() => {})
+      return work()
+    }
+    return {
+      keep: (name, uri) => alive(() => files.keep(name, uri)),
+      uriOf: name => alive(() => files.uriOf(name)),
+      remove: name => alive(() => files.remove(name)),
+      names: () => alive(() => files.names()),
+    }
+  }
+
+  clock(clock: Clock): Clock {
+    const living = (run: () => void) => () => {
+      if (!this.isOver) run()
+    }
+    return {
+      now: () => clock.now(),
+      after: (ms, run) => clock.after(ms, living(run)),
+      every: (ms, run) => clock.every(ms, living(run)),
+    }
+  }
+
+  openSocket(open: OpenSocket): OpenSocket {
+    return (url, headers, events) => {
+      if (this.isOver) return deadSocket
+      const { note } = this.traffic
+      const heard =
+        <Args extends unknown[]>(tell: (...args: Args) => void) =>
+        (...args: Args) => {
+          note()
+          tell(...args)
+        }
+      note()
+      const socket = open(url, headers, {
+        opened: heard(() => events.opened()),
+        received: heard(text => events.received(text)),
+        closed: heard(() => events.closed()),
+      })
+      this.ends.add(() => socket.close())
+      return {
+        get isOpen() {
+          return socket.isOpen
+        },
+        send: text => {
+          note()
+          if (!this.isOver) socket.send(text)
+        },
+        close: () => socket.close(),
+      }
+    }
+  }
+
+  /** Never answers a dead app, and breaks off what it was asking for. */
+  fetch: typeof fetch = async (input, init) => {
+    if (this.isOver) return new Promise<never>(() => {})
+    const dying = new AbortController()
+    const end = () => dying.abort()
+    this.ends.add(end)
+    this.traffic.note()
+    const signals = [dying.signal, init?.signal].filter(signal => signal != null)
+    try {
+      return await fetch(input, { ...init, signal: AbortSignal.any(signals) })
+    } finally {
+      this.ends.delete(end)
+      this.traffic.note()
+    }
+  }
+}
+
+const deadSocket: OpenedSocket = { isOpen: false, send() {}, close() {} }
+
+/** Files in memory, read through addresses that hold their content. */
+export function memoryFiles(): KeptFiles {
+  const contents = new Map<string, string>()
+  return {
+    async keep(name, uri) {
+      const answer = await fetch(uri)
+      const content = Buffer.from(await answer.arrayBuffer()).toString('base64')
+      contents.set(name, `data:application/octet-stream;base64,${content}`)
+    },
+    uriOf: async name => contents.get(name) ?? null,
+    async remove(name) {
+      contents.delete(name)
+    },
+    names: async () => [...contents.keys()],
+  }
+}

@@ -1,0 +1,182 @@
+// Hundreds of messages on a phone that dies between any two writes, over a link that breaks at every moment, to a
+// computer that refuses, stalls and restarts: each arrives once, or is back in its draft. Time is driven, so that
+// hours of it take seconds. The seed in a failing test's name plays it again: SEED=… vitest run exactlyOnce
+import { startDemoDesktop } from '@tarn/demo-desktop'
+import { expect, test } from 'vitest'
+import { ManualClock } from '@/tarn/manualClock'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { Traffic } from '../connection/appRun'
+import { TestPhone } from '../connection/testPhone'
+
+const STORMS = 8
+const ROUNDS = 60
+const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+
+test(`every message arrives once or is back in its draft (seed ${seed})`, async () => {
+  const random = randomFrom(seed)
+  const below = (limit: number) => Math.floor(random() * limit)
+  const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
+  const traffic = new Traffic()
+  const clock = new ManualClock(Date.now(), traffic.calm)
+  const desktop = await startDemoDesktop({ clock, speed: 20 })
+  const phone = new TestPhone(clock, traffic)
+  const pairing = phone.now.pair(await desktop.newPairingLink())
+  await clock.advance(3000)
+  await pairing
+  const { fingerprint } = phone.now.pairing!.desktop
+
+  const chats = (await desktop.threads()).slice(0, 4).map(({ id }) => id)
+  const words = new Map<string, string>()
+  const files = new Set<string>()
+  const refusals: string[] = []
+  let count = 0
+
+  /** What was saved before the app died counts. */
+  const write = (chat: string | null) => {
+    const { drafts } = phone.outgoing
+    const key = draftKey(fingerprint, chat)
+    const word = `word${++count}.`
+    drafts.writeDraft(key, `${drafts.readDraft(key)} ${word}`)
+    drafts.flushDrafts()
+    if (!phone.run.isOver) words.set(word, chat ?? 'new chat')
+    if (random() < 0.25) {
+      const file = newFile(`file${count}.`)
+      drafts.writeDraftFiles(key, [...drafts.readDraftFiles(key), file])
+      if (!phone.run.isOver) files.add(file.name)
+    }
+    return key
+  }
+  const newFile = (name: string): Attachment => {
+    const data = Buffer.from(name.repeat(1 + below(20))).toString('base64')
+    return { id: name, name, mimeType: 'text/plain', size: 10, uri: '', data }
+  }
+  /** Presses send on what stands in the draft. */
+  const send = (key: string, hand: (text: string, attachments: readonly Attachment[]) => unknown) => {
+    const { drafts, store } = phone.outgoing
+    const text = drafts.readDraft(key).trim()
+    const attachments = drafts.readDraftFiles(key)
+    store.together(() => {
+      drafts.clearDraft(key)
+      return hand(text, attachments)
+    })
+  }
+  const refused = (failure: unknown) => void refusals.push(String(failure))
+  const openChat = (conversationId: string) => {
+    const { outbox, queue } = phone.outgoing
+    const workspace = phone.workspace
+    workspace.value().watch(conversationId)
+    const follow = () =>
+      queue.follow({
+        conversationId,
+        busy: workspace.status(conversationId).busy,
+        online: phone.now.connected,
+        send: message => outbox.submitMessage(message),
+        onRefused: refused,
+      })
+    workspace.subscribe(follow)
+    follow()
+  }
+
+  const killSoon = () => {
+    phone.run.writesLeft = below(12)
+  }
+  const steps = [
+    function sendNow() {
+      const chat = oneOf(chats)
+      const { outbox } = phone.outgoing
+      send(write(chat), (text, attachments) =>
+        outbox.submitMessage({ conversationId: chat, text, attachments }).catch(refused),
+      )
+    },
+    function sendLater() {
+      const chat = oneOf(chats)
+      send(write(chat), (text, attachments) => phone.outgoing.queue.enqueue(chat, text, attachments))
+    },
+    function startChat() {
+      const conversationId = crypto.randomUUID()
+      const { outbox } = phone.outgoing
+      if (random() < 0.3) chats.push(conversationId)
+      send(write(null), (text, attachments) =>
+        outbox
+          .submitMessage({ conversationId, text, attachments, start: { projectId: null, choice: {} } })
+          .catch(refused),
+      )
+    },
+    function steer() {
+      const { outbox, queue } = phone.outgoing
+      const waiting = queue.messages.own()
+      if (waiting.length === 0) return
+      const { id } = oneOf(waiting)
+      queue.sendQueuedNow(id, each => outbox.submitMessage({ ...each, steer: true }, queue.putBack), refused)
+    },
+    () => openChat(oneOf(chats)),
+    () => desktop.dropEveryLink(),
+    () => desktop.refuse('orchestration.dispatchCommand', 'This computer does not want to.', {}, 1),
+    () => desktop.refuse('POST /api/attachments/upload', 'No room.', {}, 1),
+    killSoon,
+    killSoon,
+    killSoon,
+  ]
+
+  for (let storm = 0; storm < STORMS; storm++) {
+    await desktop.startFaults({ seed: below(1e9), oneIn: 8, upToMs: 4000 })
+    for (let round = 0; round < ROUNDS; round++) {
+      await steps[below(random() < 0.7 ? 3 : steps.length)]?.()
+      await clock.advance(below(random() < 0.1 ? 30_000 : 1500))
+      if (phone.run.isOver) phone.killAndOpen()
+    }
+    await desktop.behave()
+    await clock.advance(90_000)
+    if (phone.run.isOver) phone.killAndOpen()
+    phone.run.writesLeft = Number.POSITIVE_INFINITY
+    const { outbox, queue } = phone.outgoing
+    for (let patience = 0; patience < 60 && queue.messages.all().length > 0; patience++) {
+      for (const chat of new Set(queue.messages.all().map(({ conversationId }) => conversationId))) {
+        openChat(chat)
+        await clock.advance(15_000)
+      }
+    }
+    await clock.advance(120_000)
+    expect([outbox.messages.all(), queue.messages.all()]).toEqual([[], []])
+  }
+
+  const threads = await desktop.threads()
+  const { drafts } = phone.outgoing
+  const said = threads.flatMap(({ id, messages }) =>
+    messages
+      .filter(({ role }) => role === 'user')
+      .map(({ text, attachments }) => ({ place: id, text, attachments: attachments ?? [] })),
+  )
+  const unsaid = [...new Set(words.values())].map(chat => {
+    const key = draftKey(fingerprint, chat === 'new chat' ? null : chat)
+    return { place: chat, text: drafts.readDraft(key), attachments: drafts.readDraftFiles(key) }
+  })
+  const everything = [...said, ...unsaid]
+  for (const [word, chat] of words) {
+    const places = everything.filter(({ text }) => text.includes(word)).map(({ place }) => place)
+    if (chat === 'new chat') expect(places, word).toHaveLength(1)
+    else expect(places, word).toEqual([chat])
+  }
+  for (const file of files) {
+    const found = everything.flatMap(({ attachments }) => attachments.filter(({ name }) => name === file))
+    expect(found, file).toHaveLength(1)
+  }
+  const taken = (await desktop.received('thread.turn.start'))
+    .filter(({ outcome }) => outcome === 'answered')
+    .map(({ payload }) => (payload.message as { messageId: string }).messageId)
+  expect(new Set(taken).size).toBe(taken.length)
+  expect(refusals.length).toBeGreaterThan(0)
+
+  phone.close()
+  await desktop.close()
+}, 120_000)
+
+/** The same numbers for the same seed. */
+function randomFrom(start: number): () => number {
+  let state = start >>> 0
+  return () => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0
+    return state / 2 ** 32
+  }
+}

@@ -1,0 +1,36 @@
+// What the user writes on this phone: drafts, files, and messages on their way. Screens read it through the hooks
+// here and change it through the operations of `outgoing`.
+import { createContext, useSyncExternalStore } from 'react'
+import { files } from '@/platform/files'
+import { randomUuid } from '@/platform/random'
+import { store } from '@/platform/store'
+import { systemClock } from '@/tarn/clock'
+import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
+import { Outgoing } from '@/tarn/outgoing/outgoing'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+
+export const outgoing = new Outgoing({ store, files, clock: systemClock, newId: randomUuid })
+
+const { messages: sent } = outgoing.outbox
+const { messages: queued } = outgoing.queue
+
+/** The messages of a chat that have not arrived yet, oldest first. */
+export function useOutgoing(conversationId: string): readonly OutgoingMessage[] {
+  const read = () => sent.of(conversationId)
+  return useSyncExternalStore(sent.subscribe, read, read)
+}
+
+/** Whether messages wait for another computer than the paired one. */
+export function useQuarantinedOutgoing(): boolean {
+  const read = () => sent.own().length < sent.all().length
+  return useSyncExternalStore(sent.subscribe, read, read)
+}
+
+/** The messages of a chat that wait behind its running turn. */
+export function useQueued(conversationId: string): readonly QueuedMessage[] {
+  const read = () => queued.of(conversationId)
+  return useSyncExternalStore(queued.subscribe, read, read)
+}
+
+/** Takes a waiting message back by its id; rows offer it only where this is given. */
+export const OutboxCancel = createContext<((id: string) => void) | null>(null)

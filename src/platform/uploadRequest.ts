@@ -1,0 +1,35 @@
+// One upload as a plain request, for bodies that the platform's own client sends as they are.
+export interface UploadOptions {
+  url: string
+  headers: Record<string, string>
+  signal?: AbortSignal
+  /** A share from 0 to 1. */
+  onProgress?: (share: number) => void
+}
+
+export interface UploadAnswer {
+  status: number
+  text: string
+}
+
+export function sendBody(
+  { url, headers, signal, onProgress }: UploadOptions,
+  body: Uint8Array<ArrayBuffer> | Blob,
+): Promise<UploadAnswer> {
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    const abort = () => request.abort()
+    const fail = () => reject(new Error('The upload ended without an answer'))
+    request.open('POST', url)
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      if (lengthComputable && total > 0) onProgress?.(loaded / total)
+    }
+    request.onload = () => resolve({ status: request.status, text: request.responseText })
+    request.onerror = fail
+    request.onabort = fail
+    request.onloadend = () => signal?.removeEventListener('abort', abort)
+    signal?.addEventListener('abort', abort)
+    request.send(body)
+  })
+}

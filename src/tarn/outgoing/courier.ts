@@ -1,0 +1,19 @@
+// Who carries messages and files to the paired computer. The workspace lends one while it is there.
+import type { Stop } from '../clock'
+import type { UploadedRef } from '../live/records'
+import type { OutgoingMessage } from './outgoingMessage'
+import type { UploadWay } from './uploads'
+
+export interface Courier {
+  isOnline(): boolean
+  /** Tells when the computer comes or goes, and when more is known of a conversation. */
+  onChange(listener: () => void): Stop
+  uploadWay(conversationId: string): UploadWay
+  cancelUpload(ref: UploadedRef): Promise<unknown>
+  /** Resolves once the computer has the message. With `retry` an earlier attempt may have brought it there. */
+  send(message: OutgoingMessage, retry: boolean): Promise<unknown>
+  /** Whether the phone already sees it in its conversation. */
+  hasArrived(message: OutgoingMessage): boolean
+  /** Of a message that nobody waits for any more. It is back in its draft. */
+  onRefused(failure: unknown): void
+}

@@ -1,0 +1,46 @@
+// Which messages a conversation already shows, and how those look that it does not show yet.
+import type { Turn } from '../conversation/types'
+import type { OutgoingMessage } from './outgoingMessage'
+
+const FILES = ':files'
+const PENDING = 'pending:'
+const OUTBOX = 'outbox:'
+
+/** The ids of the user's messages in these turns. One of files only has no text, but its files name it. */
+export function messageIdsIn(turns: readonly Turn[]): Set<string> {
+  const ids = new Set<string>()
+  for (const { items } of turns) {
+    for (const item of items) {
+      if (
+        item.type === 'user' &&
+        !item.pending &&
+        !item.id.startsWith(PENDING) &&
+        !item.id.startsWith(OUTBOX)
+      ) {
+        ids.add(item.id)
+      }
+      if (item.type === 'files' && item.own && item.id.endsWith(FILES))
+        ids.add(item.id.slice(0, -FILES.length))
+    }
+  }
+  return ids
+}
+
+/**
+ * The messages on their way as turns, to follow the conversation's own. One that is being sent is shown by the
+ * conversation itself; a new chat has nothing to show until the computer knows it.
+ */
+export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonly Turn[]): Turn[] {
+  const arrived = messages.length > 0 ? messageIdsIn(shown) : null
+  return messages.flatMap(({ id, text, createdAt, state, attachments, start }) => {
+    const isShown = arrived?.has(id) || (start ? shown.length > 0 : state === 'sending')
+    if (isShown) return []
+    const turnId = OUTBOX + id
+    const files = attachments.length > 0 && { attachments: attachments.length }
+    return {
+      id: turnId,
+      items: [{ type: 'user', id: turnId, text, at: createdAt, pending: state, ...files }],
+      copyText: '',
+    }
+  })
+}

@@ -1,0 +1,146 @@
+// What the user is writing, chat by chat: its text and files, there again after a restart. An open composer shows
+// a draft as it is, whoever wrote it.
+import type { Clock, Stop } from '../clock'
+import { Listeners } from '../listeners'
+import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
+import type { WholeStore } from './wholeStore'
+
+/** The longest that typed text is at risk. */
+export const DRAFT_SAVE_MS = 400
+
+const PREFIX = 'tarn.mobile.draft.'
+const FILES = '.files'
+const NO_FILES: readonly Attachment[] = []
+
+/** Without a chat, the draft of the next new one. */
+export function draftKey(fingerprint?: string | null, chatId?: string | null): string {
+  return `${PREFIX}${encodeURIComponent(fingerprint || 'none')}.${encodeURIComponent(chatId || 'home')}`
+}
+
+export interface Written {
+  readonly text: string
+  readonly attachments: readonly Attachment[]
+}
+
+export class Drafts {
+  private readonly texts = new Map<string, string>()
+  private readonly files = new Map<string, readonly Attachment[]>()
+  private readonly saves = new Map<string, Stop>()
+  private readonly listeners = new Listeners()
+  private readonly store: WholeStore
+  private readonly clock: Clock
+
+  constructor(store: WholeStore, clock: Clock) {
+    this.store = store
+    this.clock = clock
+  }
+
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+
+  readDraft(key: string): string {
+    const known = this.texts.get(key)
+    if (known !== undefined) return known
+    const text = this.read(key) ?? ''
+    this.texts.set(key, text)
+    return text
+  }
+
+  hasComposerText(key: string): boolean {
+    return this.readDraft(key) !== ''
+  }
+
+  writeDraft(key: string, text: string): void {
+    if (text === this.readDraft(key)) return
+    this.texts.set(key, text)
+    // Not put off by further typing, or a long sentence would never be saved.
+    if (!this.saves.has(key))
+      this.saves.set(
+        key,
+        this.clock.after(DRAFT_SAVE_MS, () => this.save(key)),
+      )
+    this.listeners.tell()
+  }
+
+  readDraftFiles(key: string): readonly Attachment[] {
+    const known = this.files.get(key)
+    if (known) return known
+    const files = parsedFiles(this.read(key + FILES))
+    this.files.set(key, files)
+    return files
+  }
+
+  writeDraftFiles(key: string, attachments: readonly Attachment[]): void {
+    const before = this.readDraftFiles(key)
+    if (attachments === before) return
+    this.files.set(key, attachments.length > 0 ? attachments : NO_FILES)
+    const text = storedFiles(attachments)
+    if (text !== storedFiles(before)) this.keep(key + FILES, text)
+    this.listeners.tell()
+  }
+
+  clearDraft(key: string): void {
+    this.putInPlace(key, { text: '', attachments: NO_FILES })
+  }
+
+  /** Puts what comes back, or comes from another screen, before what is written already. */
+  restoreToDraft(key: string, { text, attachments }: Written): void {
+    const texts = [text.trim(), this.readDraft(key).trim()].filter(Boolean)
+    const files = [...attachments, ...this.readDraftFiles(key)]
+    this.putInPlace(key, { text: texts.join('\n\n'), attachments: files.slice(0, MAX_ATTACHMENTS) })
+  }
+
+  /** Saves every text now. */
+  flushDrafts(): void {
+    for (const key of [...this.saves.keys()]) this.save(key)
+  }
+
+  /** The kept files that some draft still needs. */
+  keptFiles(): string[] {
+    const keys = this.store.keys().filter(key => key.startsWith(PREFIX) && key.endsWith(FILES))
+    const drafts = keys.map(key => this.readDraftFiles(key.slice(0, -FILES.length)))
+    return drafts.flat().flatMap(({ outboxFile }) => outboxFile ?? [])
+  }
+
+  private putInPlace(key: string, { text, attachments }: Written): void {
+    this.store.together(() => {
+      this.texts.set(key, text)
+      this.save(key)
+      this.writeDraftFiles(key, attachments)
+    })
+    this.listeners.tell()
+  }
+
+  private save(key: string): void {
+    this.saves.get(key)?.()
+    this.saves.delete(key)
+    const text = this.readDraft(key)
+    this.keep(key, text.trim() ? text : '')
+  }
+
+  private read(key: string): string | null {
+    try {
+      return this.store.get(key)
+    } catch {
+      return null
+    }
+  }
+
+  private keep(key: string, text: string): void {
+    if (text) this.store.set(key, text)
+    else this.store.remove(key)
+  }
+}
+
+function storedFiles(attachments: readonly Attachment[]): string {
+  const rows = attachments.filter(({ pending }) => !pending)
+  return rows.length > 0 ? JSON.stringify(rows) : ''
+}
+
+function parsedFiles(text: string | null): readonly Attachment[] {
+  try {
+    const rows: unknown = JSON.parse(text ?? '')
+    return Array.isArray(rows) ? rows.flatMap(row => parseAttachment(row) ?? []) : NO_FILES
+  } catch {
+    return NO_FILES
+  }
+}

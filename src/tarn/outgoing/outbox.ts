@@ -1,0 +1,211 @@
+// The messages that the user has sent and the computer has not yet been seen to receive. Each is stored before it
+// leaves and forgotten once it has arrived, so that neither a tunnel nor a dead battery loses one; and before one
+// that may have arrived goes again, the computer is asked for it.
+import type { Clock, Stop } from '../clock'
+import { deliveryAfter, dropped } from '../link/failures'
+import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
+import { isRecord, type PayloadRecord, recordOf, textOf } from '../tools/payload'
+import type { Attachment } from './attachments'
+import type { Courier } from './courier'
+import { type Drafts, draftKey } from './drafts'
+import { FileLost, isSafe, type KeptFiles, keepContent, letGoOf } from './keptFiles'
+import type { OutgoingMessage } from './outgoingMessage'
+import { Pauses } from './pauses'
+import { type StoredMessage, StoredMessages } from './storedMessages'
+import type { Uploads } from './uploads'
+import type { WholeStore } from './wholeStore'
+
+export const OUTBOX_KEY = 'tarn.mobile.outbox'
+
+export interface OutgoingFacilities {
+  readonly store: WholeStore
+  readonly files: KeptFiles
+  readonly drafts: Drafts
+  readonly uploads: Uploads
+  readonly clock: Clock
+  newId(): string
+}
+
+export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
+  Partial<Pick<OutgoingMessage, 'id' | 'owner' | 'attachments' | 'appMention' | 'start' | 'steer'>>
+
+/** The computer said no. The message is back in its draft. */
+export class MessageRefused extends Error {
+  override name = 'MessageRefused'
+
+  constructor(reason: unknown) {
+    super(reason instanceof Error ? reason.message : String(reason), { cause: reason })
+  }
+}
+
+export class Outbox {
+  readonly messages: StoredMessages<OutgoingMessage>
+  private courier: Courier | null = null
+  private wasOnline = false
+  private readonly pauses: Pauses
+  private readonly phone: OutgoingFacilities
+
+  constructor(phone: OutgoingFacilities) {
+    this.phone = phone
+    this.pauses = new Pauses(phone.clock)
+    this.messages = new StoredMessages(phone.store, OUTBOX_KEY, restored)
+  }
+
+  /**
+   * Resolves once the message has arrived or waits for the computer, and rejects when it was refused. It is stored
+   * before this returns, unless a file of it has to be copied first. `notSent` takes back a message that could not
+   * leave the phone; without it, the message waits here.
+   */
+  async submitMessage(
+    {
+      owner = currentPairingScope() ?? undefined,
+      id = this.phone.newId(),
+      attachments = [],
+      ...content
+    }: NewMessage,
+    notSent?: (message: OutgoingMessage) => void,
+  ): Promise<void> {
+    if (this.messages.find(id, owner)) return
+    const files = attachments.every(isSafe) ? attachments : await this.keepAll(attachments)
+    const courier = owner === currentPairingScope() && this.courier?.isOnline() ? this.courier : null
+    const message: OutgoingMessage = {
+      ...content,
+      ...(owner !== undefined && { owner }),
+      id,
+      attachments: files,
+      createdAt: this.phone.clock.now(),
+      state: courier ? 'sending' : 'waiting',
+    }
+    this.messages.add(message)
+    if (courier) await this.deliver(message, false, courier, notSent)
+  }
+
+  cancelOutgoing(id: string): void {
+    const message = this.messages.find(id)
+    if (message) this.forget(message)
+  }
+
+  /** Sends what waits, now and after every change. An attempt under way goes on after the stop. */
+  start(courier: Courier): Stop {
+    const work = () => this.work()
+    const stops = [courier.onChange(work), this.messages.subscribe(work)]
+    this.courier = courier
+    this.wasOnline = false
+    work()
+    return () => {
+      for (const stop of stops) stop()
+      if (this.courier === courier) this.courier = null
+    }
+  }
+
+  /** In each chat the oldest message goes first; the others wait until it is gone. */
+  private work(): void {
+    const { courier } = this
+    if (!courier) return
+    const online = courier.isOnline()
+    if (online && !this.wasOnline) this.pauses.endAll()
+    this.wasOnline = online
+
+    const held = new Set<string>()
+    for (const message of this.messages.own()) {
+      const { id, conversationId, state } = message
+      if (held.has(conversationId)) continue
+      if (state !== 'sending' && courier.hasArrived(message)) {
+        this.forget(message)
+        continue
+      }
+      held.add(conversationId)
+      if (!online || state === 'sending' || this.pauses.isWaiting(id)) continue
+      const sending = this.messages.replace(message, { state: 'sending' })
+      if (sending) this.deliver(sending, state === 'unsure', courier).catch(courier.onRefused)
+    }
+  }
+
+  private async deliver(
+    message: OutgoingMessage,
+    retry: boolean,
+    courier: Courier,
+    notSent?: (message: OutgoingMessage) => void,
+  ): Promise<void> {
+    const { owner, conversationId, attachments } = message
+    let sending: OutgoingMessage | null = message
+    try {
+      if (attachments.length > 0) {
+        const way = courier.uploadWay(conversationId)
+        const uploaded = await this.phone.uploads.ensureUploaded(attachments, way)
+        sending = this.messages.replace(message, { attachments: uploaded })
+      }
+      // Taken back, or the phone was paired with another computer, while the files travelled.
+      if (!sending) return
+      if (owner !== currentPairingScope()) throw dropped()
+      await courier.send(sending, retry)
+      this.forget(sending)
+    } catch (failure) {
+      if (sending) this.failed(sending, retry, failure, notSent)
+    }
+  }
+
+  private failed(
+    message: OutgoingMessage,
+    retry: boolean,
+    failure: unknown,
+    notSent?: (message: OutgoingMessage) => void,
+  ): void {
+    const delivery = deliveryAfter(failure)
+    if (delivery === 'refused') {
+      if (this.returnToDraft(message, failure)) throw new MessageRefused(failure)
+    } else if (delivery === 'not sent' && notSent) {
+      this.phone.store.together(() => this.messages.remove(message) && notSent(message))
+      throw failure
+    } else {
+      // A new chat is made in several steps, and some of them may be done.
+      const mayHaveArrived = delivery === 'unsure' || retry || message.start !== undefined
+      this.pauses.begin(message.id, () => this.work())
+      this.messages.replace(message, { state: mayHaveArrived ? 'unsure' : 'waiting' })
+    }
+  }
+
+  /** The first message of a new chat goes back to where new chats are written. */
+  private returnToDraft(message: OutgoingMessage, failure: unknown): boolean {
+    const { owner, conversationId, start, text, attachments } = message
+    const lost = failure instanceof FileLost ? failure.attachmentId : null
+    const key = draftKey(fingerprintOf(owner), start ? null : conversationId)
+    return this.phone.store.together(() => {
+      if (!this.messages.remove(message)) return false
+      this.pauses.forget(message.id)
+      this.phone.drafts.restoreToDraft(key, {
+        text,
+        attachments: attachments.filter(({ id }) => id !== lost),
+      })
+      return true
+    })
+  }
+
+  private forget(message: OutgoingMessage): void {
+    if (!this.messages.remove(message)) return
+    this.pauses.forget(message.id)
+    letGoOf(this.phone.files, message.attachments)
+    for (const { id } of message.attachments) this.phone.uploads.forgetUpload(id)
+  }
+
+  private async keepAll(attachments: readonly Attachment[]): Promise<Attachment[]> {
+    const kept: Attachment[] = []
+    // One after the other: only one lies in memory.
+    for (const attachment of attachments) kept.push(await keepContent(this.phone.files, attachment))
+    return kept
+  }
+}
+
+function restored(row: PayloadRecord, message: StoredMessage): OutgoingMessage | null {
+  const { state, start, steer } = row
+  if (state !== 'waiting' && state !== 'sending' && state !== 'unsure') return null
+  return {
+    ...message,
+    // What was leaving when the app ended may have arrived.
+    state: state === 'waiting' ? 'waiting' : 'unsure',
+    ...(steer === true && { steer }),
+    ...(isRecord(start) && {
+      start: { projectId: textOf(start.projectId) ?? null, choice: recordOf(start.choice) },
+    }),
+  }
+}

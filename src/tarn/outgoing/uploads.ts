@@ -1,0 +1,180 @@
+// Attachments travel to the computer while the user still writes. Each travels once, however many wait for it, and
+// one after the other, so that a slow network finishes one instead of beginning eight.
+import type { Clock, Stop } from '../clock'
+import { dropped } from '../link/failures'
+import { Listeners } from '../listeners'
+import type { UploadedRef } from '../live/records'
+import type { Attachment } from './attachments'
+
+export type UploadState =
+  | { readonly status: 'uploading'; readonly progress: number }
+  | { readonly status: 'done'; readonly ref: UploadedRef }
+  | { readonly status: 'failed'; readonly error: string }
+
+/** The way to the computer for one conversation. */
+export interface UploadWay {
+  upload(
+    attachment: Attachment,
+    onProgress: (share: number) => void,
+    signal: AbortSignal,
+  ): Promise<UploadedRef>
+  /** Lets the computer drop what no message will refer to. */
+  cancel(ref: UploadedRef): Promise<unknown>
+}
+
+/** Nobody wants the upload any more. Ends what waited for it, without a word to the user. */
+export class UploadCancelled extends Error {
+  override name = 'UploadCancelled'
+
+  constructor() {
+    super('Upload cancelled.')
+  }
+}
+
+/** A network that was left without a word lets a transfer hang for a quarter of an hour. */
+export const STANDSTILL_MS = 60_000
+
+interface Transfer {
+  state: UploadState
+  readonly way: UploadWay
+  readonly controller: AbortController
+  readonly result: Promise<UploadedRef>
+}
+
+export class Uploads {
+  private readonly transfers = new Map<string, Transfer>()
+  private readonly listeners = new Listeners()
+  private last: Promise<unknown> = Promise.resolve()
+  private readonly clock: Clock
+
+  constructor(clock: Clock) {
+    this.clock = clock
+  }
+
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+
+  /** None for an attachment that was never started, or that was cancelled or sent. */
+  uploadStateOf(id: string): UploadState | undefined {
+    return this.transfers.get(id)?.state
+  }
+
+  /** Joins an upload of the same attachment that is under way or done. */
+  startUpload(attachment: Attachment, way: UploadWay): Promise<UploadedRef> {
+    const known = this.transfers.get(attachment.id)
+    if (known && known.state.status !== 'failed') return known.result
+    if (attachment.uploaded) return Promise.resolve(attachment.uploaded)
+
+    const transfer: Transfer = {
+      state: { status: 'uploading', progress: 0 },
+      way,
+      controller: new AbortController(),
+      result: this.last.then(() => this.run(attachment, transfer)),
+    }
+    // Failures are told by the state; whoever waits hears of them besides.
+    this.last = transfer.result.catch(() => {})
+    this.transfers.set(attachment.id, transfer)
+    this.listeners.tell()
+    return transfer.result
+  }
+
+  /** Fails as soon as one of them does. */
+  ensureUploaded(attachments: readonly Attachment[], way: UploadWay): Promise<Attachment[]> {
+    return Promise.all(
+      attachments.map(async attachment => ({
+        ...attachment,
+        uploaded: attachment.uploaded ?? (await this.startUpload(attachment, way)),
+      })),
+    )
+  }
+
+  /** Ends a running upload, and lets the computer drop a finished one. */
+  cancelUpload(id: string): void {
+    const transfer = this.transfers.get(id)
+    if (!transfer) return
+    this.transfers.delete(id)
+    if (transfer.state.status === 'uploading') transfer.controller.abort()
+    if (transfer.state.status === 'done') drop(transfer, transfer.state.ref)
+    this.listeners.tell()
+  }
+
+  /** Its message refers to it now. */
+  forgetUpload(id: string): void {
+    if (this.transfers.delete(id)) this.listeners.tell()
+  }
+
+  private async run(attachment: Attachment, transfer: Transfer): Promise<UploadedRef> {
+    const isWanted = () => this.transfers.get(attachment.id) === transfer
+    const show = (state: UploadState) => {
+      if (!isWanted()) return
+      transfer.state = state
+      this.listeners.tell()
+    }
+    if (!isWanted()) throw new UploadCancelled()
+    const patience = new Patience(this.clock, () => transfer.controller.abort())
+    const onProgress = (share: number) => {
+      patience.renew()
+      show({ status: 'uploading', progress: Math.min(1, Math.max(0, share)) })
+    }
+    try {
+      const ref = await transfer.way.upload(attachment, onProgress, transfer.controller.signal)
+      if (!isWanted()) drop(transfer, ref)
+      show({ status: 'done', ref })
+      if (isWanted()) return ref
+    } catch (failure) {
+      const reason = patience.isOver ? dropped() : failure
+      show({ status: 'failed', error: reason instanceof Error ? reason.message : String(reason) })
+      if (isWanted()) throw reason
+    } finally {
+      patience.end()
+    }
+    throw new UploadCancelled()
+  }
+}
+
+/** Runs out when nothing moves for too long. */
+class Patience {
+  isOver = false
+  private stop: Stop = () => {}
+  private readonly clock: Clock
+  private readonly giveUp: () => void
+
+  constructor(clock: Clock, giveUp: () => void) {
+    this.clock = clock
+    this.giveUp = giveUp
+    this.renew()
+  }
+
+  renew(): void {
+    this.stop()
+    this.stop = this.clock.after(STANDSTILL_MS, () => {
+      this.isOver = true
+      this.giveUp()
+    })
+  }
+
+  end(): void {
+    this.stop()
+  }
+}
+
+/** Best effort: the way itself remembers what it could not cancel. */
+function drop({ way }: Transfer, ref: UploadedRef): void {
+  way.cancel(ref).catch(() => {})
+}
+
+export interface UploadSummary {
+  uploading: number
+  failed: number
+  /** Of those under way, on average; 1 when there are none. */
+  progress: number
+}
+
+export function uploadSummary(states: readonly (UploadState | undefined)[]): UploadSummary {
+  const shares = states.flatMap(state => (state?.status === 'uploading' ? state.progress : []))
+  const total = shares.reduce((sum, share) => sum + share, 0)
+  return {
+    uploading: shares.length,
+    failed: states.filter(state => state?.status === 'failed').length,
+    progress: shares.length > 0 ? total / shares.length : 1,
+  }
+}
