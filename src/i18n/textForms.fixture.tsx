@@ -18,8 +18,21 @@ const PAIRS: readonly (readonly [one: TextKey, many: TextKey])[] = [
   ['+ One thing', '+ {n} things|+ {n} of them'],
 ]
 const ROWS: Row[] = [{ id: '- an id', label: '+ A row', hint: `+ Its hint` }]
+const BY_NAME = { file: '+ By any name' } as const
+const LISTED = ['+ First of a list', '+ Second of a list'] as const
 const LATE = '+ Named before use'
 
+interface Branch {
+  label: TextKey
+  branches: Branch[]
+}
+interface DataBranch {
+  label: string
+  branches: DataBranch[]
+}
+
+const names: Readonly<Record<string, TextKey>> = BY_NAME
+const list: readonly TextKey[] = LISTED
 const warn = (text: TextKey) => t(text)
 const failure = (broken: boolean) => (broken ? '+ Broken' : '+ Fine')
 const Label = ({ text, kind }: { text: TextKey; kind?: string }) => useT()(text) + kind
@@ -34,6 +47,7 @@ export function found(kind: Kind, count: number, row: Row, data: string) {
     t(SPELLED_OUT[kind].title),
     t(IN_A_MAP.get(kind) ?? ROWS[0]!.label),
     t(PAIRS[0]![count === 1 ? 0 : 1]),
+    t(names[kind] ?? list[0]!),
     t(LATE),
     t(short),
     t(failure(count > 1)),
@@ -50,5 +64,6 @@ export const lost: unknown[] = [
   (name: string) => t(`Hello ${name}`),
   (kind: Kind) => t({ file: 'Widened', folder: 'Also' }[kind]),
   (): ReadonlyMap<string, TextKey> => new Map([['file', 'Forgotten by the type of the map']]),
+  (tree: DataBranch): Branch => tree,
   (ids: string[]): Row[] => ids.map(id => ({ id, label: 'Forgotten by the type of map' })),
 ]

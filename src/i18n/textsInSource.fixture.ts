@@ -93,8 +93,17 @@ export function textsInSource(root: string, reads: (file: string) => boolean) {
     return false
   }
 
-  function follow(brought: Type, expected: Type, node: Node, file: SourceFile): void {
-    if (brought.id === expected.id || !expectsKey(expected)) return
+  /** Compares what an expression brings with what is expected of it, down to every field. */
+  function follow(
+    brought: Type,
+    expected: Type,
+    node: Node,
+    file: SourceFile,
+    seen = new Set<string>(),
+  ): void {
+    const pair = `${brought.id} ${expected.id}`
+    if (brought.id === expected.id || seen.has(pair) || !expectsKey(expected)) return
+    seen.add(pair)
     const slots = either(expected)
     const takesData = slots.some(slot => slot.flags & TypeFlags.String)
     for (const one of either(brought)) {
@@ -109,7 +118,10 @@ export function textsInSource(root: string, reads: (file: string) => boolean) {
       for (const slot of slots)
         for (const [name, type] of contents(slot)) {
           const part = parts.get(name)
-          if (part) follow(part, type, node, file)
+          // A list takes each item of a tuple, and a table by any name each field.
+          const isOpen = name === '[]' || (one.isTupleType() && !slot.isTupleType())
+          for (const next of isOpen ? parts.values() : part ? [part] : [])
+            follow(next, type, node, file, seen)
         }
     }
   }
