@@ -1,6 +1,7 @@
 // A word that an agent writes must cost the same in a long chat as in a short one, and next to nothing beside
 // reading the chat for the first time.
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
+import type { Turn } from '@/tarn/conversation/types'
 import type { Thread, ThreadActivity, ThreadMessage } from '@/tarn/live/records'
 import { sampleActivity, sampleMessage, sampleThread } from '@/tarn/live/sampleThreads'
 import { AGENT_REPORTS } from '@/tarn/tools/agentReports.fixture'
@@ -65,8 +66,16 @@ function unseen(thread: Thread): Thread {
   return { ...thread, messages, activities }
 }
 
+function look(turns: readonly Turn[]): void {
+  for (const turn of turns) if (!turn.items) throw new Error('A turn is empty.')
+}
+
 function readWhole(thread: Thread): () => void {
-  return () => new ConversationBuilder().build(unseen(thread), START)
+  return () => look(new ConversationBuilder().build(unseen(thread), START).turns)
+}
+
+function readEnd(thread: Thread): () => void {
+  return () => look(new ConversationBuilder().build(unseen(thread), START).turns.slice(-3))
 }
 
 function hearWord(thread: Thread): () => void {
@@ -82,6 +91,9 @@ function hearWord(thread: Thread): () => void {
 }
 
 const long = chatOf(200)
+compare('opening a chat of 200 turns at its end, against reading it whole', readWhole(long), readEnd(long), {
+  atMost: 0.1,
+})
 compare('a word in a chat of 200 turns, against reading the chat', readWhole(long), hearWord(long), {
   atMost: 0.05,
 })

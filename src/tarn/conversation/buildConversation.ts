@@ -9,6 +9,7 @@ import { structuralEqual } from '../structuralEqual'
 import { recordOf } from '../tools/payload'
 import { isThreadBusy } from './busy'
 import { ThreadGrouping, type TurnGroup } from './grouping'
+import { lateTurn } from './lateTurn'
 import { turnOutcome } from './outcome'
 import { APPROVAL_PREFIX, pendingQuestion } from './question'
 import { clearSideTables, recordSideFacts } from './sideTables'
@@ -118,8 +119,8 @@ export class ConversationBuilder {
       const provider = provides ?? before?.provider
       const known = this.groups[place] === group ? this.built[place] : undefined
       const isKept = known !== undefined && isSameSetting(known, setting)
-      if (!isKept) recordSideFacts(thread, group)
-      const turn = isKept ? known.turn : turnIn(setting, thread, group)
+      const build = () => turnIn(setting, thread, group)
+      const turn = isKept ? known.turn : live || isLast ? build() : lateTurn(group.id, build)
       built.push({ ...setting, group, provider, turn })
       turns.push(turn)
       const { turnId } = group
@@ -224,6 +225,7 @@ export function needsTimeStamp(previousStart: number | null, start: number): boo
 
 function turnIn(setting: TurnSetting, thread: Thread, group: TurnGroup): Turn {
   const { live, outcome, steeredAway, stampAt, agent, waitingFor } = setting
+  recordSideFacts(thread, group)
   const turn = buildTurn(thread, group, live, outcome)
   const answer = agent === undefined ? undefined : turn.items.find(item => item.type === 'text')
   const items: TurnItem[] = turn.items.map(item => {
