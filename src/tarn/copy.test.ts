@@ -1,16 +1,15 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
+import { setLanguageSetting } from '@/i18n'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT, isInterruptedTaskContinuationPrompt } from './copy'
 
-const language = vi.hoisted(() => ({ current: 'en' }))
-vi.mock('@/i18n', () => ({ getLanguage: () => language.current }))
 afterEach(() => {
-  language.current = 'en'
+  setLanguageSetting('en')
 })
 
 test('every text follows the language at once', () => {
   expect(copy.continuation).toBe(INTERRUPTED_TASK_CONTINUATION_PROMPT)
   expect([copy.phaseTitle('run', 1), copy.phaseTitle('run', 0)]).toEqual(['Ran a command', 'Ran 0 commands'])
-  language.current = 'zh'
+  setLanguageSetting('zh')
   expect(copy.continuation).toBe('继续刚才的任务。')
   expect([copy.phaseTitle('run', 1), copy.phaseTitle('think', 3)]).toEqual(['运行了 1 条命令', '思考'])
 })

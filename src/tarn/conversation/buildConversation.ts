@@ -70,7 +70,7 @@ interface BuiltTurn extends TurnSetting {
 export class ConversationBuilder {
   private readonly grouping = new ThreadGrouping()
   private groups: readonly TurnGroup[] = []
-  private built: readonly BuiltTurn[] = []
+  private readonly built: BuiltTurn[] = []
   private turns: readonly Turn[] = []
   private surroundings = ''
   private latestTurnId: string | undefined
@@ -96,13 +96,12 @@ export class ConversationBuilder {
 
     const start = this.firstInPlay(groups, livePlace, thread.latestTurn?.turnId)
     const steering = steeringPlaces(groups, start)
-    const built = this.built.slice(0, start)
     const turns = this.turns.slice(0, start)
     for (let place = start; place < groups.length; place++) {
       const group = groups[place]!
       const isLast = place === groups.length - 1
       const live = place === livePlace
-      const before = built[place - 1]
+      const before = this.built[place - 1]
       const provides = providerOf(group.activities)
       const isOther = provides !== undefined && before?.provider !== undefined && provides !== before.provider
       const setting: TurnSetting = {
@@ -121,15 +120,15 @@ export class ConversationBuilder {
       const isKept = known !== undefined && isSameSetting(known, setting)
       const build = () => turnIn(setting, thread, group)
       const turn = isKept ? known.turn : live || isLast ? build() : lateTurn(group.id, build)
-      built.push({ ...setting, group, provider, turn })
+      this.built[place] = { ...setting, group, provider, turn }
       turns.push(turn)
       const { turnId } = group
       if (turnId !== null && !((this.firstPlaces.get(turnId) ?? place) < place))
         this.firstPlaces.set(turnId, place)
     }
 
+    this.built.length = groups.length
     this.groups = groups
-    this.built = built
     this.turns = turns
     this.latestTurnId = thread.latestTurn?.turnId
     this.livePlace = livePlace

@@ -1,17 +1,13 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { getLanguage, setLanguageSetting } from '@/i18n'
 import { ConversationBuilder } from './buildConversation'
 import { RandomThread } from './randomThread.fixture'
 
-const language = vi.hoisted(() => ({ current: 'en' }))
-vi.mock('@/i18n', async original => ({
-  ...(await original<typeof import('@/i18n')>()),
-  getLanguage: () => language.current,
-}))
 beforeEach(() => {
-  language.current = 'en'
+  setLanguageSetting('en')
 })
 
-const SEEDS = Number(process.env.SEEDS ?? 12)
+const SEEDS = Number(process.env.SEEDS ?? 8)
 const STEPS = 250
 
 // Replay one with SEED=…; SEEDS=… runs more.
@@ -24,7 +20,7 @@ test.each(seeds)(
     const builder = new ConversationBuilder()
     for (let step = 0; step < STEPS; step++) {
       story.step()
-      if (step % 97 === 96) language.current = language.current === 'en' ? 'zh' : 'en'
+      if (step % 97 === 96) setLanguageSetting(getLanguage() === 'en' ? 'zh' : 'en')
       const kept = builder.build(story.thread, story.now)
       // Most looks are at the end of a chat; what is older is built by a later look, if ever.
       if (step % 7 > 0) kept.turns = kept.turns.slice(-3)

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { setLanguageSetting } from '@/i18n'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import type { Thread } from '../live/records'
 import { buildConversation, forgetConversations } from './buildConversation'
@@ -6,13 +7,8 @@ import { chat, did, ended, ran, START, said, user, working } from './sampleChat.
 import { getTurnContextWindow, getTurnCoordinatorExtras } from './sideTables'
 import type { HeaderItem, TurnItem } from './types'
 
-const language = vi.hoisted(() => ({ current: 'en' }))
-vi.mock('@/i18n', async original => ({
-  ...(await original<typeof import('@/i18n')>()),
-  getLanguage: () => language.current,
-}))
 beforeEach(() => {
-  language.current = 'en'
+  setLanguageSetting('en')
   forgetConversations()
 })
 
@@ -49,7 +45,7 @@ test('messages written for the agent show what they mean to a person', () => {
   expect(turnOf([user(0, automation, { dispatchOrigin: 'automation' })]).items).toMatchObject([
     { origin: 'automation' },
   ])
-  language.current = 'zh'
+  setLanguageSetting('zh')
   expect(turnOf([user(0, INTERRUPTED_TASK_CONTINUATION_PROMPT)]).items).toMatchObject([
     { text: '继续刚才的任务。' },
   ])
@@ -130,7 +126,7 @@ test('a live turn says what happens right now', () => {
   expect(label()).toBe('Thinking…')
   expect(label(own)).toBe('Tarn is creating a task')
   expect(label(own, lost)).toBe('Retrying: connection lost (2/5)')
-  language.current = 'zh'
+  setLanguageSetting('zh')
   expect(label(own, lost)).toBe('正在重连：连接已断开 (2/5)')
 })
 

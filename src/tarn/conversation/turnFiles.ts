@@ -1,8 +1,15 @@
 // Which files a turn touched, named and produced, over all its tool calls and replies.
 
 import { pathKey } from '../files/localPaths'
-import { baseName, cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
+import {
+  baseName,
+  cleanPathToken,
+  extractAbsolutePathsFromText,
+  isAbsolutePath,
+  PathFinder,
+} from '../files/paths'
 import type { ThreadActivity, ThreadMessage } from '../live/records'
+import { memoOf } from '../memo'
 import { oncePer } from '../once'
 import { countsAsChange } from '../tools/fileChanges'
 import { recordOf } from '../tools/payload'
@@ -21,7 +28,12 @@ export function collectTurnKnownAbsolutePaths(
   return [...known, ...said]
 }
 
-const pathsOfMessage = oncePer((message: ThreadMessage) => extractAbsolutePathsFromText(message.text))
+const pathsOfMessage = oncePer(({ id, text, streaming }: ThreadMessage) =>
+  streaming ? finders(id, () => new PathFinder()).read(text) : extractAbsolutePathsFromText(text),
+)
+
+/** For the replies that are being written. */
+const finders = memoOf<PathFinder>(8)
 
 const pathsOfWork = oncePer((activities: readonly ThreadActivity[]): ReadonlySet<string> => {
   const paths = new Set<string>()

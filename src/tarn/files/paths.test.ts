@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { baseName, compactPath, extractAbsolutePathsFromText, isAbsolutePath } from './paths'
+import { baseName, compactPath, extractAbsolutePathsFromText, isAbsolutePath, PathFinder } from './paths'
 
 test.each([
   ['dir/sub/', 'sub', 'dir/sub'],
@@ -27,4 +27,13 @@ test.each([
   ['写入 /srv/www/index.html。', ['/srv/www/index.html']],
 ])('finds the paths in %s', (text, paths) => {
   expect(extractAbsolutePathsFromText(text)).toEqual(paths)
+})
+
+test('a text that grows is read to the same end', () => {
+  const text = 'see /tmp/a\nand C:\\work\\b.txt or /tmp/c/d\nthen /tmp/e.'
+  const finder = new PathFinder()
+  for (let end = 1; end <= text.length; end++)
+    expect(finder.read(text.slice(0, end))).toEqual(extractAbsolutePathsFromText(text.slice(0, end)))
+  expect(finder.read('/tmp/other')).toEqual(['/tmp/other'])
+  expect(extractAbsolutePathsFromText(text)).toEqual(['C:\\work\\b.txt', '/tmp/a', '/tmp/c/d', '/tmp/e'])
 })

@@ -1,4 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
+import { setLanguageSetting } from '@/i18n'
 import {
   detectOpenCodeExecuteCall,
   findMcpServerToolPair,
@@ -11,10 +12,8 @@ import {
 } from './identity'
 import { type ToolRowInput, toolRowBrandIcon, toolRowIcon } from './rowIcons'
 
-const language = vi.hoisted(() => ({ current: 'en' }))
-vi.mock('@/i18n', () => ({ getLanguage: () => language.current }))
 afterEach(() => {
-  language.current = 'en'
+  setLanguageSetting('en')
 })
 
 test('finds the server and tool of a call, but not at any depth', () => {
@@ -67,7 +66,7 @@ test('labels say what a computer or browser step was about', () => {
   const page = (url: string) => localizedTarnOrComputerLabel('browser_open', { url })
   expect(page('https://www.example.org:80/a?b')).toBe('example.org:80')
   expect(page('file:///tmp/a.txt')).toBe('file:///tmp/a.txt')
-  language.current = 'zh'
+  setLanguageSetting('zh')
   expect(localizedTarnOrComputerLabel('tarn_computer_click', {})).toBe('已点击屏幕')
 })
 
