@@ -1,5 +1,5 @@
-// npm run bench [name…]: runs bench/*.bench.ts on the phone's JavaScript engine and prints their ratios.
-// A ratio marked TOO SLOW makes the command fail.
+// npm run bench [name…]: runs bench/*.bench.ts on the phone's JavaScript engine and bench/*.browser.ts in a
+// browser that is slowed like a phone, and prints their ratios. One marked TOO SLOW makes the command fail.
 import { execFileSync, spawn } from 'node:child_process'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -74,20 +74,33 @@ function run(file: string): Promise<{ code: number; text: string }> {
 }
 
 const wanted = process.argv.slice(2)
-const names = readdirSync(path.join(root, 'bench'))
-  .filter(file => file.endsWith('.bench.ts'))
-  .map(file => file.slice(0, -'.bench.ts'.length))
-  .filter(name => wanted.length === 0 || wanted.includes(name))
-if (names.length === 0) {
-  console.error(`No bench is named ${wanted.join(' or ') || 'anything yet'}.`)
+
+function benches(ending: string): string[] {
+  return readdirSync(path.join(root, 'bench'))
+    .filter(file => file.endsWith(ending))
+    .map(file => file.slice(0, -ending.length))
+    .filter(name => wanted.length === 0 || wanted.includes(name))
+}
+
+const onEngine = benches('.bench.ts')
+const inBrowser = benches('.browser.ts')
+if (onEngine.length + inBrowser.length === 0) {
+  console.error(`No bench is named ${wanted.join(' or ')}.`)
   process.exit(1)
 }
 mkdirSync(out, { recursive: true })
 execFileSync(engine, ['--version'], { stdio: 'ignore' })
 let failed = false
-for (const name of names) {
+for (const name of onEngine) {
   console.log(`\n${name}`)
   const { code, text } = await run(await program(name))
   if (code !== 0 || /TOO SLOW|Unhandled promise rejection/.test(text)) failed = true
+}
+for (const name of inBrowser) {
+  console.log(`\n${name}`)
+  const bench: { default: () => Promise<boolean> } = await import(
+    path.join(root, 'bench', `${name}.browser.ts`)
+  )
+  if (!(await bench.default())) failed = true
 }
 process.exit(failed ? 1 : 0)

@@ -19,16 +19,23 @@ function sourceStamp(): string {
 }
 
 /** Returns the folder of the build. The one with the gallery is for pictures and never for users. */
-export async function buildWeb(options: { gallery?: boolean } = {}): Promise<string> {
-  const folder = path.join(root, options.gallery ? 'dist/gallery' : 'dist/web')
+export function buildWeb({ gallery = false } = {}): Promise<string> {
+  return gallery ? build('dist/gallery', { EXPO_PUBLIC_TARN_GALLERY: '1' }) : build('dist/web', {})
+}
+
+/** An app of the same framework with one word on one page, for the benches. */
+export function buildEmptyApp(): Promise<string> {
+  return build('dist/empty', { TARN_ROUTES: './bench/emptyApp' })
+}
+
+async function build(name: string, env: Record<string, string>): Promise<string> {
+  const folder = path.join(root, name)
   const stampFile = `${folder}.stamp`
   const stamp = sourceStamp()
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return folder
   console.log('Building the browser app…')
   rmSync(stampFile, { force: true })
-  const built = await run('expo', ['export', '--platform', 'web', '--output-dir', folder], {
-    ...(options.gallery && { EXPO_PUBLIC_TARN_GALLERY: '1' }),
-  })
+  const built = await run('expo', ['export', '--platform', 'web', '--output-dir', folder], env)
   if (!built.ok) throw new Error(`The browser app could not be built.\n${built.output.slice(-4000)}`)
   writeFileSync(stampFile, stamp)
   return folder

@@ -21,5 +21,5 @@ function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Prop
 export const InlineVisualCard = onFirstUse(
   async () => (await import('./visuals/InlineVisualCard')).InlineVisualCard,
 )
-export const MathDisplay = onFirstUse(async () => (await import('./math/MathBlock')).MathBlock)
-export const MathInText = onFirstUse(async () => (await import('./math/MathInline')).MathInline)
+export const MathDisplay = onFirstUse(async () => (await import('./math/formulas')).MathBlock)
+export const MathInText = onFirstUse(async () => (await import('./math/formulas')).MathInline)

@@ -1,0 +1,57 @@
+// How soon the paired app shows its workspace, against an app of the same framework that shows one word.
+import { type Browser, chromium, type Page } from '@playwright/test'
+import { startDemoDesktop } from '@tarn/demo-desktop'
+import { findBrowser } from '../scripts/browser.ts'
+import { buildEmptyApp, buildWeb } from '../scripts/webBuild.ts'
+import { report } from './report.ts'
+
+const SLOWDOWN = 6
+const ROUNDS = 7
+const AT_MOST = 1.5
+
+async function slowPage(browser: Browser): Promise<Page> {
+  const page = await (await browser.newContext({ viewport: { width: 390, height: 844 } })).newPage()
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  return page
+}
+
+/** Milliseconds from the start of the navigation to the first frame in which the text stands. */
+async function firstSight(page: Page, address: string, text: string): Promise<number> {
+  await page.addInitScript(wanted => {
+    const look = () => {
+      if (document.body?.textContent?.includes(wanted)) {
+        requestAnimationFrame(() => {
+          ;(window as { seenAt?: number }).seenAt = performance.now()
+        })
+      } else requestAnimationFrame(look)
+    }
+    look()
+  }, text)
+  await page.goto(address)
+  const seen = await page.waitForFunction(() => (window as { seenAt?: number }).seenAt)
+  return (await seen.jsonValue()) ?? Number.NaN
+}
+
+export default async function measureStart(): Promise<boolean> {
+  const [web, empty] = [await buildWeb(), await buildEmptyApp()]
+  const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
+  const desktop = await startDemoDesktop({ web })
+  const emptyHost = await startDemoDesktop({ web: empty })
+
+  const phone = await slowPage(browser)
+  await phone.goto(await desktop.newPairingLink())
+  await phone.waitForURL(`${desktop.origin}/`)
+  await phone.getByText('Lighthouse').first().waitFor()
+  const plain = await slowPage(browser)
+  await plain.goto(emptyHost.origin)
+
+  const ratios: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    const base = await firstSight(plain, `${emptyHost.origin}/?${round}`, 'Hello')
+    ratios.push((await firstSight(phone, `${desktop.origin}/?${round}`, 'Lighthouse')) / base)
+  }
+  await browser.close()
+  await Promise.all([desktop.close(), emptyHost.close()])
+  return report('first frame of the paired workspace, against an empty app', ratios, AT_MOST)
+}
