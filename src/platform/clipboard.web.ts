@@ -25,7 +25,9 @@ export const clipboard = {
   readText: async (): Promise<string> => (await navigator.clipboard?.readText()) ?? '',
   async hasPicture(): Promise<boolean> {
     try {
-      return (await pictureItem()) !== null
+      // Looking would ask the user for leave, out of the blue.
+      const leave = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
+      return leave.state === 'granted' && (await pictureItem()) !== null
     } catch {
       return false
     }

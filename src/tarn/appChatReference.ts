@@ -1,5 +1,6 @@
 // An app or connector that a message calls by name.
 import { isRecord } from './tools/payload'
+import { TARN_APPS_SERVER_NAME } from './words/appsServer'
 
 export interface AppMention {
   name: string
@@ -7,12 +8,46 @@ export interface AppMention {
   path: string
 }
 
+const SCHEME = 'connector://'
 const CONNECTOR = /^connector:\/\/[a-z][a-z0-9_]*$/
+const LONGEST_NAME = 100
 
 /** Nothing for anything but a sound mention: the agent would be told of an app that isn't there. */
 export function appMentionFields(value: unknown): { mentions?: [AppMention] } {
   if (!isRecord(value)) return {}
   const { name, path } = value
-  if (typeof name !== 'string' || !name.trim() || name.length > 100) return {}
+  if (typeof name !== 'string' || !name.trim() || name.length > LONGEST_NAME) return {}
   return typeof path === 'string' && CONNECTOR.test(path) ? { mentions: [{ name, path }] } : {}
+}
+
+/** An app as a conversation shows and sends it. */
+export interface ChatApp {
+  /** Stands after the "@". */
+  label: string
+  mention: AppMention
+}
+
+/** What decides whether a listed app or connector can be mentioned. */
+export interface Mentionable {
+  name: string
+  state: string
+  serverName?: string
+  ref: { kind: string; connectorId?: string; connectionId?: string; slug?: string }
+}
+
+/** Null for what is not connected, and for names that an agent could not call. */
+export function chatApp({ name, state, serverName, ref }: Mentionable): ChatApp | null {
+  const label = name
+    .replace(/[\r\n<>]+/g, ' ')
+    .trim()
+    .slice(0, LONGEST_NAME)
+  if (state !== 'connected' || !label) return null
+  if (ref.kind === 'connector' && ref.connectorId && serverName) {
+    const path = SCHEME + serverName
+    return CONNECTOR.test(path) ? { label, mention: { name: label, path } } : null
+  }
+  const isApp = ref.kind === 'app' && ref.connectionId && /^[\w-]{1,100}$/.test(ref.slug ?? '')
+  return isApp && ref.slug
+    ? { label, mention: { name: ref.slug, path: SCHEME + TARN_APPS_SERVER_NAME } }
+    : null
 }

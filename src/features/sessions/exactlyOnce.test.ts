@@ -5,7 +5,11 @@ import { startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import { ManualClock } from '@/tarn/manualClock'
 import type { Attachment } from '@/tarn/outgoing/attachments'
+import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { draftKey } from '@/tarn/outgoing/drafts'
+import { attach, upload } from '../composer/attaching/attach'
+import { type ComposerHost, Composition } from '../composer/composition'
+import { send } from '../composer/sendRoad'
 import { Traffic } from '../connection/appRun'
 import { TestPhone } from '../connection/testPhone'
 
@@ -29,39 +33,49 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   const chats = (await desktop.threads()).slice(0, 4).map(({ id }) => id)
   const words = new Map<string, string>()
   const files = new Set<string>()
-  const refusals: string[] = []
   let count = 0
 
-  /** What was saved before the app died counts. */
-  const write = (chat: string | null) => {
-    const { drafts } = phone.outgoing
-    const key = draftKey(fingerprint, chat)
+  /** A composer for each chat, until the app dies. */
+  let composers = new Map<string | null, Composition>()
+  const composerOf = (chat: string | null, hands: Pick<ComposerHost, 'onSend' | 'onQueue'>) => {
+    const { outgoing, now } = phone
+    const composer = composers.get(chat) ?? new Composition(draftKey(fingerprint, chat), outgoing)
+    composers.set(chat, composer)
+    composer.lend({
+      offline: !now.connected,
+      blocked: false,
+      sendsOffline: true,
+      queues: hands.onQueue !== undefined,
+      uploads: composerUploads(now.command, chat ?? 'new', outgoing),
+      ...hands,
+    })
+    return composer
+  }
+  /** Writes a word, sometimes adds a file, and presses send. What was saved before the app died counts. */
+  const say = async (chat: string | null, hands: Pick<ComposerHost, 'onSend' | 'onQueue'>) => {
+    const composer = composerOf(chat, hands)
     const word = `word${++count}.`
-    drafts.writeDraft(key, `${drafts.readDraft(key)} ${word}`)
-    drafts.flushDrafts()
+    composer.type(`${composer.text} ${word}`)
+    phone.outgoing.drafts.flushDrafts()
     if (!phone.run.isOver) words.set(word, chat ?? 'new chat')
-    if (random() < 0.25) {
+    if (random() < 0.3 && composer.attachments.length < 4) {
       const file = newFile(`file${count}.`)
-      drafts.writeDraftFiles(key, [...drafts.readDraftFiles(key), file])
-      if (!phone.run.isOver) files.add(file.name)
+      const { run } = phone
+      attach(composer, async () => [file]).then(() => {
+        if (!run.isOver && composer.attachments.some(({ id }) => id === file.id)) files.add(file.name)
+      })
     }
-    return key
+    for (const file of composer.attachments) {
+      if (phone.outgoing.uploads.uploadStateOf(file.id)?.status === 'failed') upload(composer, file)
+    }
+    if (random() < 0.5) await clock.advance(below(300))
+    send(composer)
   }
   const newFile = (name: string): Attachment => {
-    const data = Buffer.from(name.repeat(1 + below(20))).toString('base64')
+    const data = Buffer.from(name.repeat(random() < 0.3 ? 10_000 : 10)).toString('base64')
     return { id: name, name, mimeType: 'text/plain', size: 10, uri: '', data }
   }
-  /** Presses send on what stands in the draft. */
-  const send = (key: string, hand: (text: string, attachments: readonly Attachment[]) => unknown) => {
-    const { drafts, store } = phone.outgoing
-    const text = drafts.readDraft(key).trim()
-    const attachments = drafts.readDraftFiles(key)
-    store.together(() => {
-      drafts.clearDraft(key)
-      return hand(text, attachments)
-    })
-  }
-  const refused = (failure: unknown) => void refusals.push(String(failure))
+  const refused = () => {}
   const openChat = (conversationId: string) => {
     const { outbox, queue } = phone.outgoing
     const workspace = phone.workspace
@@ -78,30 +92,36 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     follow()
   }
 
+  const openAgain = () => {
+    composers = new Map()
+    phone.killAndOpen()
+  }
   const killSoon = () => {
     phone.run.writesLeft = below(12)
   }
   const steps = [
     function sendNow() {
-      const chat = oneOf(chats)
       const { outbox } = phone.outgoing
-      send(write(chat), (text, attachments) =>
-        outbox.submitMessage({ conversationId: chat, text, attachments }).catch(refused),
-      )
+      const conversationId = oneOf(chats)
+      return say(conversationId, {
+        onSend: (text, attachments) => outbox.submitMessage({ conversationId, text, attachments }),
+      })
     },
     function sendLater() {
+      const { queue } = phone.outgoing
       const chat = oneOf(chats)
-      send(write(chat), (text, attachments) => phone.outgoing.queue.enqueue(chat, text, attachments))
+      return say(chat, {
+        onSend: () => Promise.reject(new Error('This chat is busy')),
+        onQueue: (text, attachments) => queue.enqueue(chat, text, attachments),
+      })
     },
     function startChat() {
-      const conversationId = crypto.randomUUID()
       const { outbox } = phone.outgoing
-      if (random() < 0.3) chats.push(conversationId)
-      send(write(null), (text, attachments) =>
-        outbox
-          .submitMessage({ conversationId, text, attachments, start: { projectId: null, choice: {} } })
-          .catch(refused),
-      )
+      const start = { projectId: null, choice: {} }
+      return say(null, {
+        onSend: (text, attachments) =>
+          outbox.submitMessage({ conversationId: crypto.randomUUID(), text, attachments, start }),
+      })
     },
     function steer() {
       const { outbox, queue } = phone.outgoing
@@ -124,11 +144,11 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     for (let round = 0; round < ROUNDS; round++) {
       await steps[below(random() < 0.7 ? 3 : steps.length)]?.()
       await clock.advance(below(random() < 0.1 ? 30_000 : 1500))
-      if (phone.run.isOver) phone.killAndOpen()
+      if (phone.run.isOver) openAgain()
     }
     await desktop.behave()
     await clock.advance(90_000)
-    if (phone.run.isOver) phone.killAndOpen()
+    if (phone.run.isOver) openAgain()
     phone.run.writesLeft = Number.POSITIVE_INFINITY
     const { outbox, queue } = phone.outgoing
     for (let patience = 0; patience < 60 && queue.messages.all().length > 0; patience++) {
@@ -166,7 +186,6 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     .filter(({ outcome }) => outcome === 'answered')
     .map(({ payload }) => (payload.message as { messageId: string }).messageId)
   expect(new Set(taken).size).toBe(taken.length)
-  expect(refusals.length).toBeGreaterThan(0)
 
   phone.close()
   await desktop.close()

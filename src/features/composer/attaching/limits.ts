@@ -1,0 +1,68 @@
+// What a message can carry, and what kind of file something is.
+import { t } from '@/i18n'
+import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
+
+const MB = 1_048_576
+export const MAX_IMAGE_BYTES = 10 * MB
+export const MAX_FILE_BYTES = 25 * MB
+
+/** Nothing was attached. The message tells the user why. */
+export class AttachRefused extends Error {
+  override name = 'AttachRefused'
+}
+
+export const isImage = ({ mimeType }: Pick<Attachment, 'mimeType'>) => mimeType.startsWith('image/')
+
+export function limitFor(mimeType: string): number {
+  return isImage({ mimeType }) ? MAX_IMAGE_BYTES : MAX_FILE_BYTES
+}
+
+/** Why it can't be attached, or null. */
+export function tooLarge({ name, mimeType, size }: Pick<Attachment, 'name' | 'mimeType' | 'size'>) {
+  const limit = limitFor(mimeType)
+  if (size <= limit) return null
+  const mb = limit / MB
+  return t('{name} is larger than {mb} MB, the most Tarn takes for one attachment.', { name, mb })
+}
+
+export function validateAttachments(attachments: readonly Pick<Attachment, 'name' | 'mimeType' | 'size'>[]) {
+  for (const attachment of attachments) {
+    const refusal = tooLarge(attachment)
+    if (refusal) throw new AttachRefused(refusal)
+  }
+}
+
+export function limitsLine(): string {
+  return t('Up to {n} per message. Photos up to {image} MB, files up to {file} MB.', {
+    n: MAX_ATTACHMENTS,
+    image: MAX_IMAGE_BYTES / MB,
+    file: MAX_FILE_BYTES / MB,
+  })
+}
+
+const UNKNOWN = 'application/octet-stream'
+
+const TYPES = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+  ['heic', 'image/heic'],
+  ['heif', 'image/heif'],
+  ['pdf', 'application/pdf'],
+  ['txt', 'text/plain'],
+  ['md', 'text/markdown'],
+  ['csv', 'text/csv'],
+  ['json', 'application/json'],
+  ['html', 'text/html'],
+  ['zip', 'application/zip'],
+])
+
+/** Goes by the name where the picker does not know. */
+export function mimeFor(name: string, mimeType?: string): string {
+  if (mimeType && mimeType !== UNKNOWN) return mimeType
+  return TYPES.get(name.slice(name.lastIndexOf('.') + 1).toLowerCase()) ?? UNKNOWN
+}
+
+export const isHeic = (mimeType: string) => /^image\/hei[cf]$/i.test(mimeType)

@@ -1,0 +1,180 @@
+// What the user picks with the system's own screens becomes attachments. They show at once and are prepared one
+// after the other: eight large photos at a time are more than a phone can hold.
+
+import { t } from '@/i18n'
+import { clipboard } from '@/platform/clipboard'
+import { chooseFiles } from '@/platform/documentPicker'
+import { files } from '@/platform/files'
+import { links } from '@/platform/links'
+import { type PickedPhoto, photoPicker } from '@/platform/photoPicker'
+import { randomUuid } from '@/platform/random'
+import { store } from '@/platform/store'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { ask } from '@/ui/dialogs/dialogQueue'
+import { permissionStep } from '../../sessions/choice/accessModes'
+import { AttachRefused, isHeic, mimeFor, validateAttachments } from './limits'
+import { fromPhoto, photoName } from './pictures'
+
+/** Resolves to nothing when the user chose nothing. `onPicked` hears what was chosen before it is prepared. */
+export type Picker = (
+  limit: number,
+  onPicked: (placeholders: readonly Attachment[]) => void,
+) => Promise<Attachment[]>
+
+type PickKind = 'photos' | 'camera' | 'files'
+
+/** There while a system picker is open: found at start, the app was ended meanwhile. */
+const PICK_OPEN = 'tarn.mobile.pickOpen'
+
+async function picking<Result>(kind: PickKind, open: () => Promise<Result>): Promise<Result> {
+  mark(kind)
+  try {
+    return await open()
+  } finally {
+    mark(null)
+  }
+}
+
+function mark(kind: PickKind | null): void {
+  try {
+    if (kind) store.set(PICK_OPEN, kind)
+    else store.remove(PICK_OPEN)
+  } catch {
+    // Then a pick that outlives the app is lost.
+  }
+}
+
+export const pickPhotos: Picker = async (limit, onPicked) =>
+  prepared(await picking('photos', () => photoPicker.choose(limit)), limit, onPicked)
+
+export const takePhoto: Picker = async (limit, onPicked) => {
+  if (!(await photoPicker.askForCamera()).granted) {
+    throw new AttachRefused(t("Allow camera access in your phone's settings to take a photo."))
+  }
+  return prepared(await picking('camera', photoPicker.take), limit, onPicked)
+}
+
+async function prepared(
+  photos: readonly PickedPhoto[],
+  limit: number,
+  onPicked: (placeholders: readonly Attachment[]) => void,
+): Promise<Attachment[]> {
+  const chosen = photos.slice(0, limit).map(photo => ({ photo, id: randomUuid() }))
+  if (chosen.length > 0) onPicked(chosen.map(({ photo, id }) => photoPlaceholder(photo, id)))
+  return inTurn(chosen, ({ photo, id }) => fromPhoto(photo, { id }))
+}
+
+function photoPlaceholder({ uri, mimeType, fileName, fileSize = 0 }: PickedPhoto, id: string): Attachment {
+  const type = mimeFor(fileName ?? '', mimeType)
+  return {
+    id,
+    name: fileName ?? photoName(type),
+    mimeType: shownType(type),
+    size: fileSize,
+    uri,
+    data: '',
+    pending: true,
+  }
+}
+
+const shownType = (mimeType: string) => (isHeic(mimeType) ? 'image/jpeg' : mimeType)
+
+export const pickFiles: Picker = async (limit, onPicked) => {
+  const picked = await picking('files', chooseFiles)
+  const chosen = await inTurn(picked.slice(0, limit), async ({ uri, name, mimeType, size }) => ({
+    id: randomUuid(),
+    uri,
+    name,
+    mimeType: mimeFor(name, mimeType),
+    // Measured where the source does not tell, or a film would pass as empty.
+    size: size ?? (await files.sizeOf(uri)) ?? 0,
+    data: '',
+  }))
+  validateAttachments(chosen.filter(({ mimeType }) => !isHeic(mimeType)))
+  if (chosen.length > 0) {
+    onPicked(chosen.map(file => ({ ...file, mimeType: shownType(file.mimeType), pending: true })))
+  }
+  return inTurn(chosen, async file => {
+    if (!isHeic(file.mimeType)) return file
+    const { id, uri, mimeType, name, size } = file
+    const photo = { uri, width: 0, height: 0, mimeType, fileName: name, fileSize: size }
+    return fromPhoto(photo, { id, keepOriginal: false })
+  })
+}
+
+export const pasteImage: Picker = async () => {
+  const picture = await clipboard.readPicture()
+  if (!picture) throw new AttachRefused(t("There's no image on the clipboard to paste."))
+  const outboxFile = `pasted-${randomUuid()}.png`
+  await files.keep(outboxFile, picture.dataUrl)
+  const uri = (await files.uriOf(outboxFile)) ?? picture.dataUrl
+  const photo = {
+    uri,
+    width: picture.width,
+    height: picture.height,
+    mimeType: 'image/png',
+    fileName: 'Pasted image.png',
+    fileSize: (await files.sizeOf(uri)) ?? undefined,
+  }
+  try {
+    const attachment = await fromPhoto(photo, { keepOriginal: false })
+    if (attachment.uri === uri) return [{ ...attachment, outboxFile }]
+    await files.remove(outboxFile)
+    return [attachment]
+  } catch (failure) {
+    await files.remove(outboxFile)
+    throw failure
+  }
+}
+
+/** Settles with the user whether the camera may be used. */
+export async function cameraAllowed(): Promise<boolean> {
+  const step = permissionStep(await photoPicker.cameraPermission())
+  if (step === 'go') return true
+  if (step === 'explain') {
+    const agrees = await ask({
+      title: t('Use the camera?'),
+      message: t('Tarn uses the camera only when you take a photo for a chat.'),
+      confirm: t('Continue'),
+    })
+    if (!agrees) return false
+    if ((await photoPicker.askForCamera()).granted) return true
+  }
+  const opensSettings = await ask({
+    title: t('The camera is off for Tarn'),
+    message: t("To take photos here, turn on the camera for Tarn in your phone's Settings."),
+    confirm: t('Open Settings'),
+  })
+  if (opensSettings) links.openPhoneSettings().catch(() => {})
+  return false
+}
+
+export interface RecoveredPick {
+  attachments: Attachment[]
+  /** Something was being picked, and it did not come. */
+  lost: boolean
+}
+
+/** What a picker delivered after the system had ended the app behind it. */
+export async function recoverPick(limit: number): Promise<RecoveredPick> {
+  const kind = openPick()
+  if (!kind) return { attachments: [], lost: false }
+  mark(null)
+  const photos = kind === 'files' ? null : await photoPicker.missed().catch(() => null)
+  if (!photos) return { attachments: [], lost: true }
+  return { attachments: await inTurn(photos.slice(0, limit), photo => fromPhoto(photo)), lost: false }
+}
+
+function openPick(): string | null {
+  try {
+    return store.get(PICK_OPEN)
+  } catch {
+    return null
+  }
+}
+
+async function inTurn<From, To>(list: readonly From[], work: (each: From) => Promise<To>): Promise<To[]> {
+  const done: To[] = []
+  for (const each of list) done.push(await work(each))
+  return done
+}

@@ -1,0 +1,231 @@
+// A message as it is being written in one chat. Its text and files lie in the chat's draft, and everything else
+// here, so that each chat keeps its own when the composer shows another one.
+
+import type { AppSelection } from '@/features/apps/appChatSelection'
+import {
+  addAppToDraft,
+  keepDraftApp,
+  mentionHead,
+  readDraftApp,
+  takeApp,
+} from '@/features/apps/appChatSelection'
+import type { AppMention, ChatApp } from '@/tarn/appChatReference'
+import type { Stop } from '@/tarn/clock'
+import { Listeners } from '@/tarn/listeners'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import type { Outgoing } from '@/tarn/outgoing/outgoing'
+import type { UploadWay } from '@/tarn/outgoing/uploads'
+import type { IconName } from '@/ui/icons/Icon'
+import {
+  detectActiveMention,
+  type MentionCandidate,
+  type MentionCategory,
+  stripActiveMention,
+} from './mentions/mentions'
+
+export type HandOver = (
+  text: string,
+  attachments: readonly Attachment[],
+  ...appMention: [AppMention?]
+) => unknown
+
+/** What the screen around the composer lends it. */
+export interface ComposerHost {
+  /** The computer can't be reached. */
+  offline: boolean
+  /** An error notice lies over the field. */
+  blocked: boolean
+  /** Takes one message over. A rejection means that it was not sent. */
+  onSend: HandOver
+  /** Takes one over that waits behind the running turn. */
+  onQueue?: HandOver
+  /** New messages wait behind the running turn. */
+  queues?: boolean
+  /** Messages may be handed over while the computer can't be reached. */
+  sendsOffline?: boolean
+  /** Without it files are not uploaded ahead. */
+  uploads?: UploadWay
+  /** Runs a command of the phone's own; false for one that the agent should get as text. */
+  onSlashCommand?: (name: string) => Promise<boolean>
+  /** The conversation's id, under which other screens reach its composer. */
+  inboxKey?: string
+  /** Under which an app chosen on the apps screens arrives. */
+  appTarget?: string
+}
+
+export interface MentionChip {
+  id: string
+  category: MentionCategory
+  label: string
+  icon?: IconName
+  appMention?: AppMention
+}
+
+export interface CompositionState {
+  readonly chips: readonly MentionChip[]
+  /** A press of send waits for files. Nothing can be typed meanwhile. */
+  readonly waiting: boolean
+  /** The mention list is open without anything typed. */
+  readonly mentionsForced: boolean
+  /** Where the mention or the command stands whose list the user closed. */
+  readonly closedMention: number | null
+  readonly closedSlash: number | null
+  /** Replaced with every wish for the keyboard to come or to go. */
+  readonly keyboard: { readonly wanted: boolean } | null
+}
+
+const nobody: ComposerHost = {
+  offline: true,
+  blocked: false,
+  onSend: () => Promise.reject(new Error('No screen shows this chat')),
+}
+
+export class Composition {
+  /** The screen that showed the chat last: what was begun in a chat ends there, whatever is shown meanwhile. */
+  host = nobody
+  readonly draftKey: string
+  readonly outgoing: Outgoing
+  private state: CompositionState = {
+    chips: [],
+    waiting: false,
+    mentionsForced: false,
+    closedMention: null,
+    closedSlash: null,
+    keyboard: null,
+  }
+  /** The app whose name the text begins with. It is stored with the draft. */
+  private app: ChatApp | null = null
+  private readonly listeners = new Listeners()
+  /** Files that are still being picked or prepared. */
+  readonly attaching = new Set<Promise<unknown>>()
+
+  constructor(draftKey: string, outgoing: Outgoing) {
+    this.draftKey = draftKey
+    this.outgoing = outgoing
+  }
+
+  /** Tells of everything but text and files, which their draft tells. */
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+  readonly now = (): CompositionState => this.state
+
+  change(change: Partial<CompositionState>): void {
+    this.state = { ...this.state, ...change }
+    this.listeners.tell()
+  }
+
+  /** Nothing can be typed until the files are there. */
+  async whileWaiting<Result>(work: Promise<Result>): Promise<Result> {
+    this.change({ waiting: true })
+    try {
+      return await work
+    } finally {
+      this.change({ waiting: false })
+    }
+  }
+
+  /** Empties the field, as the message leaves it. */
+  clear(): void {
+    this.outgoing.drafts.clearDraft(this.draftKey)
+    this.keepApp(null)
+    this.change({ chips: [], mentionsForced: false, closedSlash: null, keyboard: { wanted: false } })
+  }
+
+  lend(host: ComposerHost): void {
+    const isFirst = this.host === nobody
+    this.host = host
+    const app = isFirst ? readDraftApp(host.appTarget, this.text) : null
+    if (!app) return
+    this.app = app
+    this.change({ chips: [...this.state.chips, chipOf(app)] })
+  }
+
+  // ---- Text
+
+  get text(): string {
+    return this.outgoing.drafts.readDraft(this.draftKey)
+  }
+
+  readonly type = (text: string): void => {
+    const { app } = this
+    const isNamed = app && (text.startsWith(mentionHead(app.label)) || this.hasChipOf(app.mention))
+    if (app && !isNamed) this.keepApp(null)
+    this.write(text)
+    if (this.state.closedMention !== null) this.change({ closedMention: null })
+  }
+
+  write(text: string): void {
+    this.outgoing.drafts.writeDraft(this.draftKey, text)
+  }
+
+  // ---- Files
+
+  get attachments(): readonly Attachment[] {
+    return this.outgoing.drafts.readDraftFiles(this.draftKey)
+  }
+
+  readonly changeAttachments = (change: (held: readonly Attachment[]) => readonly Attachment[]): void => {
+    this.outgoing.drafts.writeDraftFiles(this.draftKey, change(this.attachments))
+  }
+
+  // ---- Mentions
+
+  /** The app that the message calls, if any. */
+  get mentionedApp(): ChatApp | null {
+    if (this.app) return this.app
+    const chip = this.state.chips.find(({ appMention }) => appMention)
+    return chip?.appMention ? { label: chip.label, mention: chip.appMention } : null
+  }
+
+  keepApp(app: ChatApp | null): void {
+    this.app = app
+    keepDraftApp(this.host.appTarget, app)
+  }
+
+  readonly selectMention = ({ id, category, label, icon, appMention }: MentionCandidate): void => {
+    if (category === 'app' && appMention) this.keepApp({ label, mention: appMention })
+    // One app at most goes with a message.
+    const others = this.state.chips.filter(chip => chip.id !== id && !(appMention && chip.appMention))
+    const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
+    this.write(stripActiveMention(this.text, detectActiveMention(this.text)))
+    this.change({
+      chips: [...others, chip],
+      mentionsForced: false,
+      closedMention: null,
+      keyboard: { wanted: true },
+    })
+  }
+
+  readonly removeChip = (chip: MentionChip): void => {
+    if (chip.appMention && this.app?.mention.path === chip.appMention.path) this.keepApp(null)
+    this.change({ chips: this.state.chips.filter(({ id }) => id !== chip.id) })
+  }
+
+  readonly closeMentions = (): void => {
+    const closedMention = detectActiveMention(this.text)?.start ?? null
+    this.change({ mentionsForced: false, closedMention })
+  }
+
+  /** An app that was chosen for this chat on the apps screens. */
+  receiveApp(selection: AppSelection): void {
+    if (!takeApp(selection)) return
+    const head = this.app && mentionHead(this.app.label)
+    const text = head && this.text.startsWith(head) ? this.text.slice(head.length) : this.text
+    this.keepApp(selection.app)
+    this.write(addAppToDraft(text, selection.app.label))
+    this.change({ keyboard: { wanted: true } })
+  }
+
+  private hasChipOf({ name, path }: AppMention): boolean {
+    return this.state.chips.some(({ appMention }) => appMention?.path === path && appMention.name === name)
+  }
+}
+
+function chipOf({ label, mention }: ChatApp): MentionChip {
+  return {
+    id: `app:${mention.path}:${mention.name}`,
+    category: 'app',
+    label,
+    icon: 'plug',
+    appMention: mention,
+  }
+}

@@ -1,0 +1,71 @@
+// Apps, assistants, skills and files that a message can name with "@".
+import type { AppMention } from '@/tarn/appChatReference'
+import type { IconName } from '@/ui/icons/Icon'
+import { ranked } from '../ranked'
+
+export type MentionCategory = 'app' | 'bot' | 'skill' | 'file'
+
+export interface MentionCandidate {
+  /** Unique in its list. */
+  id: string
+  category: MentionCategory
+  label: string
+  subtitle?: string
+  /** Found by, never shown. */
+  keywords?: readonly string[]
+  icon?: IconName
+  /** False for an app that has to be connected first. */
+  connected?: boolean
+  appMention?: AppMention
+  value?: string
+}
+
+export interface ActiveMention {
+  /** Where the "@" stands. */
+  start: number
+  end: number
+  query: string
+}
+
+const AT_END = /(?:^|\s)@([^\s@]{0,32})$/
+
+/** The mention that is being typed, which is always the last thing in the text. */
+export function detectActiveMention(text: string): ActiveMention | null {
+  const query = AT_END.exec(text)?.[1]
+  if (query === undefined) return null
+  return { start: text.length - query.length - 1, end: text.length, query }
+}
+
+export function stripActiveMention(text: string, mention: ActiveMention | null): string {
+  if (!mention) return text
+  const before = text.slice(0, mention.start)
+  const after = text.slice(mention.end)
+  if (before.endsWith(' ') && after.startsWith(' ')) return before + after.slice(1)
+  return (before + after).trimStart()
+}
+
+/** Best first: the start of the name, then any part of it, then what describes it. */
+export function filterMentionCandidates(
+  candidates: readonly MentionCandidate[],
+  query: string,
+): readonly MentionCandidate[] {
+  return ranked(candidates, query, ({ label, subtitle = '', keywords = [] }) => [
+    label,
+    `${subtitle}\n${keywords.join(' ')}`,
+  ])
+}
+
+export interface MentionGroup {
+  category: MentionCategory
+  items: readonly MentionCandidate[]
+}
+
+const CATEGORIES: readonly MentionCategory[] = ['app', 'bot', 'skill', 'file']
+const SHOWN_OF_EACH = 4
+
+export function groupMentionCandidates(candidates: readonly MentionCandidate[]): MentionGroup[] {
+  return CATEGORIES.map(category => ({
+    category,
+    items: candidates.filter(each => each.category === category).slice(0, SHOWN_OF_EACH),
+  })).filter(({ items }) => items.length > 0)
+}

@@ -1,0 +1,52 @@
+// How other screens reach a chat's composer without knowing it: a quote for the next message, a wish for the
+// keyboard, and a hint in place of the placeholder.
+import { useSyncExternalStore } from 'react'
+import { createListeners } from '@/ui/listeners'
+
+export interface ComposerInbox {
+  readonly quote: string | null
+  /** Rises with every wish for the keyboard. */
+  readonly focus: number
+  readonly hint: string | null
+}
+
+export const QUOTE_MAX_CHARS = 4000
+
+const EMPTY: ComposerInbox = { quote: null, focus: 0, hint: null }
+const inboxes = new Map<string, ComposerInbox>()
+const listeners = createListeners()
+
+/** By conversation id; the composer of a new chat has none. */
+export function readInbox(key?: string | null): ComposerInbox {
+  return (key && inboxes.get(key)) || EMPTY
+}
+
+function change(key: string, fields: Partial<ComposerInbox>): void {
+  inboxes.set(key, { ...readInbox(key), ...fields })
+  listeners.notify()
+}
+
+export function quoteInto(key: string, text: string): void {
+  const quote = text.trim().slice(0, QUOTE_MAX_CHARS)
+  if (quote) change(key, { quote, focus: readInbox(key).focus + 1, hint: null })
+}
+
+export function focusComposer(key: string, hint: string | null = null): void {
+  change(key, { focus: readInbox(key).focus + 1, hint })
+}
+
+export function clearQuote(key: string): void {
+  const { quote, hint } = readInbox(key)
+  if (quote !== null || hint !== null) change(key, { quote: null, hint: null })
+}
+
+export function useComposerInbox(key?: string | null): ComposerInbox {
+  const read = () => readInbox(key)
+  return useSyncExternalStore(listeners.subscribe, read, read)
+}
+
+/** The quote stands above the message, in the way agents read it. */
+export function quoted(quote: string, message: string): string {
+  const lines = quote.split('\n').map(line => `> ${line}`)
+  return lines.join('\n') + (message && `\n\n${message}`)
+}

@@ -1,0 +1,27 @@
+// Whether one of the composer's sheets lies over the screen.
+import { useSyncExternalStore } from 'react'
+import { createListeners } from '@/ui/listeners'
+
+export interface ComposerOverlay {
+  readonly plusOpen: boolean
+  readonly modelSheetOpen: boolean
+}
+
+let overlay: ComposerOverlay = { plusOpen: false, modelSheetOpen: false }
+const listeners = createListeners()
+
+function set(field: keyof ComposerOverlay, open: boolean): void {
+  if (overlay[field] === open) return
+  overlay = { ...overlay, [field]: open }
+  listeners.notify()
+}
+
+export const setPlusOpen = (open: boolean): void => set('plusOpen', open)
+/** The chat's model or permission sheet. */
+export const setModelSheetOpen = (open: boolean): void => set('modelSheetOpen', open)
+
+export const readComposerOverlay = (): ComposerOverlay => overlay
+
+export function useComposerOverlay(): ComposerOverlay {
+  return useSyncExternalStore(listeners.subscribe, readComposerOverlay, readComposerOverlay)
+}

@@ -1,0 +1,157 @@
+// The way of a message out of the composer: it waits for its files, is decided on, leaves the field, and is handed
+// over exactly once. All of it happens in the chat in which send was pressed.
+import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { ChatApp } from '@/tarn/appChatReference'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { letGoOf } from '@/tarn/outgoing/keptFiles'
+import { MessageRefused } from '@/tarn/outgoing/outbox'
+import { decideSend, holdReason, type SendDecision, type SendFacts } from '@/tarn/outgoing/sendDecision'
+import { UploadCancelled } from '@/tarn/outgoing/uploads'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import type { Composition, MentionChip } from './composition'
+import { clearQuote, quoted, quoteInto, readInbox } from './seams/composerInbox'
+import { typedCommand } from './slash/slashCommands'
+
+/** One sentence for whatever could not be sent or attached. */
+export const plainReason = plainFailure
+
+export async function send(composition: Composition): Promise<void> {
+  const isPreparing = composition.attachments.some(({ pending }) => pending)
+  if (!composition.now().waiting && isPreparing) {
+    await composition.whileWaiting(Promise.allSettled(composition.attaching))
+  }
+  let decision = decideSend(factsOf(composition))
+  if (decision.do === 'upload-then-send') {
+    if (!(await uploaded(composition))) return
+    decision = decideSend({ ...factsOf(composition), uploads: 'none' })
+  }
+  if (decision.do === 'none') return
+  if (decision.do === 'hold') return tell(t('Not sent yet'), holdReason(decision.reason))
+  if (await ranAsCommand(composition)) return
+  await handOver(composition, decision)
+}
+
+function factsOf(composition: Composition): SendFacts {
+  const { host, attachments, outgoing } = composition
+  const states = attachments.map(({ id, pending, uploaded }) => {
+    if (uploaded) return 'done'
+    return (!pending && outgoing.uploads.uploadStateOf(id)?.status) || 'uploading'
+  })
+  const worst = (['failed', 'uploading', 'done'] as const).find(state => states.includes(state))
+  return {
+    content: composition.text.trim() !== '' || attachments.length > 0,
+    errorShown: host.blocked,
+    online: !host.offline,
+    sendsOffline: host.sendsOffline ?? false,
+    waitingForUploads: composition.now().waiting,
+    uploads: (host.uploads && worst) ?? 'none',
+    queues: host.queues ?? false,
+    canQueue: host.onQueue !== undefined,
+  }
+}
+
+/** False when a file could not be uploaded, or was taken away meanwhile. */
+async function uploaded(composition: Composition): Promise<boolean> {
+  const { host, attachments, outgoing } = composition
+  if (!host.uploads) return true
+  try {
+    const done = await composition.whileWaiting(outgoing.uploads.ensureUploaded(attachments, host.uploads))
+    const refs = new Map(done.map(attachment => [attachment.id, attachment]))
+    composition.changeAttachments(held => held.map(attachment => refs.get(attachment.id) ?? attachment))
+    return true
+  } catch (failure) {
+    if (!(failure instanceof UploadCancelled)) tell(t("Couldn't upload an attachment"), plainReason(failure))
+    return false
+  }
+}
+
+/** A text that is a command and nothing else may be for the phone. Files and chips stay for the next message. */
+async function ranAsCommand(composition: Composition): Promise<boolean> {
+  const name = typedCommand(composition.text.trim())
+  return name !== null && runCommand(composition, name)
+}
+
+/** True when nothing is left to do: the command ran, or the user was told why not. */
+export async function runCommand(composition: Composition, name: string): Promise<boolean> {
+  try {
+    if (!(await composition.host.onSlashCommand?.(name))) return false
+    haptics.send()
+    composition.write('')
+    composition.outgoing.drafts.flushDrafts()
+    composition.change({ closedSlash: null, keyboard: { wanted: false } })
+  } catch (failure) {
+    tell(t('Couldn’t send'), plainReason(failure))
+  }
+  return true
+}
+
+/** A message with the parts that it was made of. */
+interface Written {
+  readonly message: string
+  readonly typed: string
+  readonly chips: readonly MentionChip[]
+  readonly quote: string | null
+  readonly app: ChatApp | null
+  readonly attachments: readonly Attachment[]
+}
+
+function written(composition: Composition): Written {
+  const typed = composition.text.trim()
+  const { chips } = composition.now()
+  const { quote } = readInbox(composition.host.inboxKey)
+  const names = chips.map(({ label }) => `@${label}`).filter(name => !typed.includes(name))
+  const body = [...names, typed].filter(Boolean).join(' ')
+  return {
+    message: quote === null ? body : quoted(quote, body),
+    typed,
+    chips,
+    quote,
+    app: composition.mentionedApp,
+    attachments: composition.attachments,
+  }
+}
+
+async function handOver(composition: Composition, decision: SendDecision): Promise<void> {
+  const { host, outgoing } = composition
+  const content = written(composition)
+  const { message, attachments, app } = content
+  const queues = decision.do === 'queue'
+  const hand = (queues && host.onQueue) || host.onSend
+  haptics.send()
+  // The message leaves the draft in the same write in which it enters the outbox or the queue.
+  const handed = outgoing.store.together(async () => {
+    composition.clear()
+    if (host.inboxKey) clearQuote(host.inboxKey)
+    await hand(message, attachments, ...(app ? ([app.mention] as const) : []))
+  })
+  try {
+    await handed
+    // Outbox and queue still need the files.
+    if (queues || host.sendsOffline) return
+    for (const { id } of attachments) outgoing.uploads.forgetUpload(id)
+    letGoOf(outgoing.files, attachments)
+  } catch (failure) {
+    bringBack(composition, content, failure instanceof MessageRefused)
+    tell(t('Message not sent'), plainReason(failure))
+  }
+}
+
+/** Puts the message back before what was written since, and takes it apart again. */
+function bringBack(composition: Composition, content: Written, isInDraft: boolean): void {
+  const { outgoing, draftKey, host } = composition
+  const { message, typed, chips, quote, app, attachments } = content
+  outgoing.store.together(() => {
+    if (!isInDraft) outgoing.drafts.restoreToDraft(draftKey, { text: message, attachments })
+    const { text } = composition
+    if (!text.startsWith(message)) return
+    const since = text.slice(message.length).trim()
+    composition.write([typed, since].filter(Boolean).join('\n\n'))
+    if (composition.now().chips.length === 0) composition.change({ chips })
+    if (app && !composition.mentionedApp) composition.keepApp(app)
+    if (quote !== null && host.inboxKey && readInbox(host.inboxKey).quote === null)
+      quoteInto(host.inboxKey, quote)
+    outgoing.drafts.flushDrafts()
+  })
+}

@@ -1,0 +1,6 @@
+// Browsers have no photo library that a page could read.
+import type { photoLibrary as phone } from './photoLibrary'
+
+export type { LibraryPhoto } from './photoLibrary'
+
+export const photoLibrary: typeof phone = { mayRead: async () => false, newest: async () => [] }
