@@ -1,6 +1,7 @@
 // The looks of text within text.
 import { Platform } from 'react-native'
 import { MONO_FONT } from '@/ui/text/fonts'
+import { textColor } from '@/ui/text/textColor'
 import { radii, themedStyles, typography, weights, withAlpha } from '@/ui/theme/theme'
 
 /** Many fonts of browsers know no medium weight and would draw it like any other text. */
@@ -10,9 +11,9 @@ const code = { fontFamily: MONO_FONT, fontSize: typography.code.fontSize }
 const file = { fontWeight: weights.medium, borderRadius: radii.inline }
 
 export const useInlineStyles = themedStyles(colors => ({
-  link: { color: colors.accent },
+  link: { color: textColor(colors, 'accent') },
   preview: {
-    color: colors.accent,
+    color: textColor(colors, 'accent'),
     fontWeight: weights.medium,
     backgroundColor: withAlpha(colors.accent, 0.1),
     borderRadius: radii.inline,
@@ -21,7 +22,7 @@ export const useInlineStyles = themedStyles(colors => ({
   tintedCode: { ...code, backgroundColor: colors.bubbleUser, borderRadius: radii.inline },
   file: { ...file, color: colors.ink, backgroundColor: colors.fillSecondary },
   /** A file that a tap opens. */
-  openFile: { ...file, color: colors.fileRef, backgroundColor: colors.fillSecondary },
+  openFile: { ...file, color: textColor(colors, 'fileRef'), backgroundColor: colors.fillSecondary },
   strong: { fontWeight: EMPHASIS },
   em: { fontStyle: 'italic' },
   strike: { textDecorationLine: 'line-through', color: colors.inkSecondary },

@@ -5,6 +5,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { setApart } from '@/ui/text/setApart'
+import { textColor } from '@/ui/text/textColor'
 import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 import { openSessionById } from './openSession'
 
@@ -59,7 +60,7 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
 }
 
 const useStyles = themedStyles(colors => ({
-  link: { color: colors.accent, fontWeight: weights.medium, textDecorationLine: 'underline' },
+  link: { color: textColor(colors, 'accent'), fontWeight: weights.medium, textDecorationLine: 'underline' },
   pill: {
     flexDirection: 'row',
     alignItems: 'center',

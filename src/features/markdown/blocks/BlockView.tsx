@@ -29,8 +29,10 @@ export interface BlockViewProps {
 }
 
 export const BlockView = memo(function BlockView({ block, fade, deferHighlight = false }: BlockViewProps) {
+  // What a growing list or quote holds grows with it.
+  const growing = use(MarkdownGrowing) || deferHighlight
   return (
-    <MarkdownGrowing value={deferHighlight}>
+    <MarkdownGrowing value={growing}>
       <Drawn block={block} fade={fade} deferHighlight={deferHighlight} />
     </MarkdownGrowing>
   )

@@ -1,6 +1,6 @@
 // Code with its language, its colours and a button that copies it.
 import { Fragment, use, useEffect, useRef, useState } from 'react'
-import { Pressable, ScrollView, Text, View } from 'react-native'
+import { Pressable, Text, View } from 'react-native'
 import { codeFenceHeader } from '@/features/code/codeFence'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
@@ -20,6 +20,7 @@ import {
 } from '@/ui/theme/theme'
 import { MarkdownSelectable } from '../contexts'
 import { type CodeColors, useCodeColors } from './codeColors'
+import { Sideways } from './Sideways'
 
 export interface CodeBlockProps {
   text: string
@@ -43,20 +44,11 @@ export function CodeBlock({ text, language, deferHighlight = false }: CodeBlockP
           {label}
         </AppText>
       </View>
-      <ScrollView
-        horizontal
-        nestedScrollEnabled
-        directionalLockEnabled
-        bounces={false}
-        overScrollMode="never"
-        showsHorizontalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        contentContainerStyle={styles.scrolled}
-      >
+      <Sideways contentContainerStyle={styles.scrolled}>
         <Text selectable={selectable} maxFontSizeMultiplier={MAX_FONT_SCALE} style={styles.code}>
           {colors ? <ColoredLines lines={colors} /> : text}
         </Text>
-      </ScrollView>
+      </Sideways>
     </View>
   )
 }

@@ -1,6 +1,7 @@
 // Bulleted, numbered and task lists.
 import { type ReactNode, use } from 'react'
 import { View } from 'react-native'
+import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -45,11 +46,14 @@ function Marker({ text }: { text: string }) {
 /** Shows a state; only the agent changes it. */
 export function TaskCheckbox({ checked }: { checked: boolean }) {
   const styles = useStyles()
+  const t = useT()
   const { paper } = useColors()
   return (
     <View
       testID={checked ? 'markdown-checkbox-checked' : 'markdown-checkbox-unchecked'}
       role="checkbox"
+      aria-label={t('Done')}
+      tabIndex={-1}
       aria-checked={checked}
       style={[styles.box, checked && styles.ticked]}
     >

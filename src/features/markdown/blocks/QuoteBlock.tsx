@@ -5,6 +5,7 @@ import { useLanguage } from '@/i18n'
 import { ALERT_WORDS, phoneWord } from '@/i18n/words'
 import { GlyphIcon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
+import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { sizes, space, useColors, useScheme } from '@/ui/theme/theme'
 import { EMPHASIS } from '../styles'
 import type { AlertKind } from '../text/tree'
@@ -21,6 +22,7 @@ export function Alert({ kind, children }: { kind: AlertKind; children: ReactNode
   const language = useLanguage()
   const { glyph, tone } = MARKDOWN_ALERTS[kind]
   const color = alertColor(tone, colors, scheme)
+  const titleColor = readableSpeakerColor(color, colors.surface, colors.ink)
   return (
     <Barred color={color}>
       <View style={{ flexDirection: 'row', alignItems: 'center', gap: space.xs }}>
@@ -30,7 +32,7 @@ export function Alert({ kind, children }: { kind: AlertKind; children: ReactNode
           size={sizes.iconSm}
           color={color}
         />
-        <AppText variant="reply" style={{ fontWeight: EMPHASIS, color }}>
+        <AppText variant="reply" style={{ fontWeight: EMPHASIS, color: titleColor }}>
           {phoneWord(ALERT_WORDS[kind], language)}
         </AppText>
       </View>

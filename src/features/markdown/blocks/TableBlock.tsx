@@ -1,10 +1,11 @@
 // A table that fits the phone's width where it can, and else scrolls sideways.
 import { use, useState } from 'react'
-import { ScrollView, Text, View } from 'react-native'
+import { Text, View } from 'react-native'
 import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
 import { MarkdownSelectable, type WordFade } from '../contexts'
 import { Inlines } from '../inline/Inlines'
 import { EMPHASIS } from '../styles'
+import { Sideways } from './Sideways'
 import { initialTableWidth, type TableRows, tableLayout } from './tableLayout'
 
 /** Measured widths that differ by less are rounding, not another width. */
@@ -18,13 +19,7 @@ export function TableBlock({ rows, fade }: { rows: TableRows; fade: WordFade | n
   const total = widths.reduce((sum, width) => sum + width, 0)
   const measure = (width: number) => setAvailable(known => (Math.abs(width - known) > JITTER ? width : known))
   return (
-    <ScrollView
-      horizontal
-      nestedScrollEnabled
-      directionalLockEnabled
-      bounces={false}
-      overScrollMode="never"
-      keyboardShouldPersistTaps="handled"
+    <Sideways
       showsHorizontalScrollIndicator={available > 0 && total > available + JITTER}
       onLayout={event => measure(Math.round(event.nativeEvent.layout.width))}
     >
@@ -51,7 +46,7 @@ export function TableBlock({ rows, fade }: { rows: TableRows; fade: WordFade | n
         ))}
         {/* biome-ignore-end lint/suspicious/noArrayIndexKey: as above */}
       </View>
-    </ScrollView>
+    </Sideways>
   )
 }
 

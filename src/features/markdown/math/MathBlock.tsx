@@ -1,7 +1,8 @@
 // A formula on lines of its own, which scrolls sideways when it is wider than the screen.
-import { ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { SvgXml } from 'react-native-svg'
 import { space, typography, useColors } from '@/ui/theme/theme'
+import { Sideways } from '../blocks/Sideways'
 import { exToPx } from './formula'
 import type { MathProps } from './MathInline'
 import { useFormula } from './useFormula'
@@ -16,12 +17,8 @@ export function MathBlock({ tex, muted, fallback }: MathProps) {
   // Keeps about the room that the formula takes in a moment.
   if (!formula) return <View style={{ height: tex.split('\\\\').length * LINE_HEIGHT }} />
   return (
-    <ScrollView
+    <Sideways
       testID="markdown-math-block"
-      horizontal
-      nestedScrollEnabled
-      showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
       contentContainerStyle={{ flexGrow: 1, justifyContent: 'center', paddingVertical: space.xs }}
     >
       <View role="img" aria-label={tex}>
@@ -32,6 +29,6 @@ export function MathBlock({ tex, muted, fallback }: MathProps) {
           color={muted ? inkSecondary : ink}
         />
       </View>
-    </ScrollView>
+    </Sideways>
   )
 }

@@ -4,7 +4,7 @@ import { skipWhitespace } from './characters'
 import { DEEPEST_NESTING, MARKDOWN_MATH } from './constants'
 import { parseInline } from './inline'
 import { isDigit, itemMarkerEnd, lineKind, rowCells } from './lines'
-import type { AlertKind, MarkdownBlock, MarkdownList } from './tree'
+import { MARKDOWN_ALERT_KINDS, type MarkdownBlock, type MarkdownList } from './tree'
 
 export function parseMarkdown(text: string): MarkdownBlock[] {
   return parseBlocks(linesOf(text))
@@ -28,7 +28,7 @@ function plainParagraph(lines: readonly string[]): MarkdownBlock[] {
 }
 
 const FENCE = /^ *(`+|~+)\s*([\w+-]*)/
-const ALERT = /^\[!(note|tip|important|warning|caution)\][ \t]*$/i
+const ALERT = /^\[!(\w+)\][ \t]*$/
 const TASK = /^\[([ xX])\](?:\s+|$)/
 
 export class BlockReader {
@@ -117,10 +117,10 @@ export class BlockReader {
       if (start === line.length) break
       quoted.push(lineKind([line], 0) === 'quote' ? line.slice(start + 1).replace(/^\s/, '') : line)
     }
-    const alert = ALERT.exec(quoted[0] ?? '')?.[1]
+    const marker = ALERT.exec(quoted[0] ?? '')?.[1]?.toLowerCase()
+    const alert = MARKDOWN_ALERT_KINDS.find(kind => kind === marker)
     if (!alert) return { type: 'quote', children: this.inside(quoted) }
-    const kind = alert.toLowerCase() as AlertKind
-    return { type: 'quote', children: this.inside(quoted.slice(1)), alert: kind }
+    return { type: 'quote', children: this.inside(quoted.slice(1)), alert }
   }
 
   private table(): MarkdownBlock {

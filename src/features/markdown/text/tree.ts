@@ -10,7 +10,8 @@ export type MarkdownInline =
   | { type: 'link'; href: string; children: MarkdownInline[] }
   | { type: 'strong' | 'em' | 'strike'; children: MarkdownInline[] }
 
-export type AlertKind = 'note' | 'tip' | 'important' | 'warning' | 'caution'
+export const MARKDOWN_ALERT_KINDS = ['note', 'tip', 'important', 'warning', 'caution'] as const
+export type AlertKind = (typeof MARKDOWN_ALERT_KINDS)[number]
 
 export type MarkdownBlock =
   | { type: 'paragraph'; inline: MarkdownInline[] }

@@ -17,19 +17,16 @@ export interface LinkedVisual {
 export const VisualSheetOpener = createContext<((visual: LinkedVisual) => void) | null>(null)
 
 export function VisualSheetHost({ children }: { children: ReactNode }) {
-  const [visual, setVisual] = useState<LinkedVisual | null>(null)
-  const [open, setOpen] = useState(false)
+  // The setter itself is handed down: a new function would redraw every link with every streamed word.
+  const [visual, open] = useState<LinkedVisual | null>(null)
+  const [closed, setClosed] = useState<LinkedVisual | null>(null)
   const threadId = use(MarkdownFileScope)?.threadId
-  const show = (next: LinkedVisual) => {
-    setVisual(next)
-    setOpen(true)
-  }
   return (
-    <VisualSheetOpener value={show}>
+    <VisualSheetOpener value={open}>
       {children}
       {visual && (
         <Suspense fallback={null}>
-          <BottomSheet open={open} onClose={() => setOpen(false)} title={visual.title}>
+          <BottomSheet open={visual !== closed} onClose={() => setClosed(visual)} title={visual.title}>
             <View style={{ padding: space.lg }}>
               <InlineVisualCard visualId={visual.visualId} threadId={threadId} title={visual.title} />
             </View>

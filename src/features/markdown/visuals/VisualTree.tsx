@@ -1,8 +1,9 @@
 // Draws a visual. Nothing in it answers a touch: its controls are pictures of a state.
 import { type ReactNode, useState } from 'react'
-import { ScrollView, Text, View, type ViewStyle } from 'react-native'
+import { Text, View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
 import { MAX_FONT_SCALE, RADIUS_CURVE, themedStyles, weights, withAlpha } from '@/ui/theme/theme'
+import { Sideways } from '../blocks/Sideways'
 import { Cartesian } from '../charts/Cartesian'
 import { Donut } from '../charts/Donut'
 import { Gauge } from '../charts/Gauge'
@@ -132,7 +133,7 @@ function Grid({ columns, gap, children }: Extract<VisualNode, { kind: 'grid' }>)
 function Table({ columns, rows }: { columns: readonly string[]; rows: readonly (readonly string[])[] }) {
   const styles = useStyles()
   return (
-    <ScrollView horizontal nestedScrollEnabled showsHorizontalScrollIndicator={false}>
+    <Sideways>
       <View>
         {[columns, ...rows].map((row, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
@@ -151,7 +152,7 @@ function Table({ columns, rows }: { columns: readonly string[]; rows: readonly (
           </View>
         ))}
       </View>
-    </ScrollView>
+    </Sideways>
   )
 }
 
