@@ -65,6 +65,10 @@ export type TurnItem =
   | PluginSuggestionItem
   | OutcomeItem
   | NoticeItem
+  | WorkItem
+  | SessionsItem
+  | ChoicesItem
+  | DocumentItem
 
 export interface FilesItem {
   type: 'files'
@@ -174,6 +178,48 @@ export interface NoticeItem {
   id: string
   text: string
   error?: true
+}
+
+// Threads don't hold the next four; a desktop can deliver them ready-made.
+
+export interface WorkItem {
+  type: 'work'
+  id: string
+  live: boolean
+  phases: WorkPhase[]
+}
+
+/** Chats that the agent started. */
+export interface SessionsItem {
+  type: 'sessions'
+  id: string
+  sessions: LaunchedSession[]
+}
+
+export interface LaunchedSession {
+  id: string
+  title: string
+  /** "working", "input", "draft", "failed" or "stopped"; any other word means done. */
+  state: string
+  /** The project's id, or its folder. */
+  projectId: string
+  project: string
+  harness: string
+}
+
+export interface ChoicesItem {
+  type: 'choices'
+  id: string
+  options: string[]
+  chosen?: string
+}
+
+export interface DocumentItem {
+  type: 'document'
+  id: string
+  documentId: string
+  title: string
+  kind: string
 }
 
 /** How the last turn ended. */

@@ -1,0 +1,22 @@
+// What the screen around a transcript lends its rows. Rows leave out what nobody lends.
+import { createContext } from 'react'
+import type { NoticeItem } from '@/tarn/conversation/types'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+
+/**
+ * Whether the transcript stood still already when a row was first drawn: only what comes after that moves in.
+ * A holder lets the list say so without drawing its rows again.
+ */
+export type Opened = boolean | { readonly current: boolean }
+export const TranscriptOpened = createContext<Opened>(false)
+
+export const TranscriptConversationId = createContext<string | undefined>(undefined)
+
+/** The files of messages that only this phone has yet, by the message's id. */
+export const LocalAttachmentPreviews = createContext<ReadonlyMap<string, readonly Attachment[]>>(new Map())
+
+/** Opens the changes of the chat's project; null where there are none to show. */
+export const TranscriptViewChanges = createContext<(() => void) | null>(null)
+
+/** Explains an error that a row names. */
+export type InspectError = (notice: NoticeItem) => void
