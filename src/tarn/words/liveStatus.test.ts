@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import type { LiveHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import { formatLiveStatusLine } from './liveStatus'
+
+const START = 1_000_000
+
+function working(fields: Partial<LiveHeaderItem>, ...entries: WorkEntry[]): LiveHeaderItem {
+  return {
+    type: 'header',
+    id: 'header',
+    live: true,
+    startedAt: START,
+    lastEventAt: START,
+    workedMs: 0,
+    model: '',
+    harness: 'claude',
+    label: 'Thinking…',
+    entries,
+    ...fields,
+  }
+}
+
+const phase = (...steps: Partial<WorkStep>[]): WorkEntry => ({
+  type: 'phase',
+  id: 'phase',
+  kind: 'run',
+  title: '',
+  steps: steps.map((step, i) => ({ id: String(i), label: '', action: 'run', ...step })),
+})
+const said = (line: string): WorkEntry => ({ type: 'narration', id: line, line })
+const after = (item: LiveHeaderItem, ms: number) => formatLiveStatusLine(item, START + ms)
+
+test('the line tells the time once a second has passed, and what goes on', () => {
+  const busy = working({}, said('Looking around'), phase({ label: 'Running the tests', running: true }))
+  expect(after(busy, 999)).toBe('Working… · Running the tests')
+  expect(after(busy, 125_000)).toBe('Working… · 2m 5s · Running the tests')
+  expect(after(working({}), 5000)).toBe('Working… · 5s')
+})
+
+test('while the user is asked, no time passes', () => {
+  const steps = phase({ label: 'Deleting the branch', running: true })
+  const asks = (workedMs: number) => working({ waitingFor: 'approval', workedMs }, said('Cleaning up'), steps)
+  expect(after(asks(400), 90_000)).toBe('Working… · 1s · Cleaning up')
+  expect(after(asks(0), 90_000)).toBe('Working… · Cleaning up')
+  expect(after(working({ waitingFor: 'question' }, steps), 90_000)).toBe('Waiting for your answer')
+})
+
+test.each<[string, LiveHeaderItem, string]>([
+  [
+    'a thought that says nothing',
+    working({}, phase({ action: 'think', target: 'Thinking…' }, { label: 'Reading list.ts', running: true })),
+    'Reading list.ts',
+  ],
+  ['spaces around it', working({}, said('First look'), said('  thought \n it through ')), 'First look'],
+  [
+    'a call that the user refused',
+    working({ label: 'Retrying' }, phase({ label: 'rm', running: true, declined: true })),
+    'Retrying',
+  ],
+])('the newest words that say something are shown, past %s', (_, item, title) => {
+  expect(after(item, 0)).toBe(`Working… · ${title}`)
+})

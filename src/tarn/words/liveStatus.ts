@@ -1,0 +1,62 @@
+// The line of a working turn: "Working… · 2m 5s · Reading the tests". The row that shows it asks again each
+// second, so that passing time draws nothing else anew.
+import { t } from '@/i18n'
+import type { LiveHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import { formatElapsed } from './times'
+
+/** Titles that only say that something goes on. */
+const PLACEHOLDERS: ReadonlySet<string> = new Set(
+  ['thinking', 'working', '思考中', '工作中']
+    .flatMap(word => [word, `${word}…`, `${word}...`])
+    .concat('thought it through', '想了想'),
+)
+
+export function formatLiveStatusLine(item: LiveHeaderItem, now = Date.now()): string {
+  if (item.waitingFor === 'question') return t('Waiting for your answer')
+  const title = extractActiveThinkingTitle(item)
+  return [t('Working…'), elapsedPart(item, now), title].filter(Boolean).join(' · ')
+}
+
+/** While an approval waits, the time stands still. */
+function elapsedPart({ waitingFor, workedMs, startedAt }: LiveHeaderItem, now: number): string | undefined {
+  const waits = waitingFor === 'approval'
+  const elapsed = waits ? workedMs : Math.max(0, now - startedAt)
+  return elapsed >= 1000 || (waits && elapsed > 0) ? formatElapsed(elapsed) : undefined
+}
+
+/** What the agent is busy with, in the newest words that say anything. */
+export function extractActiveThinkingTitle(item: LiveHeaderItem): string | undefined {
+  const tellsRunning = item.waitingFor !== 'approval'
+  for (const entry of [...item.entries].reverse()) {
+    const title = titleOfEntry(entry, tellsRunning)
+    if (title) return title
+  }
+  return titleIn(item.label)
+}
+
+function titleOfEntry(entry: WorkEntry, tellsRunning: boolean): string | undefined {
+  if (entry.type === 'narration') return titleIn(entry.line)
+  if (entry.type !== 'phase') return undefined
+  const thought = lastTitle(entry.steps, step =>
+    step.action === 'think' ? titleIn(step.tarnLabel, step.target, step.label) : undefined,
+  )
+  if (thought || !tellsRunning) return thought
+  return lastTitle(entry.steps, step =>
+    step.running && !step.declined ? titleIn(step.tarnLabel, step.label) : undefined,
+  )
+}
+
+function lastTitle(steps: readonly WorkStep[], titleOf: (step: WorkStep) => string | undefined) {
+  for (let i = steps.length - 1; i >= 0; i--) {
+    const step = steps[i]
+    const title = step && titleOf(step)
+    if (title) return title
+  }
+}
+
+function titleIn(...candidates: (string | undefined)[]): string | undefined {
+  for (const candidate of candidates) {
+    const title = candidate?.replace(/\s+/g, ' ').trim()
+    if (title && !PLACEHOLDERS.has(title.toLowerCase())) return title
+  }
+}

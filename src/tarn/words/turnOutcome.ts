@@ -1,0 +1,103 @@
+// When a working turn counts as stuck, and how it is said that one ended.
+import { getLanguage, t } from '@/i18n'
+import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
+import type { OutcomeItem, TurnOutcome } from '../conversation/types'
+import { messagesFrom } from './messages'
+import { dayStamp, formatClockTime, formatElapsed } from './times'
+
+/** So long without news, and the user is asked whether to go on waiting. */
+export const STALL_AFTER_MS = 45_000
+
+export interface Waiting {
+  live: boolean
+  /** The agent waits for an answer or an approval, not the other way round. */
+  waitingForPerson: boolean
+  /** When this phone last saw the turn move. */
+  seenAt?: number
+  /** When the user last chose to keep waiting. */
+  keptWaitingAt?: number
+}
+
+export function stallDeadline(seenAt: number, keptWaitingAt = 0): number {
+  return Math.max(seenAt, keptWaitingAt) + STALL_AFTER_MS
+}
+
+export function isStalled({ live, waitingForPerson, seenAt, keptWaitingAt }: Waiting, now = Date.now()) {
+  return live && !waitingForPerson && seenAt !== undefined && now >= stallDeadline(seenAt, keptWaitingAt)
+}
+
+export type StallView = 'none' | 'failed' | 'uncertain' | 'waiting'
+
+/** `delivery` is the computer's answer to whether the message reached the agent. */
+export function stallView(stalled: boolean, delivery?: string | null): StallView {
+  if (!stalled) return 'none'
+  return delivery === 'failed' || delivery === 'uncertain' ? delivery : 'waiting'
+}
+
+/** "uncertain" is no end of a turn: a stuck one is shown so while nobody knows whether its message arrived. */
+export type OutcomeState = TurnOutcome['state'] | 'uncertain'
+
+const stopped = messagesFrom({
+  plain: ['Stopped', '你已停止'],
+  after: ['You stopped after {time}', '你已停止，用时 {time}'],
+})
+
+export function stoppedText(elapsedMs?: number | null): string {
+  if (!elapsedMs || elapsedMs < 0) return stopped(getLanguage(), 'plain')
+  return stopped(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
+}
+
+interface WhenAndHow {
+  retryAt?: number
+  now?: number
+  elapsedMs?: number
+}
+
+export function outcomeText(state: OutcomeState, { retryAt, now = Date.now(), elapsedMs }: WhenAndHow = {}) {
+  switch (state) {
+    case 'rate-limited': {
+      if (retryAt === undefined || retryAt <= now)
+        return t('The service is limiting requests. Try again soon.')
+      return t('Try again in about {n} minutes.', { n: Math.ceil((retryAt - now) / 60_000) })
+    }
+    case 'stopped':
+      return stoppedText(elapsedMs)
+    case 'start-failed':
+      return t("Tarn couldn't start on this. Your message is kept.")
+    case 'not-sent':
+      return t(
+        "The previous agent process hadn't stopped yet, so this message wasn't sent. You can send it again.",
+      )
+    case 'busy-service':
+      return t('The service is busy right now.')
+    case 'uncertain':
+      return t("Tarn can't tell whether your message reached the agent.")
+    default:
+      return t("Tarn couldn't finish this reply.")
+  }
+}
+
+/** One sentence for a card: the failure's own words where they say more than that something failed. */
+export function errorOutcomeSentence(
+  { state, retryAt, detail }: Pick<OutcomeItem, 'state' | 'retryAt' | 'detail'>,
+  now = Date.now(),
+): string {
+  if (state === 'failed' && detail?.trim()) {
+    const { message } = sessionErrorContent(detail)
+    if (message !== t('Something went wrong on your computer.')) return message
+  }
+  return outcomeText(state, { retryAt, now })
+}
+
+export function retryLabel(state: OutcomeState): string {
+  if (state === 'stopped') return t('Continue')
+  return state === 'not-sent' ? t('Send again') : t('Retry')
+}
+
+/** When work can go on after a usage limit. */
+export function limitText(resetsAt?: number | null, now = Date.now()): string {
+  if (resetsAt == null || !Number.isFinite(resetsAt) || resetsAt <= now) return t('Try again later.')
+  const [day, time] = dayStamp(resetsAt, now)
+  if (day === t('Today')) return t('Tarn can continue at {time}.', { time: formatClockTime(resetsAt) })
+  return t('Tarn can continue {day} at {time}.', { day, time })
+}
