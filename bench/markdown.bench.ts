@@ -86,7 +86,7 @@ const MARKERS = {
 for (const [family, markers] of Object.entries(MARKERS)) {
   const short = markers.map(marker => ofLength(marker, 3_000))
   const long = markers.map(marker => ofLength(marker, 30_000))
-  const read = (text: string) => parseMarkdown(closeOpenMarkers(text))
+  const read = (text: string) => parseMarkdown(closeOpenMarkers(`${text}x`))
   compare(
     `runs of ${family}, 30,000 characters against ten times 3,000`,
     () => {

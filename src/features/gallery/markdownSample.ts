@@ -73,6 +73,8 @@ def slowest(steps: list[Step]) -> Step:
 
 [Opening times this week](tarn:visual:week)
 
+The [rest of the day](tarn:visual:charts) looks the same.
+
 中文也一样清楚：列表现在只请求一次，**速度快了四倍**。
 `
 

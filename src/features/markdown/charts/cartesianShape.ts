@@ -194,8 +194,8 @@ const DENSITIES: readonly [below: number, level: number][] = [
   [0.25, 0.65],
   [0.4, 0.5],
   [0.6, 0.35],
-  [Number.POSITIVE_INFINITY, 0.2],
 ]
+const FAINTEST = 0.2
 
 function fillUnder(curves: readonly Curve[], baseY: number, { columns, rows, height, colors }: Frame) {
   // The height of each curve over each column, once: there are thousands of cells.
@@ -213,7 +213,7 @@ function fillUnder(curves: readonly Curve[], baseY: number, { columns, rows, hei
       const curveY = heights[i]![col]!
       if (y < curveY) continue
       const below = (y - curveY) / Math.max(height, 1)
-      const level = below < full ? 1 : DENSITIES.find(([limit]) => below < limit)![1]
+      const level = below < full ? 1 : (DENSITIES.find(([limit]) => below < limit)?.[1] ?? FAINTEST)
       return inked(col, row, step(0.625 * level)) ? (colors[i] ?? null) : null
     }
     return null

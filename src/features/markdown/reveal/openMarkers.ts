@@ -8,7 +8,7 @@ const CODE_SPAN = /`[^`]*`/g
 const LINE_MATH = /\$[^$\n]*\$/g
 const EMPHASIS = /[*_~]/g
 /** The marks of a fence, item, heading, quote or table before anything follows them. */
-const ONLY_MARKS = /^[ \t>]*(?:[-*+#>|]+|`{1,2}|~{1,2}|(?:`{3,}|~{3,})[\w+-]*)$/
+const ONLY_MARKS = /^(?=.*\S)[ \t>]*(?:[-*+#|]+|`{1,2}|~{1,2}|(?:`{3,}|~{3,})[\w+-]*)?$/
 
 export function closeOpenMarkers(text: string): string {
   const lineStart = text.lastIndexOf('\n') + 1

@@ -28,7 +28,7 @@ export function VisualSheetHost({ children }: { children: ReactNode }) {
         <Suspense fallback={null}>
           <BottomSheet open={visual !== closed} onClose={() => setClosed(visual)} title={visual.title}>
             <View style={{ padding: space.lg }}>
-              <InlineVisualCard visualId={visual.visualId} threadId={threadId} title={visual.title} />
+              <InlineVisualCard visualId={visual.visualId} threadId={threadId} />
             </View>
           </BottomSheet>
         </Suspense>

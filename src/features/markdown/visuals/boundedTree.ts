@@ -183,8 +183,13 @@ class TreeReader {
   }
 }
 
+const LARGEST = 1e100
+
+/** Larger and smaller numbers than anybody charts would make the steps of a scale endless or 0. */
 function numberOr(value: unknown, fallback: number): number {
-  return numberOf(value) ?? fallback
+  const number = numberOf(value) ?? fallback
+  if (Math.abs(number) < 1 / LARGEST) return 0
+  return Math.min(Math.max(number, -LARGEST), LARGEST)
 }
 
 /** Numbers count as texts, lists and records don't. */

@@ -119,6 +119,13 @@ test('a JSON tree keeps what is sound and loses what is not', () => {
   )
 })
 
+test('numbers stay within what a scale can hold', () => {
+  const chart = { kind: 'chart', chart_type: 'area', series: [{ values: [1.7e308, -1.7e308, 1e-310, null] }] }
+  expect(parseVisualTreeSource(JSON.stringify(chart))).toMatchObject({
+    series: [{ values: [1e100, -1e100, 0, 0] }],
+  })
+})
+
 test.each([
   ['lines that name the one before twice', ['a0 = Text(x)', ...doubling(30)].join('\n')],
   ['calls within calls', `${'Column('.repeat(5000)}x${')'.repeat(5000)}`],
