@@ -26,6 +26,31 @@ export class Phone {
     await this.page.goto(this.desktop.origin + address)
   }
 
+  /** Opens the first chat whose title has these words; gives its id. */
+  async openChat(title: string): Promise<string> {
+    const thread = (await this.desktop.threads()).find(each => each.title.includes(title))
+    if (!thread) throw new Error(`The desktop has no chat about ${title}`)
+    await this.open(`/project/${thread.projectId}/session/${thread.id}`)
+    return thread.id
+  }
+
+  get field() {
+    return this.page.locator('#composer-input')
+  }
+
+  async write(text: string): Promise<void> {
+    await this.field.fill(text)
+  }
+
+  async send(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Send', exact: true }).click()
+  }
+
+  async say(text: string): Promise<void> {
+    await this.write(text)
+    await this.send()
+  }
+
   async pasteLink(link: string): Promise<void> {
     await this.page.getByRole('button', { name: 'Paste a link instead' }).click()
     await this.page.getByLabel('Link from your computer').fill(link)

@@ -18,8 +18,7 @@ test('a message sent on one phone is answered on both', async ({ phone, desktop,
   const address = `/project/${projectId}/session/${id}`
   await phone.open(address)
   await other.open(address)
-  await phone.page.getByLabel('Message').fill('Is it the wiring?')
-  await phone.page.getByLabel('Message').press('Enter')
+  await phone.say('Is it the wiring?')
   for (const { page } of [phone, other]) {
     await expect(page.getByText('Is it the wiring?', { exact: true })).toBeVisible()
   }
@@ -52,8 +51,7 @@ test('a phone that starts while the computer is away shows its lists and the las
   await phone.pair()
   const { id, projectId } = await chatCalled(desktop, 'lamp flicker')
   await phone.open(`/project/${projectId}/session/${id}`)
-  await page.getByLabel('Message').fill('Remember this')
-  await page.getByLabel('Message').press('Enter')
+  await phone.say('Remember this')
   const said = page.getByText('Remember this', { exact: true })
   await expect(said).toBeVisible()
   await expect.poll(() => desktop.countMessages('Remember this')).toBe(1)

@@ -1,37 +1,73 @@
-// Provisional: what was said in a chat, as it streams, and a field to answer, until the real chat takes this address.
+// Provisional: what was said in a chat, as it streams, above its composer, until the real chat takes this address.
 import { useLocalSearchParams } from 'expo-router'
-import { useState } from 'react'
-import { FlatList, TextInput, View } from 'react-native'
+import { FlatList, View } from 'react-native'
+import { Composer } from '@/features/composer/Composer'
+import { QueueStrip } from '@/features/composer/QueueStrip'
+import { useConnection } from '@/features/connection/useConnection'
 import { Markdown } from '@/features/markdown/Markdown'
+import { outgoing, useOutgoing } from '@/features/sessions/outgoing'
+import { useChatMessages } from '@/features/sessions/useChatMessages'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import type { Turn } from '@/tarn/conversation/types'
-import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { composerUploads } from '@/tarn/outgoing/composerUploads'
+import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
+import { draftKey } from '@/tarn/outgoing/drafts'
 import { AppText } from '@/ui/text/AppText'
-import { space, useColors } from '@/ui/theme/theme'
+import { space } from '@/ui/theme/theme'
 
 export function PlainChat() {
   const { sessionId } = useLocalSearchParams<{ sessionId: string }>()
   const { sessions } = useWorkspace()
   const { busy, error } = useConversation(sessionId)
   const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
-  const { pageTop, bareBottom } = useSessionInsets()
+  const { pageTop, bottom } = useSessionInsets()
+  const shown = [...turns, ...outboxTurns(useOutgoing(sessionId), turns)]
   return (
-    <SessionScreen title={sessions.find(({ id }) => id === sessionId)?.title} busy={busy}>
+    <SessionScreen
+      title={sessions.find(({ id }) => id === sessionId)?.title}
+      busy={busy}
+      composer={<PlainComposer conversationId={sessionId} busy={busy} />}
+    >
       <FlatList
         inverted
         style={{ flex: 1 }}
-        contentContainerStyle={{ paddingHorizontal: space.lg, paddingBottom: pageTop }}
-        data={turns.toReversed()}
+        contentContainerStyle={{
+          paddingHorizontal: space.lg,
+          paddingBottom: pageTop,
+          paddingTop: bottom,
+        }}
+        data={shown.toReversed()}
         keyExtractor={({ id }) => id}
         renderItem={({ item }) => <PlainTurn turn={item} />}
         onEndReached={hasOlder ? () => void loadOlder() : undefined}
       />
       {error && <AppText tone="danger">{error}</AppText>}
-      <Answer conversationId={sessionId} bottom={bareBottom} />
     </SessionScreen>
+  )
+}
+
+function PlainComposer({ conversationId, busy }: { conversationId: string; busy: boolean }) {
+  const { command, connected, pairing } = useConnection()
+  const { stop } = useWorkspace()
+  const { queued, queues, onSend, onQueue, steer, removeQueued } = useChatMessages(conversationId, busy)
+  return (
+    <View>
+      <QueueStrip queued={queued} canSendNow={connected} onSendNow={steer} onRemove={removeQueued} />
+      <Composer
+        draftKey={draftKey(pairing?.desktop.fingerprint, conversationId)}
+        inboxKey={conversationId}
+        uploads={composerUploads(command, conversationId, outgoing)}
+        busy={busy}
+        queues={queues}
+        sendsOffline
+        onSend={onSend}
+        onQueue={onQueue}
+        onStop={() => stop(conversationId)}
+      />
+    </View>
   )
 }
 
@@ -41,7 +77,7 @@ function PlainTurn({ turn }: { turn: Turn }) {
       {turn.items.map(item => {
         if (item.type === 'user') {
           return (
-            <AppText key={item.id} tone="accent">
+            <AppText key={item.id} tone={item.pending ? 'faint' : 'accent'}>
               {item.text}
             </AppText>
           )
@@ -51,34 +87,5 @@ function PlainTurn({ turn }: { turn: Turn }) {
         ) : null
       })}
     </View>
-  )
-}
-
-function Answer({ conversationId, bottom }: { conversationId: string; bottom: number }) {
-  const { sendMessage } = useWorkspace()
-  const { ink, hairline } = useColors()
-  const [text, setText] = useState('')
-  const send = () => {
-    if (!text.trim()) return
-    setText('')
-    sendMessage(conversationId, text).catch(failure => {
-      setText(text)
-      reportFailure('Couldn’t send', failure)
-    })
-  }
-  return (
-    <TextInput
-      accessibilityLabel="Message"
-      value={text}
-      onChangeText={setText}
-      onSubmitEditing={send}
-      style={{
-        color: ink,
-        borderTopWidth: 1,
-        borderColor: hairline,
-        padding: space.lg,
-        marginBottom: bottom,
-      }}
-    />
   )
 }

@@ -31,8 +31,8 @@ export type HandOver = (
 
 /** What the screen around the composer lends it. */
 export interface ComposerHost {
-  /** The computer can't be reached. */
-  offline: boolean
+  /** The link to the computer is open. */
+  connected: boolean
   /** An error notice lies over the field. */
   blocked: boolean
   /** Takes one message over. A rejection means that it was not sent. */
@@ -75,7 +75,7 @@ export interface CompositionState {
 }
 
 const nobody: ComposerHost = {
-  offline: true,
+  connected: false,
   blocked: false,
   onSend: () => Promise.reject(new Error('No screen shows this chat')),
 }

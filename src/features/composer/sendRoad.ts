@@ -43,7 +43,7 @@ function factsOf(composition: Composition): SendFacts {
   return {
     content: composition.text.trim() !== '' || attachments.length > 0,
     errorShown: host.blocked,
-    online: !host.offline,
+    online: host.connected,
     sendsOffline: host.sendsOffline ?? false,
     waitingForUploads: composition.now().waiting,
     uploads: (host.uploads && worst) ?? 'none',

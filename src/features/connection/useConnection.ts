@@ -86,3 +86,20 @@ export function useTarnbotTools(): boolean {
   const read = () => value().catalog.tarnbotTools === true
   return useSyncExternalStore(subscribe, read, read)
 }
+
+/** For those whom nothing else of the connection concerns. */
+export function useConnected(): boolean {
+  const { subscribe, value } = useConnectionSource()
+  const read = () => value().connected
+  return useSyncExternalStore(subscribe, read, read)
+}
+
+/** The computer can't be reached. A link that is only being opened does not count. */
+export function useOffline(): boolean {
+  const { subscribe, value } = useConnectionSource()
+  const read = () => {
+    const { pairing, connected, error } = value()
+    return pairing !== null && !connected && error !== null
+  }
+  return useSyncExternalStore(subscribe, read, read)
+}

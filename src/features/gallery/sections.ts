@@ -2,6 +2,7 @@
 import type { ComponentType } from 'react'
 import { ArtworkSection } from './ArtworkSection'
 import { ColorsSection } from './ColorsSection'
+import { ComposerSection } from './ComposerSection'
 import { ControlsSection } from './ControlsSection'
 import { IconsSection } from './IconsSection'
 import { MarkdownSection, StreamingSection } from './MarkdownSection'
@@ -23,6 +24,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'sheets', title: 'Sheets and dialogs', Section: SheetsSection },
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
+  { id: 'composer', title: 'Composer', Section: ComposerSection },
   { id: 'pairing', title: 'Pairing', Section: PairingSection },
   { id: 'markdown', title: 'What agents write', Section: MarkdownSection },
   { id: 'streaming', title: 'As it arrives', Section: StreamingSection },

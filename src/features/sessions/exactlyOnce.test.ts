@@ -42,7 +42,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     const composer = composers.get(chat) ?? new Composition(draftKey(fingerprint, chat), outgoing)
     composers.set(chat, composer)
     composer.lend({
-      offline: !now.connected,
+      connected: now.connected,
       blocked: false,
       sendsOffline: true,
       queues: hands.onQueue !== undefined,

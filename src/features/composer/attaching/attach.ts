@@ -69,13 +69,14 @@ function replaceAttachment(
   return true
 }
 
-/** What is still to be uploaded travels while the user writes on. */
-export function uploadAhead(composition: Composition): void {
+/** What is still to be uploaded travels while the user writes on. With `again` also what failed before. */
+export function uploadAhead(composition: Composition, again = false): void {
   const { host, outgoing, attachments } = composition
-  if (host.offline) return
+  if (!host.connected) return
   for (const attachment of attachments) {
-    const { id, pending, uploaded } = attachment
-    if (!pending && !uploaded && !outgoing.uploads.uploadStateOf(id)) upload(composition, attachment)
+    const state = outgoing.uploads.uploadStateOf(attachment.id)?.status
+    const isDue = state === undefined || (again && state === 'failed')
+    if (isDue && !attachment.pending && !attachment.uploaded) upload(composition, attachment)
   }
 }
 

@@ -1,0 +1,93 @@
+// A message that was sent arrives once, whatever happens to the phone, its network or the computer meanwhile; one
+// that is refused comes back.
+import { expect, Phone, test } from './phone'
+
+const log = {
+  name: 'fog log.txt',
+  mimeType: 'text/plain',
+  buffer: Buffer.from('Fog until noon. '.repeat(20_000)),
+}
+
+async function attachLog({ page }: Phone): Promise<void> {
+  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByText('Files', { exact: true }).click()
+  await (await choosing).setFiles(log)
+  await expect(page.getByText(log.name)).toBeVisible()
+}
+
+test('a message written in a tunnel goes when the phone is out of it, with its file', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const chat = await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  await page.context().setOffline(true)
+  await desktop.dropEveryLink()
+  await attachLog(phone)
+  await phone.say('Read this when you can')
+  await expect(phone.field).toHaveValue('')
+  await expect(page.getByText('Read this when you can', { exact: true })).toBeVisible()
+  expect(await desktop.countMessages('Read this when you can')).toBe(0)
+
+  await page.context().setOffline(false)
+  await expect.poll(() => desktop.countMessages('Read this when you can')).toBe(1)
+  const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this when you can')
+  expect(sent?.attachments).toMatchObject([{ name: log.name, sizeBytes: log.buffer.length }])
+  await expect(page.getByText('Read this when you can', { exact: true })).toHaveCount(1)
+})
+
+test('a phone that dies while it sends has sent once', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  await desktop.stall()
+  await phone.say('Is the lamp lit?')
+  await expect(phone.field).toHaveValue('')
+  const context = phone.page.context()
+  await phone.page.close()
+  await desktop.resume()
+
+  const reopened = new Phone(await context.newPage(), desktop)
+  await reopened.openChat('lamp flicker')
+  await expect(reopened.page.getByText('Is the lamp lit?', { exact: true })).toHaveCount(1)
+  await expect.poll(() => desktop.countMessages('Is the lamp lit?')).toBe(1)
+})
+
+test('a refused message is back in its field, before what was written since', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await attachLog(phone)
+  await desktop.refuse('orchestration.dispatchCommand', 'The keeper sleeps.')
+  await expect(page.getByRole('progressbar')).toHaveCount(0)
+  await desktop.stall()
+  await phone.say('Wake up')
+  await phone.write('And light the lamp')
+  await desktop.resume()
+  await expect(page.getByText('Message not sent')).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await expect(phone.field).toHaveValue('Wake up\n\nAnd light the lamp')
+  await expect(page.getByText(log.name)).toBeVisible()
+  await desktop.behave()
+  await phone.send()
+  await expect.poll(() => desktop.countMessages('Wake up\n\nAnd light the lamp')).toBe(1)
+  expect(await desktop.countMessages('Wake up')).toBe(0)
+})
+
+test('a draft keeps its text and its file when the phone is closed', async ({ phone, desktop }) => {
+  await phone.pair()
+  const chat = await phone.openChat('lamp flicker')
+  await attachLog(phone)
+  await phone.write('What does it say?')
+  await phone.page.waitForTimeout(500)
+  await phone.page.reload()
+  await expect(phone.field).toHaveValue('What does it say?')
+  await expect(phone.page.getByText(log.name)).toBeVisible()
+  await phone.send()
+  await expect.poll(() => desktop.countMessages('What does it say?')).toBe(1)
+  const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'What does it say?')
+  expect(sent?.attachments).toMatchObject([{ name: log.name, sizeBytes: log.buffer.length }])
+})

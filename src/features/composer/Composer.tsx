@@ -1,0 +1,241 @@
+// The message entry at the foot of every conversation. What it holds lies in a composition, one for each chat, so
+// that it can show another chat at once.
+import { memo, type ReactElement, useRef, useState } from 'react'
+import { PixelRatio, Pressable, View } from 'react-native'
+import Animated from 'react-native-reanimated'
+import { useConnected, useOffline } from '@/features/connection/useConnection'
+import { t } from '@/i18n'
+import type { InputHandle } from '@/platform/growingInput'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/keyboardProbe'
+import { AppText } from '@/ui/text/AppText'
+import { MAX_FONT_SCALE, RADIUS_CURVE, space, themedStyles, useColors } from '@/ui/theme/theme'
+import type { ComposerHost } from './composition'
+import { RoundButton } from './controls/RoundButton'
+import type { MentionCandidate } from './mentions/mentions'
+import { clearQuote, useComposerInbox } from './seams/composerInbox'
+import { placeholderForTab } from './seams/placeholder'
+import type { SlashCommand } from './slash/slashCommands'
+import { AttachmentStrip } from './surface/AttachmentStrip'
+import { ChipsRow, type ContextChip } from './surface/ChipsRow'
+import { Field } from './surface/Field'
+import { fieldHeights, surfaceMeasures } from './surface/measures'
+import { PermissionButton, type PermissionIndicator } from './surface/PermissionButton'
+import { PlusMenu } from './surface/PlusMenu'
+import { ReplyBar } from './surface/ReplyBar'
+import { Trailing } from './surface/Trailing'
+import { useSurfaceMotion } from './surface/useSurfaceMotion'
+import { compositionFor, useCompositionState, useWritten } from './useComposition'
+import { useCompositionWork } from './useCompositionWork'
+import { useFieldFocus } from './useFieldFocus'
+
+export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked'> {
+  /** Under which the message is kept while it is written. */
+  draftKey: string
+  /** A turn is running. */
+  busy?: boolean
+  onStop?: () => Promise<unknown>
+  /** An error laid over the field. Nothing is sent while it shows. */
+  notice?: { text: string; dismiss: () => void } | null
+  /** Stands in place of the text, which can't be written then. */
+  lockedReason?: string | null
+  placeholder?: string
+  /** The screen around it is the focused one. */
+  active?: boolean
+  mentionCandidates?: readonly MentionCandidate[]
+  contextChips?: readonly ContextChip[]
+  /** The built-in ones unless given. */
+  slashCommands?: readonly SlashCommand[]
+  onOpenApps?: () => void
+  permissionIndicator?: PermissionIndicator | null
+  /** The screen's own button for speaking. */
+  dictation?: ReactElement | null
+  /** The message that is being answered. */
+  reply?: string | null
+  onClearReply?: () => void
+  /** Without the model's chip, and without what an interrupted pick left. */
+  compact?: boolean
+}
+
+const NO_CHIPS: readonly ContextChip[] = []
+
+export const Composer = memo(function Composer(props: ComposerProps) {
+  const renderStart = noteComposerRender()
+  const { draftKey, inboxKey, busy = false, contextChips = NO_CHIPS, compact = false } = props
+  const { notice, lockedReason, permissionIndicator, dictation, onStop, sendsOffline = false } = props
+  const styles = useStyles()
+  const composition = compositionFor(draftKey)
+  const { chips, waiting, mentionsForced } = useCompositionState(composition)
+  const hasText = useWritten(() => composition.text !== '')
+  const hasFiles = useWritten(() => composition.attachments.length > 0)
+  const inbox = useComposerInbox(inboxKey)
+  const connected = useConnected()
+  const offline = useOffline()
+  const blocked = notice != null && !offline
+  const above = props.reply ?? inbox.quote
+  const [plusOpen, setPlusOpen] = useState(false)
+
+  const isHeld =
+    hasText ||
+    hasFiles ||
+    above !== null ||
+    chips.length + contextChips.length > 0 ||
+    plusOpen ||
+    mentionsForced
+  const input = useRef<InputHandle>(null)
+  const focus = useFieldFocus(input, () => isHeld)
+  const expanded = focus.focused || isHeld
+
+  const { onSend, onQueue, queues, uploads, onSlashCommand, appTarget, active = true, reply } = props
+  const host = { onSend, onQueue, queues, sendsOffline, uploads, onSlashCommand, inboxKey, appTarget }
+  useCompositionWork({ composition, host: { ...host, connected, blocked }, active, compact, reply, focus })
+
+  const limits = fieldHeights(Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE))
+  const [textHeight, setTextHeight] = useState(0)
+  const fieldHeight = hasText ? Math.min(limits.max, Math.max(limits.min, textHeight + 12)) : limits.min
+  const measures = surfaceMeasures({
+    expanded,
+    hasReply: above !== null,
+    hasStrip: hasFiles,
+    fieldHeight,
+    restingEnd: 50 + (dictation ? 44 : 0) + (permissionIndicator ? 34 : 0),
+  })
+  const motion = useSurfaceMotion()
+
+  const placeholder = offline
+    ? t('Reconnecting to computer…')
+    : (lockedReason ?? inbox.hint ?? props.placeholder ?? placeholderForTab('home', { busy }))
+  const drawn = (
+    <View style={styles.box}>
+      <ChipsRow composition={composition} contextChips={contextChips} />
+      <Animated.View
+        aria-expanded={expanded}
+        style={[styles.surface, { height: measures.height, borderRadius: measures.radius }, motion.style]}
+      >
+        {expanded && above !== null && (
+          <ReplyBar
+            text={above}
+            label={reply ? t('Cancel reply') : t('Remove the quote')}
+            onClose={() => (reply ? props.onClearReply?.() : inboxKey && clearQuote(inboxKey))}
+          />
+        )}
+        {expanded && <AttachmentStrip composition={composition} top={measures.stripTop} />}
+        <View style={[styles.field, measures.field]}>
+          <View style={[styles.text, expanded && styles.textOpen]}>
+            <Field
+              composition={composition}
+              input={input}
+              placeholder={placeholder}
+              editable={!blocked && !waiting && !lockedReason}
+              caretHidden={!expanded}
+              onFocus={focus.onFocus}
+              onBlur={focus.onBlur}
+              onPressIn={() => {
+                if (!focus.focused && input.current?.isFocused()) focus.onFocus()
+              }}
+              onTextHeight={setTextHeight}
+            />
+          </View>
+          {blocked && notice && <Notice {...notice} />}
+        </View>
+        <View style={[styles.plus, { bottom: measures.buttonBottom }]}>
+          <RoundButton
+            icon="add"
+            label={t('Add photos, files or apps')}
+            hint={t('Hold for recent photos')}
+            disabled={blocked || waiting}
+            onPress={() => {
+              haptics.selection()
+              focus.lend()
+              setPlusOpen(true)
+            }}
+            onHoldStart={motion.swell}
+          />
+        </View>
+        {expanded && (
+          <View style={[styles.toolbar, blocked && styles.blocked]}>
+            {permissionIndicator && <PermissionButton indicator={permissionIndicator} />}
+          </View>
+        )}
+        <View style={[styles.trailing, { bottom: measures.buttonBottom }, blocked && styles.blocked]}>
+          <Trailing
+            composition={composition}
+            expanded={expanded}
+            busy={busy}
+            onStop={onStop}
+            offline={offline}
+            sendsOffline={sendsOffline}
+            dictation={dictation}
+            permissionIndicator={permissionIndicator}
+          />
+        </View>
+      </Animated.View>
+      <PlusMenu
+        composition={composition}
+        open={plusOpen}
+        onClose={() => {
+          setPlusOpen(false)
+          focus.giveBack()
+        }}
+      />
+    </View>
+  )
+  noteComposerRenderDone(renderStart)
+  return drawn
+})
+
+/** The error lies over the field until the user has seen it. */
+function Notice({ text, dismiss }: { text: string; dismiss: () => void }) {
+  const styles = useStyles()
+  const { danger } = useColors()
+  return (
+    <Pressable
+      role="button"
+      aria-label={t("Couldn't continue: {text}", { text })}
+      accessibilityHint={t('Dismisses the error so you can write again')}
+      onPress={dismiss}
+      style={styles.notice}
+    >
+      <AppText tone="danger" numberOfLines={1} style={{ flex: 1 }}>
+        {text}
+      </AppText>
+      <Icon name="close" size={16} color={danger} />
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  box: { pointerEvents: 'box-none' },
+  surface: {
+    marginHorizontal: space.lg,
+    backgroundColor: colors.popoverSolid,
+    ...RADIUS_CURVE,
+  },
+  field: { position: 'absolute' },
+  text: { flex: 1, marginTop: 10 },
+  /** The same for one line and for six, so that nothing jumps when the second one comes. */
+  textOpen: { marginTop: 8, marginHorizontal: space.xs },
+  notice: {
+    position: 'absolute',
+    inset: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.xs,
+    backgroundColor: colors.popoverSolid,
+  },
+  plus: { position: 'absolute', left: 4 },
+  toolbar: {
+    position: 'absolute',
+    left: 52,
+    right: 100,
+    bottom: 4,
+    height: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+  },
+  trailing: { position: 'absolute', right: 4, height: 44, flexDirection: 'row', alignItems: 'center' },
+  blocked: { opacity: 0.4, pointerEvents: 'none' },
+}))

@@ -1,0 +1,97 @@
+// The messages that wait behind the running turn, above the composer.
+import { Pressable, View } from 'react-native'
+import { getLanguage, t } from '@/i18n'
+import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+export interface QueueStripProps {
+  queued: readonly QueuedMessage[]
+  /** The computer can be reached. */
+  canSendNow: boolean
+  onSendNow: (id: string) => void
+  onRemove: (id: string) => void
+}
+
+export function QueueStrip({ queued, ...actions }: QueueStripProps) {
+  const styles = useStyles()
+  if (queued.length === 0) return null
+  return (
+    <View aria-live="polite" style={styles.panel}>
+      {queued.map((message, place) => (
+        <View key={message.id} style={place > 0 && styles.divided}>
+          <Row message={message} {...actions} />
+        </View>
+      ))}
+    </View>
+  )
+}
+
+function Row({
+  message,
+  canSendNow,
+  onSendNow,
+  onRemove,
+}: Omit<QueueStripProps, 'queued'> & { message: QueuedMessage }) {
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  const { id, attachments } = message
+  const text = message.text.replace(/\s+/g, ' ').trim() || t('{n} attachments', { n: attachments.length })
+  const isChinese = getLanguage() === 'zh'
+  return (
+    <View style={styles.row}>
+      <AppText variant="secondary" numberOfLines={1} style={{ flex: 1 }}>
+        {text}
+      </AppText>
+      <Pressable
+        role="button"
+        aria-label={isChinese ? `引导：${text}` : t('Send now: {text}', { text })}
+        aria-disabled={!canSendNow}
+        disabled={!canSendNow}
+        hitSlop={8}
+        onPress={() => {
+          haptics.send()
+          onSendNow(id)
+        }}
+        style={!canSendNow && { opacity: 0.4 }}
+      >
+        <AppText variant="secondary" tone="accent">
+          {isChinese ? '引导' : 'Steer'}
+        </AppText>
+      </Pressable>
+      <Pressable
+        role="button"
+        aria-label={t('Remove: {text}', { text })}
+        hitSlop={8}
+        onPress={() => {
+          haptics.selection()
+          onRemove(id)
+        }}
+      >
+        <Icon name="trash" size={sizes.iconSm} color={inkSecondary} />
+      </Pressable>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  panel: {
+    marginHorizontal: space.lg,
+    marginBottom: space.md,
+    borderRadius: radii.cardGroup,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.popoverSolid,
+    ...RADIUS_CURVE,
+  },
+  divided: { borderTopWidth: 1, borderColor: colors.hairline },
+  row: {
+    minHeight: sizes.touch,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xl,
+    paddingHorizontal: space.xl,
+  },
+}))

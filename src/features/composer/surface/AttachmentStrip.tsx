@@ -1,0 +1,54 @@
+// The files of the message, side by side above its text.
+import { ScrollView, View } from 'react-native'
+import { t } from '@/i18n'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { AppText } from '@/ui/text/AppText'
+import { space } from '@/ui/theme/theme'
+import { removeAttachment, sendOriginal, upload } from '../attaching/attach'
+import type { Composition } from '../composition'
+import { useCompositionState, useUploadState, useUploadsLeft, useWritten } from '../useComposition'
+import { AttachmentChip } from './AttachmentChip'
+
+export function AttachmentStrip({ composition, top }: { composition: Composition; top: number }) {
+  const attachments = useWritten(() => composition.attachments)
+  const { waiting } = useCompositionState(composition)
+  if (attachments.length === 0) return null
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      style={{ position: 'absolute', left: 0, right: 0, top, height: 76 }}
+      contentContainerStyle={{ paddingHorizontal: space.xl, gap: space.md, alignItems: 'center' }}
+    >
+      {attachments.map(attachment => (
+        <Chip key={attachment.id} composition={composition} attachment={attachment} />
+      ))}
+      {waiting && <WaitingLine attachments={attachments} />}
+    </ScrollView>
+  )
+}
+
+/** Drawn again with every step of its own upload, and of no other. */
+function Chip({ composition, attachment }: { composition: Composition; attachment: Attachment }) {
+  return (
+    <AttachmentChip
+      attachment={attachment}
+      state={useUploadState(attachment.id)}
+      onRemove={() => removeAttachment(composition, attachment)}
+      onRetry={() => upload(composition, attachment)}
+      onOriginal={attachment.original && (() => sendOriginal(composition, attachment))}
+    />
+  )
+}
+
+function WaitingLine({ attachments }: { attachments: readonly Attachment[] }) {
+  const left = useUploadsLeft(attachments.map(({ id }) => id))
+  return (
+    <View aria-live="polite" style={{ maxWidth: 200 }}>
+      <AppText variant="caption" tone="muted" numberOfLines={2}>
+        {t('Sending once {n} uploads finish…', { n: Math.max(1, left) })}
+      </AppText>
+    </View>
+  )
+}

@@ -1,0 +1,70 @@
+// What the agent may do without asking, where that is more than usual.
+import { Pressable } from 'react-native'
+import { t } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+export interface PermissionIndicator {
+  label: string
+  icon: IconName
+  /** The agent may do everything. */
+  caution?: boolean
+  onPress: () => void
+}
+
+/** `small` shows the icon alone. */
+export function PermissionButton({
+  indicator: { label, icon, caution = false, onPress },
+  small = false,
+}: {
+  indicator: PermissionIndicator
+  small?: boolean
+}) {
+  const styles = useStyles()
+  const { warning, ink } = useColors()
+  return (
+    <Pressable
+      role="button"
+      aria-label={t('Permission: {mode}', { mode: label })}
+      hitSlop={4}
+      onPress={() => {
+        haptics.selection()
+        onPress()
+      }}
+      style={[styles.pill, small && styles.round, caution && styles.caution]}
+    >
+      <Icon name={icon} size={14} color={caution ? warning : ink} />
+      {!small && (
+        <AppText
+          variant="secondary"
+          tone={caution ? 'warning' : 'content'}
+          numberOfLines={1}
+          style={styles.label}
+        >
+          {label}
+        </AppText>
+      )}
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  pill: {
+    height: 36,
+    maxWidth: 112,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.xs,
+    paddingHorizontal: space.md,
+    borderRadius: radii.pill,
+    borderWidth: 1,
+    borderColor: 'transparent',
+    backgroundColor: colors.fillSecondary,
+  },
+  round: { width: 30, height: 30, paddingHorizontal: 0 },
+  caution: { borderColor: colors.warning },
+  label: { flexShrink: 1 },
+}))

@@ -1,0 +1,65 @@
+// The composer's last button: it sends, stops the agent, or makes room for the others.
+import type { ReactElement } from 'react'
+import { View } from 'react-native'
+import { t } from '@/i18n'
+import { PulsingDot } from '@/ui/activity/PulsingDot'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { Icon } from '@/ui/icons/Icon'
+import { sizes, useColors } from '@/ui/theme/theme'
+import type { Composition } from '../composition'
+import { RoundButton } from '../controls/RoundButton'
+import { send } from '../sendRoad'
+import { useWritten } from '../useComposition'
+import { trailingAction } from './measures'
+import { PermissionButton, type PermissionIndicator } from './PermissionButton'
+
+export interface TrailingProps {
+  composition: Composition
+  expanded: boolean
+  busy: boolean
+  onStop?: () => Promise<unknown>
+  offline: boolean
+  sendsOffline: boolean
+  dictation?: ReactElement | null
+  permissionIndicator?: PermissionIndicator | null
+}
+
+export function Trailing(props: TrailingProps) {
+  const { composition, expanded, busy, onStop, offline, sendsOffline, dictation, permissionIndicator } = props
+  const canSend = useWritten(() => composition.text.trim() !== '' || composition.attachments.length > 0)
+  const action = trailingAction({ canSend, busy, canStop: onStop !== undefined })
+  return (
+    <>
+      {permissionIndicator && !expanded && action === 'rest' && (
+        <PermissionButton indicator={permissionIndicator} small />
+      )}
+      {(action === 'rest' || expanded) && dictation}
+      {action === 'send' && (
+        <RoundButton
+          accent
+          actOnPressIn
+          icon="send"
+          label={t('Send')}
+          hint={offline && !sendsOffline ? t('Available once your computer reconnects') : undefined}
+          onPress={() => send(composition)}
+        />
+      )}
+      {action === 'send' && offline && (
+        <View style={{ position: 'absolute', top: 4, right: 4, pointerEvents: 'none' }}>
+          <PulsingDot />
+        </View>
+      )}
+      {action === 'stop' && onStop && <StopButton disabled={offline} onStop={onStop} />}
+    </>
+  )
+}
+
+function StopButton({ disabled, onStop }: { disabled: boolean; onStop: () => Promise<unknown> }) {
+  const { paper } = useColors()
+  const stop = () => onStop().catch(failure => reportFailure(t('Could not stop'), failure))
+  return (
+    <RoundButton primary icon="stop" label={t('Stop')} disabled={disabled} onPress={stop}>
+      <Icon name="stop" size={sizes.iconSm - 2} color={paper} />
+    </RoundButton>
+  )
+}

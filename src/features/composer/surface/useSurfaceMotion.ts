@@ -1,0 +1,31 @@
+// How the composer's surface moves: it swells while the plus button is held, and on Android it lies flat while the
+// keyboard moves, because a shadow there is drawn anew in every frame.
+import { Platform } from 'react-native'
+import { Easing, useAnimatedStyle, useSharedValue, withDelay, withTiming } from 'react-native-reanimated'
+import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useElevation } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+
+const EASE = Easing.out(Easing.cubic)
+const SWELL = 0.03
+
+export function useSurfaceMotion() {
+  const raised = useElevation().composer
+  const { keyboardOpen, keyboardAnimating } = useSessionInsets()
+  const swollen = useSharedValue(0)
+  const moving = useAnimatedStyle(() => {
+    const isFlat = Boolean(keyboardOpen?.get() || keyboardAnimating?.get())
+    return {
+      transform: [{ scale: 1 + SWELL * swollen.get() }],
+      ...(Platform.OS === 'android' && { elevation: isFlat ? 0 : raised.elevation }),
+    }
+  })
+  const swell = useStableCallback((held: boolean) => {
+    swollen.set(
+      held
+        ? withDelay(120, withTiming(1, { duration: 180, easing: EASE }))
+        : withTiming(0, { duration: 160, easing: EASE }),
+    )
+  })
+  return { style: [raised, moving], swell }
+}

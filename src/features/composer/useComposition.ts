@@ -1,0 +1,35 @@
+// What is being written in each chat, as the composer's parts read it. Each part is drawn again only when what it
+// reads has changed: a keystroke reaches the field and nothing else.
+import { useSyncExternalStore } from 'react'
+import { outgoing } from '@/features/sessions/outgoing'
+import type { UploadState } from '@/tarn/outgoing/uploads'
+import { Composition, type CompositionState } from './composition'
+
+const compositions = new Map<string, Composition>()
+
+export function compositionFor(draftKey: string): Composition {
+  const composition = compositions.get(draftKey) ?? new Composition(draftKey, outgoing)
+  compositions.set(draftKey, composition)
+  return composition
+}
+
+export function useCompositionState({ subscribe, now }: Composition): CompositionState {
+  return useSyncExternalStore(subscribe, now, now)
+}
+
+/** Reads text or files; the result must stay the same until they change. */
+export function useWritten<Result>(read: () => Result): Result {
+  return useSyncExternalStore(outgoing.drafts.subscribe, read, read)
+}
+
+export function useUploadState(attachmentId: string): UploadState | undefined {
+  const read = () => outgoing.uploads.uploadStateOf(attachmentId)
+  return useSyncExternalStore(outgoing.uploads.subscribe, read, read)
+}
+
+/** How many of these files are still on their way. */
+export function useUploadsLeft(attachmentIds: readonly string[]): number {
+  const isLeft = (id: string) => outgoing.uploads.uploadStateOf(id)?.status === 'uploading'
+  const read = () => attachmentIds.filter(isLeft).length
+  return useSyncExternalStore(outgoing.uploads.subscribe, read, read)
+}

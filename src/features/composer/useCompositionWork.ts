@@ -1,0 +1,71 @@
+// What goes on around a message while it is written: its files travel, other screens put things into it, and the
+// keyboard comes and goes as they ask.
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { Keyboard } from 'react-native'
+import { useSelectedApp } from '@/features/apps/appChatSelection'
+import { findFilesAgain, recover, uploadAhead } from './attaching/attach'
+import type { ComposerHost, Composition } from './composition'
+import { useComposerInbox } from './seams/composerInbox'
+import { useComposerOverlay } from './seams/composerOverlay'
+import { useCompositionState, useWritten } from './useComposition'
+import type { FieldFocus } from './useFieldFocus'
+
+export interface CompositionWork {
+  composition: Composition
+  host: ComposerHost
+  active: boolean
+  compact: boolean
+  reply?: string | null
+  focus: FieldFocus
+}
+
+export function useCompositionWork({ composition, host, active, compact, reply, focus }: CompositionWork) {
+  const { take, leave, lend, giveBack } = focus
+  const { connected, blocked, inboxKey } = host
+  useLayoutEffect(() => composition.lend(host))
+
+  const attachments = useWritten(() => composition.attachments)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new files are what it is about
+  useEffect(() => uploadAhead(composition), [composition, attachments])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what a lost link broke off goes on by itself
+  useEffect(() => uploadAhead(composition, true), [composition, connected])
+  useEffect(() => {
+    findFilesAgain(composition)
+    return () => composition.outgoing.drafts.flushDrafts()
+  }, [composition])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: into the composer that opens first
+  useEffect(() => {
+    if (!compact) recover(composition)
+  }, [])
+
+  const chosen = useSelectedApp(active ? host.appTarget : undefined)
+  useEffect(() => {
+    if (chosen) composition.receiveApp(chosen)
+  }, [chosen, composition])
+
+  const { keyboard } = useCompositionState(composition)
+  useChanged(keyboard, composition, () => {
+    if (keyboard?.wanted) take()
+    else Keyboard.dismiss()
+  })
+  useChanged(useComposerInbox(inboxKey).focus, composition, take)
+  useChanged(reply ?? null, composition, () => {
+    if (reply) take()
+  })
+  const { modelSheetOpen } = useComposerOverlay()
+  useChanged(modelSheetOpen, composition, modelSheetOpen ? lend : giveBack)
+
+  useEffect(() => {
+    if (blocked || !active) leave()
+  }, [blocked, active, leave])
+}
+
+/** Runs when the value changes, but not because another chat is shown. */
+function useChanged(value: unknown, chat: Composition, run: () => void): void {
+  const seen = useRef({ value, chat })
+  useEffect(() => {
+    const { value: before, chat: inChat } = seen.current
+    seen.current = { value, chat }
+    if (inChat === chat && before !== value) run()
+  })
+}

@@ -1,0 +1,85 @@
+// How a chat's composer hands its messages on: at once, or behind the turn that runs.
+import { useEffect } from 'react'
+import { useConnected } from '@/features/connection/useConnection'
+import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { AppMention } from '@/tarn/appChatReference'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import type { QueuedMessage, SendQueued } from '@/tarn/outgoing/messageQueue'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { outgoing, useQueued } from './outgoing'
+
+const { outbox, queue } = outgoing
+
+const toOutbox: SendQueued = message => outbox.submitMessage(message)
+const tellRefused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure))
+
+interface QueueOptions {
+  conversationId: string
+  /** The agent works. */
+  busy: boolean
+  /** Where refused messages go, unless it is the conversation's own draft. */
+  draftKey?: string
+  /** Unless given, messages go through the outbox. */
+  send?: SendQueued
+}
+
+/** Sends what waits in an open chat, one message for each turn. */
+export function useQueueRunner({ conversationId, busy, draftKey, send = toOutbox }: QueueOptions): void {
+  const connected = useConnected()
+  const latestSend = useStableCallback(send)
+  useEffect(() => {
+    const chat = { conversationId, busy, online: connected, send: latestSend, onRefused: tellRefused }
+    queue.follow(draftKey === undefined ? chat : { ...chat, draftKey })
+  }, [conversationId, busy, connected, draftKey, latestSend])
+  useEffect(() => () => queue.leave(conversationId), [conversationId])
+}
+
+export interface ChatMessages {
+  /** Behind the running turn, oldest first. */
+  queued: readonly QueuedMessage[]
+  /** New messages go there too. */
+  queues: boolean
+  onSend: (text: string, attachments: readonly Attachment[], appMention?: AppMention) => Promise<void>
+  onQueue: (text: string, attachments: readonly Attachment[], appMention?: AppMention) => void
+  /** Into the running turn. */
+  steer: (id: string) => void
+  removeQueued: (id: string) => void
+}
+
+/** `worded` gives a message the form in which it goes out. */
+export function useChatMessages(
+  conversationId: string,
+  busy: boolean,
+  worded: (text: string) => string = same,
+): ChatMessages {
+  useQueueRunner({ conversationId, busy })
+  const queued = useQueued(conversationId)
+  return {
+    queued,
+    queues: busy || queued.length > 0,
+    onSend: useStableCallback((text, attachments, appMention) =>
+      outbox.submitMessage({
+        conversationId,
+        text: worded(text),
+        attachments,
+        ...(appMention && { appMention }),
+      }),
+    ),
+    onQueue: useStableCallback((text, attachments, appMention) => {
+      queue.enqueue(conversationId, worded(text), attachments, appMention)
+    }),
+    steer,
+    removeQueued,
+  }
+}
+
+const same = (text: string) => text
+
+function steer(id: string): void {
+  // One that can't leave the phone goes back to its place in the queue.
+  queue.sendQueuedNow(id, each => outbox.submitMessage({ ...each, steer: true }, queue.putBack), tellRefused)
+}
+
+const removeQueued = (id: string): void => queue.removeQueued(id)
