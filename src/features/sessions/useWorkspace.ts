@@ -140,6 +140,13 @@ export function useWorkspace(): WorkspaceValue {
   return useSyncExternalStore(workspace.subscribe, workspace.value, workspace.value)
 }
 
+/** One thing of the workspace: its screen is drawn again only when that changed. `select` gives no new objects. */
+export function useInWorkspace<Value>(select: (workspace: WorkspaceValue) => Value): Value {
+  const { subscribe, value } = useWorkspaceStore()
+  const read = () => select(value())
+  return useSyncExternalStore(subscribe, read, read)
+}
+
 /** Null outside the provider. */
 export function useOptionalWorkspace(): WorkspaceValue | null {
   const workspace = use(WorkspaceContext)

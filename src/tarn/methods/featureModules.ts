@@ -2,10 +2,11 @@
 // the file of its area; the adapter's own words are in `adapter/coreMethods`.
 import type { Tarnbot } from '../adapter/records'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { accountModule } from './account'
 import { type FeatureModule, type Method, methodIn } from './featureModule'
 import { tarnbotModule } from './tarnbots'
 
-export const FEATURE_MODULES = [tarnbotModule] as const satisfies readonly FeatureModule[]
+export const FEATURE_MODULES = [tarnbotModule, accountModule] as const satisfies readonly FeatureModule[]
 
 const modules: readonly FeatureModule[] = FEATURE_MODULES
 

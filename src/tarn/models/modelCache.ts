@@ -36,6 +36,7 @@ type Account = Pick<InstanceModels, 'provider' | 'instanceId'>
 export class ModelCache {
   private lists: ModelLists | null = null
   private writtenAt = 0
+  private changes = 0
   private loading: Promise<ModelLists['byProvider']> | null = null
   private readiness = ''
   private readonly listeners = new Listeners()
@@ -66,11 +67,13 @@ export class ModelCache {
     return this.lists
   }
 
-  onModelsChanged(listener: () => void): Stop {
-    return this.listeners.add(listener)
-  }
+  readonly onModelsChanged = (listener: () => void): Stop => this.listeners.add(listener)
+
+  /** How often the lists changed, so that all who show them ask again only once for each change. */
+  readonly revision = (): number => this.changes
 
   notifyModelsChanged(): void {
+    this.changes++
     this.listeners.tell()
   }
 

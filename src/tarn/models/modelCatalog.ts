@@ -20,6 +20,8 @@ export interface ModelCatalog {
   /** This and the next one are absent when no account can be chosen. */
   accounts?: ProviderAccount[]
   selectedAccounts?: AccountLanes['selectedAccounts']
+  /** Which models the product's own accounts serve, where the computer tells; else it is told by the models. */
+  accountLane?: string
   current: CurrentModel
 }
 
@@ -27,6 +29,8 @@ export interface ModelEntry {
   id: string
   harness: string
   name: string
+  /** Who serves the model, where the computer tells. */
+  provider?: string
   /** The product's own account serves it. */
   tarnManaged?: true
   settings: ModelSetting[]

@@ -34,11 +34,7 @@ export async function accountUsage(
   { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now?: number } = {},
 ): Promise<AccountUsages> {
   const provider = harness === 'claude' ? 'claudeAgent' : harness === 'codex' ? harness : null
-  const payload = { ...(refresh && { forceRefresh: true }), ...(provider && { provider }) }
-  const reply = await link.request('server.listProviderUsage', payload, LIMIT_MS)
-  // Taken for "no accounts", a malformed reply would clear the meters that are shown.
-  if (!Array.isArray(reply)) throw new TarnRpcError(LINK_TEXTS.refused)
-  const snapshots = reply.filter(isUsageSnapshot)
+  const snapshots = await usageSnapshots(link, { refresh, provider })
   return {
     accounts: Object.fromEntries(
       snapshots.map(snapshot => {
@@ -47,6 +43,18 @@ export async function accountUsage(
       }),
     ),
   }
+}
+
+/** The usage of every account, or of those of one provider. */
+export async function usageSnapshots(
+  link: Pick<DesktopLink, 'request'>,
+  { refresh, provider }: { refresh?: boolean; provider?: string | null } = {},
+): Promise<UsageSnapshot[]> {
+  const payload = { ...(refresh && { forceRefresh: true }), ...(provider && { provider }) }
+  const reply = await link.request('server.listProviderUsage', payload, LIMIT_MS)
+  // Taken for "no accounts", a malformed reply would clear the meters that are shown.
+  if (!Array.isArray(reply)) throw new TarnRpcError(LINK_TEXTS.refused)
+  return reply.filter(isUsageSnapshot)
 }
 
 function isUsageSnapshot(value: unknown): value is UsageSnapshot {

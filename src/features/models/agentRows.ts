@@ -1,0 +1,38 @@
+// The agents that a computer offers, as rows to choose from.
+import { t } from '@/i18n'
+import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
+
+export interface AgentRow {
+  harness: string
+  name: string
+  /** How many models it offers, or why it can't be chosen. */
+  line: string
+  available: boolean
+}
+
+/** An agent that the computer knows and the catalog lacks. */
+export interface MissingAgent {
+  harness: string
+  name: string
+  reason?: string
+}
+
+export function agentRows(
+  { harnesses, models }: Pick<ModelCatalog, 'harnesses' | 'models'>,
+  missing: readonly MissingAgent[] = [],
+): AgentRow[] {
+  const offered = harnesses.map(({ id, label }): AgentRow => {
+    const n = models.filter(({ harness }) => harness === id).length
+    return { harness: id, name: label, line: t('{n} models', { n }), available: n > 0 }
+  })
+  const known = new Set(harnesses.map(({ id }) => id))
+  const others = missing.filter(({ harness }) => !known.has(harness))
+  return [
+    ...offered,
+    ...others.map(({ harness, name, reason = '' }) => ({ harness, name, line: reason, available: false })),
+  ]
+}
+
+export function firstModelOf(models: readonly ModelEntry[], harness: string): ModelEntry | undefined {
+  return models.find(model => model.harness === harness)
+}

@@ -1,0 +1,74 @@
+// Which logo stands beside a model: the product's own for the models that it manages, else the agent's.
+import { resolveTarnModelReplacement } from '@tarn/shared/effectiveModel'
+import { isTarnManagedInstanceId } from '@tarn/shared/managedInstances'
+import { getTarnManagedModelDefinition } from '@tarn/shared/managedModels'
+import { TARN_MANAGED_MODEL_DEFINITIONS } from '@tarn/shared/managedModelTable'
+import { store } from '@/platform/store'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { storedCatalogKey } from './modelCatalogCache'
+
+type CatalogModels = Pick<ModelCatalog, 'models'> & Partial<ModelCatalog>
+
+/** The last catalog of a computer as the store has it, for lists that only draw logos. */
+export function readCachedModelCatalog(fingerprint: string | null | undefined): CatalogModels | null {
+  if (!fingerprint) return null
+  try {
+    const stored = JSON.parse(store.get(storedCatalogKey(fingerprint)) ?? 'null')
+    return Array.isArray(stored?.models) ? stored : null
+  } catch {
+    return null
+  }
+}
+
+const NAMES = new Set(
+  TARN_MANAGED_MODEL_DEFINITIONS.map(({ displayName }) => displayName.trim().toLowerCase()),
+)
+
+export function isTarnCatalogModelIdOrName(idOrName: string | null | undefined): boolean {
+  const text = idOrName?.trim().toLowerCase()
+  if (!text) return false
+  if (text === 'tarn' || NAMES.has(text)) return true
+  const bare = text.slice(text.indexOf('/') + 1)
+  return getTarnManagedModelDefinition(resolveTarnModelReplacement(bare)) !== null
+}
+
+/** Whatever is known of a model; the more is given, the surer the answer. */
+export interface KnownOfModel {
+  tarnManaged?: boolean
+  accountId?: string | null
+  harness?: string
+  modelId?: string
+  /** The model's name as people read it. */
+  label?: string
+  catalog?: CatalogModels | null
+}
+
+export function isTarnManagedModel(known: KnownOfModel): boolean {
+  const { tarnManaged, accountId, modelId, label, catalog } = known
+  if (tarnManaged !== undefined) return tarnManaged
+  if (accountId && accountId !== 'default') return isTarnManagedInstanceId(accountId)
+  const row = catalog?.models.find(model => isRowOf(model, known))
+  if (row) return row.tarnManaged === true
+  if (isTarnCatalogModelIdOrName(modelId) || isTarnCatalogModelIdOrName(label)) return true
+  const account = accountInUse(known)
+  return account !== undefined && account !== 'default' && isTarnManagedInstanceId(account)
+}
+
+const plain = (text: string) => text.trim().toLowerCase()
+
+function isRowOf(model: ModelCatalog['models'][number], { harness, modelId, label }: KnownOfModel): boolean {
+  if (harness && model.harness !== harness) return false
+  return (!!modelId && modelId === model.id) || (!!label && plain(label) === plain(model.name))
+}
+
+function accountInUse({ harness, catalog }: KnownOfModel): string | undefined {
+  const { selectedAccounts = {}, current } = catalog ?? {}
+  if (!harness) return current?.providerAccountId
+  const selected = new Map(Object.entries(selectedAccounts)).get(harness)
+  return selected ?? (current?.harness === harness ? current.providerAccountId : undefined)
+}
+
+/** "tarn" for a managed model; its agent for every other. */
+export function logoHarnessForModel(known: KnownOfModel): string | undefined {
+  return isTarnManagedModel(known) ? 'tarn' : known.harness
+}

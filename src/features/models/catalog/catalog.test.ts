@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import { memoryStore } from '@/platform/store.web'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { isTarnCatalogModelIdOrName, isTarnManagedModel, logoHarnessForModel } from './cachedModelCatalog'
+import { ModelCatalogCache, storedCatalogKey } from './modelCatalogCache'
+
+function catalogOf(models: string[], model = models[0] ?? ''): ModelCatalog {
+  return {
+    harnesses: [{ id: 'codex', label: 'Codex' }],
+    models: models.map(id => ({ id, harness: 'codex', name: id.toUpperCase(), settings: [] })),
+    runtimeModes: [],
+    current: { harness: 'codex', model, modelSettings: {}, runtimeMode: 'auto', interactionMode: 'default' },
+  }
+}
+
+const view = { fingerprint: 'http://desk:1', projectId: 'p', chatId: null }
+const key = storedCatalogKey(view.fingerprint)
+
+test('the next start shows the last catalog with models, and an unchanged answer draws nothing again', async () => {
+  const store = memoryStore()
+  const cache = new ModelCatalogCache(store)
+  const answer = (catalog: ModelCatalog) => cache.refresh(view, 0, async () => catalog)
+  const first = catalogOf(['a', 'b'])
+  await answer(first)
+  let heard = 0
+  cache.subscribe(() => heard++)
+  await answer(catalogOf(['a', 'b']))
+  expect([cache.seenIn(view), heard]).toEqual([first, 0])
+  expect(cache.seenIn(view)).toBe(first)
+
+  const written = store.get(key)
+  await answer(catalogOf(['a', 'b'], 'b'))
+  await answer(catalogOf([]))
+  expect(store.get(key)).toBe(written)
+  expect(cache.seenIn(view)?.models).toEqual([])
+
+  const afterRestart = new ModelCatalogCache(store)
+  expect(afterRestart.lastOf(view.fingerprint)).toEqual(first)
+  expect(afterRestart.lastOf(view.fingerprint)).toBe(afterRestart.lastOf(view.fingerprint))
+  afterRestart.clear()
+  expect(store.get(key), 'only read in this run').toBe(written)
+  cache.clear({ keepDisk: true })
+  expect([cache.seenIn(view), store.get(key)]).toEqual([undefined, written])
+  cache.clear()
+  expect(store.get(key)).toBeNull()
+})
+
+test('what is damaged in the store counts as nothing', () => {
+  const store = memoryStore()
+  for (const text of ['{', '"text"', '{"models":[],"harnesses":{}}']) {
+    store.set(key, text)
+    expect(new ModelCatalogCache(store).lastOf(view.fingerprint)).toBeNull()
+  }
+})
+
+test('views of one place ask together, once for each change of the models', async () => {
+  const cache = new ModelCatalogCache(memoryStore())
+  const answers: ((catalog: ModelCatalog) => void)[] = []
+  const ask = () => new Promise<ModelCatalog>(resolve => answers.push(resolve))
+  const reads = [0, 0, 1, 1].map(revision => cache.refresh({ ...view }, revision, ask))
+  expect(answers).toHaveLength(2)
+  for (const answer of answers) answer(catalogOf(['a']))
+  await Promise.all(reads)
+  const failing = cache.refresh(view, 1, () => Promise.reject(new Error('gone')))
+  await expect(failing).rejects.toThrow('gone')
+  expect(cache.seenIn(view)?.models).toHaveLength(1)
+})
+
+test.each([
+  [' TARN ', true],
+  ['  ', false],
+  ['anyone/GPT-6-Luna', true],
+  ['one/two/gpt-6-luna', false],
+  ['claude opus 5.5', true],
+  ['my-own-model', false],
+])('%j as a managed model: %s', (name, managed) => {
+  expect(isTarnCatalogModelIdOrName(name)).toBe(managed)
+})
+
+test('what is surer decides the logo: the flag, the account, the catalog, then the name', () => {
+  const catalog = catalogOf(['gpt-6-luna'])
+  const luna = { harness: 'codex', modelId: 'gpt-6-luna' }
+  expect(isTarnManagedModel({ ...luna, tarnManaged: false, accountId: 'codex_tarn' })).toBe(false)
+  expect(isTarnManagedModel({ ...luna, accountId: 'codex_tarn' })).toBe(true)
+  expect(isTarnManagedModel({ ...luna, accountId: 'codex' })).toBe(false)
+  expect(logoHarnessForModel({ ...luna, catalog })).toBe('codex')
+  expect(logoHarnessForModel({ ...luna, accountId: 'default' })).toBe('tarn')
+  const selected = { ...catalogOf(['x']), selectedAccounts: { codex: 'codex_tarn' } }
+  expect(logoHarnessForModel({ harness: 'codex', modelId: 'unknown', catalog: selected })).toBe('tarn')
+})

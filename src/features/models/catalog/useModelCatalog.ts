@@ -1,0 +1,120 @@
+// The model catalog of a project or chat: at once from what this phone has seen, then fresh from the computer.
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { adapterFor } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
+import { useInWorkspace, type WorkspaceValue } from '@/features/sessions/useWorkspace'
+import { store } from '@/platform/store'
+import type { ModelCache } from '@/tarn/models/modelCache'
+import type { CurrentModel, ModelCatalog } from '@/tarn/models/modelCatalog'
+import type { Pairing } from '@/tarn/pairing/records'
+import { ModelCatalogCache } from './modelCatalogCache'
+
+/** So long a chat that opens with a known catalog waits before it asks for a fresh one. */
+export const CHAT_CATALOG_REFRESH_DEFER_MS = 500
+
+const catalogs = new ModelCatalogCache(store)
+
+export const clearModelCatalogCache = (options?: { keepDisk?: boolean }) => catalogs.clear(options)
+
+export interface ShownCatalog {
+  catalog: ModelCatalog | null
+  /** The last refresh failed; what was known is still shown. */
+  error: string | null
+}
+
+interface Options {
+  /** Delays the first refresh while there is something to show. */
+  deferRefreshMs?: number
+}
+
+/** Without a project nothing is read or asked for. */
+export function useModelCatalog(
+  projectId?: string | null,
+  chatId?: string | null,
+  { deferRefreshMs = 0 }: Options = {},
+): ShownCatalog {
+  const { pairing } = useConnection()
+  const listModels = useInWorkspace(workspace => workspace.listModels)
+  const fingerprint = pairing?.desktop.fingerprint
+  const view = useMemo(
+    () => (projectId ? { fingerprint, projectId, chatId } : null),
+    [fingerprint, projectId, chatId],
+  )
+  const read = () => (view && catalogs.seenIn(view)) ?? null
+  const seen = useSyncExternalStore(catalogs.subscribe, read, read)
+  const remembered = useRemembered(view && !seen ? catalogs.lastOf(fingerprint) : null, projectId, chatId)
+
+  const revision = useModelsRevision(pairing)
+  const [firstRevision] = useState(revision)
+  const [failure, setFailure] = useState<{ view: object; message: string } | null>(null)
+  useEffect(() => {
+    if (!view) return
+    let wanted = true
+    const refresh = () =>
+      catalogs
+        .refresh(view, revision, () => listModels(view.projectId, view.chatId ?? undefined))
+        .then(() => null, messageOf)
+        .then(message => {
+          if (wanted) setFailure(message === null ? null : { view, message })
+        })
+    const hasCopy = catalogs.seenIn(view) ?? catalogs.lastOf(view.fingerprint)
+    const delay = hasCopy && revision === firstRevision ? deferRefreshMs : 0
+    const timer = delay > 0 ? setTimeout(refresh, delay) : void refresh()
+    return () => {
+      wanted = false
+      clearTimeout(timer)
+    }
+  }, [view, revision, firstRevision, listModels, deferRefreshMs])
+
+  return { catalog: seen ?? remembered, error: view && failure?.view === view ? failure.message : null }
+}
+
+const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
+
+/** The computer's last catalog with the choice of this chat or project laid over it. */
+function useRemembered(
+  last: ModelCatalog | null,
+  projectId?: string | null,
+  chatId?: string | null,
+): ModelCatalog | null {
+  const chatIn = ({ sessions }: WorkspaceValue) =>
+    chatId ? sessions.find(({ id }) => id === chatId) : undefined
+  const projectIn = ({ routeProjects }: WorkspaceValue) => routeProjects.find(({ id }) => id === projectId)
+  const harness = useInWorkspace(now => chatIn(now)?.harness ?? projectIn(now)?.defaultHarness)
+  const model = useInWorkspace(now => chatIn(now)?.model ?? projectIn(now)?.defaultModel)
+  const runtimeMode = useInWorkspace(now => chatIn(now)?.runtimeMode)
+  // Everything that a picker works out hangs on this object.
+  return useMemo(
+    () => last && withCurrent(last, { harness, model, runtimeMode }),
+    [last, harness, model, runtimeMode],
+  )
+}
+
+type Choice = Partial<Pick<CurrentModel, 'harness' | 'model' | 'runtimeMode'>>
+
+export function withCurrent(catalog: ModelCatalog, choice: Choice): ModelCatalog {
+  const { current } = catalog
+  const { harness = current.harness, model = current.model, runtimeMode = current.runtimeMode } = choice
+  if (harness === current.harness && model === current.model && runtimeMode === current.runtimeMode) {
+    return catalog
+  }
+  return { ...catalog, current: { ...current, harness, model, runtimeMode } }
+}
+
+/** The model lists of the computer; null once the phone has left it. */
+export function modelsOf(pairing: Pairing | null): ModelCache | null {
+  try {
+    return pairing && adapterFor(pairing).models
+  } catch {
+    return null
+  }
+}
+
+const never = () => () => {}
+const none = () => 0
+
+function useModelsRevision(pairing: Pairing | null): number {
+  const models = modelsOf(pairing)
+  const revision = models?.revision ?? none
+  return useSyncExternalStore(models?.onModelsChanged ?? never, revision, revision)
+}

@@ -1,0 +1,44 @@
+// How hard a model thinks: the words for it, which efforts cost more, and where a thumb on the dial points.
+import { getLanguage, t, tMaybe } from '@/i18n'
+import { EFFORT_WORDS, phoneWord, type Word } from '@/i18n/words'
+
+const WORDS: ReadonlyMap<string, Word> = new Map<string, Word>([
+  ...Object.entries(EFFORT_WORDS),
+  // Beside "ultrathink" in one list it needs a word of its own.
+  ['ultracode', { en: 'Ultracode', zh: '超深度编程' }],
+])
+
+/** The words for a choice of any setting, in the app's language; `value` and `label` as the computer has them. */
+export function thinkingWords(value: string, label: string): string {
+  const names = [value, label].map(text => text.trim().toLowerCase())
+  const name = names.includes('ultracode') ? 'ultracode' : names.find(each => WORDS.has(each))
+  const word = name && WORDS.get(name)
+  if (word) return phoneWord(word, getLanguage())
+  if (/^auto\b/i.test(label.trim())) return getLanguage() === 'zh' ? '自动（由 Tarn 决定）' : label
+  return tMaybe(label)
+}
+
+const HOT = new Set(['xhigh', 'max', 'ultra', 'ultracode', 'ultrathink'])
+
+/** It uses the account's limits faster. */
+export function isHotEffort(value: string): boolean {
+  return HOT.has(value.trim().toLowerCase())
+}
+
+/** The stop of the dial that lies nearest to a position on its track. */
+export function effortIndexFromPosition(position: number, width: number, count: number): number {
+  if (count <= 1 || width <= 0) return 0
+  return Math.round(Math.min(1, Math.max(0, position / width)) * (count - 1))
+}
+
+export interface EffortChoice {
+  value: string
+  label: string
+  /** Drawn as a warning whatever its value is. */
+  warm?: boolean
+}
+
+export const isHotChoice = ({ value, warm }: EffortChoice): boolean => warm === true || isHotEffort(value)
+
+/** The one word of the app for the setting itself. */
+export const effortTitle = () => t('How hard to think')

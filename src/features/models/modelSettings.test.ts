@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { ModelEntry, ModelSetting } from '@/tarn/models/modelCatalog'
+import {
+  draftModel,
+  effortLabel,
+  effortSetting,
+  fastSetting,
+  otherSettings,
+  settingsFor,
+  withModel,
+} from './modelSettings'
+
+function setting(id: string, values: string[], more: Partial<ModelSetting> = {}): ModelSetting {
+  const options = values.map(value => ({ value, label: value.toUpperCase() }))
+  return { id, label: id, kind: 'select', value: values[0] ?? '', options, ...more }
+}
+
+const modelWith = (...settings: ModelSetting[]): ModelEntry => ({
+  id: 'm',
+  harness: 'codex',
+  name: 'M',
+  settings,
+})
+
+test.each([
+  [setting('reasoningEffort', ['high']), false],
+  [setting('depth', ['low', 'medium', 'high'], { label: 'Reasoning Effort' }), true],
+  [setting('depth', ['low', 'high'], { label: 'Effort of the team' }), false],
+  [setting('thinking', ['false', 'true'], { kind: 'toggle' }), false],
+])('%j as the effort setting: %s', (candidate, isEffort) => {
+  expect(effortSetting(modelWith(candidate))).toBe(isEffort ? candidate : undefined)
+})
+
+test('a fast mode that cannot be switched both ways stays among the other settings', () => {
+  const tier = setting('serviceTier', ['default', 'priority'])
+  expect(fastSetting(modelWith(tier))).toMatchObject({ on: 'priority', off: 'default' })
+  expect(otherSettings(modelWith(tier))).toEqual([])
+  const odd = setting('fast', ['on', 'off'])
+  const single = setting('tone', ['plain'])
+  expect(fastSetting(modelWith(odd))).toBeUndefined()
+  expect(otherSettings(modelWith(setting('effort', ['low', 'high']), odd, single))).toEqual([odd])
+})
+
+test('another model keeps the chosen values that it offers, and nothing else', () => {
+  const model = modelWith(
+    setting('effort', ['low', 'medium', 'high'], { value: 'medium' }),
+    setting('fast', ['false', 'true'], { kind: 'toggle' }),
+  )
+  expect(settingsFor(model, { effort: 'max', fast: 'true', color: 'red' })).toEqual({
+    effort: 'medium',
+    fast: 'true',
+  })
+  const pick = { harness: 'claude', model: 'old', modelSettings: {}, name: 'Mine' }
+  expect(withModel(pick, model)).toEqual({
+    harness: 'codex',
+    model: 'm',
+    modelSettings: { effort: 'medium', fast: 'false' },
+    name: 'Mine',
+  })
+  expect([effortLabel(model, pick), effortLabel(model, { modelSettings: { effort: 'max' } })]).toEqual([
+    'MEDIUM',
+    'max',
+  ])
+})
+
+test('a form without a model of its own shows that of its task, else what the computer uses', () => {
+  const task = {
+    modelSelection: { provider: 'claudeAgent', model: 'claude-opus-5-5', options: { thinking: true } },
+  }
+  expect(draftModel({}, task, null)).toEqual({
+    harness: 'claude',
+    model: 'claude-opus-5-5',
+    modelSettings: { thinking: 'true' },
+    name: 'claude-opus-5-5',
+  })
+  const current = {
+    harness: 'codex',
+    model: 'm',
+    modelSettings: {},
+    runtimeMode: 'auto',
+    interactionMode: 'default',
+  } as const
+  expect(draftModel({}, null, { models: [modelWith()], current })).toMatchObject({ name: 'M' })
+  expect(draftModel({}, null, null)).toBeNull()
+})

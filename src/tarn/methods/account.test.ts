@@ -1,0 +1,108 @@
+import { beforeEach, expect, test } from 'vitest'
+import { ScriptedComputer } from '../adapter/scriptedComputer'
+import type { ProviderStatus } from '../live/records'
+
+let computer: ScriptedComputer
+const ask = (name: string, params: object = {}) => computer.adapter.request(name, params)
+
+const SIGN_INS = [
+  'server.tarnCloudAccount.state',
+  'server.tarnAccount.session',
+  'server.tarnEnterpriseKey.state',
+]
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+})
+
+const cloud = { authenticated: true, configured: true, account: { email: 'a@example.com' } }
+const phone = { authenticated: true, session: { user: { displayName: '', phoneNumber: '555' } } }
+const words = 'Enterprise API key'
+
+test.each([
+  ['a key in use comes first', cloud, phone, { authenticated: true, active: true }, words, words],
+  [
+    'a key that is not used comes last',
+    cloud,
+    phone,
+    { authenticated: true },
+    'a@example.com',
+    'a@example.com',
+  ],
+  ['an empty name stays', null, phone, null, '', '555'],
+  ['no session is no one', null, { authenticated: true }, { authenticated: true }, words, words],
+])('who is signed in: %s', async (_, account, session, key, name, contact) => {
+  for (const [index, state] of [account, session, key].entries()) {
+    if (state) computer.link.answer(SIGN_INS[index]!, () => state)
+  }
+  expect(await ask('account.overview')).toMatchObject({ account: { name, contact } })
+})
+
+test('the computer tells what it is, or that it is out of reach', async () => {
+  await expect(ask('account.overview')).rejects.toThrow("Can't reach Tarn")
+  computer.link.answer('server.getEnvironment', () => ({ label: 'Studio', platform: { os: 'darwin' } }))
+  expect(await ask('account.overview')).toEqual({
+    account: null,
+    accountsAvailable: false,
+    computer: { name: 'Studio', address: 'desk:4870', os: 'macOS', version: null },
+  })
+  const asked = computer.link.requests.length
+  computer.link.become('connecting')
+  await expect(ask('account.overview')).rejects.toThrow("Can't reach Tarn")
+  expect(computer.link.requests).toHaveLength(asked)
+})
+
+const status = (instanceId: string, fields: Partial<ProviderStatus> = {}): ProviderStatus => ({
+  provider: instanceId.split('_')[0]!,
+  instanceId,
+  ...fields,
+})
+const ready = { readiness: { state: 'ready' } }
+
+test('each agent is listed once, by its account that can be used, and a switch stays where it was put', async () => {
+  const providers = [
+    status('codex', { enabled: true, readiness: { state: 'error', reason: 'disabled' } }),
+    status('unknown', ready),
+    status('claudeAgent', { readiness: { state: 'needsLogin' } }),
+    status('claudeAgent_work', ready),
+  ]
+  computer.link.answer('server.getConfig', () => ({ providers }))
+  computer.link.answer('server.updateSettings', () => ({}))
+  const listed = { providers: [providers[0], providers[3]] }
+  expect(await ask('account.providers')).toEqual(listed)
+
+  const off = { provider: 'codex', enabled: false }
+  expect(await ask('account.setProviderEnabled', off)).toMatchObject({
+    providers: [{ instanceId: 'codex', enabled: false }, {}],
+  })
+  expect(computer.link.requests).toContainEqual({
+    tag: 'server.updateSettings',
+    payload: { providers: { codex: { enabled: false } } },
+  })
+  expect(await ask('account.setProviderEnabled', { ...off, enabled: true })).toMatchObject({
+    providers: [{ enabled: true, readiness: { state: 'checking' } }, {}],
+  })
+
+  computer.link.answer('server.refreshProviders', () => 'nonsense')
+  await expect(ask('account.providers', { refresh: true })).rejects.toThrow()
+  expect(await ask('account.providers')).toEqual(listed)
+})
+
+test('usage is told even when nobody knows who is signed in', async () => {
+  computer.link.answer('server.listProviderUsage', payload => [{ provider: 'codex', payload }])
+  expect(await ask('account.usage', { refresh: true })).toEqual({
+    snapshots: [{ provider: 'codex', payload: { forceRefresh: true } }],
+    tarnState: 'unavailable',
+  })
+})
+
+test('paired phones come without the secrets of their links', async () => {
+  const client = { sessionId: 's', client: {} }
+  computer.link.answer('server.listAuthClients', () => [client])
+  expect(await ask('account.devices')).toEqual({ devices: [client], pairingLinks: [] })
+  const link = { id: 'l', role: 'client', subject: 'one-time-token', createdAt: 'a', expiresAt: 'b' }
+  computer.link.answer('server.listAuthPairingLinks', () => [{ ...link, label: '', credential: 'secret' }])
+  expect(await ask('account.devices')).toEqual({ devices: [client], pairingLinks: [link] })
+  computer.link.answer('server.revokeAuthClient', () => null)
+  expect(await ask('account.revokeDevice', { id: 's' })).toEqual({})
+})
