@@ -9,6 +9,7 @@ import { MarkdownSection, StreamingSection } from './MarkdownSection'
 import { PairingSection } from './PairingSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
+import { WorkSection } from './WorkSection'
 
 export interface GallerySection {
   /** Its part of the address: /gallery?section=icons */
@@ -28,4 +29,5 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'pairing', title: 'Pairing', Section: PairingSection },
   { id: 'markdown', title: 'What agents write', Section: MarkdownSection },
   { id: 'streaming', title: 'As it arrives', Section: StreamingSection },
+  { id: 'work', title: 'What agents do', Section: WorkSection },
 ]

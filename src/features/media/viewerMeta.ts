@@ -4,6 +4,15 @@ export interface ViewerMeta {
   fileId: string
   /** Where the image can be shown from directly, without asking the computer. */
   previewUri?: string
+  /** The image's own making, and the one that it was made from. */
+  jobId?: string
+  parentJobId?: string | null
+  prompt?: string
+  modelId?: string
+  aspectRatio?: number
+  /** Where an edit of the image is asked for. */
+  conversationId?: string
+  threadId?: string
 }
 
 let metas: ReadonlyMap<string, ViewerMeta> = new Map()

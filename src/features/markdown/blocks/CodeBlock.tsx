@@ -1,9 +1,9 @@
 // Code with its language, its colours and a button that copies it.
-import { Fragment, use, useEffect, useRef, useState } from 'react'
+import { use } from 'react'
 import { Pressable, Text, View } from 'react-native'
+import { ColoredLines } from '@/features/code/ColoredLines'
 import { codeFenceHeader } from '@/features/code/codeFence'
 import { useT } from '@/i18n'
-import { clipboard } from '@/platform/clipboard'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
@@ -18,8 +18,9 @@ import {
   typography,
   useColors,
 } from '@/ui/theme/theme'
+import { useCopied } from '@/ui/useCopied'
 import { MarkdownSelectable } from '../contexts'
-import { type CodeColors, useCodeColors } from './codeColors'
+import { useCodeColors } from './codeColors'
 import { Sideways } from './Sideways'
 
 export interface CodeBlockProps {
@@ -53,54 +54,13 @@ export function CodeBlock({ text, language, deferHighlight = false }: CodeBlockP
   )
 }
 
-function ColoredLines({ lines }: { lines: NonNullable<CodeColors> }) {
-  // biome-ignore-start lint/suspicious/noArrayIndexKey: lines and runs have no other name than their place
-  return lines.map((line, i) => (
-    <Fragment key={i}>
-      {i > 0 && '\n'}
-      {line.map(([text, color], j) => (
-        <Text key={j} style={{ color }}>
-          {text}
-        </Text>
-      ))}
-    </Fragment>
-  ))
-  // biome-ignore-end lint/suspicious/noArrayIndexKey: as above
-}
-
 const COPIED_MS = 2000
 
 function CopyButton({ text }: { text: string }) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()
-  const [copied, setCopied] = useState<string | null>(null)
-  const attempt = useRef(0)
-  const isCopied = copied === text
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text ends the copying of the last one
-  useEffect(
-    () => () => {
-      attempt.current++
-    },
-    [text],
-  )
-  useEffect(() => {
-    if (copied === null) return
-    const timer = setTimeout(() => setCopied(null), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
-
-  const copy = async () => {
-    const own = ++attempt.current
-    setCopied(null)
-    try {
-      await clipboard.writeText(text)
-    } catch {
-      return
-    }
-    if (own === attempt.current) setCopied(text)
-  }
+  const { isCopied, copy } = useCopied(text, COPIED_MS)
   return (
     <Pressable
       role="button"

@@ -1,17 +1,14 @@
 // A picture that stands on its own between paragraphs.
 import { Image } from 'expo-image'
 import { use, useState } from 'react'
-import { Platform, Pressable, Text } from 'react-native'
+import { Pressable, Text } from 'react-native'
+import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { MAX_FONT_SCALE, RADIUS_CURVE, radii, themedStyles, typography } from '@/ui/theme/theme'
 import { MarkdownFileScope, MarkdownMediaImage } from '../contexts'
 import { PictureLink } from './PictureLink'
 import { usePictureOpener } from './usePictureOpener'
 
 const FIRST_ASPECT = 16 / 9
-
-/** Browsers know no button that is a picture. */
-const PICTURE_ROLE =
-  Platform.OS === 'web' ? { role: 'button' as const } : { accessibilityRole: 'imagebutton' as const }
 
 export function Picture({ src, alt }: { src: string; alt: string }) {
   // Another source is another picture, with a shape and a failure of its own.
@@ -33,14 +30,14 @@ function LoadedPicture({ src, alt }: { src: string; alt: string }) {
   // A file by its name belongs to a project; without one the computer can't find it.
   if (source.from === 'computer' && MediaImage && (source.path === undefined || scope)) {
     return (
-      <Pressable {...PICTURE_ROLE} aria-label={name} onPress={open}>
+      <Pressable {...PICTURE_BUTTON} aria-label={name} onPress={open}>
         <MediaImage mediaRef={source.ref} label={name} style={style} resizeMode="cover" onSize={onSize} />
       </Pressable>
     )
   }
   if (source.from === 'web' && !failed) {
     return (
-      <Pressable {...PICTURE_ROLE} aria-label={name} onPress={open}>
+      <Pressable {...PICTURE_BUTTON} aria-label={name} onPress={open}>
         <Image
           source={source.uri}
           style={style}

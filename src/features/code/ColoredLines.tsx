@@ -1,0 +1,19 @@
+// Code in its colours, to stand inside a text.
+import { Fragment } from 'react'
+import { Text } from 'react-native'
+import type { ColorRun } from './codeFence'
+
+export function ColoredLines({ lines }: { lines: readonly (readonly ColorRun[])[] }) {
+  // biome-ignore-start lint/suspicious/noArrayIndexKey: lines and runs have no other name than their place
+  return lines.map((line, i) => (
+    <Fragment key={i}>
+      {i > 0 && '\n'}
+      {line.map(([text, color], j) => (
+        <Text key={j} style={{ color }}>
+          {text}
+        </Text>
+      ))}
+    </Fragment>
+  ))
+  // biome-ignore-end lint/suspicious/noArrayIndexKey: as above
+}

@@ -1,0 +1,37 @@
+// The colours of changed lines and files, in every view of a diff.
+import { type Scheme, useScheme } from '@/ui/theme/theme'
+
+export interface RowTone {
+  /** Behind the line. */
+  row: string
+  /** Behind its number. */
+  gutter: string
+  /** Its number and sign. */
+  fg: string
+}
+
+export interface DiffTheme {
+  status: Record<'modified' | 'added' | 'deleted' | 'untracked', string>
+  add: RowTone
+  del: RowTone
+}
+
+const ADDED = { row: 'rgba(16, 185, 129, 0.15)', gutter: 'rgba(16, 185, 129, 0.25)' }
+const DELETED = { row: 'rgba(244, 63, 94, 0.15)', gutter: 'rgba(244, 63, 94, 0.25)' }
+
+const THEMES: Record<Scheme, DiffTheme> = {
+  dark: {
+    status: { modified: '#fbbf24', added: '#6ee7b7', deleted: '#fda4af', untracked: '#38bdf8' },
+    add: { ...ADDED, fg: '#6ee7b7' },
+    del: { ...DELETED, fg: '#fda4af' },
+  },
+  light: {
+    status: { modified: '#b45309', added: '#047857', deleted: '#be123c', untracked: '#0284c7' },
+    add: { ...ADDED, fg: '#047857' },
+    del: { ...DELETED, fg: '#be123c' },
+  },
+}
+
+export function useDiffTheme(): DiffTheme {
+  return THEMES[useScheme()]
+}

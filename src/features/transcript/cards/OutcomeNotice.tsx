@@ -1,0 +1,42 @@
+// How a turn ended, or got stuck, and what can be done about it.
+import { useTranscriptActions } from '@/features/chat/transcriptActions'
+import { useT } from '@/i18n'
+import type { OutcomeItem } from '@/tarn/conversation/types'
+import { type OutcomeState, outcomeText, retryLabel } from '@/tarn/words/turnOutcome'
+import { haptics } from '@/ui/haptics'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import type { InspectError } from '../contexts'
+import { CardButton } from './CardButton'
+import { NoticeRow } from './NoticeRow'
+
+export interface OutcomeNoticeProps {
+  item: Omit<OutcomeItem, 'type' | 'state'> & { state: OutcomeState }
+  onError?: InspectError
+}
+
+export function OutcomeNotice({ item, onError }: OutcomeNoticeProps) {
+  const t = useT()
+  const actions = useTranscriptActions()
+  const { busy, run } = useOneAtATime()
+  const { id, turnId, state, retry, detail, retryAt } = item
+  const tryAgain = (how: 'continue' | 'resend') => {
+    void run(t('Couldn’t try again'), async () => {
+      haptics.send()
+      await actions?.retry(turnId, how)
+    })
+  }
+  return (
+    <NoticeRow text={outcomeText(state, { retryAt })}>
+      {retry && actions && (
+        <CardButton label={retryLabel(state)} disabled={busy} onPress={() => tryAgain(retry)} />
+      )}
+      {detail && onError && (
+        <CardButton
+          look="link"
+          label={t('Details')}
+          onPress={() => onError({ type: 'notice', id, text: detail, error: true })}
+        />
+      )}
+    </NoticeRow>
+  )
+}

@@ -1,0 +1,80 @@
+// Asks what to do when a working turn has not moved for a while. The wait is this phone's own: it begins when the phone
+// last saw the turn move, whatever the clocks of the computer say.
+import { useEffect, useState } from 'react'
+import { type TranscriptActions, useTranscriptActions } from '@/features/chat/transcriptActions'
+import { useT } from '@/i18n'
+import type { LiveHeaderItem } from '@/tarn/conversation/types'
+import { isStalled, stallDeadline, stallView } from '@/tarn/words/turnOutcome'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { CardButton } from './CardButton'
+import { NoticeRow } from './NoticeRow'
+import { OutcomeNotice } from './OutcomeNotice'
+
+export function StallNotice({ item }: { item: LiveHeaderItem }) {
+  const actions = useTranscriptActions()
+  // While the user is asked something, it is not the agent who is slow.
+  if (!actions || item.waitingFor) return null
+  // Each move of the turn begins a new wait.
+  return <Wait key={item.lastEventAt} item={item} actions={actions} />
+}
+
+function Wait({ item, actions }: { item: LiveHeaderItem; actions: TranscriptActions }) {
+  const t = useT()
+  const { busy, run } = useOneAtATime()
+  const [seenAt] = useState(Date.now)
+  const [now, setNow] = useState(seenAt)
+  const [keptWaitingAt, keepWaiting] = useState<number>()
+
+  const deadline = stallDeadline(seenAt, keptWaitingAt)
+  useEffect(() => {
+    // Timers may fire a moment early; the deadline has passed all the same.
+    const timer = setTimeout(() => setNow(Math.max(Date.now(), deadline)), Math.max(0, deadline - Date.now()))
+    return () => clearTimeout(timer)
+  }, [deadline])
+
+  const stalled = isStalled({ live: true, waitingForPerson: false, seenAt, keptWaitingAt }, now)
+  const view = stallView(stalled, useDelivery(stalled, actions))
+  if (view === 'none') return null
+  if (view !== 'waiting') {
+    const state = view === 'failed' ? 'start-failed' : view
+    return <OutcomeNotice item={{ id: `${item.id}:stalled`, turnId: null, state, retry: 'resend' }} />
+  }
+  return (
+    <NoticeRow text={t("Tarn hasn't responded yet…")}>
+      {item.safetyHold && (
+        <CardButton
+          label={t('Try again')}
+          disabled={busy}
+          onPress={() =>
+            void run(t('Couldn’t try again'), () => actions.retry(item.turnId ?? null, 'continue'))
+          }
+        />
+      )}
+      <CardButton label={t('Keep waiting')} onPress={() => keepWaiting(Date.now())} />
+      <CardButton
+        look="link"
+        label={t('Stop')}
+        disabled={busy}
+        onPress={() => void run(t('Couldn’t stop'), actions.stop)}
+      />
+    </NoticeRow>
+  )
+}
+
+/** Asks once for each stall whether the message reached the agent. */
+function useDelivery(stalled: boolean, actions: TranscriptActions) {
+  const [verdict, setVerdict] = useState<'ok' | 'uncertain' | 'failed' | null>(null)
+  useEffect(() => {
+    if (!stalled) return
+    let isOver = false
+    const take = (answer: typeof verdict) => {
+      if (!isOver) setVerdict(answer)
+    }
+    actions.delivery().then(take, () => {})
+    return () => {
+      isOver = true
+      setVerdict(null)
+    }
+  }, [stalled, actions])
+  return verdict
+}

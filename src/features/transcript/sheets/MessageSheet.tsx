@@ -1,0 +1,60 @@
+// A message that another chat sent into this one.
+import { ScrollView, View } from 'react-native'
+import { useT } from '@/i18n'
+import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { CopyIconButton, SheetIconButton } from './SheetIconButton'
+
+const DETENTS: SheetDetents = [0.6, 0.92]
+
+export interface MessageSheetProps {
+  open: boolean
+  sender: string
+  body: string
+  onClose: () => void
+}
+
+export function MessageSheet({ open, sender, body, onClose }: MessageSheetProps) {
+  const t = useT()
+  const styles = useStyles()
+  const name = sender.trim()
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={t('Message')}
+      detents={DETENTS}
+      testID="message-sheet"
+      headerLeft={<SheetIconButton icon="close" label={t('Close')} onPress={onClose} />}
+      headerRight={body !== '' && <CopyIconButton text={body} />}
+    >
+      <ScrollView
+        contentContainerStyle={styles.content}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+      >
+        {name !== '' && (
+          <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+            {t('From: {name}', { name })}
+          </AppText>
+        )}
+        <View style={styles.card}>
+          <AppText variant="reply" selectable>
+            {body}
+          </AppText>
+        </View>
+      </ScrollView>
+    </BottomSheet>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  content: { paddingHorizontal: space.xl, paddingBottom: space.xxl, gap: space.md },
+  card: {
+    padding: space.lg,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

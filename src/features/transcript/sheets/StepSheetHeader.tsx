@@ -1,0 +1,62 @@
+// The head of the sheets about an agent's steps.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space } from '@/ui/theme/theme'
+import { SheetIconButton } from './SheetIconButton'
+
+export interface StepSheetHeaderProps {
+  title: string
+  status?: string
+  failed?: boolean
+  /** The left button leads back, not out. */
+  asPage?: boolean
+  onPressLeft: () => void
+  /** Names the button and the title too. */
+  testID?: string
+}
+
+export function StepSheetHeader({
+  title,
+  status,
+  failed,
+  asPage,
+  onPressLeft,
+  testID,
+}: StepSheetHeaderProps) {
+  const t = useT()
+  return (
+    <View style={styles.header}>
+      <SheetIconButton
+        icon={asPage ? 'back' : 'close'}
+        label={t(asPage ? 'Back' : 'Close')}
+        onPress={onPressLeft}
+        testID={testID && `${testID}-close`}
+      />
+      <View style={styles.titles}>
+        <AppText variant="heading" role="heading" numberOfLines={1} testID={testID && `${testID}-title`}>
+          {title}
+        </AppText>
+        {status && (
+          <AppText variant="caption" tone={failed ? 'danger' : 'inkSecondary'} numberOfLines={1}>
+            {status}
+          </AppText>
+        )}
+      </View>
+      <View style={styles.balance} />
+    </View>
+  )
+}
+
+const styles = {
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: sizes.row,
+    paddingHorizontal: space.md,
+    paddingBottom: space.xs,
+  },
+  titles: { flex: 1, minWidth: 0, alignItems: 'center' },
+  // As wide as the button, so that the title stands in the middle.
+  balance: { width: sizes.touch },
+} as const

@@ -1,0 +1,149 @@
+// The work of a running turn in one line, and a line for each background task that still runs.
+import { useState } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import { useLanguage, useT } from '@/i18n'
+import type { HeaderItem, LiveHeaderItem, WorkItem, WorkStep } from '@/tarn/conversation/types'
+import { messagesFrom } from '@/tarn/words/messages'
+import { workSteps } from '@/tarn/words/stepIcons'
+import { stepText } from '@/tarn/words/steps'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { Shimmer } from '@/ui/shimmer/Shimmer'
+import { AppText } from '@/ui/text/AppText'
+import {
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  typography,
+  useColors,
+  weights,
+} from '@/ui/theme/theme'
+import { StallNotice } from '../cards/StallNotice'
+import { OrbitalDotsSpinner } from './OrbitalDotsSpinner'
+import { RunSheet } from './RunSheet'
+import { useStatusLabel } from './useStatusLabel'
+import { WorkLines } from './WorkLines'
+
+// "Running" elsewhere is the state of one step, which Chinese says differently.
+const heading = messagesFrom({ running: ['Running', '正在运行'] })
+
+export function FoldLine({ item }: { item: HeaderItem | WorkItem }) {
+  if (!item.live) return <WorkLines item={item} />
+  return <LiveWork item={item as LiveHeaderItem | WorkItem} />
+}
+
+function LiveWork({ item }: { item: LiveHeaderItem | WorkItem }) {
+  const styles = useStyles()
+  const [open, setOpen] = useState(false)
+  const steps = workSteps(item.type === 'work' ? item.phases : item.entries)
+  const running = steps.filter(step => step.running)
+  const tasks = running.filter(step => step.taskId)
+  const openSheet = () => {
+    haptics.selection()
+    setOpen(true)
+  }
+  return (
+    <View>
+      <View style={layout.gutter}>
+        <FoldRow item={item} hasSteps={steps.length > 0} running={running.length} onPress={openSheet} />
+      </View>
+      <FromFirstOpening open={open}>
+        {() => <LiveRunSheet item={item} steps={steps} open={open} onClose={() => setOpen(false)} />}
+      </FromFirstOpening>
+      {item.type === 'header' && <StallNotice item={item} />}
+      {tasks.length > 0 && (
+        <View style={layout.tasks}>
+          {tasks.map(step => (
+            <Pressable
+              key={step.id}
+              role="button"
+              onPress={openSheet}
+              style={({ pressed }) => [layout.task, pressed && styles.pressed]}
+            >
+              <AppText variant="secondary" tone="inkHint" numberOfLines={1}>
+                {stepText(step)}
+              </AppText>
+            </Pressable>
+          ))}
+        </View>
+      )}
+    </View>
+  )
+}
+
+interface FoldRowProps {
+  item: LiveHeaderItem | WorkItem
+  hasSteps: boolean
+  running: number
+  onPress: () => void
+}
+
+/** All that is drawn again as time passes. */
+function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const label = useStatusLabel(item)
+  return (
+    <Pressable
+      testID="fold-line"
+      role={hasSteps ? 'button' : undefined}
+      aria-label={label}
+      disabled={!hasSteps}
+      onPress={onPress}
+      style={({ pressed }) => [layout.fold, pressed && styles.pressed]}
+    >
+      <OrbitalDotsSpinner />
+      <AppText variant="secondary" style={layout.heading}>
+        {heading(useLanguage(), 'running')}
+      </AppText>
+      {hasSteps && <Icon name="chevronRight" size={12} color={inkHint} />}
+      <Shimmer duration={1} style={styles.label}>
+        {label}
+      </Shimmer>
+      {running > 0 && (
+        <AppText variant="caption" tone="inkHint" numberOfLines={1} style={layout.running}>
+          {`· ${t('{n} running', { n: running })}`}
+        </AppText>
+      )}
+    </Pressable>
+  )
+}
+
+interface LiveRunSheetProps {
+  item: LiveHeaderItem | WorkItem
+  steps: readonly WorkStep[]
+  open: boolean
+  onClose: () => void
+}
+
+function LiveRunSheet({ item, ...sheet }: LiveRunSheetProps) {
+  return <RunSheet {...sheet} title={useStatusLabel(item)} />
+}
+
+const layout = StyleSheet.create({
+  // The row's own padding, which shows when it is pressed, stands outside the text's edge.
+  gutter: { paddingHorizontal: sizes.screenPadding - space.sm },
+  fold: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    alignSelf: 'flex-start',
+    maxWidth: '100%',
+    minHeight: 32,
+    gap: space.sm,
+    paddingHorizontal: space.sm,
+    borderRadius: radii.row,
+  },
+  heading: { fontWeight: weights.medium },
+  running: { ...tabularNums, flexShrink: 0 },
+  tasks: { paddingLeft: sizes.screenPadding + space.md, paddingRight: sizes.screenPadding },
+  task: { minHeight: sizes.touch, justifyContent: 'center', borderRadius: radii.row },
+})
+
+const useStyles = themedStyles(colors => ({
+  pressed: { backgroundColor: colors.fillHover },
+  label: { ...typography.secondary, ...tabularNums, color: colors.inkSecondary, flexShrink: 1 },
+}))

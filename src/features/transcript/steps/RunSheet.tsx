@@ -1,0 +1,226 @@
+// The timeline of an agent's steps. A step opens its details in place, a message from another chat a sheet of its own.
+import { use, useState } from 'react'
+import { FlatList, Pressable, StyleSheet, View } from 'react-native'
+import { useLanguage } from '@/i18n'
+import type { WorkStep } from '@/tarn/conversation/types'
+import { stepIcon } from '@/tarn/words/stepIcons'
+import { stepRowParts, stepText } from '@/tarn/words/steps'
+import { toolGroupMessage } from '@/tarn/words/toolGroups'
+import { TarnMark } from '@/ui/artwork/TarnMark'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { AppText } from '@/ui/text/AppText'
+import { MONO_FONT } from '@/ui/text/fonts'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { TranscriptViewChanges } from '../contexts'
+import { MessageSheet } from '../sheets/MessageSheet'
+import { StepContent } from '../sheets/StepSheet'
+import { StepSheetHeader } from '../sheets/StepSheetHeader'
+import { resolveStepSheetTitle, stepStatusLabel } from '../sheets/stepDetails'
+import { ChangedLines } from './ChangedLines'
+
+export interface RunSheetProps {
+  open: boolean
+  title: string
+  steps: readonly WorkStep[]
+  /** Offers the changes of the project. */
+  hasEdits?: boolean
+  onClose: () => void
+}
+
+export function RunSheet({ open, title, steps, hasEdits = false, onClose }: RunSheetProps) {
+  // By id: a running step goes on changing while it is looked at. Each opening begins with the list.
+  const [chosen, setChosen] = useState<{ open: boolean; id?: string }>({ open })
+  if (chosen.open !== open) setChosen({ open, id: open ? undefined : chosen.id })
+  const choose = (id?: string) => setChosen({ open, id })
+  const step = steps.find(({ id }) => id === chosen.id)
+  const message = step?.message
+  return (
+    <>
+      <BottomSheet
+        open={open && !message}
+        onClose={onClose}
+        testID="run-sheet"
+        header={
+          step && !message ? (
+            <StepSheetHeader
+              asPage
+              title={resolveStepSheetTitle(step, stepText(step))}
+              status={stepStatusLabel(step)}
+              failed={step.failed}
+              onPressLeft={() => choose()}
+            />
+          ) : (
+            <StepSheetHeader title={title} onPressLeft={onClose} testID="run-sheet" />
+          )
+        }
+      >
+        {step && !message ? (
+          <StepContent step={step} onClose={onClose} />
+        ) : (
+          <Timeline steps={steps} hasEdits={hasEdits} onChoose={choose} onClose={onClose} />
+        )}
+      </BottomSheet>
+      <FromFirstOpening open={open && message !== undefined}>
+        {() => (
+          <MessageSheet
+            open={open && message !== undefined}
+            sender={message?.sender ?? ''}
+            body={message?.body ?? ''}
+            onClose={() => choose()}
+          />
+        )}
+      </FromFirstOpening>
+    </>
+  )
+}
+
+interface TimelineProps {
+  steps: readonly WorkStep[]
+  hasEdits: boolean
+  onChoose: (id: string) => void
+  onClose: () => void
+}
+
+/** More than any screen shows, so that the sheet opens at its full height. */
+const FIRST_STEPS = 24
+
+function Timeline({ steps, hasEdits, onChoose, onClose }: TimelineProps) {
+  const viewChanges = use(TranscriptViewChanges)
+  const view = () => {
+    haptics.selection()
+    onClose()
+    viewChanges?.()
+  }
+  return (
+    <FlatList
+      style={layout.list}
+      contentContainerStyle={layout.steps}
+      showsVerticalScrollIndicator={false}
+      initialNumToRender={FIRST_STEPS}
+      data={steps}
+      keyExtractor={({ id }) => id}
+      renderItem={({ item, index }) => (
+        <StepRow step={item} isLast={index === steps.length - 1} onChoose={onChoose} />
+      )}
+      ListFooterComponent={hasEdits && viewChanges ? <ViewChanges onPress={view} /> : undefined}
+    />
+  )
+}
+
+interface StepRowProps {
+  step: WorkStep
+  isLast: boolean
+  onChoose: (id: string) => void
+}
+
+function StepRow({ step, isLast, onChoose }: StepRowProps) {
+  const styles = useStyles()
+  const { danger, inkSecondary } = useColors()
+  const { verb, object, mono } = stepRowParts(step)
+  const icon = stepIcon(step)
+  const press = () => {
+    haptics.selection()
+    onChoose(step.id)
+  }
+  return (
+    <View style={layout.row}>
+      <View style={layout.rail}>
+        <View style={layout.icon}>
+          {icon === 'tarn' ? (
+            <TarnMark size={sizes.iconSm} />
+          ) : (
+            <Icon name={icon} size={sizes.iconSm} color={step.failed ? danger : inkSecondary} />
+          )}
+        </View>
+        {!isLast && <View style={styles.line} />}
+      </View>
+      <Pressable
+        role="button"
+        onPress={press}
+        style={({ pressed }) => [layout.step, pressed && styles.pressed]}
+      >
+        <AppText
+          variant="secondary"
+          tone={step.failed ? 'danger' : 'ink'}
+          numberOfLines={1}
+          style={layout.words}
+        >
+          {object ? `${verb} ` : verb}
+          {object && (
+            <AppText
+              variant="secondary"
+              tone={step.failed ? 'danger' : 'inkSecondary'}
+              style={mono && { fontFamily: MONO_FONT }}
+            >
+              {object}
+            </AppText>
+          )}
+        </AppText>
+        <ChangedLines {...step} />
+      </Pressable>
+    </View>
+  )
+}
+
+function ViewChanges({ onPress }: { onPress: () => void }) {
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  return (
+    <Pressable
+      role="button"
+      testID="run-sheet-view-changes"
+      onPress={onPress}
+      style={({ pressed }) => [styles.changes, pressed && styles.pressed]}
+    >
+      <AppText variant="secondary">{toolGroupMessage(useLanguage(), 'chat.toolGroup.viewChanges')}</AppText>
+      <Icon name="chevronRight" size={14} color={inkHint} />
+    </Pressable>
+  )
+}
+
+const RAIL = sizes.iconSm + 4
+
+const layout = StyleSheet.create({
+  list: { flexGrow: 0, flexShrink: 1 },
+  steps: { paddingHorizontal: space.xl, paddingBottom: space.xxl },
+  row: { flexDirection: 'row', gap: space.md },
+  rail: { width: RAIL, alignItems: 'center' },
+  icon: { height: sizes.touch, justifyContent: 'center' },
+  step: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: sizes.touch,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+    paddingHorizontal: space.sm,
+    borderRadius: radii.row,
+  },
+  words: { flexShrink: 1 },
+})
+
+const GAP = 4
+
+const useStyles = themedStyles(colors => ({
+  pressed: { backgroundColor: colors.fillHover },
+  line: {
+    position: 'absolute',
+    top: (sizes.touch + sizes.iconSm) / 2 + GAP,
+    bottom: -(sizes.touch - sizes.iconSm) / 2 + GAP,
+    width: 2 * StyleSheet.hairlineWidth,
+    backgroundColor: colors.hairline,
+  },
+  changes: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.xs,
+    minHeight: sizes.touch,
+    marginTop: space.md,
+    borderRadius: radii.card,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

@@ -1,0 +1,72 @@
+// Whose turn it is in a Tarnbot's chat, and what the Tarnbot does while it works.
+import { StyleSheet, View } from 'react-native'
+import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
+import { useT } from '@/i18n'
+import type { Tarnbot } from '@/tarn/adapter/records'
+import type { HeaderItem } from '@/tarn/conversation/types'
+import { Shimmer } from '@/ui/shimmer/Shimmer'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, themedStyles, typography, weights } from '@/ui/theme/theme'
+
+export type TranscriptAgent = Pick<Tarnbot, 'name' | 'mascot' | 'color'>
+
+export interface TarnbotHeaderProps {
+  item: HeaderItem
+  agent: TranscriptAgent
+}
+
+export function TarnbotHeader({ item, agent }: TarnbotHeaderProps) {
+  const t = useT()
+  const styles = useStyles()
+  if (!item.live) {
+    return (
+      <View style={layout.header}>
+        <Signature agent={agent} />
+      </View>
+    )
+  }
+  return (
+    <View style={layout.header}>
+      <View style={layout.signature}>
+        <Signature agent={agent} />
+      </View>
+      <AppText variant="secondary" tone="inkHint">
+        ·
+      </AppText>
+      <Shimmer style={styles.status}>{item.label || t('Thinking…')}</Shimmer>
+    </View>
+  )
+}
+
+function Signature({ agent: { name, mascot, color } }: { agent: TranscriptAgent }) {
+  return (
+    <>
+      <TarnbotAvatar color={color} icon={mascot} size={sizes.iconSm} />
+      <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={layout.name}>
+        {name}
+      </AppText>
+    </>
+  )
+}
+
+const layout = StyleSheet.create({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: 30,
+    gap: space.sm,
+    paddingHorizontal: sizes.screenPadding,
+  },
+  signature: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+    flexShrink: 0,
+    maxWidth: '45%',
+  },
+  name: { flexShrink: 1, fontWeight: weights.medium },
+})
+
+const useStyles = themedStyles(colors => ({
+  status: { ...typography.secondary, color: colors.inkSecondary, flex: 1 },
+}))

@@ -1,0 +1,182 @@
+// The work of a finished turn: what the agent said in between, its plan, and a line for each run of tool calls.
+import { useState } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import { Markdown } from '@/features/markdown/Markdown'
+import { useLanguage } from '@/i18n'
+import type { HeaderItem, WorkEntry, WorkItem, WorkPhase } from '@/tarn/conversation/types'
+import { resolveTodoPlanPresentation, type TaskListTask, turnWorkMessage } from '@/tarn/words/plan'
+import { stepText } from '@/tarn/words/steps'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { MessageSheet } from '../sheets/MessageSheet'
+import { ChangedLines, changedLines } from './ChangedLines'
+import { RunSheet } from './RunSheet'
+
+export function WorkLines({ item }: { item: HeaderItem | WorkItem }) {
+  const entries = item.type === 'work' ? item.phases : item.entries
+  return (
+    <View style={layout.lines}>
+      {entries.map(entry => (
+        <WorkLine key={entry.id} entry={entry} />
+      ))}
+    </View>
+  )
+}
+
+function WorkLine({ entry }: { entry: WorkEntry }) {
+  switch (entry.type) {
+    case 'prose':
+      return <Markdown text={entry.text} selectable={false} />
+    case 'narration':
+      return <NarrationRow line={entry.line} />
+    case 'todo':
+      return <TodoRow tasks={entry.tasks} />
+    case 'phase':
+      return <RunLine phase={entry} />
+  }
+}
+
+export function NarrationRow({ line }: { line: string }) {
+  const { inkHint } = useColors()
+  return (
+    <View style={layout.narration}>
+      <Icon name="bookOpen" size={sizes.iconSm} color={inkHint} />
+      <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={layout.text}>
+        {line}
+      </AppText>
+    </View>
+  )
+}
+
+export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
+  const language = useLanguage()
+  const { ink, inkHint } = useColors()
+  const [expanded, setExpanded] = useState(false)
+  const plan = resolveTodoPlanPresentation(tasks)
+  if (!plan) return null
+  const { stepNumber, stepCount, isComplete } = plan
+  const progress = turnWorkMessage(language, 'chat.todoPlan.pillProgress', { stepNumber, stepCount })
+  const toggle = () => {
+    haptics.selection()
+    setExpanded(!expanded)
+  }
+  return (
+    <View>
+      <Pressable
+        role="button"
+        aria-label={progress}
+        aria-expanded={expanded}
+        hitSlop={{ top: 7, bottom: 7, left: 4, right: 4 }}
+        onPress={toggle}
+        style={layout.plan}
+      >
+        <Icon name={isComplete ? 'check' : 'circle'} size={sizes.iconSm} color={inkHint} />
+        <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+          {progress}
+        </AppText>
+      </Pressable>
+      {expanded &&
+        tasks.map(({ task, status }, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the same task can stand in a plan twice
+          <View key={`${i}:${task}`} style={layout.task}>
+            <Icon
+              name={status === 'completed' ? 'check' : 'circle'}
+              size={sizes.iconSm}
+              color={status === 'inProgress' ? ink : inkHint}
+            />
+            <AppText
+              variant="secondary"
+              tone={status === 'inProgress' ? 'ink' : 'inkSecondary'}
+              numberOfLines={2}
+              style={layout.text}
+            >
+              {task}
+            </AppText>
+          </View>
+        ))}
+    </View>
+  )
+}
+
+export function RunLine({ phase }: { phase: WorkPhase }) {
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const [open, setOpen] = useState(false)
+  const { steps, summary } = phase
+  const title = titleOf(phase)
+  const changed = changedLines(steps)
+  const message = steps.length === 1 ? steps[0]?.message : undefined
+  const close = () => setOpen(false)
+  return (
+    <>
+      <Pressable
+        testID="run-line"
+        role="button"
+        aria-label={title}
+        onPress={() => {
+          haptics.selection()
+          setOpen(true)
+        }}
+        style={({ pressed }) => [layout.run, pressed && styles.pressed]}
+      >
+        <AppText variant="secondary" tone="inkHint" numberOfLines={1} style={layout.text}>
+          {summary?.label ?? title}
+          {summary?.failed && (
+            <AppText variant="secondary" tone="danger">
+              {summary.failed}
+            </AppText>
+          )}
+        </AppText>
+        <ChangedLines {...changed} />
+        <Icon name="chevronRight" size={12} color={inkHint} />
+      </Pressable>
+      <FromFirstOpening open={open}>
+        {() =>
+          message ? (
+            <MessageSheet open={open} sender={message.sender} body={message.body} onClose={close} />
+          ) : (
+            <RunSheet
+              open={open}
+              title={title}
+              steps={steps}
+              hasEdits={changed.additions + changed.deletions > 0}
+              onClose={close}
+            />
+          )
+        }
+      </FromFirstOpening>
+    </>
+  )
+}
+
+/** A single call speaks for itself; its thoughts beside it don't count. */
+function titleOf({ steps, summary }: WorkPhase): string {
+  if (summary) return summary.label + (summary.failed ?? '')
+  const calls = steps.filter(({ action }) => action !== 'think')
+  const step = calls.length === 1 ? calls[0] : steps[0]
+  return step ? stepText(step) : ''
+}
+
+const layout = StyleSheet.create({
+  lines: { gap: space.sm, paddingHorizontal: sizes.screenPadding },
+  text: { flexShrink: 1 },
+  narration: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 30 },
+  plan: { flexDirection: 'row', alignItems: 'center', alignSelf: 'flex-start', gap: space.md, minHeight: 30 },
+  task: { flexDirection: 'row', gap: space.md, paddingVertical: space.xs },
+  run: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    alignSelf: 'flex-start',
+    maxWidth: '100%',
+    minHeight: sizes.touch,
+    gap: space.sm,
+    marginHorizontal: -space.sm,
+    paddingHorizontal: space.sm,
+    borderRadius: radii.row,
+  },
+})
+
+const useStyles = themedStyles(colors => ({ pressed: { backgroundColor: colors.fillHover } }))

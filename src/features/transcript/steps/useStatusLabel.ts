@@ -1,0 +1,32 @@
+// What a working turn says of itself. Only the row that asks is drawn again each second, never the turn.
+import { use, useEffect, useState } from 'react'
+import type { LiveHeaderItem, WorkItem } from '@/tarn/conversation/types'
+import { formatLiveStatusLine } from '@/tarn/words/liveStatus'
+import { foldLabel } from '@/tarn/words/workFold'
+import { useAppActive } from '@/ui/activity/appActive'
+import { AnimationsPaused } from '@/ui/activity/frameToggle'
+
+const TICK_MS = 1000
+
+export function useStatusLabel(item: LiveHeaderItem | WorkItem): string {
+  // Nothing counts while the user is asked something.
+  const now = useSeconds(item.type === 'header' && !item.waitingFor)
+  if (item.type === 'header') return formatLiveStatusLine(item, now)
+  return foldLabel({ live: true, entries: item.phases })
+}
+
+/** The time, once a second while it runs and can be seen; at once when it runs again. */
+function useSeconds(runs: boolean): number {
+  const isActive = useAppActive()
+  const isHidden = use(AnimationsPaused)
+  const ticks = runs && isActive && !isHidden
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    if (!ticks) return
+    const tick = () => setNow(Date.now())
+    tick()
+    const timer = setInterval(tick, TICK_MS)
+    return () => clearInterval(timer)
+  }, [ticks])
+  return now
+}
