@@ -4,6 +4,7 @@ import { memo, type ReactElement, useRef, useState } from 'react'
 import { PixelRatio, Pressable, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 import { useConnected, useOffline } from '@/features/connection/useConnection'
+import { ModelChipButton } from '@/features/models/chip/ModelChip'
 import { t } from '@/i18n'
 import type { InputHandle } from '@/platform/growingInput'
 import { haptics } from '@/ui/haptics'
@@ -155,6 +156,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         </View>
         {expanded && (
           <View style={[styles.toolbar, blocked && styles.blocked]}>
+            {!compact && <ModelChipButton />}
             {permissionIndicator && <PermissionButton indicator={permissionIndicator} />}
           </View>
         )}

@@ -130,8 +130,10 @@ const CORE = {
     adapter: Adapter,
     { projectId, conversationId }: { projectId?: string; conversationId?: string },
   ) => modelCatalog(adapter, projectId, conversationId),
-  'accounts.usage': (adapter: Adapter, { provider, refresh }: { provider?: string; refresh?: boolean }) =>
-    accountUsage(adapter.link, { harness: provider, refresh, now: adapter.phone.clock.now() }),
+  'accounts.usage': (
+    adapter: Adapter,
+    { provider, refresh }: { projectId?: string; provider?: string; refresh?: boolean },
+  ) => accountUsage(adapter.link, { harness: provider, refresh, now: adapter.phone.clock.now() }),
 
   // ---- What an agent itself offers, under both its names
   'visual.get': inlineVisual,

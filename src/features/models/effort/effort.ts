@@ -1,5 +1,5 @@
 // How hard a model thinks: the words for it, which efforts cost more, and where a thumb on the dial points.
-import { getLanguage, t, tMaybe } from '@/i18n'
+import { getLanguage, tMaybe } from '@/i18n'
 import { EFFORT_WORDS, phoneWord, type Word } from '@/i18n/words'
 
 const WORDS: ReadonlyMap<string, Word> = new Map<string, Word>([
@@ -39,6 +39,3 @@ export interface EffortChoice {
 }
 
 export const isHotChoice = ({ value, warm }: EffortChoice): boolean => warm === true || isHotEffort(value)
-
-/** The one word of the app for the setting itself. */
-export const effortTitle = () => t('How hard to think')

@@ -1,0 +1,86 @@
+// What a screen reads of the computer by one method without parameters: the last answer at once, then a fresh one,
+// and another whenever the link comes back.
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { createListeners } from '@/ui/listeners'
+import { useConnected, useConnection } from './useConnection'
+
+/** Methods that can be asked without saying more. */
+export type Readable = {
+  [Name in CommandName]: Record<never, never> extends ParamsOf<Name> ? Name : never
+}[CommandName]
+
+export interface Remote<Name extends Readable> {
+  /** Null before the first answer; a failure leaves it as it was. */
+  data: ReplyOf<Name> | null
+  error: string | null
+  loading: boolean
+  /** Never rejects; resolves when the answer is shown. */
+  refresh: (params?: ParamsOf<Name>) => Promise<void>
+  /** Shows an answer that came another way. */
+  set: (data: ReplyOf<Name>) => void
+}
+
+/** By computer and method, for as long as the app runs. */
+const answers = new Map<string, unknown>()
+const running = new Map<string, Promise<unknown>>()
+const listeners = createListeners()
+
+function keep(key: string, answer: unknown): void {
+  answers.set(key, answer)
+  listeners.notify()
+}
+
+/** The same question, asked twice at once, is sent once. */
+function ask<Name extends Readable>(key: string, command: Command, method: Name, params: ParamsOf<Name>) {
+  const question = `${key}\n${JSON.stringify(params)}`
+  const known = running.get(question)
+  if (known) return known
+  const answer = command(method, params)
+    .then(reply => keep(key, reply))
+    .finally(() => running.delete(question))
+  running.set(question, answer)
+  return answer
+}
+
+export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
+  const { pairing, command } = useConnection()
+  const connected = useConnected()
+  const key = `${pairing?.desktop.deviceId ?? ''}\n${method}`
+  // The key names the method, and only its answers are kept under it.
+  const read = () => (answers.get(key) as ReplyOf<Name> | undefined) ?? null
+  const data = useSyncExternalStore(listeners.subscribe, read, read)
+  const [state, setState] = useState<{ loading: boolean; error: string | null }>({
+    loading: true,
+    error: null,
+  })
+  const latest = useRef<object | null>(null)
+
+  const refresh = useCallback(
+    async (params: ParamsOf<Name> = {} as ParamsOf<Name>) => {
+      const own = {}
+      latest.current = own
+      setState(now => (now.loading ? now : { ...now, loading: true }))
+      const error = await ask(key, command, method, params).then(
+        () => null,
+        failure => (failure instanceof Error ? failure.message : String(failure)),
+      )
+      if (latest.current === own) setState({ loading: false, error })
+    },
+    [key, command, method],
+  )
+  const wasConnected = useRef(true)
+  useEffect(() => {
+    void refresh()
+    return () => {
+      latest.current = null
+    }
+  }, [refresh])
+  useEffect(() => {
+    if (connected && !wasConnected.current) void refresh()
+    wasConnected.current = connected
+  }, [connected, refresh])
+
+  const set = useCallback((answer: ReplyOf<Name>) => keep(key, answer), [key])
+  return { data, ...state, refresh, set }
+}

@@ -1,0 +1,64 @@
+// How much an agent may do without asking, as rows to choose from.
+import { View } from 'react-native'
+import { type AccessMode, accessMode, accessModes } from '@/features/sessions/choice/accessModes'
+import { useLanguage, useT } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { Icon } from '@/ui/icons/Icon'
+import { radii, sizes, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
+
+export interface PermissionListProps {
+  /** A runtime mode. */
+  value?: string | null
+  /** Also called for the mode that is set. */
+  onChoose: (mode: AccessMode) => void
+  testID?: string
+}
+
+export function PermissionList({ value, onChoose, testID }: PermissionListProps) {
+  const t = useT()
+  const language = useLanguage()
+  const current = accessMode(value, language)
+  return (
+    <ChoiceCard radio label={t('Permissions')} testID={testID}>
+      {accessModes(language).map(mode => (
+        <RadioRow
+          key={mode.id}
+          label={mode.label}
+          icon={<Badge mode={mode} checked={mode.id === current.id} />}
+          warns={mode.destructive}
+          checked={mode.id === current.id}
+          onPress={() => onChoose(mode)}
+          testID={`permission-option-${mode.id}`}
+        />
+      ))}
+    </ChoiceCard>
+  )
+}
+
+function Badge({ mode, checked }: { mode: AccessMode; checked: boolean }) {
+  const styles = useStyles()
+  const { warning, accent, inkSecondary } = useColors()
+  const color = mode.destructive ? warning : checked ? accent : inkSecondary
+  return (
+    <View style={[styles.badge, mode.destructive ? styles.warning : checked && styles.current]}>
+      <Icon name={mode.icon} size={sizes.iconSm + 2} color={color} />
+    </View>
+  )
+}
+
+const BADGE = 34
+const TINT = 0.14
+
+const useStyles = themedStyles(colors => ({
+  badge: {
+    width: BADGE,
+    height: BADGE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+  current: { backgroundColor: withAlpha(colors.accent, TINT) },
+  warning: { backgroundColor: withAlpha(colors.warning, TINT) },
+}))

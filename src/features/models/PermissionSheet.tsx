@@ -1,0 +1,62 @@
+// Changes how much a chat's agent may do without asking.
+import { useRef } from 'react'
+import { ScrollView } from 'react-native'
+import { type AccessMode, accessMode, accessSafetyPrompt } from '@/features/sessions/choice/accessModes'
+import { useT } from '@/i18n'
+import type { RuntimeMode } from '@/tarn/agentProviders'
+import { ask } from '@/ui/dialogs/dialogQueue'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { haptics } from '@/ui/haptics'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { PermissionList } from './PermissionList'
+import { sheetContent } from './sheetContent'
+
+export interface PermissionSheetProps {
+  open: boolean
+  onClose: () => void
+  /** Absent shows as the most careful mode. */
+  value?: RuntimeMode
+  /** Not called for the mode that is set. */
+  onSelect: (mode: RuntimeMode) => void
+}
+
+export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSheetProps) {
+  const t = useT()
+  const asking = useRef(false)
+  const close = () => {
+    haptics.selection()
+    onClose()
+  }
+  const choose = async ({ id }: AccessMode) => {
+    if (asking.current) return
+    if (id === accessMode(value).id) {
+      close()
+      return
+    }
+    const question = accessSafetyPrompt(id)
+    if (question) {
+      asking.current = true
+      haptics.warning()
+      const confirmed = await ask(question)
+      asking.current = false
+      if (!confirmed) return
+    }
+    haptics.selection()
+    onSelect(id)
+    onClose()
+  }
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={t('Permissions')}
+      headerLeft={<CircleButton icon="close" label={t('Close')} onPress={close} />}
+      maxHeight="76%"
+      testID="permission-bottom-sheet"
+    >
+      <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
+        <PermissionList value={value} onChoose={mode => void choose(mode)} />
+      </ScrollView>
+    </BottomSheet>
+  )
+}

@@ -1,0 +1,153 @@
+// The accounts of an agent to choose from, each with what is left of its limits.
+import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native'
+import { MeterBar, toneOfWords } from '@/features/usage/MeterBar'
+import { tMaybe, useLanguage, useT } from '@/i18n'
+import type { ProviderAccount } from '@/tarn/models/modelChoices'
+import type { AccountUsage, UsageMeter } from '@/tarn/usage/accountUsage'
+import { clampUsagePercent, formatUsedPercent, usageToneFromUsed } from '@/tarn/usage/percent'
+import { formatCompactUsageReset } from '@/tarn/usage/windows'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, tabularNums, useColors } from '@/ui/theme/theme'
+import type { AccountUsageView } from './useAccountUsage'
+
+export interface AccountPickerProps {
+  accounts: readonly Pick<ProviderAccount, 'id' | 'label'>[]
+  value: string
+  onPick: (accountId: string) => void
+  usage: AccountUsageView
+}
+
+export function AccountPicker({ accounts, value, onPick, usage }: AccountPickerProps) {
+  const t = useT()
+  const used = new Map(Object.entries(usage.accounts))
+  return (
+    <View style={styles.picker}>
+      <View style={styles.toolbar}>
+        {usage.error !== null && (
+          <AppText variant="caption" tone="danger" style={styles.error}>
+            {usage.error}
+          </AppText>
+        )}
+        <RefreshButton {...usage} />
+      </View>
+      <ChoiceCard radio label={t('Account')}>
+        {accounts.map(({ id, label }) => (
+          <RadioRow
+            key={id}
+            label={label}
+            checked={id === value}
+            onPress={() => {
+              if (id === value) return
+              haptics.selection()
+              onPick(id)
+            }}
+            aside={<AccountWarning usage={used.get(id)} />}
+          >
+            <UsageBlock usage={used.get(id)} loading={usage.refreshing} failed={usage.error !== null} />
+          </RadioRow>
+        ))}
+      </ChoiceCard>
+    </View>
+  )
+}
+
+function RefreshButton({ refreshing, refresh }: AccountUsageView) {
+  const t = useT()
+  const { inkSecondary } = useColors()
+  return (
+    <Pressable
+      role="button"
+      aria-label={t('Refresh account usage')}
+      aria-disabled={refreshing}
+      aria-busy={refreshing}
+      disabled={refreshing}
+      onPress={refresh}
+      style={({ pressed }) => [styles.refresh, pressed && { opacity: 0.7 }]}
+    >
+      {refreshing ? (
+        <ActivityIndicator size="small" color={inkSecondary} />
+      ) : (
+        <Icon name="refresh" size={sizes.iconSm} color={inkSecondary} />
+      )}
+    </Pressable>
+  )
+}
+
+function AccountWarning({ usage }: { usage?: AccountUsage }) {
+  const { tone, label } = usage?.status ?? {}
+  if (tone !== 'low' && tone !== 'exhausted') return null
+  return (
+    <AppText variant="caption" tone={tone === 'low' ? 'warning' : 'danger'} style={{ flexShrink: 0 }}>
+      {label}
+    </AppText>
+  )
+}
+
+interface UsageBlockProps {
+  usage?: AccountUsage
+  loading: boolean
+  failed: boolean
+}
+
+function UsageBlock({ usage, loading, failed }: UsageBlockProps) {
+  const t = useT()
+  if (usage?.meters.length) {
+    return (
+      <View style={styles.meters}>
+        {usage.meters.map(meter => (
+          <Meter key={meter.title} {...meter} />
+        ))}
+      </View>
+    )
+  }
+  const unknown = loading ? t('Checking usage…') : failed ? t('Usage unavailable') : t('No usage data')
+  return (
+    <AppText variant="caption" tone="inkSecondary">
+      {usage?.status.label ?? unknown}
+    </AppText>
+  )
+}
+
+function Meter({ title: windowName, usedPercent, reset }: UsageMeter) {
+  const t = useT()
+  const title = tMaybe(windowName)
+  const language = useLanguage()
+  const used = clampUsagePercent(usedPercent)
+  const tone = usageToneFromUsed(used)
+  const valueText = formatUsedPercent(used, language)
+  const compactReset = formatCompactUsageReset(reset, language)
+  return (
+    <View style={styles.meter}>
+      <View style={styles.meterLine}>
+        <AppText
+          variant="caption"
+          tone="inkSecondary"
+          numberOfLines={1}
+          aria-label={reset ? `${title}, ${reset}` : title}
+          style={styles.meterTitle}
+        >
+          {compactReset ? `${title} · ${compactReset}` : title}
+        </AppText>
+        <AppText variant="caption" tone={toneOfWords(tone)} style={tabularNums}>
+          {valueText}
+        </AppText>
+      </View>
+      <MeterBar usedPercent={used} tone={tone} label={t('{title} usage', { title })} valueText={valueText} />
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  picker: { gap: space.xs },
+  toolbar: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: space.md },
+  error: { flex: 1, marginLeft: space.lg },
+  refresh: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
+  meters: { gap: space.md, marginTop: space.xs },
+  meter: { gap: space.xs },
+  meterLine: { flexDirection: 'row', gap: space.md },
+  meterTitle: { flex: 1 },
+})

@@ -1,0 +1,34 @@
+// The efforts of a model as a list; the ones that use limits faster stand out.
+import { useT } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { haptics } from '@/ui/haptics'
+import { type EffortChoice, isHotChoice, thinkingWords } from './effort'
+
+export interface EffortChoiceListProps {
+  options: readonly EffortChoice[]
+  value: string
+  onChange: (value: string) => void
+  testID?: string
+}
+
+export function EffortChoiceList({ options, value, onChange, testID }: EffortChoiceListProps) {
+  const t = useT()
+  return (
+    <ChoiceCard radio label={t('How hard to think')} testID={testID}>
+      {options.map(option => (
+        <RadioRow
+          key={option.value}
+          label={thinkingWords(option.value, option.label)}
+          warns={isHotChoice(option)}
+          checked={option.value === value}
+          onPress={() => {
+            if (option.value === value) return
+            haptics.selection()
+            onChange(option.value)
+          }}
+        />
+      ))}
+    </ChoiceCard>
+  )
+}

@@ -1,0 +1,278 @@
+// Sets how hard a model thinks: a dial to tap or drag, and pills where there are more stops than a dial can hold.
+import { useLayoutEffect, useRef, useState } from 'react'
+import { PanResponder, Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import type { ViewHandle } from '@/ui/menus/measureAnchor'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { type EffortChoice, effortIndexFromPosition, isHotChoice, thinkingWords } from './effort'
+
+export interface EffortSliderProps {
+  /** "How hard to think" unless given. */
+  label?: string
+  options: readonly EffortChoice[]
+  value: string
+  onChange: (value: string) => void
+  disabled?: boolean
+  /** What the button in the header opens is open. */
+  focused?: boolean
+  /** Makes the current words a button. */
+  onHeaderPress?: () => void
+  testID?: string
+}
+
+const MOST_STOPS = 5
+
+export function EffortSlider(props: EffortSliderProps) {
+  const { options, value, onChange, disabled = false, testID } = props
+  const styles = useStyles()
+  const current = Math.max(
+    0,
+    options.findIndex(option => option.value === value),
+  )
+  // A drag crosses several stops before the screen is drawn again.
+  const selected = useRef(current)
+  useLayoutEffect(() => {
+    selected.current = current
+  })
+  const choose = useStableCallback((index: number) => {
+    const option = options[index]
+    if (disabled || !option || index === selected.current) return
+    selected.current = index
+    haptics.selection()
+    onChange(option.value)
+  })
+
+  const option = options[current]
+  if (!option) return null
+  const Stops = options.length > MOST_STOPS ? PillBar : Dial
+  return (
+    <View style={[styles.slider, disabled && styles.disabled]} testID={testID}>
+      <Header {...props} option={option} />
+      <Stops options={options} current={current} disabled={disabled} choose={choose} />
+    </View>
+  )
+}
+
+function Header({
+  label,
+  option,
+  focused = false,
+  onHeaderPress,
+}: EffortSliderProps & { option: EffortChoice }) {
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const words = thinkingWords(option.value, option.label)
+  const value = (
+    <>
+      {isHotChoice(option) && (
+        <View style={styles.badge}>
+          <AppText variant="captionMedium" tone="warning" numberOfLines={1}>
+            {t('Uses limits faster')}
+          </AppText>
+        </View>
+      )}
+      <AppText variant={focused ? 'heading' : 'uiMedium'} tone="ink" numberOfLines={1}>
+        {words}
+      </AppText>
+    </>
+  )
+  return (
+    <View style={styles.header}>
+      <Icon name="effortDial" size={sizes.icon} color={colors.inkSecondary} />
+      <AppText tone="ink" numberOfLines={1} style={styles.title}>
+        {label ?? t('How hard to think')}
+      </AppText>
+      {onHeaderPress ? (
+        <Pressable
+          role="button"
+          aria-label={words}
+          aria-expanded={focused}
+          hitSlop={space.md}
+          onPress={() => {
+            haptics.selection()
+            onHeaderPress()
+          }}
+          style={styles.value}
+        >
+          {value}
+        </Pressable>
+      ) : (
+        <View style={styles.value}>{value}</View>
+      )}
+    </View>
+  )
+}
+
+interface StopsProps {
+  options: readonly EffortChoice[]
+  current: number
+  disabled: boolean
+  choose: (index: number) => void
+}
+
+function PillBar({ options, current, disabled, choose }: StopsProps) {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View role="radiogroup" aria-label={t('How hard to think')} style={styles.pills} testID="effort-pill-bar">
+      {options.map(({ value, label }, index) => {
+        const words = thinkingWords(value, label)
+        const isCurrent = index === current
+        return (
+          <Pressable
+            key={value}
+            role="radio"
+            aria-label={words}
+            aria-checked={isCurrent}
+            aria-disabled={disabled}
+            disabled={disabled}
+            onPress={() => choose(index)}
+            style={[styles.pill, isCurrent && styles.currentPill]}
+          >
+            <AppText variant="secondary" tone={isCurrent ? 'panel' : 'ink'} numberOfLines={1}>
+              {words}
+            </AppText>
+          </Pressable>
+        )
+      })}
+    </View>
+  )
+}
+
+function Dial({ options, current, disabled, choose }: StopsProps) {
+  const t = useT()
+  const styles = useStyles()
+  const drag = useDialDrag(options.length, disabled, choose)
+  const inset = `${100 / (2 * options.length)}%` as const
+  const filled = options.length > 1 ? (current / (options.length - 1)) * 100 : 100
+  return (
+    <View {...drag} role="radiogroup" aria-label={t('How hard to think')} style={styles.dial}>
+      <View style={[styles.rail, { left: inset, right: inset }]}>
+        <View style={[styles.fill, { width: `${filled}%` }]} />
+      </View>
+      {options.map(({ value, label }, index) => {
+        const words = thinkingWords(value, label)
+        const isCurrent = index === current
+        return (
+          <Pressable
+            key={value}
+            role="radio"
+            aria-label={words}
+            aria-checked={isCurrent}
+            aria-disabled={disabled}
+            disabled={disabled}
+            onPress={() => choose(index)}
+            style={styles.stop}
+          >
+            <View style={styles.dotPlace}>
+              <View style={[styles.dot, index <= current && styles.reached, isCurrent && styles.thumb]} />
+            </View>
+            <AppText
+              variant={isCurrent ? 'captionMedium' : 'caption'}
+              tone={isCurrent ? 'ink' : 'inkSecondary'}
+              numberOfLines={1}
+            >
+              {words}
+            </AppText>
+          </Pressable>
+        )
+      })}
+    </View>
+  )
+}
+
+const DRAG_AFTER = 6
+
+/** Taps go to the stops; only a sideways move is taken as a drag. */
+function useDialDrag(count: number, disabled: boolean, choose: (index: number) => void) {
+  const track = useRef<ViewHandle>(null)
+  const place = useRef({ width: 0, left: null as number | null, start: 0 })
+  const measure = () => {
+    track.current?.measureInWindow(left => {
+      if (Number.isFinite(left)) place.current.left = left
+    })
+  }
+  const claims = useStableCallback((dx: number, dy: number) => {
+    return !disabled && Math.abs(dx) > DRAG_AFTER && Math.abs(dx) > Math.abs(dy)
+  })
+  const move = useStableCallback((windowX: number, travel: number) => {
+    const { left, start, width } = place.current
+    // Some platforms tell no place in the window: 0 then stands for "unknown".
+    const isKnown = left !== null && Number.isFinite(windowX) && (windowX > 0 || travel < 0)
+    choose(effortIndexFromPosition(isKnown ? windowX - left : start + travel, width, count))
+  })
+  const [responder] = useState(() =>
+    PanResponder.create({
+      onStartShouldSetPanResponder: () => false,
+      onMoveShouldSetPanResponder: (_, { dx, dy }) => claims(dx, dy),
+      onPanResponderGrant({ nativeEvent }) {
+        place.current.start = Number.isFinite(nativeEvent.locationX) ? nativeEvent.locationX : 0
+        measure()
+      },
+      onPanResponderMove: (_, { moveX, dx }) => move(moveX, dx),
+      // A list around it must not take the drag over.
+      onPanResponderTerminationRequest: () => false,
+    }),
+  )
+  return {
+    ref: track,
+    ...responder.panHandlers,
+    onLayout: ({ nativeEvent }: { nativeEvent: { layout: { width: number } } }) => {
+      if (nativeEvent.layout.width > 0) place.current.width = nativeEvent.layout.width
+      measure()
+    },
+  }
+}
+
+const DOT = 8
+const THUMB = 20
+const DOT_PLACE = 28
+
+const useStyles = themedStyles(colors => ({
+  slider: { gap: space.lg },
+  disabled: { opacity: 0.45 },
+  header: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: sizes.icon },
+  title: { flex: 1 },
+  value: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+  badge: {
+    paddingHorizontal: space.md,
+    paddingVertical: space.xxs,
+    borderRadius: radii.pill,
+    backgroundColor: withAlpha(colors.warning, 0.14),
+  },
+  pills: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md },
+  pill: {
+    justifyContent: 'center',
+    minHeight: 36,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+    ...RADIUS_CURVE,
+  },
+  currentPill: { backgroundColor: colors.ink },
+  dial: { flexDirection: 'row' },
+  rail: {
+    position: 'absolute',
+    top: DOT_PLACE / 2 - 1.5,
+    height: 3,
+    borderRadius: radii.pill,
+    backgroundColor: colors.rail,
+  },
+  fill: { height: '100%', borderRadius: radii.pill, backgroundColor: colors.ink },
+  stop: { flex: 1, alignItems: 'center', minHeight: sizes.touch, gap: space.xxs },
+  dotPlace: { height: DOT_PLACE, justifyContent: 'center' },
+  dot: { width: DOT, height: DOT, borderRadius: radii.pill, backgroundColor: colors.faint },
+  reached: { backgroundColor: colors.ink },
+  thumb: {
+    width: THUMB,
+    height: THUMB,
+    borderWidth: 4,
+    borderColor: colors.panel,
+    boxShadow: `0 0 0 1.5px ${colors.ink}`,
+  },
+}))

@@ -1,0 +1,99 @@
+// The models that an agent offers, in the order and the two groups in which people choose from them.
+import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
+import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
+import type { ModelPick } from '../modelSettings'
+
+export const CODEX_DEFAULT_ROW_ID = '__codex_default__'
+
+export interface ModelRow extends ModelEntry {
+  /** On the default row: the model that it stands for. */
+  targetModel?: ModelEntry
+  isDefaultRow?: true
+}
+
+export function isSameCatalogModel(
+  entry: Pick<ModelEntry, 'harness' | 'id'>,
+  pick: Pick<ModelPick, 'harness' | 'model'> | null | undefined,
+): boolean {
+  return pick?.harness === entry.harness && pick.model === entry.id
+}
+
+/** The account that the computer uses for an agent unless told otherwise. */
+export function selectedAccount(
+  catalog: Pick<ModelCatalog, 'selectedAccounts'> | null | undefined,
+  harness: string,
+): string | undefined {
+  return new Map(Object.entries(catalog?.selectedAccounts ?? {})).get(harness)
+}
+
+/** An account without a list of its own offers what the agent offers. */
+export function modelsOfAccount(
+  { models, modelsByAccount = {} }: Pick<ModelCatalog, 'models' | 'modelsByAccount'>,
+  harness: string,
+  accountId: string | undefined,
+): ModelEntry[] {
+  const ofHarness = (entry: ModelEntry) => entry.harness === harness
+  const own = accountId && Object.hasOwn(modelsByAccount, accountId) ? modelsByAccount[accountId] : undefined
+  const offered = own?.filter(ofHarness) ?? []
+  return offered.length > 0 ? offered : models.filter(ofHarness)
+}
+
+export interface ActiveAccount {
+  catalog: ModelCatalog
+  harness: string
+  accountId?: string
+  isZh: boolean
+  /** True unless given. */
+  includeDefaultRow?: boolean
+}
+
+export function modelsForActiveAccount(active: ActiveAccount): ModelRow[] {
+  const { catalog, harness, isZh, includeDefaultRow = true } = active
+  const chosen = active.accountId === 'default' ? undefined : active.accountId
+  const accountId = chosen || selectedAccount(catalog, harness)
+  const models = modelsOfAccount(catalog, harness, accountId)
+  const [first] = models
+  const hasDefault = models.some(({ id }) => id === 'default' || id === CODEX_DEFAULT_ROW_ID)
+  if (!first || !includeDefaultRow || harness !== 'codex' || hasDefault) return models
+  const served = resolveMobileModelSelection({
+    model: first.id,
+    harness,
+    accountId,
+    tarnManaged: models.some(({ tarnManaged }) => tarnManaged),
+    accountLane: catalog.accountLane,
+    enabledModelIds: models.map(({ id }) => id),
+  })
+  const targetModel = models.find(({ id }) => id === served) ?? first
+  const name = isZh ? '默认' : 'Default'
+  return [{ ...targetModel, id: CODEX_DEFAULT_ROW_ID, name, targetModel, isDefaultRow: true }, ...models]
+}
+
+const SHOWN_WHOLE = 7
+const DEFAULT_IDS = new Set(['default', 'auto', CODEX_DEFAULT_ROW_ID])
+
+/** A long list shows its first models, and the others further down. */
+export function splitPrimaryModels<Row extends Pick<ModelEntry, 'id'>>(
+  models: readonly Row[],
+): { primary: Row[]; other: Row[] } {
+  const startsWithDefault = models[0] !== undefined && DEFAULT_IDS.has(models[0].id.toLowerCase())
+  const cut = models.length <= SHOWN_WHOLE ? models.length : startsWithDefault ? 5 : 4
+  return { primary: models.slice(0, cut), other: models.slice(cut) }
+}
+
+const CLAUDE_FAMILIES = [
+  [/\bopus\b/, 'Complex work and everyday tasks', '适用于复杂工作与日常任务'],
+  [/\bfable\b/, 'Hardest reasoning challenges', '应对您最艰巨的挑战'],
+  [/\bsonnet\b/, 'Fast and capable for daily tasks', '处理简单任务效率最高'],
+  [/\bhaiku\b/, 'Fastest for quick answers', '快速解答的最佳选择'],
+] as const
+
+/** One line on what a model is for. */
+export function modelDescription(row: ModelRow, isZh: boolean): string | null {
+  if (row.isDefaultRow || row.id === 'default' || row.id === CODEX_DEFAULT_ROW_ID) {
+    return isZh ? '推荐模型集' : 'Recommended set of models'
+  }
+  const name = `${row.id} ${row.name}`.toLowerCase()
+  const family = row.harness === 'claude' && CLAUDE_FAMILIES.find(([word]) => word.test(name))
+  if (family) return isZh ? family[2] : family[1]
+  return row.provider?.trim() || null
+}

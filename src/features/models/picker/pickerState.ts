@@ -1,0 +1,120 @@
+// What runs a chat, worked out of what the user picked and what the computer offers.
+import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
+import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
+import { type EffortChoice, isHotEffort } from '../effort/effort'
+import { effortSetting, fastSetting, type ModelPick, otherSettings, settingValue } from '../modelSettings'
+import { isSameCatalogModel, selectedAccount } from './modelRows'
+
+export interface PickerFacts {
+  catalog: ModelCatalog | null
+  /** What the user picked, or what new chats start with. */
+  chosen: ModelPick | undefined
+  /** The account that was picked for each agent. */
+  accounts: ReadonlyMap<string, string>
+  /** A chat that the computer has, not one that is about to start. */
+  exists: boolean
+}
+
+/** The account to send for an agent; none leaves it to the computer. */
+export function accountForHarness(facts: PickerFacts, harness: string): string | undefined {
+  const { catalog, accounts } = facts
+  const candidates = [accounts.get(harness), accountInUse(facts, harness), selectedAccount(catalog, harness)]
+  return candidates.find(account => account && account !== 'default')
+}
+
+function accountInUse({ catalog, exists }: PickerFacts, harness: string): string | undefined {
+  return exists && catalog?.current.harness === harness ? catalog.current.providerAccountId : undefined
+}
+
+/** The account that lists show as chosen. */
+export function shownAccount(facts: PickerFacts, harness: string): string {
+  const { catalog, accounts, exists } = facts
+  const isInUse = exists && catalog?.current.harness === harness
+  const known = isInUse ? accountInUse(facts, harness) : selectedAccount(catalog, harness)
+  return accounts.get(harness) ?? known ?? 'default'
+}
+
+/** The picked model, or the one that a managed account runs in its place. */
+export function effectiveChoice(facts: PickerFacts): ModelPick | undefined {
+  const { catalog } = facts
+  const pick = facts.chosen ?? catalog?.current
+  if (!pick || !catalog) return pick
+  const { harness } = pick
+  const offered = catalog.models.filter(entry => entry.harness === harness)
+  const entry = offered.find(({ id }) => id === pick.model)
+  const model = resolveMobileModelSelection({
+    model: pick.model,
+    harness,
+    accountId: accountForHarness(facts, harness),
+    tarnManaged: entry ? entry.tarnManaged === true : offered.some(({ tarnManaged }) => tarnManaged),
+    accountLane: catalog.accountLane,
+    ...(offered.length > 0 && { enabledModelIds: offered.map(({ id }) => id) }),
+  })
+  return model === pick.model ? pick : { ...pick, model }
+}
+
+/** A model that the catalog lacks borrows the settings of its agent's first one. */
+export function entryOfChoice(
+  catalog: ModelCatalog | null,
+  choice: ModelPick | undefined,
+): ModelEntry | undefined {
+  return (
+    catalog?.models.find(entry => isSameCatalogModel(entry, choice)) ??
+    catalog?.models.find(entry => entry.harness === choice?.harness)
+  )
+}
+
+export interface SettingOption {
+  id: string
+  label: string
+  value: string
+  choices: EffortChoice[]
+  /** "slider" is the effort, "switch" is off or on; without one it is a plain list. */
+  control?: 'slider' | 'switch'
+}
+
+/** Effort, fast mode, then the model's other settings in its own order. */
+export function settingOptions(
+  model: ModelEntry | undefined,
+  choice: ModelPick,
+  words: { fast: string; off: string; on: string },
+): SettingOption[] {
+  const effort = effortSetting(model)
+  const fast = fastSetting(model)
+  return [
+    ...(effort
+      ? [
+          {
+            id: effort.id,
+            label: effort.label,
+            value: settingValue(choice, effort),
+            choices: effort.options.map(option => ({
+              ...option,
+              ...(isHotEffort(option.value) && { warm: true }),
+            })),
+            control: 'slider' as const,
+          },
+        ]
+      : []),
+    ...(fast
+      ? [
+          {
+            id: fast.setting.id,
+            label: words.fast,
+            value: settingValue(choice, fast.setting),
+            choices: [
+              { value: fast.off, label: words.off },
+              { value: fast.on, label: words.on },
+            ],
+            control: 'switch' as const,
+          },
+        ]
+      : []),
+    ...otherSettings(model).map(setting => ({
+      id: setting.id,
+      label: setting.label,
+      value: settingValue(choice, setting),
+      choices: setting.options,
+    })),
+  ]
+}

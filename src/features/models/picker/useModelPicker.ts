@@ -1,0 +1,134 @@
+// The model, settings, access and account of one chat, or of one that is about to start: what they are, what else
+// there is, and how each is changed. Every picker of the app stands on it.
+import { router } from 'expo-router'
+import { openNewChat } from '@/features/chat/navigate'
+import { chatPlace } from '@/features/sessions/chatPlace'
+import { accessModes } from '@/features/sessions/choice/accessModes'
+import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
+import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useT } from '@/i18n'
+import type { RuntimeMode } from '@/tarn/agentProviders'
+import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
+import type { ProviderAccount } from '@/tarn/models/modelChoices'
+import { haptics } from '@/ui/haptics'
+import { useModelCatalog } from '../catalog/useModelCatalog'
+import { type ModelPick, withModel } from '../modelSettings'
+import { isSameCatalogModel } from './modelRows'
+import {
+  accountForHarness,
+  effectiveChoice,
+  entryOfChoice,
+  type SettingOption,
+  settingOptions,
+  shownAccount,
+} from './pickerState'
+
+export interface PickerOption extends SettingOption {
+  onPick: (value: string) => void
+}
+
+export interface ModelPickerState {
+  catalog: ModelCatalog | null
+  error: string | null
+  choice: ModelPick | undefined
+  model: ModelEntry | undefined
+  pick: (entry: ModelEntry) => void
+  options: PickerOption[]
+  /** Absent where the agent has no access to choose. */
+  access: RuntimeMode | undefined
+  pickAccess: (mode: RuntimeMode) => void
+  providerAccounts: ProviderAccount[]
+  accountId: string
+  accountForHarness: (harness: string) => string | undefined
+  /** A chat that exists keeps its account: the app then goes to where the next one starts. */
+  selectAccount: (accountId: string) => void
+  resolvedProjectId: string | undefined
+}
+
+/** The one agent that always acts alone. */
+const WITHOUT_ACCESS = 'fx'
+
+export function useModelPicker(projectId?: string, sessionId?: string): ModelPickerState {
+  const t = useT()
+  const projects = useInWorkspace(({ routeProjects }) => routeProjects)
+  const place = projectId ? chatPlace(projects, projectId) : undefined
+  const isTarnbot = sessionId !== undefined && isTarnbotConversation(sessionId)
+  const { catalog, error } = useModelCatalog(place?.id ?? (isTarnbot ? sessionId : undefined), sessionId)
+  const session = useSessionChoice(place, sessionId)
+
+  const facts = {
+    catalog,
+    chosen: session.chosen?.pick,
+    accounts: session.accounts,
+    exists: sessionId !== undefined,
+  }
+  const choice = effectiveChoice(facts)
+  const model = entryOfChoice(catalog, choice)
+  const access = choice?.harness === WITHOUT_ACCESS ? undefined : session.access
+  const accountId = choice ? shownAccount(facts, choice.harness) : 'default'
+
+  const pickWithName = ({ harness, model, modelSettings }: ModelPick) => {
+    const named = catalog?.models.find(entry => entry.harness === harness && entry.id === model)
+    const account = accountForHarness(facts, harness)
+    session.pickModel({ harness, model, modelSettings }, named?.name ?? model, {
+      ...(account && { providerAccountId: account }),
+    })
+  }
+
+  const words = { fast: t('Fast mode'), off: t('Off'), on: t('On') }
+  const settings = choice ? settingOptions(model, choice, words) : []
+  const options = settings.map(
+    (option): PickerOption => ({
+      ...option,
+      onPick: value => {
+        if (!choice) return
+        pickWithName({ ...choice, modelSettings: { ...choice.modelSettings, [option.id]: value } })
+      },
+    }),
+  )
+  if (choice && access) {
+    options.push({
+      id: 'access',
+      label: t('Before Tarn acts'),
+      value: access,
+      choices: accessModes().map(({ id, label, destructive }) => ({
+        value: id,
+        label,
+        ...(destructive && { warm: true }),
+      })),
+      onPick: value => {
+        const mode = accessModes().find(({ id }) => id === value)
+        if (mode) session.pickAccess(mode.id)
+      },
+    })
+  }
+
+  return {
+    catalog,
+    error,
+    choice,
+    model,
+    pick: entry => {
+      if (!choice || isSameCatalogModel(entry, choice)) return
+      haptics.selection()
+      pickWithName(withModel(choice, entry))
+    },
+    options,
+    access,
+    pickAccess: session.pickAccess,
+    providerAccounts: (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
+    accountId,
+    accountForHarness: harness => accountForHarness(facts, harness),
+    selectAccount: account => {
+      if (!choice || !(place || isTarnbot) || account === accountId) return
+      session.pickAccount(choice, model?.name ?? choice.model, account)
+      if (isTarnbot) {
+        const tarnbotId = sessionId.slice(sessionId.indexOf(':') + 1)
+        router.dismissTo({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+      } else if (sessionId !== undefined && place) {
+        openNewChat({ projectId: place.id })
+      }
+    },
+    resolvedProjectId: place?.id,
+  }
+}

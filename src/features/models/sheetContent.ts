@@ -1,0 +1,9 @@
+// The page inside every bottom sheet of this area.
+import { StyleSheet } from 'react-native'
+import { space } from '@/ui/theme/theme'
+
+export const sheetContent = StyleSheet.create({
+  /** As high as its content, and scrolling once the sheet is full. */
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  page: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xxl, gap: space.xl },
+})

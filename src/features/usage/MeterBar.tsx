@@ -1,0 +1,52 @@
+// A bar that is filled as far as a limit is used, in the colour of how urgent that is.
+import { View } from 'react-native'
+import type { UsageTone } from '@/tarn/usage/percent'
+import { type Palette, radii, useColors, withAlpha } from '@/ui/theme/theme'
+
+/** The palette's role for each tone. */
+export const TONE_COLORS = {
+  danger: 'danger',
+  warning: 'warning',
+  healthy: 'accent',
+} as const satisfies Record<UsageTone, keyof Palette>
+
+/** For words beside the bar: quiet until there is reason to look. */
+export const toneOfWords = (tone: UsageTone) => (tone === 'healthy' ? 'inkSecondary' : TONE_COLORS[tone])
+
+export interface MeterBarProps {
+  /** Whole percent. */
+  usedPercent: number
+  tone: UsageTone
+  label: string
+  /** The share in words. */
+  valueText: string
+}
+
+export function MeterBar({ usedPercent, tone, label, valueText }: MeterBarProps) {
+  const color = useColors()[TONE_COLORS[tone]]
+  return (
+    <View
+      role="progressbar"
+      aria-label={label}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={usedPercent}
+      aria-valuetext={valueText}
+      style={{
+        height: 4,
+        overflow: 'hidden',
+        borderRadius: radii.pill,
+        backgroundColor: withAlpha(color, 0.16),
+      }}
+    >
+      <View
+        style={{
+          width: `${usedPercent}%`,
+          height: '100%',
+          borderRadius: radii.pill,
+          backgroundColor: color,
+        }}
+      />
+    </View>
+  )
+}

@@ -1,0 +1,44 @@
+// The card around rows of one kind, with hairlines between them.
+import { Children, Fragment, type ReactNode } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+
+export interface ChoiceCardProps {
+  children?: ReactNode
+  /** Its rows exclude each other. */
+  radio?: boolean
+  /** Read before the rows of a radio card. */
+  label?: string
+  testID?: string
+}
+
+export function ChoiceCard({ children, radio = false, label, testID }: ChoiceCardProps) {
+  const styles = useStyles()
+  return (
+    <View style={styles.card} testID={testID} {...(radio && { role: 'radiogroup', 'aria-label': label })}>
+      {Children.toArray(children).map((row, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows carry their own keys
+        <Fragment key={index}>
+          {index > 0 && <View style={styles.divider} />}
+          {row}
+        </Fragment>
+      ))}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    overflow: 'hidden',
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  divider: {
+    height: StyleSheet.hairlineWidth,
+    marginHorizontal: space.xl,
+    backgroundColor: colors.hairline,
+  },
+}))

@@ -1,0 +1,50 @@
+// Opens a page of choices, and shows what is chosen there.
+import { Pressable } from 'react-native'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+
+export interface DrillRowProps {
+  label: string
+  value?: string
+  onPress: () => void
+  testID?: string
+}
+
+export function DrillRow({ label, value, onPress, testID }: DrillRowProps) {
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  return (
+    <Pressable
+      role="button"
+      aria-label={value ? `${label}: ${value}` : label}
+      onPress={onPress}
+      testID={testID}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      <AppText tone="ink" numberOfLines={1} style={styles.label}>
+        {label}
+      </AppText>
+      {value ? (
+        <AppText tone="inkSecondary" numberOfLines={1} style={styles.value}>
+          {value}
+        </AppText>
+      ) : null}
+      <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    minHeight: sizes.row,
+    paddingHorizontal: space.xl,
+    paddingVertical: 10,
+  },
+  pressed: { backgroundColor: colors.fillHover },
+  label: { flex: 1 },
+  value: { maxWidth: 160, ...tabularNums },
+}))

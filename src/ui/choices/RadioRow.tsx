@@ -1,0 +1,87 @@
+// One of several things to choose from; the chosen one has a check mark.
+import type { ReactNode } from 'react'
+import { Pressable, View } from 'react-native'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+export interface RadioRowProps {
+  label: string
+  /** A second line. */
+  detail?: string | null
+  checked: boolean
+  onPress: () => void
+  /** A logo or a badge in front. */
+  icon?: ReactNode
+  /** Between the label and the check mark. */
+  aside?: ReactNode
+  /** Below both lines, as wide as the row. */
+  children?: ReactNode
+  /** The choice has a price that the user should see. */
+  warns?: boolean
+  disabled?: boolean
+  /** What is read aloud; the label unless given. */
+  spoken?: string
+  testID?: string
+}
+
+export function RadioRow({
+  label,
+  detail,
+  checked,
+  onPress,
+  icon,
+  aside,
+  children,
+  warns = false,
+  disabled = false,
+  spoken = label,
+  testID,
+}: RadioRowProps) {
+  const styles = useStyles()
+  const { accent } = useColors()
+  return (
+    <Pressable
+      role="radio"
+      aria-checked={checked}
+      aria-disabled={disabled}
+      aria-label={spoken}
+      disabled={disabled}
+      onPress={onPress}
+      testID={testID}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed, disabled && styles.disabled]}
+    >
+      <View style={styles.line}>
+        {icon}
+        <View style={styles.texts}>
+          <AppText variant={checked ? 'uiMedium' : 'ui'} tone={warns ? 'warning' : 'ink'} numberOfLines={1}>
+            {label}
+          </AppText>
+          {detail ? (
+            <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+              {detail}
+            </AppText>
+          ) : null}
+        </View>
+        {aside}
+        {/* Its place is kept, so that nothing moves when the choice does. */}
+        <View style={styles.mark}>{checked && <Icon name="check" size={sizes.icon} color={accent} />}</View>
+      </View>
+      {children}
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: {
+    justifyContent: 'center',
+    minHeight: sizes.row,
+    paddingHorizontal: space.xl,
+    paddingVertical: 10,
+  },
+  pressed: { backgroundColor: colors.fillHover },
+  disabled: { opacity: 0.45 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  texts: { flex: 1, minWidth: 0, gap: 1 },
+  mark: { width: sizes.icon, alignItems: 'flex-end' },
+}))

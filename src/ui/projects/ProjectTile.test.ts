@@ -1,0 +1,17 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { projectInitial } from './ProjectTile'
+
+test.each([
+  ['  logbook', 'L'],
+  ['#1 project', '1'],
+  ['__init', 'I'],
+  ['🚀 rocket', 'R'],
+  ['élan', 'É'],
+  ['ßtart', 'SS'],
+  ['𐐨yes', '𐐀'],
+  ['  ', '#'],
+  ['?!', '#'],
+])('%j is drawn as %s', (name, initial) => {
+  expect(projectInitial(name)).toBe(initial)
+})

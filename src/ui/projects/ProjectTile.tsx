@@ -1,0 +1,74 @@
+// A project as a small square in its colour, with the first letter of its name. It breathes while work is running.
+import { useEffect } from 'react'
+import { Text } from 'react-native'
+import Animated, {
+  cancelAnimation,
+  Easing,
+  useAnimatedStyle,
+  useSharedValue,
+  withRepeat,
+  withTiming,
+} from 'react-native-reanimated'
+import { useAppActive } from '../activity/appActive'
+import { useIdleMotion } from '../activity/idleMotion'
+import { useReduceMotion } from '../theme/motion'
+import { motion, RADIUS_CURVE, useColors, weights } from '../theme/theme'
+
+/** The first letter or digit of a name, in capitals; "#" where there is none. */
+export function projectInitial(name: string): string {
+  const [first] = name.replace(/^[^\p{L}\p{N}]+/u, '')
+  return first?.toLocaleUpperCase() ?? '#'
+}
+
+export interface ProjectTileProps {
+  name: string
+  /** May be empty: the tile then has no ground. */
+  color: string
+  /** Default 20. */
+  size?: number
+  /** Work is running. */
+  active?: boolean
+}
+
+const HALF_PULSE = { duration: 700, easing: Easing.inOut(Easing.quad) }
+
+export function ProjectTile({ name, color, size = 20, active = false }: ProjectTileProps) {
+  const { onColor } = useColors()
+  const pulse = usePulse(active)
+  const square = { width: size, height: size, borderRadius: size * 0.28, backgroundColor: color || undefined }
+  return (
+    <Animated.View
+      aria-hidden
+      importantForAccessibility="no-hide-descendants"
+      style={[{ alignItems: 'center', justifyContent: 'center', ...RADIUS_CURVE }, square, pulse]}
+    >
+      <Text
+        allowFontScaling={false}
+        style={{
+          color: onColor,
+          fontSize: size * 0.56,
+          lineHeight: size * 0.72,
+          fontWeight: weights.medium,
+          includeFontPadding: false,
+        }}
+      >
+        {projectInitial(name)}
+      </Text>
+    </Animated.View>
+  )
+}
+
+function usePulse(active: boolean) {
+  const moves = useIdleMotion()
+  const reduced = useReduceMotion()
+  const inFront = useAppActive()
+  const atOnce = reduced || !inFront
+  const pulses = active && moves
+  const opacity = useSharedValue(1)
+  useEffect(() => {
+    if (pulses) opacity.set(withRepeat(withTiming(0.55, HALF_PULSE), -1, true))
+    else opacity.set(atOnce ? 1 : withTiming(1, { duration: motion.content }))
+    return () => cancelAnimation(opacity)
+  }, [pulses, atOnce, opacity])
+  return useAnimatedStyle(() => ({ opacity: opacity.get() }))
+}
