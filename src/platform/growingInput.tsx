@@ -1,21 +1,20 @@
-// A text field of several lines that tells how tall its text is.
-import type { ComponentRef, Ref } from 'react'
+// A text field that is as tall as its text, between the least and greatest height of its style. It follows a text
+// that lives elsewhere, so that a letter concerns nobody else on its way to the screen.
+import { type ComponentRef, type Ref, useSyncExternalStore } from 'react'
 import { TextInput, type TextInputProps } from 'react-native'
 
 export type InputHandle = ComponentRef<typeof TextInput>
 
-export interface GrowingInputProps extends Omit<TextInputProps, 'multiline' | 'onContentSizeChange'> {
-  value: string
-  onTextHeight: (height: number) => void
+export interface TextSource {
+  subscribe: (listener: () => void) => () => void
+  read: () => string
+}
+
+export interface GrowingInputProps extends Omit<TextInputProps, 'multiline' | 'value' | 'defaultValue'> {
+  text: TextSource
   ref?: Ref<InputHandle>
 }
 
-export function GrowingInput({ onTextHeight, ...props }: GrowingInputProps) {
-  return (
-    <TextInput
-      {...props}
-      multiline
-      onContentSizeChange={({ nativeEvent }) => onTextHeight(nativeEvent.contentSize.height)}
-    />
-  )
+export function GrowingInput({ text: { subscribe, read }, ...props }: GrowingInputProps) {
+  return <TextInput {...props} multiline value={useSyncExternalStore(subscribe, read, read)} />
 }

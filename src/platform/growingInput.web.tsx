@@ -1,22 +1,28 @@
-// The browser's twin. A text area tells its text's height only while it is too small for it, and nobody tells of
-// texts that were not typed.
+// The browser's twin: the text area keeps its text itself, and is told only of texts that were not typed into it.
+// Older browsers don't let it grow with its text; there it is measured with every letter.
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react'
-import { TextInput } from 'react-native'
-import type { GrowingInputProps, InputHandle } from './growingInput'
+import { TextInput, type TextStyle } from 'react-native'
+import type { GrowingInputProps, InputHandle, TextSource } from './growingInput'
 
-export type { GrowingInputProps, InputHandle }
+export type { GrowingInputProps, InputHandle, TextSource }
 
-export function GrowingInput({ onTextHeight, ref, ...props }: GrowingInputProps) {
+const canGrow = typeof CSS !== 'undefined' && CSS.supports('field-sizing', 'content')
+const GROWING = { fieldSizing: 'content' } as TextStyle
+
+export function GrowingInput({ text: { subscribe, read }, ref, style, ...props }: GrowingInputProps) {
   const input = useRef<InputHandle>(null)
   useImperativeHandle(ref, () => input.current as InputHandle, [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new text is what changes the height
   useLayoutEffect(() => {
-    const area = input.current as unknown as HTMLTextAreaElement | null
-    if (!area) return
-    area.style.height = '0'
-    const height = area.scrollHeight
-    area.style.height = ''
-    onTextHeight(height)
-  }, [props.value])
-  return <TextInput {...props} ref={input} multiline />
+    const area = input.current as unknown as HTMLTextAreaElement
+    const follow = () => {
+      const text = read()
+      if (area.value !== text) area.value = text
+      if (canGrow) return
+      area.style.height = '0'
+      area.style.height = `${area.scrollHeight}px`
+    }
+    follow()
+    return subscribe(follow)
+  }, [subscribe, read])
+  return <TextInput {...props} ref={input} multiline style={[style, GROWING]} />
 }

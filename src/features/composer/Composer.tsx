@@ -1,7 +1,7 @@
 // The message entry at the foot of every conversation. What it holds lies in a composition, one for each chat, so
 // that it can show another chat at once.
 import { memo, type ReactElement, useRef, useState } from 'react'
-import { PixelRatio, Pressable, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 import { useConnected, useOffline } from '@/features/connection/useConnection'
 import { ModelChipButton } from '@/features/models/chip/ModelChip'
@@ -11,7 +11,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/keyboardProbe'
 import { AppText } from '@/ui/text/AppText'
-import { MAX_FONT_SCALE, RADIUS_CURVE, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { ComposerHost } from './composition'
 import { RoundButton } from './controls/RoundButton'
 import type { MentionCandidate } from './mentions/mentions'
@@ -21,7 +21,7 @@ import type { SlashCommand } from './slash/slashCommands'
 import { AttachmentStrip } from './surface/AttachmentStrip'
 import { ChipsRow, type ContextChip } from './surface/ChipsRow'
 import { Field } from './surface/Field'
-import { fieldHeights, surfaceMeasures } from './surface/measures'
+import { BUTTON_MARGIN } from './surface/measures'
 import { PermissionButton, type PermissionIndicator } from './surface/PermissionButton'
 import { PlusMenu } from './surface/PlusMenu'
 import { ReplyBar } from './surface/ReplyBar'
@@ -92,16 +92,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const host = { onSend, onQueue, queues, sendsOffline, uploads, onSlashCommand, inboxKey, appTarget }
   useCompositionWork({ composition, host: { ...host, connected, blocked }, active, compact, reply, focus })
 
-  const limits = fieldHeights(Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE))
-  const [textHeight, setTextHeight] = useState(0)
-  const fieldHeight = hasText ? Math.min(limits.max, Math.max(limits.min, textHeight + 12)) : limits.min
-  const measures = surfaceMeasures({
-    expanded,
-    hasReply: above !== null,
-    hasStrip: hasFiles,
-    fieldHeight,
-    restingEnd: 50 + (dictation ? 44 : 0) + (permissionIndicator ? 34 : 0),
-  })
+  const restingEnd = 50 + (dictation ? 44 : 0) + (permissionIndicator ? 34 : 0)
+  const buttonPlace = { bottom: expanded ? BUTTON_MARGIN.expanded : BUTTON_MARGIN.rest }
   const motion = useSurfaceMotion()
 
   const placeholder = offline
@@ -110,10 +102,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const drawn = (
     <View style={styles.box}>
       <ChipsRow composition={composition} contextChips={contextChips} />
-      <Animated.View
-        aria-expanded={expanded}
-        style={[styles.surface, { height: measures.height, borderRadius: measures.radius }, motion.style]}
-      >
+      <Animated.View aria-expanded={expanded} style={[styles.surface, expanded && styles.card, motion.style]}>
         {expanded && above !== null && (
           <ReplyBar
             text={above}
@@ -121,26 +110,23 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             onClose={() => (reply ? props.onClearReply?.() : inboxKey && clearQuote(inboxKey))}
           />
         )}
-        {expanded && <AttachmentStrip composition={composition} top={measures.stripTop} />}
-        <View style={[styles.field, measures.field]}>
-          <View style={[styles.text, expanded && styles.textOpen]}>
-            <Field
-              composition={composition}
-              input={input}
-              placeholder={placeholder}
-              editable={!blocked && !waiting && !lockedReason}
-              caretHidden={!expanded}
-              onFocus={focus.onFocus}
-              onBlur={focus.onBlur}
-              onPressIn={() => {
-                if (!focus.focused && input.current?.isFocused()) focus.onFocus()
-              }}
-              onTextHeight={setTextHeight}
-            />
-          </View>
+        {expanded && <AttachmentStrip composition={composition} />}
+        <View style={expanded ? styles.fieldOpen : [styles.fieldResting, { marginRight: restingEnd }]}>
+          <Field
+            composition={composition}
+            input={input}
+            placeholder={placeholder}
+            expanded={expanded}
+            editable={!blocked && !waiting && !lockedReason}
+            onFocus={focus.onFocus}
+            onBlur={focus.onBlur}
+            onPressIn={() => {
+              if (!focus.focused && input.current?.isFocused()) focus.onFocus()
+            }}
+          />
           {blocked && notice && <Notice {...notice} />}
         </View>
-        <View style={[styles.plus, { bottom: measures.buttonBottom }]}>
+        <View style={[styles.plus, buttonPlace]}>
           <RoundButton
             icon="add"
             label={t('Add photos, files or apps')}
@@ -160,7 +146,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             {permissionIndicator && <PermissionButton indicator={permissionIndicator} />}
           </View>
         )}
-        <View style={[styles.trailing, { bottom: measures.buttonBottom }, blocked && styles.blocked]}>
+        <View style={[styles.trailing, buttonPlace, blocked && styles.blocked]}>
           <Trailing
             composition={composition}
             expanded={expanded}
@@ -211,13 +197,13 @@ const useStyles = themedStyles(colors => ({
   box: { pointerEvents: 'box-none' },
   surface: {
     marginHorizontal: space.lg,
+    borderRadius: sizes.composerRest / 2,
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
   },
-  field: { position: 'absolute' },
-  text: { flex: 1, marginTop: 10 },
-  /** The same for one line and for six, so that nothing jumps when the second one comes. */
-  textOpen: { marginTop: 8, marginHorizontal: space.xs },
+  card: { paddingTop: 8, borderRadius: radii.composer },
+  fieldResting: { height: sizes.composerRest - 2, marginLeft: 50, justifyContent: 'center' },
+  fieldOpen: { marginHorizontal: space.xl, marginBottom: 52 },
   notice: {
     position: 'absolute',
     inset: 0,

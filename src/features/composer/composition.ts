@@ -145,6 +145,12 @@ export class Composition {
     return this.outgoing.drafts.readDraft(this.draftKey)
   }
 
+  /** The text as the field follows it. */
+  readonly source = {
+    subscribe: (listener: () => void): Stop => this.outgoing.drafts.subscribe(listener),
+    read: (): string => this.text,
+  }
+
   readonly type = (text: string): void => {
     const { app } = this
     const isNamed = app && (text.startsWith(mentionHead(app.label)) || this.hasChipOf(app.mention))

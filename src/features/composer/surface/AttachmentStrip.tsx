@@ -9,7 +9,7 @@ import type { Composition } from '../composition'
 import { useCompositionState, useUploadState, useUploadsLeft, useWritten } from '../useComposition'
 import { AttachmentChip } from './AttachmentChip'
 
-export function AttachmentStrip({ composition, top }: { composition: Composition; top: number }) {
+export function AttachmentStrip({ composition }: { composition: Composition }) {
   const attachments = useWritten(() => composition.attachments)
   const { waiting } = useCompositionState(composition)
   if (attachments.length === 0) return null
@@ -18,7 +18,7 @@ export function AttachmentStrip({ composition, top }: { composition: Composition
       horizontal
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
-      style={{ position: 'absolute', left: 0, right: 0, top, height: 76 }}
+      style={{ height: 76, flexGrow: 0 }}
       contentContainerStyle={{ paddingHorizontal: space.xl, gap: space.md, alignItems: 'center' }}
     >
       {attachments.map(attachment => (

@@ -1,33 +1,42 @@
-// The text itself: the only part of the composer that is drawn again with every letter.
+// The text itself. A letter reaches it and nothing else of the composer.
 import type { RefObject } from 'react'
+import { PixelRatio } from 'react-native'
 import { COMPOSER_INPUT_ID } from '@/features/shell/frame/sessionLayout'
 import { GrowingInput, type InputHandle } from '@/platform/growingInput'
 import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '@/ui/theme/theme'
 import type { Composition } from '../composition'
 import { useWritten } from '../useComposition'
+import { fieldHeights } from './measures'
 
 export interface FieldProps {
   composition: Composition
   input: RefObject<InputHandle | null>
   placeholder: string
+  /** At rest there is one line and no caret. */
+  expanded: boolean
   editable: boolean
-  caretHidden: boolean
   onFocus: () => void
   onBlur: () => void
-  /** Touched while it has the focus already. */
+  /** Also when it has the focus already. */
   onPressIn: () => void
-  onTextHeight: (height: number) => void
 }
 
-export function Field({ composition, input, placeholder, ...props }: FieldProps) {
+export function Field({ composition, input, placeholder, expanded, ...props }: FieldProps) {
   const { ink, accent } = useColors()
-  const text = useWritten(() => composition.text)
+  const isEmpty = useWritten(() => composition.text === '')
+  const { min, max } = fieldHeights(Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE))
   return (
     <>
-      {text === '' && (
+      {isEmpty && (
         // The field's own would wrap where there is room for one line.
-        <AppText variant="reply" tone="faint" numberOfLines={1} style={PLACEHOLDER} aria-hidden>
+        <AppText
+          variant="reply"
+          tone="faint"
+          numberOfLines={1}
+          style={[PLACEHOLDER, expanded && OPEN]}
+          aria-hidden
+        >
           {placeholder}
         </AppText>
       )}
@@ -35,20 +44,28 @@ export function Field({ composition, input, placeholder, ...props }: FieldProps)
         {...props}
         ref={input}
         nativeID={COMPOSER_INPUT_ID}
-        value={text}
+        text={composition.source}
         onChangeText={composition.type}
         aria-label={placeholder}
+        caretHidden={!expanded}
         keyboardAppearance={useScheme()}
         selectionColor={accent}
         cursorColor={accent}
         maxFontSizeMultiplier={MAX_FONT_SCALE}
         textAlignVertical="top"
-        style={[typography.reply, FIELD, { color: ink }]}
+        style={[
+          typography.reply,
+          FIELD,
+          { color: ink },
+          expanded && [OPEN, { minHeight: min, maxHeight: max }],
+        ]}
       />
     </>
   )
 }
 
-const FIELD = { flex: 1, padding: 0, outlineWidth: 0 } as const
+const FIELD = { padding: 0, outlineWidth: 0 } as const
+/** The same for one line and for six, so that nothing jumps when the second one comes. */
+const OPEN = { paddingTop: 8, paddingBottom: 12 } as const
 /** Where the text will stand. */
 const PLACEHOLDER = { position: 'absolute', left: 0, right: 0, pointerEvents: 'none' } as const

@@ -21,11 +21,9 @@ export function ReplyBar({ text, label, onClose }: { text: string; label: string
 
 const useStyles = themedStyles(colors => ({
   bar: {
-    position: 'absolute',
-    top: 8,
-    left: 12,
-    right: 12,
     height: 36,
+    marginHorizontal: space.lg,
+    marginBottom: space.md,
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.md,
