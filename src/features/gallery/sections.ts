@@ -6,9 +6,11 @@ import { ComposerSection } from './ComposerSection'
 import { ControlsSection } from './ControlsSection'
 import { IconsSection } from './IconsSection'
 import { MarkdownSection, StreamingSection } from './MarkdownSection'
+import { ModelsSection } from './ModelsSection'
 import { PairingSection } from './PairingSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
+import { UsageSection } from './UsageSection'
 import { WorkSection } from './WorkSection'
 
 export interface GallerySection {
@@ -26,6 +28,8 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
   { id: 'composer', title: 'Composer', Section: ComposerSection },
+  { id: 'models', title: 'Models and accounts', Section: ModelsSection },
+  { id: 'usage', title: 'Usage', Section: UsageSection },
   { id: 'pairing', title: 'Pairing', Section: PairingSection },
   { id: 'markdown', title: 'What agents write', Section: MarkdownSection },
   { id: 'streaming', title: 'As it arrives', Section: StreamingSection },

@@ -8,8 +8,8 @@ import { ask } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { sheetContent } from '@/ui/sheets/sheetContent'
 import { PermissionList } from './PermissionList'
-import { sheetContent } from './sheetContent'
 
 export interface PermissionSheetProps {
   open: boolean

@@ -1,22 +1,23 @@
-// A card of limits, each with how much of it is used.
-import { Pressable, View } from 'react-native'
+// How much of each limit is used, in one card, with whatever else there is to say about it.
+import { Pressable, StyleSheet, View } from 'react-native'
 import { useLanguage } from '@/i18n'
 import { clampUsagePercent, formatUsedPercent, type UsageTone, usageToneFromUsed } from '@/tarn/usage/percent'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { sizes, space, tabularNums, useColors } from '@/ui/theme/theme'
 import { MeterBar, toneOfWords } from './MeterBar'
 
 export interface UsageMeter {
-  /** Unique within the card. */
+  /** One of its kind in the card. */
   id: string
   label: string
   usedPercent: number
-  /** Default what the used share says. */
+  /** Told by the share unless given. */
   tone?: UsageTone
   subtitle?: string
-  /** Lines of the meter's own page. */
+  /** For the meter's own page. */
   detailLines?: readonly CardLine[]
   onPress?: () => void
 }
@@ -29,63 +30,62 @@ export interface CardLine {
 export interface UsageMeterCardProps {
   meters: readonly UsageMeter[]
   lines?: readonly CardLine[]
-  note?: string
+  note?: string | null
+  testID?: string
 }
 
-export function UsageMeterCard({ meters, lines = [], note }: UsageMeterCardProps) {
-  const styles = useStyles()
+export function UsageMeterCard({ meters, lines = [], note, testID }: UsageMeterCardProps) {
   return (
-    <View style={styles.card}>
-      {meters.map((meter, i) => (
-        <View key={meter.id} style={i > 0 && styles.next}>
-          <Meter meter={meter} />
-        </View>
+    <ChoiceCard testID={testID}>
+      {meters.map(meter => (
+        <MeterRow key={meter.id} meter={meter} />
       ))}
-      {lines.map(({ label, value }, i) => (
-        <View key={label} style={[styles.line, (i > 0 || meters.length > 0) && styles.next]}>
-          <AppText variant="secondary" tone="inkSecondary">
+      {lines.map(({ label, value }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two accounts of one agent may have the same line
+        <View key={index} style={[styles.row, styles.line]}>
+          <AppText tone="ink" style={{ flexShrink: 1 }}>
             {label}
           </AppText>
-          <AppText variant="secondary" style={styles.value}>
+          <AppText tone="inkSecondary" style={styles.value}>
             {value}
           </AppText>
         </View>
       ))}
-      {note && (
-        <AppText variant="secondary" tone="inkSecondary" style={styles.note}>
+      {note ? (
+        <AppText variant="secondary" tone="inkSecondary" style={styles.row}>
           {note}
         </AppText>
-      )}
-    </View>
+      ) : null}
+    </ChoiceCard>
   )
 }
 
-function Meter({ meter: { label, usedPercent, tone, subtitle, onPress } }: { meter: UsageMeter }) {
-  const styles = useStyles()
+function MeterRow({ meter }: { meter: UsageMeter }) {
   const { inkHint } = useColors()
-  const used = clampUsagePercent(usedPercent)
-  const shownTone = tone ?? usageToneFromUsed(used)
+  const { label, subtitle, onPress } = meter
+  const used = clampUsagePercent(meter.usedPercent)
+  const tone = meter.tone ?? usageToneFromUsed(used)
   const valueText = formatUsedPercent(used, useLanguage())
   const content = (
     <>
-      <View style={styles.top}>
-        <AppText numberOfLines={1} style={styles.label}>
+      <View style={styles.line}>
+        <AppText tone="ink" numberOfLines={1} style={{ flex: 1 }}>
           {label}
         </AppText>
-        <AppText variant="secondary" tone={toneOfWords(shownTone)} style={tabularNums}>
+        <AppText variant="secondary" tone={toneOfWords(tone)} style={tabularNums}>
           {valueText}
         </AppText>
         {onPress && <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />}
       </View>
-      <MeterBar usedPercent={used} tone={shownTone} label={label} valueText={valueText} />
-      {subtitle && (
-        <AppText variant="caption" tone="inkSecondary" numberOfLines={1} style={tabularNums}>
+      <MeterBar usedPercent={used} tone={tone} label={label} valueText={valueText} />
+      {subtitle ? (
+        <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
           {subtitle}
         </AppText>
-      )}
+      ) : null}
     </>
   )
-  if (!onPress) return <View style={styles.meter}>{content}</View>
+  if (!onPress) return <View style={styles.row}>{content}</View>
   return (
     <Pressable
       role="button"
@@ -94,28 +94,15 @@ function Meter({ meter: { label, usedPercent, tone, subtitle, onPress } }: { met
         haptics.selection()
         onPress()
       }}
-      style={({ pressed }) => [styles.meter, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.row, pressed && { opacity: 0.68 }]}
     >
       {content}
     </Pressable>
   )
 }
 
-const useStyles = themedStyles(colors => ({
-  card: {
-    overflow: 'hidden',
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
-  next: { borderTopWidth: 1, borderTopColor: colors.hairline },
-  meter: { padding: space.lg, gap: space.md },
-  pressed: { backgroundColor: colors.fillHover },
-  top: { flexDirection: 'row', alignItems: 'center', gap: space.md },
-  label: { flex: 1 },
-  line: { flexDirection: 'row', justifyContent: 'space-between', gap: space.lg, padding: space.lg },
-  value: { flexShrink: 1, textAlign: 'right' },
-  note: { padding: space.lg, paddingTop: space.md },
-}))
+const styles = StyleSheet.create({
+  row: { gap: space.md, paddingHorizontal: space.xl, paddingVertical: space.lg },
+  line: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+  value: { flex: 1, textAlign: 'right', ...tabularNums },
+})

@@ -30,6 +30,7 @@ export const zh_account: Readonly<Record<string, string>> = {
   'See usage': '查看用量',
   Resume: '继续',
   'Updating…': '正在更新…',
+  'Reconnect to resume': '电脑未连接',
   'Resume at reset': '额度重置后自动继续',
   'Cancel automatic resume': '取消自动继续',
   'Tarn can continue at {time}.': 'Tarn 可在 {time} 继续。',

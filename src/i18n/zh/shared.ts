@@ -76,6 +76,7 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Syncing models…': '正在同步最新模型…',
   'Agent and model': '智能体与模型',
   'Search models': '搜索模型',
+  'Other models': '其他模型',
   'No matching models.': '没有匹配的模型。',
   'No models from this agent yet.': '这个智能体还没有可用的模型。',
   'Recommended set of models': '推荐模型集',

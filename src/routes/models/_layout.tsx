@@ -1,1 +1,1 @@
-export { PlainStack as default } from '@/features/shell/PlainStack'
+export { ModelsLayout as default } from '@/features/models/screen/ModelsLayout'

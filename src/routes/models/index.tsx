@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ModelsScreen as default } from '@/features/models/screen/ModelsScreen'

@@ -64,8 +64,7 @@ export function RadioRow({
           ) : null}
         </View>
         {aside}
-        {/* Its place is kept, so that nothing moves when the choice does. */}
-        <View style={styles.mark}>{checked && <Icon name="check" size={sizes.icon} color={accent} />}</View>
+        {checked && <Icon name="check" size={sizes.icon} color={accent} />}
       </View>
       {children}
     </Pressable>
@@ -83,5 +82,4 @@ const useStyles = themedStyles(colors => ({
   disabled: { opacity: 0.45 },
   line: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
   texts: { flex: 1, minWidth: 0, gap: 1 },
-  mark: { width: sizes.icon, alignItems: 'flex-end' },
 }))

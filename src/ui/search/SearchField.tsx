@@ -24,6 +24,8 @@ export interface SearchFieldProps {
   label?: string
   /** Makes the trailing button close the search instead of only clearing it. */
   onClose?: () => void
+  /** What the clearing button is called. */
+  clearLabel?: string
   autoFocus?: boolean
   inputRef?: Ref<TextInputHandle | null>
   style?: StyleProp<ViewStyle>
@@ -35,6 +37,7 @@ export function SearchField({
   placeholder,
   label,
   onClose,
+  clearLabel,
   autoFocus,
   inputRef,
   style,
@@ -84,7 +87,7 @@ export function SearchField({
       {(onClose || value !== '') && (
         <Pressable
           accessibilityRole="button"
-          accessibilityLabel={onClose ? t('Close search') : t('Clear search')}
+          accessibilityLabel={onClose ? t('Close search') : (clearLabel ?? t('Clear search'))}
           hitSlop={10}
           onPress={clear}
         >
@@ -112,5 +115,7 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.md,
     color: colors.content,
     fontSize: typography.ui.fontSize,
+    // The caret shows where one types; browsers would draw a second box inside this one.
+    outlineWidth: 0,
   },
 }))

@@ -142,7 +142,7 @@ function Meter({ title: windowName, usedPercent, reset }: UsageMeter) {
 }
 
 const styles = StyleSheet.create({
-  picker: { gap: space.xs },
+  picker: { gap: space.xs, marginTop: -space.lg },
   toolbar: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: space.md },
   error: { flex: 1, marginLeft: space.lg },
   refresh: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },

@@ -16,6 +16,9 @@ const catalogs = new ModelCatalogCache(store)
 
 export const clearModelCatalogCache = (options?: { keepDisk?: boolean }) => catalogs.clear(options)
 
+/** What a computer answered last, for whichever project or chat. */
+export const lastCatalogOf = (fingerprint: string | undefined) => catalogs.lastOf(fingerprint)
+
 export interface ShownCatalog {
   catalog: ModelCatalog | null
   /** The last refresh failed; what was known is still shown. */

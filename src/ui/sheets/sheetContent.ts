@@ -1,4 +1,4 @@
-// The page inside every bottom sheet of this area.
+// The scrolling page inside a bottom sheet.
 import { StyleSheet } from 'react-native'
 import { space } from '@/ui/theme/theme'
 

@@ -1,0 +1,109 @@
+// The first page of a model picker: its models, and one row for everything else there is to choose.
+import { accessMode } from '@/features/sessions/choice/accessModes'
+import { useLanguage, useT } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { DrillRow } from '@/ui/choices/DrillRow'
+import { Section } from '@/ui/choices/Section'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import { space } from '@/ui/theme/theme'
+import type { AgentRow } from '../agentRows'
+import { thinkingWords } from '../effort/effort'
+import type { ModelPick } from '../modelSettings'
+import type { ModelRow } from '../picker/modelRows'
+import type { ModelPickerState } from '../picker/useModelPicker'
+import { ModelCard } from './ModelCard'
+import { effortOption, moreOptions, PANEL_TITLES, type SubPanel } from './panels'
+
+export interface MainPanelProps {
+  picker: ModelPickerState
+  choice: ModelPick
+  agents: readonly AgentRow[]
+  /** While someone searches, nothing but what was found is shown. */
+  searching: boolean
+  primary: readonly ModelRow[]
+  other: readonly ModelRow[]
+  disabled?: boolean
+  onChoose: (row: ModelRow) => void
+  onOpen: (panel: SubPanel) => void
+  /** What the ids of its parts begin with. */
+  name: string
+}
+
+export function MainPanel(props: MainPanelProps) {
+  const { choice, searching, primary, other, disabled, onChoose, name } = props
+  const t = useT()
+  return (
+    <>
+      {primary.length > 0 ? (
+        <ModelCard
+          described
+          label={t('Choose model')}
+          rows={primary}
+          choice={choice}
+          disabled={disabled}
+          onChoose={onChoose}
+          testID={`${name}-primary-card`}
+        />
+      ) : (
+        <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>
+          {searching ? t('No matching models.') : t('No models from this agent yet.')}
+        </AppText>
+      )}
+      {!searching && <Controls {...props} />}
+      {other.length > 0 && (
+        <Section title={t('Other models')} testID={`${name}-other-section`}>
+          <ModelCard
+            label={t('Other models')}
+            rows={other}
+            choice={choice}
+            disabled={disabled}
+            onChoose={onChoose}
+          />
+        </Section>
+      )}
+    </>
+  )
+}
+
+function Controls({ picker, choice, agents, onOpen, name }: MainPanelProps) {
+  const t = useT()
+  const language = useLanguage()
+  const open = (panel: SubPanel) => () => {
+    haptics.selection()
+    onOpen(panel)
+  }
+  const effort = effortOption(picker)
+  const level = effort?.choices.find(({ value }) => value === effort.value)
+  const agent = agents.find(({ harness }) => harness === choice.harness)
+  const account = picker.providerAccounts.find(({ id }) => id === picker.accountId)
+  const more = moreOptions(picker).length
+
+  const rows: { panel: SubPanel; value: string }[] = []
+  if (agents.length > 1) rows.push({ panel: 'agents', value: agent?.name ?? choice.harness })
+  if (picker.access) rows.push({ panel: 'permissions', value: accessMode(picker.access, language).label })
+  if (picker.providerAccounts.length > 0) {
+    rows.push({ panel: 'accounts', value: account?.label ?? t('Default') })
+  }
+  if (more > 0) rows.push({ panel: 'more', value: String(more) })
+  return (
+    <>
+      {effort && (
+        <ChoiceCard testID={`${name}-effort-row`}>
+          <DrillRow
+            label={t(PANEL_TITLES.effort)}
+            value={level && thinkingWords(level.value, level.label)}
+            onPress={open('effort')}
+          />
+        </ChoiceCard>
+      )}
+      {rows.length > 0 && (
+        <ChoiceCard testID={`${name}-controls-card`}>
+          {rows.map(({ panel, value }) => (
+            <DrillRow key={panel} label={t(PANEL_TITLES[panel])} value={value} onPress={open(panel)} />
+          ))}
+        </ChoiceCard>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,76 @@
+// The settings of a model beside its effort: a switch, or a list of values.
+import { StyleSheet, View } from 'react-native'
+import { tMaybe } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { Section } from '@/ui/choices/Section'
+import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space } from '@/ui/theme/theme'
+import { thinkingWords } from '../effort/effort'
+import type { PickerOption } from '../picker/useModelPicker'
+
+export interface SettingCardProps {
+  option: PickerOption
+  /** Called only with another value than the chosen one. */
+  onChange: (value: string) => void
+}
+
+export function SettingCard(props: SettingCardProps) {
+  return props.option.control === 'switch' ? <SwitchCard {...props} /> : <ListCard {...props} />
+}
+
+function SwitchCard({ option, onChange }: SettingCardProps) {
+  const label = tMaybe(option.label)
+  const [off, on] = option.choices
+  return (
+    <ChoiceCard>
+      <View style={styles.row}>
+        <AppText tone="ink" numberOfLines={1} style={{ flex: 1 }}>
+          {label}
+        </AppText>
+        <TarnSwitch
+          accessibilityLabel={label}
+          value={option.value === on?.value}
+          onValueChange={isOn => {
+            const choice = isOn ? on : off
+            if (choice) onChange(choice.value)
+          }}
+        />
+      </View>
+    </ChoiceCard>
+  )
+}
+
+function ListCard({ option, onChange }: SettingCardProps) {
+  const label = tMaybe(option.label)
+  return (
+    <Section title={label}>
+      <ChoiceCard radio label={label}>
+        {option.choices.map(({ value, label: words, warm }) => (
+          <RadioRow
+            key={value}
+            // Access has words of its own: its "auto" is no effort.
+            label={option.id === 'access' ? words : thinkingWords(value, words)}
+            warns={warm}
+            checked={value === option.value}
+            onPress={() => {
+              if (value !== option.value) onChange(value)
+            }}
+          />
+        ))}
+      </ChoiceCard>
+    </Section>
+  )
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.row,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.md,
+  },
+})

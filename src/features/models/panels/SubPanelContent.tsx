@@ -1,0 +1,129 @@
+// The pages behind the rows of a model picker. Each goes back to the main one once something is chosen, except the
+// one with several settings.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { sizes, space } from '@/ui/theme/theme'
+import { AccountPicker } from '../accounts/AccountPicker'
+import type { AccountUsageView } from '../accounts/useAccountUsage'
+import type { AgentRow } from '../agentRows'
+import { EffortChoiceList } from '../effort/EffortChoiceList'
+import { PermissionList } from '../PermissionList'
+import type { ModelPickerState } from '../picker/useModelPicker'
+import type { PickerActions } from '../picker/usePickerActions'
+import { effortOption, moreOptions, type SubPanel } from './panels'
+import { SettingCard } from './SettingCards'
+
+export interface SubPanelProps {
+  panel: SubPanel
+  picker: ModelPickerState
+  actions: PickerActions
+  agents: readonly AgentRow[]
+  /** Of the agent that is in use. */
+  harness: string
+  usage: AccountUsageView
+  onDone: () => void
+  /** What the ids of its parts begin with. */
+  name: string
+}
+
+export function SubPanelContent(props: SubPanelProps) {
+  return (
+    <View style={{ gap: space.xl }} testID={`${props.name}-${props.panel}-panel`}>
+      <Content {...props} />
+    </View>
+  )
+}
+
+function Content({ panel, picker, actions, agents, harness, usage, onDone, name }: SubPanelProps) {
+  switch (panel) {
+    case 'effort': {
+      const effort = effortOption(picker)
+      if (!effort) return null
+      return (
+        <EffortChoiceList
+          options={effort.choices}
+          value={effort.value}
+          onChange={value => {
+            actions.chooseValue(effort, value)
+            onDone()
+          }}
+          testID={`${name}-effort-list`}
+        />
+      )
+    }
+    case 'agents':
+      return (
+        <AgentList
+          agents={agents}
+          value={harness}
+          onChoose={agent => {
+            actions.chooseAgent(agent)
+            onDone()
+          }}
+        />
+      )
+    case 'permissions':
+      return (
+        <PermissionList
+          value={picker.access}
+          onChoose={async mode => {
+            if (await actions.choosePermission(mode)) onDone()
+          }}
+          testID={`${name}-permissions-list`}
+        />
+      )
+    case 'accounts':
+      return (
+        <AccountPicker
+          accounts={picker.providerAccounts}
+          value={picker.accountId}
+          usage={usage}
+          onPick={account => {
+            picker.selectAccount(account)
+            onDone()
+          }}
+        />
+      )
+    case 'more':
+      return moreOptions(picker).map(option => (
+        <SettingCard key={option.id} option={option} onChange={value => actions.chooseValue(option, value)} />
+      ))
+  }
+}
+
+interface AgentListProps {
+  agents: readonly AgentRow[]
+  value: string
+  onChoose: (harness: string) => void
+}
+
+function AgentList({ agents, value, onChoose }: AgentListProps) {
+  const t = useT()
+  return (
+    <ChoiceCard radio label={t('Agent')}>
+      {agents.map(({ harness, name, line, available }) => {
+        const reason = available ? '' : line
+        return (
+          <RadioRow
+            // Two accounts of one missing agent are two rows.
+            key={`${harness}\n${reason}`}
+            icon={
+              <View style={{ width: sizes.icon, alignItems: 'center' }}>
+                <ProviderLogo harness={harness} size={sizes.icon} />
+              </View>
+            }
+            label={name}
+            detail={reason}
+            spoken={reason ? `${name}, ${reason}` : name}
+            checked={harness === value}
+            disabled={!available}
+            onPress={() => onChoose(harness)}
+          />
+        )
+      })}
+    </ChoiceCard>
+  )
+}

@@ -1,0 +1,55 @@
+// Every option of a chat's model on one page, for chats whose model is chosen elsewhere. What is chosen here is for
+// this chat alone.
+import { View } from 'react-native'
+import { useLanguage, useT } from '@/i18n'
+import { Section } from '@/ui/choices/Section'
+import { haptics } from '@/ui/haptics'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { space } from '@/ui/theme/theme'
+import { AccountPicker } from '../accounts/AccountPicker'
+import { useAccountUsage } from '../accounts/useAccountUsage'
+import { EffortChoiceList } from '../effort/EffortChoiceList'
+import { SettingCard } from '../panels/SettingCards'
+import { useModelPicker } from './useModelPicker'
+
+export function ModelOptions({ projectId, sessionId }: { projectId?: string; sessionId?: string }) {
+  const picker = useModelPicker(projectId, sessionId)
+  const { choice, options, providerAccounts, accountId, selectAccount } = picker
+  const hasAccounts = providerAccounts.length > 0
+  const usage = useAccountUsage(hasAccounts ? picker.resolvedProjectId : null, choice?.harness)
+  const t = useT()
+  const isZh = useLanguage() === 'zh'
+  return (
+    <SettingsPage onRefresh={hasAccounts ? usage.refresh : undefined} refreshing={usage.refreshing}>
+      <View style={{ gap: space.xxl }}>
+        {options.map(option =>
+          option.control === 'slider' ? (
+            <Section key={option.id} title={isZh ? t('How hard to think') : option.label}>
+              <EffortChoiceList options={option.choices} value={option.value} onChange={option.onPick} />
+            </Section>
+          ) : (
+            <SettingCard
+              key={option.id}
+              option={option}
+              onChange={value => {
+                if (!option.control) haptics.selection()
+                option.onPick(value)
+              }}
+            />
+          ),
+        )}
+        {choice && hasAccounts && (
+          <Section title={t('Account')}>
+            <AccountPicker
+              key={choice.harness}
+              accounts={providerAccounts}
+              value={accountId}
+              usage={usage}
+              onPick={selectAccount}
+            />
+          </Section>
+        )}
+      </View>
+    </SettingsPage>
+  )
+}

@@ -1,0 +1,160 @@
+// The page on which a chat's model is chosen, and everything that belongs to it: agent, effort, access, account and
+// the model's other settings.
+import { useEffect, useState } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { useLanguage, useT } from '@/i18n'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { haptics } from '@/ui/haptics'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, useColors } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { useAccountUsage } from '../accounts/useAccountUsage'
+import { agentRows } from '../agentRows'
+import { MainPanel } from '../panels/MainPanel'
+import { PANEL_TITLES, type Panel, panelToShow } from '../panels/panels'
+import { SubPanelContent } from '../panels/SubPanelContent'
+import { type ModelRow, modelsForActiveAccount, splitPrimaryModels } from './modelRows'
+import { useModelPicker } from './useModelPicker'
+import { useModelDiscovery, usePickerActions } from './usePickerActions'
+
+/** A page that lies over the main one, for a host that shows its title and way back in a header of its own. */
+export interface PickerSubpage {
+  title: string
+  onBack: () => void
+}
+
+export interface ModelPickerViewProps {
+  projectId?: string
+  /** Absent for a chat that is about to start. */
+  sessionId?: string
+  /** Models of every agent that contain it. */
+  query?: string
+  /** Also called for the model that is in use. */
+  onChosen?: () => void
+  onSubpageChange?: (subpage: PickerSubpage | undefined) => void
+}
+
+const NAME = 'model-picker'
+
+export function ModelPickerView(props: ModelPickerViewProps) {
+  const { projectId, sessionId, query = '', onChosen, onSubpageChange } = props
+  const isZh = useLanguage() === 'zh'
+  const picker = useModelPicker(projectId, sessionId)
+  const actions = usePickerActions(picker, { sessionId })
+  useModelDiscovery(picker)
+  const hasAccounts = picker.providerAccounts.length > 0
+  const usage = useAccountUsage(hasAccounts ? picker.resolvedProjectId : null, picker.choice?.harness)
+  const [open, setOpen] = useState<Panel>('main')
+  const back = useStableCallback(() => setOpen('main'))
+  const panel = panelToShow(open, picker)
+  useReportedSubpage(panel, back, onSubpageChange)
+
+  const { catalog, choice, error } = picker
+  if (!catalog || !choice) return <Waiting error={error} />
+  const agents = agentRows(catalog)
+  if (panel !== 'main') {
+    return (
+      <SettingsPage key={panel}>
+        {!onSubpageChange && <SubpageHeader panel={panel} onBack={back} />}
+        <SubPanelContent
+          // An account list of another agent starts afresh.
+          key={choice.harness}
+          name={NAME}
+          panel={panel}
+          picker={picker}
+          actions={actions}
+          agents={agents}
+          harness={choice.harness}
+          usage={usage}
+          onDone={back}
+        />
+      </SettingsPage>
+    )
+  }
+
+  const searched = query.trim().toLowerCase()
+  const models: ModelRow[] = searched
+    ? catalog.models.filter(model => matches(model, searched))
+    : modelsForActiveAccount({ catalog, harness: choice.harness, accountId: picker.accountId, isZh })
+  const { primary, other } = searched ? { primary: models, other: [] } : splitPrimaryModels(models)
+  return (
+    <SettingsPage>
+      <View style={{ gap: space.xl }} testID={`${NAME}-root`}>
+        <MainPanel
+          name={NAME}
+          picker={picker}
+          choice={choice}
+          agents={agents}
+          searching={searched !== ''}
+          primary={primary}
+          other={other}
+          onChoose={row => {
+            actions.chooseModel(row)
+            onChosen?.()
+          }}
+          onOpen={setOpen}
+        />
+      </View>
+    </SettingsPage>
+  )
+}
+
+/** Its name, id or maker contains the text, which is in lower case. */
+export function matches({ name, id, provider = '' }: ModelRow, searched: string): boolean {
+  return [name, id, provider].some(text => text.toLowerCase().includes(searched))
+}
+
+function useReportedSubpage(
+  panel: Panel,
+  onBack: () => void,
+  report: ModelPickerViewProps['onSubpageChange'],
+): void {
+  const t = useT()
+  useEffect(() => {
+    report?.(panel === 'main' ? undefined : { title: t(PANEL_TITLES[panel]), onBack })
+  }, [panel, t, onBack, report])
+  useEffect(() => () => report?.(undefined), [report])
+}
+
+function Waiting({ error }: { error: string | null }) {
+  const { inkSecondary } = useColors()
+  return (
+    <SettingsPage>
+      <View style={{ alignItems: 'center', paddingVertical: space.xxxl }}>
+        {error === null ? (
+          <ActivityIndicator color={inkSecondary} />
+        ) : (
+          <AppText tone="inkSecondary" style={{ textAlign: 'center' }}>
+            {error}
+          </AppText>
+        )}
+      </View>
+    </SettingsPage>
+  )
+}
+
+function SubpageHeader({ panel, onBack }: { panel: Panel; onBack: () => void }) {
+  const t = useT()
+  return (
+    <View style={{ flexDirection: 'row', alignItems: 'center', marginBottom: space.xl }}>
+      <CircleButton
+        icon="back"
+        label={t('Back')}
+        onPress={() => {
+          haptics.selection()
+          onBack()
+        }}
+      />
+      <AppText variant="heading" tone="ink" role="heading" style={{ flex: 1, textAlign: 'center' }}>
+        {t(PANEL_TITLES[panel])}
+      </AppText>
+      <View style={{ width: sizes.iconButtonVisual }} />
+    </View>
+  )
+}
+
+/** The picker for a page that stays open once a model is chosen. */
+export function ModelList(props: Omit<ModelPickerViewProps, 'onChosen'>) {
+  return <ModelPickerView {...props} />
+}

@@ -1,0 +1,143 @@
+import { describe, expect, test } from 'vitest'
+import type { ModelCatalog, ModelEntry, ModelSetting } from '@/tarn/models/modelCatalog'
+import type { ModelPick } from '../modelSettings'
+import {
+  CODEX_DEFAULT_ROW_ID,
+  type ModelRow,
+  modelDescription,
+  modelsForActiveAccount,
+  splitPrimaryModels,
+} from './modelRows'
+import {
+  accountForHarness,
+  effectiveChoice,
+  type PickerFacts,
+  settingOptions,
+  shownAccount,
+} from './pickerState'
+
+const entry = (id: string, more: Partial<ModelRow> = {}): ModelRow => ({
+  id,
+  harness: 'codex',
+  name: id,
+  settings: [],
+  ...more,
+})
+
+const catalogOf = (models: ModelEntry[], more: Partial<ModelCatalog> = {}): ModelCatalog => ({
+  harnesses: [],
+  models,
+  runtimeModes: [],
+  current: {
+    harness: 'codex',
+    model: models[0]?.id ?? '',
+    modelSettings: {},
+    runtimeMode: 'auto',
+    interactionMode: 'default',
+  },
+  ...more,
+})
+
+describe('the models to choose from', () => {
+  const ids = (catalog: ModelCatalog, harness = 'codex', accountId?: string) =>
+    modelsForActiveAccount({ catalog, harness, accountId, isZh: false }).map(({ id }) => id)
+
+  test('are those of the account, headed by the default of Codex', () => {
+    const catalog = catalogOf([entry('a'), entry('opus', { harness: 'claude' })], {
+      modelsByAccount: { work: [entry('b')], empty: [] },
+      selectedAccounts: { codex: 'work' },
+    })
+    expect(ids(catalog)).toEqual([CODEX_DEFAULT_ROW_ID, 'b'])
+    expect(ids(catalog, 'codex', 'default')).toEqual([CODEX_DEFAULT_ROW_ID, 'b'])
+    expect(ids(catalog, 'codex', 'empty')).toEqual([CODEX_DEFAULT_ROW_ID, 'a'])
+    expect(ids(catalog, 'codex', 'constructor')).toEqual([CODEX_DEFAULT_ROW_ID, 'a'])
+    expect(ids(catalog, 'claude')).toEqual(['opus'])
+    expect(ids(catalog, 'grok')).toEqual([])
+    expect(ids(catalogOf([entry('default')]))).toEqual(['default'])
+  })
+
+  test('begin on a managed account with the model that really runs', () => {
+    const models = ['unserved', 'gpt-6-luna'].map(id => entry(id, { tarnManaged: true }))
+    const catalog = catalogOf(models, { accountLane: 'global' })
+    const [first] = modelsForActiveAccount({ catalog, harness: 'codex', accountId: 'codex_tarn', isZh: true })
+    expect(first).toMatchObject({ name: '默认', isDefaultRow: true, targetModel: { id: 'gpt-6-luna' } })
+  })
+
+  test.each([
+    [7, 'm', 7],
+    [8, 'm', 4],
+    [8, 'Default', 5],
+    [60, 'auto', 5],
+  ])('of %i headed by %j, %i come first', (count, first, shown) => {
+    const rows = [entry(first), ...Array.from({ length: count - 1 }, (_, n) => entry(`m${n}`))]
+    const { primary, other } = splitPrimaryModels(rows)
+    expect([primary.length, [...primary, ...other]]).toEqual([shown, rows])
+  })
+
+  test.each([
+    [entry('x', { harness: 'claude', name: 'Opus, not sonnet' }), 'Complex work and everyday tasks'],
+    [entry('opuscule', { harness: 'claude' }), null],
+    [entry('opus', { provider: ' Maker ' }), 'Maker'],
+    [entry('x', { provider: '  ' }), null],
+    [entry('default'), 'Recommended set of models'],
+  ])('%j is described as %j', (row, words) => {
+    expect(modelDescription(row, false)).toBe(words)
+  })
+})
+
+describe('what runs a chat', () => {
+  const facts = (more: Partial<PickerFacts> = {}): PickerFacts => ({
+    catalog: catalogOf([entry('a')], { selectedAccounts: { codex: 'selected' } }),
+    chosen: undefined,
+    accounts: new Map(),
+    exists: false,
+    ...more,
+  })
+  const running = catalogOf([entry('a')], { selectedAccounts: { codex: 'selected' } })
+  running.current.providerAccountId = 'running'
+
+  test.each([
+    ['the picked account', facts({ accounts: new Map([['codex', 'mine']]) }), 'mine', 'mine'],
+    ['no particular one', facts({ accounts: new Map([['codex', 'default']]) }), 'selected', 'default'],
+    ['the chat’s own', facts({ catalog: running, exists: true }), 'running', 'running'],
+    ['for a new chat the selected one', facts({ catalog: running }), 'selected', 'selected'],
+    ['nothing known', facts({ catalog: null }), undefined, 'default'],
+  ])('%s', (_, known, sent, shown) => {
+    expect([accountForHarness(known, 'codex'), shownAccount(known, 'codex')]).toEqual([sent, shown])
+  })
+
+  test('is the picked model, unless a managed account runs another in its place', () => {
+    const chosen: ModelPick = { harness: 'codex', model: 'unserved', modelSettings: { effort: 'high' } }
+    expect(effectiveChoice(facts({ chosen }))).toBe(chosen)
+    expect(effectiveChoice(facts({ chosen, catalog: null }))).toBe(chosen)
+    expect(effectiveChoice(facts())).toMatchObject({ model: 'a' })
+    const managed = catalogOf([entry('gpt-6-luna', { tarnManaged: true })], { accountLane: 'global' })
+    expect(effectiveChoice(facts({ chosen, catalog: managed }))).toEqual({ ...chosen, model: 'gpt-6-luna' })
+  })
+
+  test('has its effort first, then fast mode, then the rest', () => {
+    const setting = (id: string, values: string[], kind: ModelSetting['kind'] = 'select'): ModelSetting => ({
+      id,
+      label: id,
+      kind,
+      value: values[0]!,
+      options: values.map(value => ({ value, label: value })),
+    })
+    const model = entry('a', {
+      settings: [setting('tone', ['dry', 'warm']), setting('fast', ['false', 'true'], 'toggle')].concat(
+        setting('effort', ['low', 'max']),
+      ),
+    })
+    const choice = { harness: 'codex', model: 'a', modelSettings: { fast: 'true' } }
+    const options = settingOptions(model, choice, { fast: 'Fast', off: 'Off', on: 'On' })
+    expect(options.map(({ id, value, control }) => [id, value, control])).toEqual([
+      ['effort', 'low', 'slider'],
+      ['fast', 'true', 'switch'],
+      ['tone', 'dry', undefined],
+    ])
+    expect(options[0]?.choices).toEqual([
+      { value: 'low', label: 'low' },
+      { value: 'max', label: 'max', warm: true },
+    ])
+  })
+})

@@ -1,0 +1,29 @@
+// The sheet over the current screen in which a chat's model is chosen from anywhere.
+import { router, Stack } from 'expo-router'
+import { useT } from '@/i18n'
+import { modalStackOptions } from '@/ui/navigation/headerOptions'
+import { HeaderButton, sheetScreenLayout } from '@/ui/navigation/headerPieces'
+import { ModalSheet } from '@/ui/sheets/ModalSheet'
+import { useColors } from '@/ui/theme/theme'
+
+export function ModelsLayout() {
+  const t = useT()
+  const colors = useColors()
+  const close = () => router.back()
+  return (
+    <ModalSheet onClose={close}>
+      <Stack
+        screenOptions={{ ...modalStackOptions(colors), headerTitleAlign: 'center' }}
+        screenLayout={sheetScreenLayout(colors.sheet)}
+      >
+        <Stack.Screen
+          name="index"
+          options={{
+            title: t('Agent and model'),
+            headerLeft: () => <HeaderButton round icon="close" label={t('Close')} onPress={close} />,
+          }}
+        />
+      </Stack>
+    </ModalSheet>
+  )
+}

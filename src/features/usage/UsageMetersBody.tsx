@@ -1,0 +1,138 @@
+// The usage of everything that the computer reports: the chat's context, the product's own account, and every
+// agent's limits.
+import { ActivityIndicator, View } from 'react-native'
+import { useLanguage, useT } from '@/i18n'
+import { formatAvailableModelCount } from '@/tarn/usage/percent'
+import { type TarnUsageState, tarnUsageMessage, tarnUsageStatusKey } from '@/tarn/usage/tarnUsageState'
+import type { UsageCard } from '@/tarn/usage/usageRows'
+import { TarnMark } from '@/ui/artwork/TarnMark'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { Section } from '@/ui/choices/Section'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, useColors } from '@/ui/theme/theme'
+import { type CardLine, type UsageMeter, UsageMeterCard } from './UsageMeterCard'
+import { cardTitle, highUseWarning, meterOf, resetLines, usageWords } from './usageWords'
+
+export interface UsageMetersBodyProps {
+  contextMeter?: UsageMeter
+  cards: readonly UsageCard[]
+  tarnState?: TarnUsageState
+  tarnModelCount?: number
+  loading?: boolean
+  error?: string | null
+  /** Worked out of the meters unless given; null shows none. */
+  warning?: string | null
+  showResetSection?: boolean
+  /** Worked out of the cards unless given. */
+  resets?: readonly CardLine[]
+  /** Makes the meters open pages of their own. */
+  onSelectMeter?: (meter: UsageMeter, groupTitle?: string) => void
+}
+
+export function UsageMetersBody(props: UsageMetersBodyProps) {
+  const { contextMeter, cards, tarnState, tarnModelCount, loading = false, error, onSelectMeter } = props
+  const { showResetSection = false, resets = resetLines(cards) } = props
+  const { warning = highUseWarning(cards, contextMeter) } = props
+  const language = useLanguage()
+  const { inkSecondary } = useColors()
+  const isEmpty = !contextMeter && cards.length === 0
+  if (loading && isEmpty && !tarnState) {
+    return <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xxxl }} />
+  }
+  return (
+    <View style={{ gap: space.xl }}>
+      {contextMeter && <ContextSection meter={contextMeter} onSelect={onSelectMeter} />}
+      {warning !== null && (
+        <AppText variant="secondary" tone="warning" role="status" style={{ marginHorizontal: space.xl }}>
+          {warning}
+        </AppText>
+      )}
+      {tarnState && <TarnCard state={tarnState} modelCount={tarnModelCount} />}
+      {cards.map(card => {
+        const title = cardTitle(card, cards.length === 1)
+        return (
+          <Section key={card.id} title={title}>
+            <UsageMeterCard
+              meters={card.rows.map(row => {
+                const meter = meterOf(card, row)
+                return onSelectMeter ? { ...meter, onPress: () => onSelectMeter(meter, title) } : meter
+              })}
+              lines={card.lines}
+              note={card.note}
+            />
+          </Section>
+        )
+      })}
+      {showResetSection && (
+        <Section title={usageWords('resets')}>
+          <UsageMeterCard
+            meters={[]}
+            lines={resets}
+            note={resets.length === 0 ? usageWords('noResets') : null}
+          />
+        </Section>
+      )}
+      {!loading && isEmpty && !error && !showResetSection && (
+        <AppText tone="inkSecondary" style={{ textAlign: 'center' }}>
+          {tarnUsageMessage(language, 'settings.usage.personal.emptyTitle')}
+        </AppText>
+      )}
+      {error ? (
+        <AppText variant="secondary" tone="danger" style={{ marginHorizontal: space.xl }}>
+          {error}
+        </AppText>
+      ) : null}
+    </View>
+  )
+}
+
+interface ContextSectionProps {
+  meter: UsageMeter
+  onSelect: UsageMetersBodyProps['onSelectMeter']
+}
+
+function ContextSection({ meter, onSelect }: ContextSectionProps) {
+  const title = usageWords('context')
+  const opens = onSelect && (meter.detailLines?.length ?? 0) > 0
+  const onPress = meter.onPress ?? (opens ? () => onSelect(meter, title) : undefined)
+  return (
+    <Section title={title}>
+      <UsageMeterCard meters={[{ ...meter, onPress }]} />
+    </Section>
+  )
+}
+
+function TarnCard({ state, modelCount = 0 }: { state: TarnUsageState; modelCount?: number }) {
+  const t = useT()
+  const language = useLanguage()
+  const { accent, inkHint } = useColors()
+  const works = state === 'ready' || state === 'enterprise'
+  return (
+    <ChoiceCard>
+      <View style={{ gap: space.xs, paddingHorizontal: space.xl, paddingVertical: space.lg }}>
+        <View style={{ flexDirection: 'row', alignItems: 'center', gap: space.md }}>
+          <TarnMark size={20} />
+          <AppText variant="uiMedium" tone="ink" style={{ flex: 1 }}>
+            {t('Tarn')}
+          </AppText>
+          <View
+            style={{
+              width: sizes.dot,
+              height: sizes.dot,
+              borderRadius: radii.pill,
+              backgroundColor: works ? accent : inkHint,
+            }}
+          />
+          <AppText variant="secondary" tone={works ? 'accent' : 'inkSecondary'}>
+            {tarnUsageMessage(language, tarnUsageStatusKey(state))}
+          </AppText>
+        </View>
+        {works && modelCount > 0 && (
+          <AppText variant="secondary" tone="inkSecondary">
+            {formatAvailableModelCount(modelCount, language)}
+          </AppText>
+        )}
+      </View>
+    </ChoiceCard>
+  )
+}

@@ -1,0 +1,137 @@
+// What is used of every limit, over the current screen. It keeps its figures once it was opened.
+import { useState } from 'react'
+import { ActivityIndicator, Pressable, ScrollView } from 'react-native'
+import { useRemote } from '@/features/connection/useRemote'
+import { useT } from '@/i18n'
+import type { TarnUsageState } from '@/tarn/usage/tarnUsageState'
+import { shouldShowUsageCard, type UsageSnapshot, usageCards } from '@/tarn/usage/usageRows'
+import { Section } from '@/ui/choices/Section'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sizes, useColors } from '@/ui/theme/theme'
+import { type UsageMeter, UsageMeterCard } from './UsageMeterCard'
+import { UsageMetersBody } from './UsageMetersBody'
+import { usageWords } from './usageWords'
+
+interface Given {
+  open: boolean
+  onClose: () => void
+  contextMeter?: UsageMeter
+  tarnState?: TarnUsageState
+  tarnModelCount?: number
+  warning?: string | null
+}
+
+export interface UsageSheetProps extends Given {
+  /** Without them the sheet asks the computer. */
+  snapshots?: readonly UsageSnapshot[]
+}
+
+export function UsageSheet({ snapshots, ...given }: UsageSheetProps) {
+  const [wasOpened, setWasOpened] = useState(given.open)
+  if (given.open && !wasOpened) setWasOpened(true)
+  if (!wasOpened) return null
+  return snapshots ? <UsageSheetView {...given} snapshots={snapshots} /> : <RemoteUsageSheet {...given} />
+}
+
+export function RemoteUsageSheet(given: Given) {
+  const { data, error, loading, refresh } = useRemote('account.usage')
+  return (
+    <UsageSheetView
+      {...given}
+      snapshots={data?.snapshots ?? []}
+      tarnState={given.tarnState ?? data?.tarnState}
+      loading={loading}
+      error={error}
+      onRefresh={() => void refresh({ refresh: true })}
+    />
+  )
+}
+
+export interface UsageSheetViewProps extends Given {
+  snapshots: readonly UsageSnapshot[]
+  loading?: boolean
+  error?: string | null
+  onRefresh?: () => void
+}
+
+export function UsageSheetView(props: UsageSheetViewProps) {
+  const { open, onClose, snapshots, loading = false, error, onRefresh, ...shown } = props
+  const t = useT()
+  const [selected, setSelected] = useState<{ meter: UsageMeter; groupTitle?: string } | null>(null)
+  const cards = usageCards(snapshots.filter(shouldShowUsageCard))
+  const close = () => {
+    setSelected(null)
+    onClose()
+  }
+  return (
+    <BottomSheet
+      open={open}
+      onClose={close}
+      maxHeight="86%"
+      title={selected?.meter.label ?? usageWords('usage')}
+      headerLeft={
+        <CircleButton
+          icon={selected ? 'back' : 'close'}
+          label={selected ? t('Back') : t('Close')}
+          onPress={() => {
+            haptics.selection()
+            if (selected) setSelected(null)
+            else close()
+          }}
+        />
+      }
+      headerRight={!selected && onRefresh && <RefreshButton loading={loading} onRefresh={onRefresh} />}
+      testID="usage-sheet"
+    >
+      <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
+        {selected ? (
+          <SelectedMeter {...selected} />
+        ) : (
+          <UsageMetersBody
+            {...shown}
+            cards={cards}
+            loading={loading && cards.length === 0}
+            error={error}
+            showResetSection
+            onSelectMeter={(meter, groupTitle) => setSelected({ meter, groupTitle })}
+          />
+        )}
+      </ScrollView>
+    </BottomSheet>
+  )
+}
+
+function SelectedMeter({ meter, groupTitle }: { meter: UsageMeter; groupTitle?: string }) {
+  const { onPress: _, detailLines, ...still } = meter
+  const card = <UsageMeterCard meters={[still]} lines={detailLines} />
+  return groupTitle ? <Section title={groupTitle}>{card}</Section> : card
+}
+
+function RefreshButton({ loading, onRefresh }: { loading: boolean; onRefresh: () => void }) {
+  const t = useT()
+  const { ink, inkSecondary } = useColors()
+  return (
+    <Pressable
+      role="button"
+      aria-label={t('Refresh')}
+      aria-busy={loading}
+      aria-disabled={loading}
+      disabled={loading}
+      onPress={() => {
+        haptics.selection()
+        onRefresh()
+      }}
+      style={{ width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' }}
+    >
+      {loading ? (
+        <ActivityIndicator size="small" color={inkSecondary} />
+      ) : (
+        <Icon name="refresh" size={sizes.icon} color={ink} />
+      )}
+    </Pressable>
+  )
+}

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { usageCards } from '@/tarn/usage/usageRows'
+import { cardTitle, highUseWarning, resetLines } from './usageWords'
+
+const NOW = Date.parse('2026-01-01T00:00:00Z')
+const cardsOf = (...windows: { window: string; used: number }[]) =>
+  usageCards(
+    [
+      {
+        provider: 'codex',
+        planName: 'Plus',
+        limits: windows.map(({ window, used }) => ({
+          window,
+          usedPercent: used,
+          resetsAt: new Date(NOW + 3_600_000).toISOString(),
+        })),
+      },
+    ],
+    NOW,
+  )
+
+test.each([
+  [[89.4], null],
+  [[10, 89.5], 'Notice: approaching usage limit.'],
+  [[], null],
+])('at %j percent: %j', (used, warning) => {
+  const cards = cardsOf(...used.map((percent, n) => ({ window: `w${n}`, used: percent })))
+  expect(highUseWarning(cards)).toBe(warning)
+  const context = { id: 'context', label: 'Context', usedPercent: 95 }
+  expect(highUseWarning(cards, context)).not.toBeNull()
+})
+
+test('a single weekly limit names itself; a card without limits names its provider', () => {
+  const [weekly] = cardsOf({ window: 'weekly', used: 1 })
+  const [empty] = cardsOf()
+  expect([cardTitle(weekly!, true), cardTitle(weekly!, false), cardTitle(empty!, true)]).toEqual([
+    'Weekly limit',
+    'Codex · Plus',
+    'Codex · Plus',
+  ])
+  expect(resetLines([weekly!])).toEqual([{ label: 'Codex · Weekly limit', value: 'Resets in 1h 0m' }])
+})

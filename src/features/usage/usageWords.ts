@@ -1,0 +1,60 @@
+// What the usage views say about the accounts of a computer.
+import { getLanguage, t } from '@/i18n'
+import { clampUsagePercent } from '@/tarn/usage/percent'
+import type { UsageCard, UsageRow } from '@/tarn/usage/usageRows'
+import { usageWindowWords } from '@/tarn/usage/windows'
+import { messagesFrom } from '@/tarn/words/messages'
+import type { CardLine, UsageMeter } from './UsageMeterCard'
+
+const MESSAGES = {
+  usage: ['Usage', '用量'],
+  context: ['Context', '上下文'],
+  warning: ['Notice: approaching usage limit.', '注意：当前用量即将耗尽。'],
+  reset: ['Reset', '重置时间'],
+  account: ['Account', '来源'],
+  resets: ['Quota resets', '限额重置'],
+  noResets: ['No resets', '暂无重置'],
+} as const
+const say = messagesFrom(MESSAGES)
+
+export const usageWords = (text: keyof typeof MESSAGES) => say(getLanguage(), text)
+
+const ALMOST_USED_UP = 90
+
+/** Null while every limit has room. */
+export function highUseWarning(cards: readonly UsageCard[], context?: UsageMeter): string | null {
+  const used = cards.flatMap(({ rows }) => rows.map(({ usedPercent }) => usedPercent))
+  if (context) used.push(context.usedPercent)
+  return used.some(percent => clampUsagePercent(percent) >= ALMOST_USED_UP) ? usageWords('warning') : null
+}
+
+export function resetLines(cards: readonly UsageCard[]): CardLine[] {
+  return cards.flatMap(({ provider, rows }) =>
+    rows.flatMap(({ label, reset }) =>
+      reset === null ? [] : { label: `${provider} · ${usageWindowWords(label)}`, value: reset },
+    ),
+  )
+}
+
+const withPlan = ({ provider, plan }: UsageCard) => (plan ? `${provider} · ${plan}` : provider)
+
+/** A single weekly limit needs no name of who sets it. */
+export function cardTitle(card: UsageCard, isOnly: boolean): string {
+  const { rows } = card
+  const isWeekly = rows.length > 0 && rows.every(({ label }) => label === 'Weekly')
+  return isOnly && isWeekly ? t('Weekly limit') : withPlan(card)
+}
+
+export function meterOf(card: UsageCard, { id, label, usedPercent, tone, reset }: UsageRow): UsageMeter {
+  return {
+    id: `${card.id}-${id}`,
+    label: usageWindowWords(label),
+    usedPercent,
+    tone,
+    ...(reset !== null && { subtitle: reset }),
+    detailLines: [
+      ...(reset !== null ? [{ label: usageWords('reset'), value: reset }] : []),
+      { label: usageWords('account'), value: withPlan(card) },
+    ],
+  }
+}
