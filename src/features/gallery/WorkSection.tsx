@@ -17,7 +17,7 @@ const nothing = () => {}
 
 /** Rows keep the screen's margin themselves. */
 export function TranscriptRows({ children }: { children: ReactNode }) {
-  return <View style={{ marginHorizontal: -sizes.screenPadding }}>{children}</View>
+  return <View style={{ marginHorizontal: -sizes.screenPadding, gap: space.md }}>{children}</View>
 }
 
 const BUSY: WorkPhase = {

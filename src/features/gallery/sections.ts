@@ -6,10 +6,12 @@ import { ComposerSection } from './ComposerSection'
 import { ControlsSection } from './ControlsSection'
 import { IconsSection } from './IconsSection'
 import { MarkdownSection, StreamingSection } from './MarkdownSection'
+import { MessagesSection } from './MessagesSection'
 import { ModelsSection } from './ModelsSection'
 import { PairingSection } from './PairingSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
+import { TurnCardsSection } from './TurnCardsSection'
 import { UsageSection } from './UsageSection'
 import { WorkSection } from './WorkSection'
 
@@ -33,5 +35,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'pairing', title: 'Pairing', Section: PairingSection },
   { id: 'markdown', title: 'What agents write', Section: MarkdownSection },
   { id: 'streaming', title: 'As it arrives', Section: StreamingSection },
+  { id: 'messages', title: 'What is said in a chat', Section: MessagesSection },
   { id: 'work', title: 'What agents do', Section: WorkSection },
+  { id: 'turns', title: 'What turns bring, and how they end', Section: TurnCardsSection },
 ]

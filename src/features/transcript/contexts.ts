@@ -9,6 +9,7 @@ import type { Attachment } from '@/tarn/outgoing/attachments'
  */
 export type Opened = boolean | { readonly current: boolean }
 export const TranscriptOpened = createContext<Opened>(false)
+export const hasOpened = (opened: Opened) => (typeof opened === 'boolean' ? opened : opened.current)
 
 export const TranscriptConversationId = createContext<string | undefined>(undefined)
 

@@ -97,7 +97,7 @@ function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
       style={({ pressed }) => [layout.fold, pressed && styles.pressed]}
     >
       <OrbitalDotsSpinner />
-      <AppText variant="secondary" style={layout.heading}>
+      <AppText variant="secondary" numberOfLines={1} style={layout.heading}>
         {heading(useLanguage(), 'running')}
       </AppText>
       {hasSteps && <Icon name="chevronRight" size={12} color={inkHint} />}
@@ -137,7 +137,7 @@ const layout = StyleSheet.create({
     paddingHorizontal: space.sm,
     borderRadius: radii.row,
   },
-  heading: { fontWeight: weights.medium },
+  heading: { flexShrink: 0, fontWeight: weights.medium },
   running: { ...tabularNums, flexShrink: 0 },
   tasks: { paddingLeft: sizes.screenPadding + space.md, paddingRight: sizes.screenPadding },
   task: { minHeight: sizes.touch, justifyContent: 'center', borderRadius: radii.row },

@@ -1,0 +1,87 @@
+// A chat's error as news: shown when a turn fails while the user looks on, until it is dismissed.
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
+import type { NoticeItem, Turn } from '@/tarn/conversation/types'
+import { createListeners } from '@/ui/listeners'
+
+type SessionError = Pick<NoticeItem, 'id' | 'text'>
+
+/** The last error of the newest turn; errors of older turns are history. */
+export function latestSessionError(turns: readonly Turn[]): NoticeItem | undefined {
+  return turns.at(-1)?.items.findLast((item): item is NoticeItem => item.type === 'notice' && !!item.error)
+}
+
+interface Watched {
+  sessionId?: string
+  busy: boolean
+  /** The error that was there before the turn that runs or ran last. */
+  before?: string
+  news?: NoticeItem
+}
+
+/** An error is news when the turn that it ended was seen running. */
+export function useLiveSessionError(
+  sessionId: string | undefined,
+  turns: readonly Turn[],
+  busy: boolean,
+): NoticeItem | undefined {
+  const latest = latestSessionError(turns)
+  const [watched, setWatched] = useState<Watched>({ sessionId, busy, before: busy ? latest?.id : undefined })
+  if (watched.sessionId !== sessionId || (busy && !watched.busy)) {
+    setWatched({ sessionId, busy, before: busy ? latest?.id : undefined })
+  } else if (watched.busy && !busy) {
+    const isNew = sessionId !== undefined && latest !== undefined && latest.id !== watched.before
+    setWatched({ sessionId, busy, ...(isNew && { news: latest }) })
+  }
+  return watched.sessionId === sessionId && !busy ? watched.news : undefined
+}
+
+const reported = new Map<string, SessionError>()
+/** Errors that the user has seen enough of, for as long as the app runs. */
+const dismissed = new Set<string>()
+const listeners = createListeners()
+
+const signatureOf = ({ id, text }: SessionError) => `${id}\n${text}`
+
+function report(key: string, error: SessionError): () => void {
+  const known = reported.get(key)
+  reported.set(key, error)
+  if (!known || signatureOf(known) !== signatureOf(error)) listeners.notify()
+  return () => {
+    // Whoever reported after this one is not undone with it.
+    if (reported.get(key) !== error) return
+    reported.delete(key)
+    listeners.notify()
+  }
+}
+
+/** Keeps the error known for this chat while the calling component stands. */
+export function useReportSessionError(key?: string, error?: SessionError): void {
+  const { id, text } = error ?? {}
+  useEffect(() => {
+    if (!key) return
+    if (id && text) return report(key, { id, text })
+    if (reported.delete(key)) listeners.notify()
+  }, [key, id, text])
+}
+
+export interface SessionErrorNotice {
+  text: string
+  dismiss: () => void
+}
+
+export function useSessionErrorNotice(key?: string): SessionErrorNotice | null {
+  const read = () => {
+    const error = key && reported.get(key)
+    return error && !dismissed.has(signatureOf(error)) ? signatureOf(error) : null
+  }
+  const signature = useSyncExternalStore(listeners.subscribe, read, read)
+  if (signature === null) return null
+  return {
+    text: sessionErrorContent(signature.slice(signature.indexOf('\n') + 1)).message,
+    dismiss() {
+      dismissed.add(signature)
+      listeners.notify()
+    },
+  }
+}

@@ -1,0 +1,27 @@
+// An error that stands within a turn. A press explains it.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
+import type { NoticeItem } from '@/tarn/conversation/types'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, useColors } from '@/ui/theme/theme'
+import { Card } from './Card'
+
+export function ErrorNotice({ item, onPress }: { item: NoticeItem; onPress: () => void }) {
+  const t = useT()
+  const { danger, inkHint } = useColors()
+  const { title, recovery } = sessionErrorContent(item.text)
+  return (
+    <Card label={t('{title}. View details', { title })} onPress={onPress}>
+      <Icon name={recovery ? 'lock' : 'chat'} size={sizes.icon} color={danger} />
+      <View style={{ flex: 1 }}>
+        <AppText variant="uiMedium">{title}</AppText>
+        <AppText variant="secondary" tone="inkSecondary">
+          {t('View details')}
+        </AppText>
+      </View>
+      <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+    </Card>
+  )
+}

@@ -1,0 +1,209 @@
+// The pictures and videos that a turn produced, from the moment they are being made.
+import { useState } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import Animated from 'react-native-reanimated'
+import { openFile, openImages } from '@/features/media/openFile'
+import { RemoteImage } from '@/features/media/RemoteImage'
+import { setViewerMeta, type ViewerMeta } from '@/features/media/viewerMeta'
+import { useT } from '@/i18n'
+import type { FileEntry, MediaEntry } from '@/tarn/conversation/types'
+import { useIdleMotion } from '@/ui/activity/idleMotion'
+import { Icon } from '@/ui/icons/Icon'
+import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { Shimmer } from '@/ui/shimmer/Shimmer'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+
+const FIRST_RATIO: Record<MediaEntry['kind'], number> = { image: 1, video: 16 / 9 }
+
+export function displayRatio(ratio: number): number {
+  return Number.isFinite(ratio) && ratio > 0 ? Math.min(Math.max(ratio, 0.5), 2.5) : 1
+}
+
+export interface ResultMediaCardsProps {
+  media: readonly MediaEntry[]
+  /** Where an edit of an image is asked for; none in a Tarnbot's chat. */
+  conversationId?: string
+}
+
+export function ResultMediaCards({ media, conversationId }: ResultMediaCardsProps) {
+  return (
+    <View style={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}>
+      {media.map(entry => (
+        <ResultMediaCard
+          key={entry.id}
+          entry={entry}
+          onOpenImage={file => openResultImages(media, file, conversationId)}
+        />
+      ))}
+    </View>
+  )
+}
+
+/** The viewer gets every finished image, beginning at the pressed one. */
+function openResultImages(media: readonly MediaEntry[], pressed: FileEntry, conversationId?: string): void {
+  const images = media.flatMap(entry =>
+    entry.kind === 'image' && entry.status === 'ready' ? [{ entry, file: entry.file }] : [],
+  )
+  const metas = images.map(({ entry, file }): ViewerMeta => {
+    const { id, aspectRatio, sourceId } = entry
+    return {
+      fileId: file.id,
+      jobId: id,
+      parentJobId: null,
+      ...(conversationId && { conversationId }),
+      ...(aspectRatio && { aspectRatio }),
+      ...(sourceId && { threadId: sourceId }),
+    }
+  })
+  setViewerMeta(new Map(metas.map(meta => [meta.fileId, meta])), metas.length > 1 ? metas : [])
+  const files = images.map(({ file }) => file)
+  openImages(
+    files,
+    files.findIndex(({ id }) => id === pressed.id),
+  )
+}
+
+interface ResultMediaCardProps {
+  entry: MediaEntry
+  onOpenImage: (file: FileEntry) => void
+}
+
+export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { kind } = entry
+  const isVideo = kind === 'video'
+  // Stays while the entry turns from pending to ready, until the image tells its own.
+  const [ratio, setRatio] = useState(() => displayRatio(entry.aspectRatio ?? FIRST_RATIO[kind]))
+  const shape = { aspectRatio: ratio }
+
+  if (entry.status !== 'ready') {
+    if (entry.status === 'failed') return <FailedMedia isVideo={isVideo} />
+    const label = isVideo ? t('Generating video…') : t('Drawing image…')
+    return <PendingMediaPlaceholder ratio={ratio} label={label} />
+  }
+  const { file } = entry
+  if (isVideo) {
+    return (
+      <Pressable
+        role="button"
+        aria-label={t('Play {name}', { name: file.name })}
+        onPress={() => openFile(file)}
+        style={({ pressed }) => [styles.frame, styles.tall, shape, pressed && styles.pressed]}
+      >
+        <View style={styles.play}>
+          <Icon name="caretRight" size={sizes.iconLg} color="#ffffff" />
+        </View>
+        <AppText variant="secondary" numberOfLines={1} style={styles.name}>
+          {file.name}
+        </AppText>
+        <View style={styles.badge}>
+          <AppText variant="captionMedium" tone="onColor">
+            {t('Video')}
+          </AppText>
+        </View>
+      </Pressable>
+    )
+  }
+  const onSize = (width: number, height: number) => {
+    if (width > 0 && height > 0) setRatio(displayRatio(width / height))
+  }
+  return (
+    <Pressable
+      {...PICTURE_BUTTON}
+      aria-label={`${file.name} · ${t('Tap to edit')}`}
+      onPress={() => onOpenImage(file)}
+      style={({ pressed }) => [styles.frame, shape, pressed && styles.pressed]}
+    >
+      <RemoteImage
+        mediaRef={file.ref}
+        label={file.name}
+        style={StyleSheet.absoluteFill}
+        resizeMode="cover"
+        onSize={onSize}
+      />
+      <View style={styles.badge}>
+        <Icon name="edit" size={12} color="#ffffff" />
+        <AppText variant="captionMedium" tone="onColor">
+          {t('Tap to edit')}
+        </AppText>
+      </View>
+    </Pressable>
+  )
+}
+
+function FailedMedia({ isVideo }: { isVideo: boolean }) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  return (
+    <View style={styles.failed}>
+      <Icon name="info" size={sizes.iconSm} color={inkSecondary} />
+      <AppText variant="secondary" tone="inkSecondary">
+        {isVideo ? t('Couldn’t make this video') : t('Couldn’t make this image')}
+      </AppText>
+    </View>
+  )
+}
+
+const PULSE = {
+  animationName: { from: { opacity: 0.65 }, to: { opacity: 1 } },
+  animationDuration: 900,
+  animationDirection: 'alternate',
+  animationIterationCount: 'infinite',
+  animationTimingFunction: 'ease-in-out',
+} as const
+
+export function PendingMediaPlaceholder({ ratio, label }: { ratio: number; label: string }) {
+  const styles = useStyles()
+  const pulses = useIdleMotion()
+  return (
+    <View role="img" aria-label={label} style={[styles.frame, styles.tall, { aspectRatio: ratio }]}>
+      <Animated.View style={[styles.layer, pulses && PULSE]} />
+      <Shimmer style={styles.label}>{label}</Shimmer>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  frame: {
+    width: '100%',
+    maxHeight: 280,
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+  tall: { minHeight: 160 },
+  pressed: { opacity: 0.72 },
+  layer: { ...StyleSheet.absoluteFill, backgroundColor: colors.fillSecondary, opacity: 0.8 },
+  label: { ...typography.secondary, color: colors.inkSecondary },
+  failed: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 30 },
+  play: {
+    width: 52,
+    height: 52,
+    borderRadius: 26,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0, 0, 0, 0.6)',
+  },
+  name: { maxWidth: '80%', marginTop: space.md },
+  badge: {
+    position: 'absolute',
+    right: space.md,
+    bottom: space.md,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
+    paddingHorizontal: space.md,
+    paddingVertical: space.xs,
+    borderRadius: radii.pill,
+    backgroundColor: 'rgba(0, 0, 0, 0.6)',
+    pointerEvents: 'none',
+  },
+}))

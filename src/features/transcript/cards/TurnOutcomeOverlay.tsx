@@ -1,0 +1,145 @@
+// What stands under a turn that the user stopped or that failed: the way to go on, and what went wrong.
+import { Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import type { NoticeItem } from '@/tarn/conversation/types'
+import { retryLabel } from '@/tarn/words/turnOutcome'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, withAlpha } from '@/ui/theme/theme'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import type { InspectError } from '../contexts'
+import { CardButton } from './CardButton'
+
+type HowToRetry = 'resend' | 'continue'
+
+export interface StoppedOverlay {
+  turnId: string | null
+  retry?: HowToRetry
+}
+
+export interface ErrorOverlay {
+  sentence: string
+  /** Absent for an error that came as a notice. */
+  turnId?: string | null
+  retry?: HowToRetry
+  retryLabel: string
+  /** Explains the error when its sentence is pressed. */
+  notice?: NoticeItem
+}
+
+export type TurnOverlay = { stopped: StoppedOverlay } | { error: ErrorOverlay }
+
+export type RetryTurn = (turnId: string | null, how: HowToRetry) => Promise<void>
+
+export interface TurnOutcomeOverlayProps {
+  overlay?: TurnOverlay
+  onError: InspectError
+  onRetry?: RetryTurn
+}
+
+export function TurnOutcomeOverlay({ overlay, onError, onRetry }: TurnOutcomeOverlayProps) {
+  if (!overlay) return null
+  if ('stopped' in overlay) return <StoppedContinueBar stopped={overlay.stopped} onRetry={onRetry} />
+  return <TurnErrorCard error={overlay.error} onInspect={onError} onRetry={onRetry} />
+}
+
+interface StoppedContinueBarProps {
+  stopped: StoppedOverlay
+  onRetry?: RetryTurn
+}
+
+export function StoppedContinueBar({ stopped, onRetry }: StoppedContinueBarProps) {
+  if (!stopped.retry || !onRetry) return null
+  return (
+    <View
+      testID="stopped-continue-bar"
+      style={{ flexDirection: 'row', paddingHorizontal: sizes.screenPadding }}
+    >
+      <RetryButton
+        label={retryLabel('stopped')}
+        minHeight={sizes.touch}
+        testID="stopped-continue-button"
+        onRetry={() => onRetry(stopped.turnId, stopped.retry ?? 'continue')}
+      />
+    </View>
+  )
+}
+
+interface TurnErrorCardProps {
+  error: ErrorOverlay
+  onInspect: InspectError
+  onRetry?: RetryTurn
+}
+
+export function TurnErrorCard({ error, onInspect, onRetry }: TurnErrorCardProps) {
+  const styles = useStyles()
+  const { sentence, turnId = null, retry, notice } = error
+  const words = (
+    <AppText variant="secondary" testID="turn-error-sentence">
+      {sentence}
+    </AppText>
+  )
+  return (
+    <View style={styles.row}>
+      <View testID="turn-error-card" aria-live="polite" style={styles.card}>
+        {notice ? (
+          <Pressable
+            testID="turn-error-inspect"
+            role="button"
+            aria-label={sentence}
+            hitSlop={space.sm}
+            onPress={() => onInspect(notice)}
+            style={({ pressed }) => [styles.sentence, pressed && styles.pressed]}
+          >
+            {words}
+          </Pressable>
+        ) : (
+          <View style={styles.sentence}>{words}</View>
+        )}
+        {retry && onRetry && (
+          <RetryButton
+            label={error.retryLabel}
+            testID="turn-error-retry"
+            onRetry={() => onRetry(turnId, retry)}
+          />
+        )}
+      </View>
+    </View>
+  )
+}
+
+interface RetryButtonProps {
+  label: string
+  testID: string
+  minHeight?: number
+  onRetry: () => Promise<void>
+}
+
+function RetryButton({ onRetry, ...button }: RetryButtonProps) {
+  const t = useT()
+  const { busy, run } = useOneAtATime()
+  const retry = () => {
+    haptics.send()
+    return onRetry()
+  }
+  return <CardButton {...button} disabled={busy} onPress={() => void run(t('Couldn’t try again'), retry)} />
+}
+
+const useStyles = themedStyles(({ danger }) => ({
+  row: { paddingHorizontal: sizes.screenPadding },
+  card: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    paddingVertical: space.md,
+    paddingLeft: space.lg,
+    paddingRight: space.md,
+    borderWidth: 1,
+    borderColor: withAlpha(danger, 0.28),
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: withAlpha(danger, 0.08),
+  },
+  sentence: { flex: 1, minHeight: 32, justifyContent: 'center' },
+  pressed: { opacity: 0.72 },
+}))

@@ -1,0 +1,179 @@
+// The pictures and files that the user sent with a message, on the side of the user's bubbles.
+import { Image } from 'expo-image'
+import type { ReactNode } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import { FileBadge } from '@/features/media/FileBadge'
+import { isImage, openFile, openImages } from '@/features/media/openFile'
+import { RemoteImage } from '@/features/media/RemoteImage'
+import { setViewerMeta, type ViewerMeta } from '@/features/media/viewerMeta'
+import { useLanguage } from '@/i18n'
+import type { FileEntry } from '@/tarn/conversation/types'
+import { fileKind } from '@/tarn/files/kinds'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { messagesFrom } from '@/tarn/words/messages'
+import { Icon } from '@/ui/icons/Icon'
+import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { attachmentTiles } from './attachmentTiles'
+
+export interface UserAttachmentGridProps {
+  /** On the computer. */
+  files?: readonly FileEntry[]
+  /** Of a message that is still on its way. */
+  local?: readonly Attachment[]
+  /** How many there are when neither list is known. */
+  fallbackCount?: number
+}
+
+const words = messagesFrom({ attached: ['{count} attached', '已附 {count} 项文件'] })
+
+export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }: UserAttachmentGridProps) {
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  const language = useLanguage()
+  const images = files.filter(isImage)
+  const localImages = local.filter(({ mimeType, uri }) => mimeType.startsWith('image/') && uri !== '')
+  const others = files.filter(file => !isImage(file))
+  const localOthers = local.filter(file => !localImages.includes(file))
+  if (files.length + local.length === 0) {
+    if (fallbackCount <= 0) return null
+    return (
+      <View style={styles.row}>
+        <View style={styles.pill}>
+          <Icon name="image" size={sizes.iconSm} color={inkSecondary} />
+          <AppText variant="secondary">{words(language, 'attached', { count: fallbackCount })}</AppText>
+        </View>
+      </View>
+    )
+  }
+
+  const tiles = attachmentTiles(images, localImages)
+  const look = images.length + localImages.length === 1 ? styles.photo : styles.tile
+  const lastLocal = tiles.local.length - 1
+  const lastRemote = tiles.local.length > 0 ? -1 : tiles.remote.length - 1
+  return (
+    <View style={styles.row}>
+      <View style={styles.block}>
+        {images.length + localImages.length > 0 && (
+          <View style={styles.grid}>
+            {tiles.remote.map((file, i) => (
+              <Pressable
+                key={file.id}
+                {...PICTURE_BUTTON}
+                aria-label={file.name}
+                style={({ pressed }) => pressed && styles.pressed}
+                onPress={() => openSentImages(images, i)}
+              >
+                <RemoteImage
+                  mediaRef={file.ref}
+                  label={file.name}
+                  style={look}
+                  resizeMode="cover"
+                  onSize={nothing}
+                />
+                {i === lastRemote && <More count={tiles.hidden} />}
+              </Pressable>
+            ))}
+            {tiles.local.map((file, i) => (
+              <View key={file.id}>
+                <Image source={file.uri} alt={file.name} style={look} contentFit="cover" />
+                {i === lastLocal && <More count={tiles.hidden} />}
+              </View>
+            ))}
+          </View>
+        )}
+        {others.map(file => (
+          <FilePill key={file.id} file={file} onPress={() => openFile(file, files)} />
+        ))}
+        {localOthers.map(file => (
+          <FilePill key={file.id} file={file} />
+        ))}
+      </View>
+    </View>
+  )
+}
+
+const nothing = () => {}
+
+function openSentImages(images: readonly FileEntry[], index: number): void {
+  const metas = images.map(({ id, ref }): [string, ViewerMeta] => {
+    const threadId = 'threadId' in ref ? ref.threadId : undefined
+    return [id, { fileId: id, ...(threadId && { threadId, conversationId: threadId }) }]
+  })
+  setViewerMeta(new Map(metas))
+  openImages(images, index)
+}
+
+function More({ count }: { count: number }) {
+  const styles = useStyles()
+  if (count === 0) return null
+  return (
+    <View style={styles.more}>
+      <AppText variant="heading" tone="onColor">
+        +{count}
+      </AppText>
+    </View>
+  )
+}
+
+interface FilePillProps {
+  file: Pick<FileEntry, 'name' | 'mimeType'>
+  onPress?: () => void
+}
+
+function FilePill({ file: { name, mimeType }, onPress }: FilePillProps) {
+  const styles = useStyles()
+  const content: ReactNode = (
+    <>
+      <FileBadge kind={fileKind(name, mimeType)} size={24} />
+      <AppText variant="secondary" numberOfLines={1} ellipsizeMode="middle" style={{ flexShrink: 1 }}>
+        {name}
+      </AppText>
+    </>
+  )
+  if (!onPress) return <View style={styles.pill}>{content}</View>
+  return (
+    <Pressable
+      role="button"
+      aria-label={name}
+      onPress={onPress}
+      style={({ pressed }) => [styles.pill, pressed && styles.pressed]}
+    >
+      {content}
+    </Pressable>
+  )
+}
+
+const TILE = 108
+const GRID = 2 * TILE + space.md
+
+const rounded = { borderRadius: radii.card, ...RADIUS_CURVE, overflow: 'hidden' } as const
+
+const useStyles = themedStyles(colors => ({
+  row: { paddingHorizontal: sizes.screenPadding, alignItems: 'flex-end' },
+  block: { maxWidth: '85%', alignItems: 'flex-end', gap: space.md },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', maxWidth: GRID, gap: space.md },
+  photo: { ...rounded, width: 220, height: 168 },
+  tile: { ...rounded, width: TILE, height: TILE },
+  pressed: { opacity: 0.72 },
+  more: {
+    ...StyleSheet.absoluteFill,
+    ...rounded,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0, 0, 0, 0.5)',
+    pointerEvents: 'none',
+  },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    maxWidth: 240,
+    minHeight: sizes.touch,
+    gap: space.md,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.bubbleUser,
+  },
+}))

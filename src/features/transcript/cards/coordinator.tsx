@@ -1,0 +1,161 @@
+// What a coordinating agent did in a turn: the chats that it started, and what its monitor noticed about them.
+import { StyleSheet, View } from 'react-native'
+import { openSessionById } from '@/features/chat/threads/openSession'
+import { TranscriptThreadChip } from '@/features/chat/threads/TranscriptThreadChip'
+import { useLanguage, useT } from '@/i18n'
+import { harnessOf } from '@/tarn/agentProviders'
+import type { CreatedThread, ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinator'
+import { messagesFrom } from '@/tarn/words/messages'
+import { workerPhrase } from '@/tarn/words/workerNotices'
+import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
+import { TarnMark } from '@/ui/artwork/TarnMark'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { CardButton } from './CardButton'
+
+const places = messagesFrom({ worktree: ['Worktree', '工作树'], local: ['Local', '本地'] })
+
+export function TarnThreadCreationCard({ creation }: { creation: ThreadCreation }) {
+  const t = useT()
+  const styles = useStyles()
+  const { threads, createdCount, requestedCount } = creation
+  const only = threads.length === 1 ? threads[0] : undefined
+  return (
+    <View style={layout.row}>
+      <View style={styles.card}>
+        <View style={layout.thread}>
+          <View style={styles.mark}>
+            <TarnMark size={18} />
+          </View>
+          <View style={layout.words}>
+            <AppText variant="uiMedium" numberOfLines={1}>
+              {only ? t('Thread created') : t('{count} threads created', { count: createdCount })}
+            </AppText>
+            <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+              {only
+                ? only.title
+                : t('{created}/{requested} requested threads created', {
+                    created: createdCount,
+                    requested: requestedCount,
+                  })}
+            </AppText>
+            {only && <ThreadMeta thread={only} logoSize={12} />}
+          </View>
+          {only && <OpenThread thread={only} label={t('Open thread')} />}
+        </View>
+        {!only &&
+          threads.map(thread => (
+            <View key={thread.threadId} style={[layout.thread, styles.next]}>
+              <View style={layout.words}>
+                <AppText numberOfLines={1}>{thread.title}</AppText>
+                <ThreadMeta thread={thread} logoSize={14} />
+              </View>
+              <OpenThread thread={thread} label={t('Open')} />
+            </View>
+          ))}
+      </View>
+    </View>
+  )
+}
+
+function ThreadMeta({ thread, logoSize }: { thread: CreatedThread; logoSize: number }) {
+  const place = places(useLanguage(), thread.environment === 'worktree' ? 'worktree' : 'local')
+  return (
+    <View style={layout.meta}>
+      <ProviderLogo harness={harnessOf(thread.provider)} size={logoSize} />
+      <AppText variant="caption" tone="inkSecondary" numberOfLines={1} style={{ flexShrink: 1 }}>
+        {`${thread.model} · ${place}`}
+      </AppText>
+    </View>
+  )
+}
+
+function OpenThread({ thread, label }: { thread: CreatedThread; label: string }) {
+  const open = () => {
+    haptics.selection()
+    openSessionById(thread.threadId)
+  }
+  return <CardButton label={label} onPress={open} />
+}
+
+export function WorkerMonitorNoticePill({ notice }: { notice: WorkerNotice }) {
+  const t = useT()
+  const language = useLanguage()
+  const { inkHint } = useColors()
+  const { kind, threads } = notice
+  const [first] = threads
+  if (!first) return null
+  if (kind === 'single') {
+    const phrase = workerPhrase(notice, language)
+    return (
+      <View style={[layout.row, layout.chips]}>
+        <TranscriptThreadChip
+          threadId={first.threadId}
+          label={first.title}
+          projectIdHint={first.projectId ?? undefined}
+        />
+        {phrase && (
+          <AppText variant="secondary" tone="inkSecondary">
+            {phrase}
+          </AppText>
+        )}
+      </View>
+    )
+  }
+  const finished = threads.every(({ outcome }) => outcome === 'completed' || outcome === 'stopped')
+  const count = threads.length
+  return (
+    <View style={[layout.row, { gap: space.md }]}>
+      <View style={layout.meta}>
+        <Icon name="chat" size={13} color={inkHint} />
+        <AppText variant="secondary" tone="inkSecondary">
+          {finished
+            ? t('All {count} threads finished:', { count })
+            : t('All {count} threads are done:', { count })}
+        </AppText>
+      </View>
+      <View style={layout.chips}>
+        {threads.map(({ threadId, title, projectId }) => (
+          <TranscriptThreadChip
+            key={threadId}
+            threadId={threadId}
+            label={title}
+            projectIdHint={projectId ?? undefined}
+          />
+        ))}
+      </View>
+    </View>
+  )
+}
+
+const layout = StyleSheet.create({
+  row: { paddingHorizontal: sizes.screenPadding },
+  thread: { flexDirection: 'row', alignItems: 'center', gap: space.lg, padding: space.lg },
+  words: { flex: 1, minWidth: 0, gap: space.xxs },
+  meta: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.sm },
+})
+
+const MARK = 36
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+  mark: {
+    width: MARK,
+    height: MARK,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.control,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.fillSecondary,
+  },
+  next: { borderTopWidth: 1, borderTopColor: colors.hairline },
+}))

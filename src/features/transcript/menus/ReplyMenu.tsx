@@ -1,0 +1,71 @@
+// What can be done with a reply of the agent's. Trying again and forking are about its whole turn.
+import { use } from 'react'
+import { useTranscriptActions } from '@/features/chat/transcriptActions'
+import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
+import { useT } from '@/i18n'
+import { clipboard } from '@/platform/clipboard'
+import { shareText } from '@/platform/share'
+import type { Turn } from '@/tarn/conversation/types'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
+import type { ChoiceItem } from '@/ui/menus/choices'
+import { TranscriptConversationId } from '../contexts'
+import { afterMenu } from './afterMenu'
+import { deleteLocalMessage } from './deletedMessages'
+import { forkBoundaryMessageId, isOnComputer, retryTarget } from './messageRules'
+
+export interface ReplyMenuProps {
+  itemId: string
+  text: string
+  turn: Turn
+  /** The turn is the newest one, and may be tried again. */
+  latest: boolean
+  open: boolean
+  onClose: () => void
+  onSelectText: () => void
+}
+
+export function ReplyMenu({ itemId, text, turn, latest, open, onClose, onSelectText }: ReplyMenuProps) {
+  const t = useT()
+  const actions = useTranscriptActions()
+  const quote = use(ComposerQuote)
+  const conversationId = use(TranscriptConversationId)
+  const retried = latest ? retryTarget(turn) : null
+  const boundary = forkBoundaryMessageId(turn)
+  const entries: ChoiceItem[] = [
+    { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
+    { label: t('Select text'), icon: 'list', onPress: () => afterMenu(onSelectText) },
+    {
+      label: t('Share'),
+      icon: 'share',
+      onPress: () => afterMenu(() => void shareText(text).catch(() => {})),
+    },
+  ]
+  if (actions && retried) {
+    const retry = () => {
+      haptics.send()
+      actions
+        .editAndResend(retried.messageId, retried.text)
+        .catch(error => reportFailure(t('Couldn’t try again'), error))
+    }
+    entries.push({ label: t('Retry'), icon: 'refresh', onPress: retry })
+  }
+  if (quote) entries.push({ label: t('Ask about this'), icon: 'chat', onPress: () => quote(text) })
+  if (actions && boundary) {
+    const fork = () => {
+      haptics.selection()
+      actions.fork(boundary).catch(error => reportFailure(t("Couldn't fork this chat"), error))
+    }
+    entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: fork })
+  }
+  if (conversationId && isOnComputer(itemId)) {
+    entries.push({
+      label: t('Delete'),
+      icon: 'trash',
+      destructive: true,
+      onPress: () => deleteLocalMessage(conversationId, itemId),
+    })
+  }
+  return <ChoiceSheet open={open} onClose={onClose} title={t('Reply')} sections={[entries]} />
+}

@@ -1,0 +1,57 @@
+// What can be done with a message of the user's.
+import { use } from 'react'
+import { useTranscriptActions } from '@/features/chat/transcriptActions'
+import { useT } from '@/i18n'
+import { clipboard } from '@/platform/clipboard'
+import type { UserItem } from '@/tarn/conversation/types'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { promptText } from '@/ui/dialogs/promptState'
+import { haptics } from '@/ui/haptics'
+import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
+import type { ChoiceItem } from '@/ui/menus/choices'
+import { TranscriptConversationId } from '../contexts'
+import { afterMenu } from './afterMenu'
+import { deleteLocalMessage } from './deletedMessages'
+import { isOnComputer } from './messageRules'
+
+export interface UserMenuProps {
+  item: UserItem
+  /** It belongs to the newest turn, which has ended. */
+  canEdit: boolean
+  open: boolean
+  onClose: () => void
+}
+
+export function UserMenu({ item: { id, text, pending }, canEdit, open, onClose }: UserMenuProps) {
+  const t = useT()
+  const actions = useTranscriptActions()
+  const conversationId = use(TranscriptConversationId)
+  const entries: ChoiceItem[] = [
+    { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
+  ]
+  if (actions && !pending && isOnComputer(id)) {
+    const edit = async () => {
+      const title = t('Edit and resend')
+      const next = await promptText({ title, initial: text, confirm: t('Send') })
+      if (!next || next === text.trim()) return
+      await actions.editAndResend(id, next).catch(error => reportFailure(t('Couldn’t send'), error))
+    }
+    const fork = () => {
+      haptics.selection()
+      actions.fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error))
+    }
+    if (canEdit) {
+      entries.push({ label: t('Edit and resend'), icon: 'edit', onPress: () => afterMenu(() => void edit()) })
+    }
+    entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: fork })
+  }
+  if (conversationId && !pending) {
+    entries.push({
+      label: t('Delete'),
+      icon: 'trash',
+      destructive: true,
+      onPress: () => deleteLocalMessage(conversationId, id),
+    })
+  }
+  return <ChoiceSheet open={open} onClose={onClose} title={t('Your message')} sections={[entries]} />
+}

@@ -1,0 +1,16 @@
+// When a turn began, above it.
+import { dayStamp } from '@/tarn/words/times'
+import { AppText } from '@/ui/text/AppText'
+import { space, tabularNums } from '@/ui/theme/theme'
+
+export function DaySeparator({ at }: { at: number }) {
+  return (
+    <AppText
+      variant="caption"
+      tone="inkHint"
+      style={{ textAlign: 'center', paddingVertical: space.md, ...tabularNums }}
+    >
+      {dayStamp(at).join(' ')}
+    </AppText>
+  )
+}

@@ -1,0 +1,71 @@
+// How far a message has come that is not on the computer yet.
+import { use, useEffect, useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { OutboxCancel } from '@/features/sessions/outgoing'
+import { useT } from '@/i18n'
+import type { UserItem } from '@/tarn/conversation/types'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space } from '@/ui/theme/theme'
+
+export interface PendingLineProps {
+  id: string
+  state: NonNullable<UserItem['pending']>
+}
+
+const OUTBOX = /^outbox:/
+
+export function PendingLine({ id, state }: PendingLineProps) {
+  const t = useT()
+  const cancel = use(OutboxCancel)
+  return (
+    <View style={row}>
+      {state === 'waiting' && <Caption text={t('Waiting for your computer')} />}
+      {state === 'unsure' && <Caption text={t('Checking whether your computer got it…')} />}
+      {state === 'sending' ? (
+        <SendingCaption />
+      ) : (
+        cancel && (
+          <Pressable
+            role="button"
+            aria-label={t('Cancel this message')}
+            hitSlop={{ top: 14, bottom: 14, left: space.md, right: space.md }}
+            onPress={() => cancel(id.replace(OUTBOX, ''))}
+          >
+            <AppText variant="captionMedium" tone="accent">
+              {t('Cancel')}
+            </AppText>
+          </Pressable>
+        )
+      )}
+    </View>
+  )
+}
+
+/** Most messages are gone before anyone needs to read that they are going. */
+const PATIENCE_MS = 600
+
+function SendingCaption() {
+  const t = useT()
+  const [shows, setShows] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setShows(true), PATIENCE_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return <Caption text={shows ? t('Sending…') : ' '} />
+}
+
+function Caption({ text }: { text: string }) {
+  return (
+    <AppText variant="caption" tone="inkHint">
+      {text}
+    </AppText>
+  )
+}
+
+const row = {
+  flexDirection: 'row',
+  justifyContent: 'flex-end',
+  gap: space.md,
+  paddingHorizontal: sizes.screenPadding,
+  paddingTop: space.xs,
+} as const

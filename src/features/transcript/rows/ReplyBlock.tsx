@@ -1,0 +1,102 @@
+// One reply of the agent's, with its menu, its pictures and its links to files.
+import { use, useState } from 'react'
+import { Pressable } from 'react-native'
+import { FileOpener, MarkdownMediaImage } from '@/features/markdown/contexts'
+import { Markdown } from '@/features/markdown/Markdown'
+import { RemoteImage } from '@/features/media/RemoteImage'
+import { useT } from '@/i18n'
+import type { Turn } from '@/tarn/conversation/types'
+import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
+import { parseFileOpenTarget, parseThreadOutputLink } from '@/tarn/files/openTarget'
+import { haptics } from '@/ui/haptics'
+import { holdForMenu } from '@/ui/menus/holdForMenu'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { sizes } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { hasOpened, TranscriptOpened } from '../contexts'
+import { ReplyMenu } from '../menus/ReplyMenu'
+import { StepSheet } from '../sheets/StepSheet'
+
+export interface ReplyBlockProps {
+  itemId: string
+  text: string
+  streaming?: boolean
+  turn: Turn
+  /** Of the newest turn, outside a Tarnbot's chat. */
+  latest: boolean
+}
+
+export function ReplyBlock({ itemId, text, streaming = false, turn, latest }: ReplyBlockProps) {
+  const t = useT()
+  const [menuOpen, setMenuOpen] = useState(false)
+  const [selecting, setSelecting] = useState(false)
+  const openMenu = () => {
+    haptics.present()
+    setMenuOpen(true)
+  }
+  return (
+    <>
+      <Pressable
+        {...(!streaming && { ...holdForMenu(openMenu), accessibilityHint: t('Long-press for actions') })}
+        style={{ paddingHorizontal: sizes.screenPadding }}
+      >
+        <ReplyFiles text={text}>
+          <Reply text={text} streaming={streaming} latest={latest} />
+        </ReplyFiles>
+      </Pressable>
+      <FromFirstOpening open={menuOpen}>
+        {() => (
+          <ReplyMenu
+            itemId={itemId}
+            text={text}
+            turn={turn}
+            latest={latest}
+            open={menuOpen}
+            onClose={() => setMenuOpen(false)}
+            onSelectText={() => setSelecting(true)}
+          />
+        )}
+      </FromFirstOpening>
+      <FromFirstOpening open={selecting}>
+        {() => (
+          <StepSheet
+            open={selecting}
+            title={t('Select text')}
+            detail={text}
+            onClose={() => setSelecting(false)}
+          />
+        )}
+      </FromFirstOpening>
+    </>
+  )
+}
+
+/** Finds the files that links only hint at among the full paths of the same reply. */
+function ReplyFiles({ text, children }: { text: string; children: React.ReactNode }) {
+  const openFile = use(FileOpener)
+  const openResolved = useStableCallback((target: string, line?: number) => {
+    if (parseThreadOutputLink(target)) openFile?.(target, line)
+    else {
+      const found = parseFileOpenTarget(target, extractAbsolutePathsFromText(text))
+      openFile?.(found.path, found.line ?? line)
+    }
+  })
+  return (
+    <MarkdownMediaImage value={RemoteImage}>
+      <FileOpener value={openFile && openResolved}>{children}</FileOpener>
+    </MarkdownMediaImage>
+  )
+}
+
+interface ReplyProps {
+  text: string
+  streaming: boolean
+  latest: boolean
+}
+
+export function Reply({ text, streaming, latest }: ReplyProps) {
+  const opened = use(TranscriptOpened)
+  // Once and for all: what the reader has seen doesn't come in again.
+  const [animates] = useState(() => hasOpened(opened) && (latest || typeof opened === 'boolean'))
+  return <Markdown text={text} streaming={streaming} selectable={false} animate={animates} />
+}

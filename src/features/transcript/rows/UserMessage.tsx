@@ -1,0 +1,91 @@
+// What the user said: files, words, and how the message came here or how far it has come.
+import { use, useState } from 'react'
+import { View } from 'react-native'
+import { HighlightedText } from '@/features/chat/search/searchHighlight'
+import { useLanguage, useT } from '@/i18n'
+import type { FileEntry, UserItem } from '@/tarn/conversation/types'
+import { haptics } from '@/ui/haptics'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { AppText } from '@/ui/text/AppText'
+import { useCutText } from '@/ui/text/useCutText'
+import { sizes, space } from '@/ui/theme/theme'
+import { StarterPromptBubble } from '../cards/StarterPromptBubble'
+import { matchProjectStarterPrompt } from '../cards/starterPrompts'
+import { UserAttachmentGrid } from '../cards/UserAttachmentGrid'
+import { LocalAttachmentPreviews } from '../contexts'
+import { UserMenu } from '../menus/UserMenu'
+import { PendingLine } from './PendingLine'
+import { BubbleLink, UserBubble } from './UserBubble'
+
+export interface UserMessageProps {
+  item: UserItem
+  /** The files that came with it. */
+  files?: readonly FileEntry[]
+  /** Of the newest turn, outside a Tarnbot's chat. */
+  latest: boolean
+  /** The turn still works or writes. */
+  turnLive: boolean
+}
+
+export function UserMessage({ item, files = [], latest, turnLive }: UserMessageProps) {
+  const t = useT()
+  const language = useLanguage()
+  const local = use(LocalAttachmentPreviews).get(item.id) ?? []
+  const [menuOpen, setMenuOpen] = useState(false)
+  const openMenu = () => {
+    haptics.present()
+    setMenuOpen(true)
+  }
+  const { id, text, origin, pending, attachments = 0 } = item
+  const starter = matchProjectStarterPrompt(text, language)
+  const unknownFiles = files.length + local.length === 0 ? attachments : 0
+  return (
+    <View style={{ gap: space.sm }}>
+      <UserAttachmentGrid files={files} local={local} fallbackCount={unknownFiles} />
+      {starter ? (
+        <StarterPromptBubble {...starter} onLongPress={openMenu} />
+      ) : (
+        text !== '' && <TextBubble text={text} onHold={openMenu} />
+      )}
+      {origin === 'forwarded' && (
+        <AppText variant="caption" tone="inkHint" style={caption}>
+          {t('Sent from another chat')}
+        </AppText>
+      )}
+      {pending && <PendingLine id={id} state={pending} />}
+      <FromFirstOpening open={menuOpen}>
+        {() => (
+          <UserMenu
+            item={item}
+            canEdit={latest && !turnLive}
+            open={menuOpen}
+            onClose={() => setMenuOpen(false)}
+          />
+        )}
+      </FromFirstOpening>
+    </View>
+  )
+}
+
+const FOLDED_LINES = 5
+
+function TextBubble({ text, onHold }: { text: string; onHold: () => void }) {
+  const t = useT()
+  const [expanded, setExpanded] = useState(false)
+  const { isCut, watch } = useCutText(text, FOLDED_LINES, expanded)
+  return (
+    <UserBubble onHold={onHold}>
+      <AppText variant="reply" {...watch}>
+        <HighlightedText text={text} />
+      </AppText>
+      {isCut && (
+        <BubbleLink
+          label={expanded ? t('Show less') : t('Show more')}
+          onPress={() => setExpanded(!expanded)}
+        />
+      )}
+    </UserBubble>
+  )
+}
+
+const caption = { textAlign: 'right', paddingHorizontal: sizes.screenPadding } as const
