@@ -1,6 +1,9 @@
 // What the rows of a transcript can do to their chat. Each action rejects when the computer refuses it.
 import { createContext, use } from 'react'
 import type { AppRef } from '@/tarn/appRef'
+import type { ConnectReply } from '@/tarn/methods/plugins'
+
+export type { ConnectReply }
 
 export interface TranscriptActions {
   stopTask(taskId: string): Promise<void>
@@ -15,12 +18,6 @@ export interface TranscriptActions {
   connectPlugin(ref: AppRef): Promise<ConnectReply>
   sendFollowUp(text: string): Promise<void>
   dismissPluginSuggestion(pluginId: string, dismissed: boolean): Promise<void>
-}
-
-/** Either address is where the user signs in. */
-export interface ConnectReply {
-  url?: string
-  pending?: { name: string; url?: string }[]
 }
 
 export const TranscriptActionsContext = createContext<TranscriptActions | null>(null)

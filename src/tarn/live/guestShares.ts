@@ -1,12 +1,15 @@
 // Threads that are shared with guests, at most one share for each.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import { isRecord, type PayloadRecord } from '../tools/payload'
+import { isRecord } from '../tools/payload'
 import type { LiveLink } from './openThread'
 import type { GuestShare } from './records'
 
+/** By thread. */
+type SharesByThread = ReadonlyMap<string, GuestShare>
+
 export class GuestShares {
-  private readonly byThread = new Map<string, GuestShare>()
+  private byThread: SharesByThread = new Map()
   private readonly listeners = new Listeners()
   private stopStream: Stop | null = null
   private readonly link: LiveLink
@@ -20,9 +23,7 @@ export class GuestShares {
   }
 
   set(threadId: string, share: GuestShare | null): void {
-    if (share) this.byThread.set(threadId, share)
-    else this.byThread.delete(threadId)
-    this.listeners.tell()
+    this.show(share ? withShare(this.byThread, share, threadId) : without(this.byThread, threadId))
   }
 
   onChange(listener: () => void): Stop {
@@ -31,10 +32,9 @@ export class GuestShares {
   }
 
   follow(): void {
-    this.stopStream ??= this.link.stream('guestShare.subscribe', {}, items => {
-      const changes = items.filter(item => isRecord(item) && this.apply(item))
-      if (changes.length > 0) this.listeners.tell()
-    })
+    this.stopStream ??= this.link.stream('guestShare.subscribe', {}, items =>
+      this.show(items.reduce<SharesByThread>(applyGuestShareEvent, this.byThread)),
+    )
   }
 
   stop(): void {
@@ -42,26 +42,33 @@ export class GuestShares {
     this.stopStream = null
   }
 
-  /** Whether the item told of a change. */
-  private apply({ type, shares, share, threadId, shareId }: PayloadRecord): boolean {
-    if (type === 'snapshot' && Array.isArray(shares)) {
-      this.byThread.clear()
-      for (const one of shares) if (isShare(one)) this.byThread.set(one.threadId, one)
-      return true
-    }
-    if (type === 'upsert' && isShare(share)) {
-      this.byThread.set(share.threadId, share)
-      return true
-    }
-    if (type !== 'remove' || typeof threadId !== 'string') return false
-    const held = this.byThread.get(threadId)
-    // The held one was made after the one that is removed.
-    if (held && held.id !== shareId) return false
-    this.byThread.delete(threadId)
-    return true
+  private show(shares: SharesByThread): void {
+    if (shares === this.byThread) return
+    this.byThread = shares
+    this.listeners.tell()
   }
 }
 
-function isShare(value: unknown): value is GuestShare {
-  return isRecord(value) && typeof value.threadId === 'string'
+/** The same map when the event tells nothing new. */
+export function applyGuestShareEvent(shares: SharesByThread, event: unknown): SharesByThread {
+  if (!isRecord(event)) return shares
+  const { type, share, threadId, shareId } = event
+  if (type === 'snapshot' && Array.isArray(event.shares))
+    return new Map(event.shares.filter(isGuestShare).map(each => [each.threadId, each]))
+  if (type === 'upsert' && isGuestShare(share)) return withShare(shares, share)
+  if (type !== 'remove' || typeof threadId !== 'string') return shares
+  // A share with another id was made after the one that is removed.
+  const isOlder = Boolean(shareId) && shares.get(threadId)?.id !== shareId
+  return isOlder ? shares : without(shares, threadId)
+}
+
+export function isGuestShare(value: unknown): value is GuestShare {
+  return isRecord(value) && typeof value.threadId === 'string' && value.threadId !== ''
+}
+
+const withShare = (shares: SharesByThread, share: GuestShare, threadId = share.threadId): SharesByThread =>
+  new Map(shares).set(threadId, share)
+
+function without(shares: SharesByThread, threadId: string): SharesByThread {
+  return shares.has(threadId) ? new Map([...shares].filter(([id]) => id !== threadId)) : shares
 }

@@ -139,7 +139,7 @@ test('guest shares follow the computer, newer shares first', () => {
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
   expect(live.guestShare('t')).toBeNull()
   expect(live.guestShare('other')?.id).toBe('9')
-  expect(told).toHaveBeenCalledTimes(4)
+  expect(told).toHaveBeenCalledTimes(3)
 })
 
 test('nothing is left when the computer is let go', async () => {

@@ -3,10 +3,19 @@
 import type { Tarnbot } from '../adapter/records'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { accountModule } from './account'
+import { chatToolsModule } from './chatTools'
 import { type FeatureModule, type Method, methodIn } from './featureModule'
+import { filesModule } from './files'
+import { pluginsModule } from './plugins'
 import { tarnbotModule } from './tarnbots'
 
-export const FEATURE_MODULES = [tarnbotModule, accountModule] as const satisfies readonly FeatureModule[]
+export const FEATURE_MODULES = [
+  tarnbotModule,
+  pluginsModule,
+  filesModule,
+  accountModule,
+  chatToolsModule,
+] as const satisfies readonly FeatureModule[]
 
 const modules: readonly FeatureModule[] = FEATURE_MODULES
 

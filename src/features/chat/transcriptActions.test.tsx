@@ -1,0 +1,28 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+
+vi.mock('expo-router', () => ({ router: {}, usePathname: () => '/' }))
+
+import type { Command } from '@/tarn/methods/vocabulary'
+import { actionsOn } from './TranscriptActionsProvider'
+
+test('a fork opens once the computer has made it, wherever it belongs', async () => {
+  const command = vi.fn<(...asked: unknown[]) => Promise<unknown>>()
+  const openFork = vi.fn()
+  const actions = actionsOn('chat', command as unknown as Command, { openFork })
+
+  command.mockResolvedValueOnce({ sessionId: 'copy', projectId: 'p' })
+  await actions.fork('message')
+  expect(command).toHaveBeenCalledWith('session.fork', {
+    conversationId: 'chat',
+    throughMessageId: 'message',
+  })
+  expect(openFork).toHaveBeenCalledWith('p', 'copy')
+
+  command.mockResolvedValueOnce({})
+  await actions.fork('')
+  expect(command).toHaveBeenLastCalledWith('session.fork', { conversationId: 'chat' })
+  command.mockRejectedValueOnce(new Error('gone'))
+  await expect(actions.fork()).rejects.toThrow('gone')
+  expect(openFork).toHaveBeenCalledTimes(1)
+})

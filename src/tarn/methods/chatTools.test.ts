@@ -1,0 +1,81 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ScriptedComputer } from '../adapter/scriptedComputer'
+import type { DesktopProject } from '../live/records'
+import { sampleThread } from '../live/sampleThreads'
+
+const SHARES = 'guestShare.subscribe'
+const RECAP = 'server.generateThreadRecap'
+let computer: ScriptedComputer
+const ask = (name: string, params: object) => computer.adapter.request(name, params)
+const sent = (tag: string) => computer.link.requests.findLast(request => request.tag === tag)?.payload
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+  const project: DesktopProject = { id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }
+  const inProject = { projectId: 'p', worktreePath: null }
+  computer.shows(
+    [project],
+    [
+      sampleThread({ id: 'plain', ...inProject }),
+      sampleThread({ id: 'apart', ...inProject, worktreePath: '/work/p-apart' }),
+    ],
+  )
+})
+
+test.each([
+  [{ cwd: ' /here ', threadId: 'apart' }, '/here'],
+  [{ threadId: 'apart' }, '/work/p-apart'],
+  [{ threadId: 'plain' }, '/work/p'],
+  [{ threadId: 'unknown' }, '/home/me'],
+  [{}, '/home/me'],
+])('a recap of %j is written in %s', async (request, cwd) => {
+  computer.link.answer(RECAP, () => ({ recap: 'All went well.' }))
+  expect(await ask('chat.recap', { material: 'a', ...request })).toEqual({ recap: 'All went well.' })
+  expect(sent(RECAP)).toEqual({ cwd, newMaterial: 'a' })
+})
+
+test('a recap of a long chat is made from its end, wherever the computer keeps its folders', async () => {
+  computer.link.answer(RECAP, () => ({}))
+  computer.link.answer('server.getConfig', () => Promise.reject(new Error('lost')))
+  expect(await ask('chat.recap', { material: `${'a'.repeat(5000)}${'b'.repeat(16_000)}` })).toEqual({
+    recap: '',
+  })
+  expect(sent(RECAP)).toEqual({ cwd: '.', newMaterial: 'b'.repeat(16_000) })
+})
+
+test('a share shows at once, and stays when the computer did not end it', async () => {
+  const told = vi.fn()
+  computer.adapter.live.onGuestShares(told)
+  const share = { id: 's', threadId: 'plain', relayStatus: 'online' }
+  computer.link.answer('guestShare.create', () => ({ share, inviteUrl: 'https://share.example.com/s' }))
+  await ask('guestShare.create', { threadId: 'plain' })
+  const shown = { ...share, inviteUrl: 'https://share.example.com/s' }
+  expect(await ask('chat.guestShare', { threadId: 'plain' })).toEqual({ threadId: 'plain', share: shown })
+  expect(told).toHaveBeenCalledTimes(1)
+
+  computer.link.answer('guestShare.close', () => Promise.reject(new Error('lost')))
+  await expect(ask('guestShare.close', { threadId: 'plain' })).rejects.toThrow('lost')
+  expect(computer.adapter.live.guestShare('plain')).toEqual(shown)
+  computer.link.answer('guestShare.close', () => ({}))
+  await ask('guestShare.close', { threadId: 'plain' })
+  expect(computer.adapter.live.guestShare('plain')).toBeNull()
+})
+
+test('what a guest wrote while the user decided is kept', async () => {
+  const message = (id: string, status = 'pending') => ({ id, text: id, status })
+  const share = (...messages: object[]) => ({
+    type: 'upsert',
+    share: { id: 's', threadId: 'plain', messages },
+  })
+  computer.adapter.live.watchGuestShares()
+  computer.link.push(SHARES, share(message('one')))
+  computer.link.answer('guestShare.resolveMessage', () => {
+    computer.link.push(SHARES, share(message('one'), message('two')))
+  })
+  await ask('guestShare.resolveMessage', { threadId: 'plain', guestMessageId: 'one', decision: 'Send' })
+  expect(sent('guestShare.resolveMessage')).toMatchObject({ decision: 'dismiss' })
+  expect(computer.adapter.live.guestShare('plain')?.messages).toEqual([
+    message('one', 'dismissed'),
+    message('two'),
+  ])
+})

@@ -1,0 +1,41 @@
+// What screens can ask of the computer's apps, connectors and plugins.
+import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { unavailable } from '../adapter/unavailable'
+import type { AppRef } from '../appRef'
+import { TarnRpcError } from '../link/failures'
+import { isRecord, listOf, recordOf } from '../tools/payload'
+import type { FeatureModule } from './featureModule'
+
+/** What connecting leads to: either address is where the user signs in. */
+export interface ConnectReply {
+  url?: string
+  pending?: { name: string; url?: string }[]
+}
+
+const MOST_DISMISSED = 200
+
+export const pluginsModule = {
+  methods: {
+    /** Provisional: this phone can't connect apps yet, and says so. */
+    'apps.connect': (_: TarnAdapter, __: { ref: AppRef }): Promise<ConnectReply> =>
+      Promise.reject(unavailable()),
+
+    /** Tells the computer whether it may suggest the plugin again. */
+    async 'apps.dismissSuggestion'(
+      { link, phone }: TarnAdapter,
+      { pluginId: given, dismissed }: { pluginId: string; dismissed: boolean },
+    ) {
+      const pluginId = given.trim()
+      if (!pluginId) throw new TarnRpcError('Plugin id is required.')
+      // A failure ends it here: a list that was not read would be replaced by one that forgets the others.
+      const { officialPlugins } = recordOf(await link.request('server.getSettings', {}))
+      const others = listOf(recordOf(officialPlugins).dismissedSuggestions).filter(
+        each => isRecord(each) && each.pluginId !== pluginId,
+      )
+      const own = { pluginId, dismissedAt: new Date(phone.clock.now()).toISOString() }
+      const dismissedSuggestions = dismissed ? [own, ...others].slice(0, MOST_DISMISSED) : others
+      await link.request('server.updateSettings', { officialPlugins: { dismissedSuggestions } })
+      return { ok: true }
+    },
+  },
+} satisfies FeatureModule
