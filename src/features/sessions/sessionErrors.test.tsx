@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test } from 'vitest'
+import type { Turn } from '@/tarn/conversation/types'
+import { useLiveSessionError, useReportSessionError, useSessionErrorNotice } from './sessionErrors'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+const turn = (...errors: string[]): Turn => ({
+  id: errors.join(),
+  copyText: '',
+  items: errors.map(id => ({ type: 'notice', id, text: `exit code ${id}`, error: true })),
+})
+
+interface Props {
+  chat: string
+  busy: boolean
+  turns: Turn[]
+}
+
+/** What the user is told, beside the news itself. */
+let notice: ReturnType<typeof useSessionErrorNotice>
+let news: string | undefined
+
+function Chat({ chat, busy, turns }: Props) {
+  const error = useLiveSessionError(chat, turns, busy)
+  useReportSessionError(chat, error)
+  notice = useSessionErrorNotice(chat)
+  news = error?.id
+  return null
+}
+
+test('an error is news when its turn was seen running, until it is dismissed', async () => {
+  const root = createRoot(document.createElement('div'))
+  const see = (props: Props) => act(async () => root.render(<Chat {...props} />))
+  const old = turn('1')
+  await see({ chat: 'a', busy: false, turns: [old] })
+  expect(news).toBeUndefined()
+  await see({ chat: 'a', busy: true, turns: [old] })
+  await see({ chat: 'a', busy: false, turns: [old] })
+  expect(news).toBeUndefined()
+
+  await see({ chat: 'a', busy: true, turns: [old, turn()] })
+  await see({ chat: 'a', busy: false, turns: [old, turn('2')] })
+  expect(news).toBe('2')
+  expect(notice?.text).toBe('Something went wrong on your computer.')
+  await act(async () => notice?.dismiss())
+  expect(notice).toBeNull()
+
+  await see({ chat: 'b', busy: false, turns: [turn('3')] })
+  expect(news).toBeUndefined()
+  await see({ chat: 'b', busy: true, turns: [turn('3')] })
+  await see({ chat: 'b', busy: false, turns: [turn('3', '4')] })
+  expect(notice).not.toBeNull()
+  await act(async () => root.unmount())
+})

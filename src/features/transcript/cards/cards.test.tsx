@@ -1,0 +1,156 @@
+// @vitest-environment happy-dom
+import { router } from 'expo-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { viewedImages } from '@/features/media/openFile'
+import { getViewerMeta, getViewerVersions } from '@/features/media/viewerMeta'
+import { links } from '@/platform/links'
+import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversation/types'
+import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { button, chatActions, leave, press, read, text } from '../reader.fixture'
+import { attachmentTiles } from './attachmentTiles'
+import { PluginSuggestionTurnCard } from './PluginSuggestionTurnCard'
+import { displayRatio, ResultMediaCards } from './ResultMediaCards'
+import { matchProjectStarterPrompt } from './starterPrompts'
+import { TarnbotChoices, TarnbotChoose } from './TarnbotChoices'
+import { TurnOutcomeOverlay } from './TurnOutcomeOverlay'
+import { UserAttachmentGrid } from './UserAttachmentGrid'
+
+vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => {
+  leave()
+  dismissActiveDialog()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const file = (name: string): FileEntry => ({ id: name, name, ref: { attachmentId: name } })
+
+test('four pictures of a message are shown at most, those on the computer first', () => {
+  expect(attachmentTiles([1, 2, 3, 4, 5], [])).toEqual({ remote: [1, 2, 3, 4], local: [], hidden: 1 })
+  expect(attachmentTiles([1, 2, 3], ['a', 'b'])).toEqual({ remote: [1, 2, 3], local: ['a'], hidden: 1 })
+})
+
+test('a pressed picture opens among all of its message, and a message of unknown files names their number', async () => {
+  await read(<UserAttachmentGrid files={['a.png', 'plan.pdf', 'b.png', 'c.png'].map(file)} />)
+  await press('b.png')
+  expect(viewedImages().files.map(({ name }) => name)).toEqual(['a.png', 'b.png', 'c.png'])
+  expect(viewedImages().index).toBe(1)
+  await read(<UserAttachmentGrid fallbackCount={3} />)
+  expect(text()).toBe('3 attached')
+  await read(<UserAttachmentGrid />)
+  expect(text()).toBe('')
+})
+
+test('finished images open together, each with the others as versions', async () => {
+  const image = (id: string): MediaEntry => ({
+    id,
+    kind: 'image',
+    sourceId: 'turn',
+    status: 'ready',
+    file: file(`${id}.png`),
+  })
+  const pending: MediaEntry = { id: 'p', kind: 'image', sourceId: 'turn', status: 'pending' }
+  await read(<ResultMediaCards media={[image('a'), pending, image('b')]} conversationId="chat" />)
+  await press('b.png · Tap to edit')
+  expect(viewedImages().index).toBe(1)
+  expect(getViewerVersions().map(({ fileId }) => fileId)).toEqual(['a.png', 'b.png'])
+  expect(getViewerMeta('a.png')).toMatchObject({ jobId: 'a', conversationId: 'chat', threadId: 'turn' })
+  await read(<ResultMediaCards media={[image('a')]} />)
+  await press('a.png · Tap to edit')
+  expect(getViewerVersions()).toEqual([])
+  expect([4, 0.25, 0, Number.NaN, 1.5].map(displayRatio)).toEqual([2.5, 0.5, 1, 1, 1.5])
+})
+
+test('a choice goes out once, and can be made again when it did not', async () => {
+  const send = vi.fn().mockRejectedValueOnce(new Error('No link')).mockResolvedValue(undefined)
+  await read(
+    <TarnbotChoose value={send}>
+      <TarnbotChoices options={['Yes', 'No']} />
+    </TarnbotChoose>,
+  )
+  await press('Yes')
+  expect(getActiveDialog()).toMatchObject({ title: 'Couldn’t send', message: 'No link' })
+  await press('No')
+  await press('Yes')
+  expect(send.mock.calls).toEqual([['Yes'], ['No']])
+  expect(button('No')?.getAttribute('aria-checked')).toBe('true')
+})
+
+test('a stopped turn goes on once however often it is pressed; without a way on nothing is offered', async () => {
+  const retry = vi.fn(() => new Promise<void>(() => {}))
+  const overlay = { stopped: { turnId: 't', retry: 'continue' as const } }
+  await read(<TurnOutcomeOverlay overlay={overlay} onError={() => {}} onRetry={retry} />)
+  await press('Continue')
+  await press('Continue')
+  expect(retry.mock.calls).toEqual([['t', 'continue']])
+  await read(<TurnOutcomeOverlay overlay={overlay} onError={() => {}} />)
+  expect(text()).toBe('')
+})
+
+const plugin = (fields: Partial<PluginSuggestion>): PluginSuggestion => ({
+  pluginId: 'p',
+  sourceKind: 'mcp-connector',
+  displayName: 'Linear',
+  developerName: '',
+  shortDescription: '',
+  iconUrl: null,
+  requiresAuth: true,
+  ...fields,
+})
+const card = (fields: Partial<PluginSuggestion> = {}) => (
+  <PluginSuggestionTurnCard
+    item={{ type: 'pluginSuggestion', id: 'i', suggestionId: 's', suggestions: [plugin(fields)] }}
+  />
+)
+
+test('a suggested plugin is installed, signed in to and made use of', async () => {
+  const open = vi.spyOn(links, 'open').mockResolvedValue()
+  const connectPlugin = vi.fn(async () => ({ url: 'https://linear.app/login' }))
+  const actions = chatActions({ connectPlugin })
+  await read(card(), actions)
+  await press('Install')
+  expect(open).toHaveBeenCalledWith('https://linear.app/login')
+  await press('Continue after sign-in')
+  expect(actions.sendFollowUp).toHaveBeenCalledWith(
+    "I've installed and connected Linear. Please continue with my request.",
+  )
+  connectPlugin.mockResolvedValue({} as { url: string })
+  await press('Install')
+  expect(text()).toContain('ConnectedResumed')
+})
+
+test('a sign-in opens nothing but web pages', async () => {
+  const open = vi.spyOn(links, 'open').mockResolvedValue()
+  await read(card(), chatActions({ connectPlugin: async () => ({ url: 'tel:+491234' }) }))
+  await press('Install')
+  expect(open).not.toHaveBeenCalled()
+  expect(getActiveDialog()?.title).toBe('Could not install plugin')
+})
+
+test('a plugin with a page of its own opens there; one that was waved off comes back as it was', async () => {
+  const dismissPluginSuggestion = vi.fn(async () => Promise.reject(new Error('offline')))
+  await read(card({ connectorPresetId: 'slack' }), chatActions({ dismissPluginSuggestion }))
+  await press('Install')
+  expect(router.push).toHaveBeenCalledWith({ pathname: '/apps/item', params: { id: 'connector:slack' } })
+  await press('Not now')
+  expect(text()).toContain('Dismissed')
+  await press('Undo')
+  expect(dismissPluginSuggestion.mock.calls).toEqual([
+    ['p', true],
+    ['p', false],
+  ])
+  expect(button('Install')).toBeDefined()
+})
+
+test('a starter prompt is known by its exact words, and named in the language of the app', () => {
+  const sent =
+    ' Show me what you can do with what I’ve connected. List what you can reach, offer three ways to start, and ask me which one I want.\n'
+  expect(matchProjectStarterPrompt(sent, 'zh')).toEqual({
+    id: 'use-tools',
+    shortLabel: '展示一下你能用我的工具做什么',
+    fullPrompt: sent,
+  })
+  expect(matchProjectStarterPrompt(sent.replace('’', "'"))).toBeNull()
+})

@@ -1,0 +1,88 @@
+import { expect, test, vi } from 'vitest'
+import type { PluginSuggestion, TurnItem } from '@/tarn/conversation/types'
+import { forkBoundaryMessageId, retryTarget } from './messageRules'
+import { resolveMobileSuggestionTarget } from './suggestionTarget'
+
+const said = (id: string, text = 'Hi'): TurnItem => ({ type: 'user', id, text, at: 0 })
+const replied = (id: string): TurnItem => ({ type: 'text', id, text: '', fileScope: {} })
+const noticed: TurnItem = { type: 'notice', id: 'notice', text: '' }
+
+test('the last message of a turn is the one to send again, or none', () => {
+  expect(retryTarget({ items: [said('a'), said('b'), replied('r')] })).toEqual({ messageId: 'b', text: 'Hi' })
+  for (const last of [said('pending:1'), said('outbox:1'), said('b', ' \n')]) {
+    expect(retryTarget({ items: [said('a'), last] })).toBeNull()
+  }
+})
+
+test('a fork takes a turn up to the last of its messages that the computer has', () => {
+  expect(forkBoundaryMessageId({ items: [said('a'), replied('r'), noticed, said('pending:1')] })).toBe('r')
+  expect(forkBoundaryMessageId({ items: [said('outbox:1'), noticed] })).toBeUndefined()
+})
+
+const KEY = 'tarn:deleted-messages:v1'
+
+/** The app as it starts with what is stored. */
+async function startWith(stored: string | null) {
+  vi.resetModules()
+  const { store } = await import('@/platform/store')
+  if (stored !== null) store.set(KEY, stored)
+  return { ...(await import('./deletedMessages')), stored: () => store.get(KEY) }
+}
+
+test('hidden messages stay hidden after a restart, and leave nothing behind once they are forgotten', async () => {
+  const first = await startWith(null)
+  first.deleteLocalMessage('chat', 'b')
+  first.deleteLocalMessage('chat', 'a')
+  first.deleteLocalMessage('chat', 'b')
+  first.deleteLocalMessage('', 'a')
+  expect(first.stored()).toBe('{"chat":["b","a"]}')
+  const next = await startWith(first.stored())
+  const ids = next.getDeletedMessageIds('chat')
+  expect([...ids]).toEqual(['b', 'a'])
+  next.deleteLocalMessage('other', 'x')
+  expect(next.getDeletedMessageIds('chat')).toBe(ids)
+  next.clearThreadDeletedMessages('other')
+  next.clearThreadDeletedMessages('chat')
+  expect(next.stored()).toBeNull()
+})
+
+test.each(['not json', 'null', '[1]', '{"":["a"],"empty":[],"chat":["a","",7]}'])(
+  'what is stored badly hides nothing it should not: %s',
+  async stored => {
+    const { getDeletedMessageIds } = await startWith(stored)
+    expect([...getDeletedMessageIds('chat')]).toEqual(stored.includes('chat') ? ['a'] : [])
+    expect(getDeletedMessageIds('').size + getDeletedMessageIds('empty').size).toBe(0)
+  },
+)
+
+const app = { kind: 'app', slug: 'gmail', connectionId: null }
+test.each<[Partial<PluginSuggestion>, object]>([
+  [{ sourceKind: 'tarn-app', pluginId: 'gmail@tarn-apps', signIn: 'managed' }, { ref: app }],
+  [{ sourceKind: 'tarn-app', toolkitSlug: 'gmail', signIn: 'credentials' }, { routeId: 'app:gmail' }],
+  [{ sourceKind: 'mcp-connector' }, { ref: { kind: 'connector', presetId: null, connectorId: null } }],
+  [{ sourceKind: 'tarn-service-plugin', connectorPresetId: 'slack' }, { routeId: 'connector:slack' }],
+  [
+    { sourceKind: 'tarn-service-plugin', pluginId: 'douyin@tarn-connector-apps' },
+    { routeId: 'service:douyin' },
+  ],
+  [{ sourceKind: 'tarn-service-plugin', servicePluginId: 'x' }, { ref: { kind: 'service', pluginId: 'x' } }],
+  [
+    { sourceKind: 'tarn-bundled', pluginId: 'tarn-developer@tarn-bundled' },
+    { ref: { kind: 'official', pluginId: 'tarn-developer@tarn-bundled' } },
+  ],
+  [
+    { sourceKind: 'tarn-catalog', pluginId: 'notes@shop@2' },
+    {
+      ref: {
+        kind: 'plugin',
+        provider: 'codex',
+        pluginId: 'notes@shop@2',
+        pluginName: 'notes',
+        marketplacePath: null,
+        marketplaceName: 'tarn-catalog',
+      },
+    },
+  ],
+])('a suggested plugin is installed from its place: %j', (suggestion, target) => {
+  expect(resolveMobileSuggestionTarget({ pluginId: 'p', ...suggestion } as PluginSuggestion)).toEqual(target)
+})

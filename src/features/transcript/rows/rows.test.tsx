@@ -1,0 +1,177 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
+import { OutboxCancel } from '@/features/sessions/outgoing'
+import { clipboard } from '@/platform/clipboard'
+import type { Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
+import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { finishPrompt, type TextPromptRequest, usePendingPrompt } from '@/ui/dialogs/promptState'
+import { getDeletedMessageIds } from '../menus/deletedMessages'
+import { askForMenu, button, chatActions, choices, leave, pass, press, read, text } from '../reader.fixture'
+import { PendingLine } from './PendingLine'
+import { ReplyBlock } from './ReplyBlock'
+import { TurnFooter } from './TurnFooter'
+import { UserMessage } from './UserMessage'
+
+vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => {
+  leave()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const said = (id: string, fields: Partial<UserItem> = {}): UserItem => ({
+  type: 'user',
+  id,
+  text: 'Mend the list',
+  at: 0,
+  ...fields,
+})
+const reply = (id: string): TurnItem => ({ type: 'text', id, text: 'Mended', fileScope: {} })
+const turnOf = (...items: TurnItem[]): Turn => ({ id: 'turn', items, copyText: 'Mended', footer: true })
+
+test.each([
+  ['the newest', said('m'), { latest: true }, ['Copy', 'Edit and resend', 'Fork chat from here', 'Delete']],
+  [
+    'one of a turn that works',
+    said('m'),
+    { latest: true, turnLive: true },
+    ['Copy', 'Fork chat from here', 'Delete'],
+  ],
+  ['an older one', said('m'), {}, ['Copy', 'Fork chat from here', 'Delete']],
+  ['one just sent', said('pending:1'), { latest: true }, ['Copy', 'Delete']],
+  ['one in the outbox', said('outbox:1', { pending: 'waiting' }), { latest: true }, ['Copy']],
+])('the menu of a message offers what can be done with it: %s', async (_, item, place, offered) => {
+  await read(<UserMessage latest={false} turnLive={false} {...place} item={item} />, chatActions())
+  await askForMenu('Mend the list')
+  expect(choices()).toEqual(offered)
+})
+
+test('outside a chat a message can be copied, a reply also read and shared', async () => {
+  await read(<UserMessage latest turnLive={false} item={said('m')} />)
+  await askForMenu('Mend the list')
+  expect(choices()).toEqual(['Copy'])
+  leave()
+  await read(<ReplyBlock latest itemId="r" text="Mended" turn={turnOf(said('m'), reply('r'))} />)
+  await askForMenu('Mended')
+  expect(choices()).toEqual(['Copy', 'Select text', 'Share'])
+})
+
+test('a reply forks and retries its whole turn, and is quoted, hidden and read by itself', async () => {
+  const actions = chatActions()
+  const quote = vi.fn()
+  const turn = turnOf(said('m'), reply('first'), reply('last'), said('pending:1'))
+  const row = (of: Turn) => (
+    <ComposerQuote value={quote}>
+      <ReplyBlock latest itemId="first" text="Mended" turn={of} />
+    </ComposerQuote>
+  )
+  const choose = async (entry: string) => {
+    await askForMenu('Mended')
+    await press(entry)
+    await pass(1000)
+  }
+  await read(row(turn), actions)
+  await askForMenu('Mended')
+  // The turn's last message is not on the computer yet, so there is nothing to send again.
+  expect(choices()).not.toContain('Retry')
+  await choose('Fork chat from here')
+  expect(actions.fork).toHaveBeenCalledWith('last')
+  await choose('Ask about this')
+  expect(quote).toHaveBeenCalledWith('Mended')
+  await choose('Delete')
+  expect([...getDeletedMessageIds('chat')]).toEqual(['first'])
+
+  await read(row(turnOf(said('m'), reply('first'))), actions)
+  await choose('Retry')
+  expect(actions.editAndResend).toHaveBeenCalledWith('m', 'Mend the list')
+  await choose('Select text')
+  expect(document.querySelector('[data-testid=step-sheet]')?.textContent).toContain('Mended')
+})
+
+let prompt: TextPromptRequest | null = null
+function Prompt() {
+  prompt = usePendingPrompt()
+  return null
+}
+
+test('a message is sent again only when its words have changed', async () => {
+  const actions = chatActions()
+  await read(
+    <>
+      <UserMessage latest turnLive={false} item={said('m')} />
+      <Prompt />
+    </>,
+    actions,
+  )
+  const edit = async (next: string | null) => {
+    await askForMenu('Mend the list')
+    await press('Edit and resend')
+    await pass(1000)
+    await act(async () => prompt && finishPrompt(prompt, next))
+  }
+  await edit(null)
+  await edit('Mend the list')
+  expect(actions.editAndResend).not.toHaveBeenCalled()
+  await edit('Mend both lists')
+  expect(actions.editAndResend).toHaveBeenCalledWith('m', 'Mend both lists')
+})
+
+test('a turn is tried again once, however often it is asked for, and a refusal is told', async () => {
+  let refuse = (_: Error) => {}
+  const editAndResend = vi.fn(() => new Promise<void>((_, reject) => (refuse = reject)))
+  const turn = turnOf(said('m'), reply('r'))
+  await read(<TurnFooter retry turn={turn} />, chatActions({ editAndResend }))
+  act(() => {
+    button('Retry')?.click()
+    button('Retry')?.click()
+  })
+  expect(editAndResend).toHaveBeenCalledOnce()
+  await act(async () => refuse(new Error('busy')))
+  expect(getActiveDialog()?.title).toBe('Couldn’t try again')
+  await press('Retry')
+  expect(editAndResend).toHaveBeenCalledTimes(2)
+  await read(<TurnFooter retry={false} turn={turn} />, chatActions())
+  expect(button('Retry')).toBeUndefined()
+})
+
+test('copied is said only when the clipboard has taken it, and for two seconds after the last time', async () => {
+  const write = vi
+    .spyOn(clipboard, 'writeText')
+    .mockRejectedValueOnce(new Error('refused'))
+    .mockResolvedValue()
+  await read(<TurnFooter retry turn={turnOf(reply('r'))} />)
+  await press('Copy response')
+  expect(button('Copied')).toBeUndefined()
+  await press('Copy response')
+  await pass(1500)
+  await press('Copied')
+  await pass(1999)
+  expect(button('Copied')).toBeDefined()
+  await pass(1)
+  expect(button('Copy response')).toBeDefined()
+  expect(write).toHaveBeenCalledWith('Mended')
+})
+
+test('a message on its way says so, quickly sent ones say nothing, and a waiting one can be taken back', async () => {
+  const cancel = vi.fn()
+  const line = (state: 'waiting' | 'sending' | 'unsure') => (
+    <OutboxCancel value={cancel}>
+      <PendingLine id="outbox:7" state={state} />
+    </OutboxCancel>
+  )
+  await read(line('waiting'))
+  expect(text()).toBe('Waiting for your computerCancel')
+  await press('Cancel this message')
+  expect(cancel).toHaveBeenCalledWith('7')
+  await read(line('sending'))
+  await pass(599)
+  expect(text().trim()).toBe('')
+  await pass(1)
+  expect(text()).toBe('Sending…')
+  await read(line('unsure'))
+  expect(text()).toBe('Checking whether your computer got it…Cancel')
+})

@@ -1,0 +1,164 @@
+// @vitest-environment happy-dom
+import { Profiler } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { LiveHeaderItem, WorkPhase, WorkStep } from '@/tarn/conversation/types'
+import { TranscriptViewChanges } from '../contexts'
+import { button, chatActions, leave, pass, press, read, text } from '../reader.fixture'
+import { FoldLine } from './FoldLine'
+import { TodoRow, WorkLines } from './WorkLines'
+
+vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
+
+beforeEach(() => vi.useFakeTimers({ now: 1_000_000 }))
+afterEach(() => {
+  leave()
+  vi.useRealTimers()
+})
+
+const step = (id: string, fields: Partial<WorkStep> = {}): WorkStep => ({
+  id,
+  label: id,
+  action: 'tool',
+  ...fields,
+})
+const phase = (...steps: WorkStep[]): WorkPhase => ({
+  type: 'phase',
+  id: 'phase',
+  kind: 'run',
+  title: '',
+  steps,
+})
+const working = (fields: Partial<LiveHeaderItem> = {}): LiveHeaderItem => ({
+  type: 'header',
+  id: 'header',
+  live: true,
+  startedAt: Date.now(),
+  lastEventAt: 0,
+  workedMs: 7000,
+  label: '',
+  model: '',
+  harness: '',
+  entries: [],
+  ...fields,
+})
+const status = () => document.querySelector('[data-testid=fold-line]')?.getAttribute('aria-label')
+
+test('a working turn tells its time every second, and nothing beside that line is drawn again', async () => {
+  const drawn = vi.fn()
+  const task = step('build', { action: 'task', taskId: 'b', running: true, target: 'Build' })
+  await read(
+    <>
+      <FoldLine item={working({ entries: [phase(task)] })} />
+      <Profiler id="beside" onRender={drawn}>
+        <WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(step('a'))] }} />
+      </Profiler>
+    </>,
+  )
+  expect(status()).toBe('Working… · build')
+  await pass(3000)
+  expect(status()).toBe('Working… · 3s · build')
+  expect(text()).toContain('· 1 running')
+  expect(drawn).toHaveBeenCalledOnce()
+})
+
+test('the time stands still while an approval waits, then counts from the start of the turn', async () => {
+  const item = working()
+  await read(<FoldLine item={{ ...item, waitingFor: 'approval' }} />)
+  await pass(60_000)
+  expect(status()).toBe('Working… · 7s')
+  await read(<FoldLine item={item} />)
+  expect(status()).toBe('Working… · 1m')
+})
+
+test('a line without steps opens nothing', async () => {
+  await read(<FoldLine item={working()} />)
+  document.querySelector<HTMLElement>('[data-testid=fold-line]')?.click()
+  expect(document.querySelector('[data-testid=run-sheet]')).toBeNull()
+})
+
+test('a run opens its steps, a step its details, and its edits lead to the changes', async () => {
+  const view = vi.fn()
+  const steps = [step('Looked'), step('Edited', { additions: 12, output: 'ok' })]
+  const lines = (
+    <TranscriptViewChanges value={view}>
+      <WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(...steps)] }} />
+    </TranscriptViewChanges>
+  )
+  await read(lines)
+  expect(text()).toBe('Looked+12')
+  await press('Looked')
+  await press('Edited+12')
+  expect(text()).toContain('Completed')
+  expect(text()).toContain('Output')
+  await press('Back')
+  await press('View changes')
+  expect(view).toHaveBeenCalledOnce()
+  await pass(1000)
+  expect(document.querySelector('[data-testid=run-sheet]')).toBeNull()
+})
+
+test('a message from another chat opens at once when it is all of a run, else from its list and back', async () => {
+  const message = step('m', { message: { sender: 'Notes', body: 'Keep the order', at: 0 } })
+  const run = (...steps: WorkStep[]) => (
+    <WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(...steps)] }} />
+  )
+  const shown = (sheet: string) => document.querySelector(`[data-testid=${sheet}]`) !== null
+  await read(run(message))
+  await press('Received message from Notes')
+  expect([shown('message-sheet'), shown('run-sheet')]).toEqual([true, false])
+  leave()
+  await read(run(step('Looked'), message))
+  await press('Looked')
+  await press('Received message from Notes')
+  await pass(1000)
+  expect([shown('message-sheet'), shown('run-sheet')]).toEqual([true, false])
+  await press('Close')
+  await pass(1000)
+  expect([shown('message-sheet'), shown('run-sheet')]).toEqual([false, true])
+})
+
+test('a plan shows how far it is, and its tasks when pressed', async () => {
+  await read(
+    <TodoRow
+      tasks={[
+        { task: 'Find it', status: 'completed' },
+        { task: 'Mend it', status: 'inProgress' },
+      ]}
+    />,
+  )
+  expect(text()).toBe('Step 2 / 2')
+  await press('Step 2 / 2')
+  expect(text()).toBe('Step 2 / 2Find itMend it')
+})
+
+test('a turn that stands still is asked about after 45 seconds, and again after the user chose to wait', async () => {
+  const actions = chatActions()
+  const item = working({ lastEventAt: 1 })
+  await read(<FoldLine item={item} />, actions)
+  await pass(44_000)
+  // News from the computer begins the wait anew.
+  await read(<FoldLine item={{ ...item, lastEventAt: 2 }} />, actions)
+  await pass(44_999)
+  expect(button('Keep waiting')).toBeUndefined()
+  await pass(1)
+  expect(text()).toContain("Tarn hasn't responded yet…")
+  expect(actions.delivery).toHaveBeenCalledOnce()
+  expect(button('Try again')).toBeUndefined()
+  await press('Keep waiting')
+  expect(button('Keep waiting')).toBeUndefined()
+  await pass(45_000)
+  expect(actions.delivery).toHaveBeenCalledTimes(2)
+  await press('Stop')
+  expect(actions.stop).toHaveBeenCalledOnce()
+  await read(<FoldLine item={{ ...item, lastEventAt: 2, waitingFor: 'question' }} />, actions)
+  expect(button('Stop')).toBeUndefined()
+})
+
+test('a message that never reached the agent can be sent again', async () => {
+  const actions = chatActions({ delivery: async () => 'failed' })
+  await read(<FoldLine item={working()} />, actions)
+  await pass(45_000)
+  expect(text()).toContain("Tarn couldn't start on this. Your message is kept.")
+  await press('Retry')
+  expect(actions.retry).toHaveBeenCalledWith(null, 'resend')
+})
