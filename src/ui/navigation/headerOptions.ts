@@ -1,11 +1,18 @@
 // What the screen router is told of a header's look. Headers are transparent: content runs beneath them.
 import type { NativeStackNavigationOptions } from 'expo-router'
-import { type Palette, weights } from '../theme/theme'
+import { type Palette, sizes, weights } from '../theme/theme'
 
 /** The headers draw their fade themselves (see HeaderBlur), so the platform adds none. */
 export const HEADER_OWN_BLUR: NativeStackNavigationOptions = {}
 
+/** Phones keep their header's buttons off the edge by themselves; these are the browser's words for it. */
+const OFF_THE_EDGE = {
+  headerLeftContainerStyle: { paddingStart: sizes.screenPadding },
+  headerRightContainerStyle: { paddingEnd: sizes.screenPadding },
+}
+
 const transparentHeader = (colors: Palette): NativeStackNavigationOptions => ({
+  ...OFF_THE_EDGE,
   headerShown: true,
   headerTransparent: true,
   headerShadowVisible: false,

@@ -1,9 +1,9 @@
 // The header of every pushed settings-style screen: its own back arrow and a title.
-import { useRouter } from 'expo-router'
 import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
 import Svg, { Path } from 'react-native-svg'
 import { useT } from '@/i18n'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -20,14 +20,12 @@ function BackHeaderTitle({ title }: { title: ReactNode }) {
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
-  const router = useRouter()
   return (
     <View style={styles.header}>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={t('Back')}
-        // A page opened by its address has nothing behind it.
-        onPress={() => (router.canGoBack() ? router.back() : router.replace('/'))}
+        onPress={leaveScreen}
         style={styles.back}
       >
         <Svg width={24} height={24} viewBox="0 0 24 24" fill="none">

@@ -105,10 +105,12 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
         update(threadOf(command), { ...(title && { title }), ...(modelSelection && { modelSelection }) })
       },
       'thread.runtime-mode.set'(command) {
-        update(threadOf(command), { runtimeMode: settings(command).runtimeMode })
+        const kept = threadOf(command)
+        update(kept, { runtimeMode: settings(command, kept.now).runtimeMode })
       },
       'thread.interaction-mode.set'(command) {
-        update(threadOf(command), { interactionMode: settings(command).interactionMode })
+        const kept = threadOf(command)
+        update(kept, { interactionMode: settings(command, kept.now).interactionMode })
       },
       'thread.archive'(command) {
         const kept = threadOf(command)

@@ -1,17 +1,17 @@
 // The sheet over the current screen in which a chat's model is chosen from anywhere.
-import { router, Stack } from 'expo-router'
+import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { HeaderButton, sheetScreenLayout } from '@/ui/navigation/headerPieces'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { ModalSheet } from '@/ui/sheets/ModalSheet'
 import { useColors } from '@/ui/theme/theme'
 
 export function ModelsLayout() {
   const t = useT()
   const colors = useColors()
-  const close = () => router.back()
   return (
-    <ModalSheet onClose={close}>
+    <ModalSheet onClose={leaveScreen}>
       <Stack
         screenOptions={{ ...modalStackOptions(colors), headerTitleAlign: 'center' }}
         screenLayout={sheetScreenLayout(colors.sheet)}
@@ -20,7 +20,7 @@ export function ModelsLayout() {
           name="index"
           options={{
             title: t('Agent and model'),
-            headerLeft: () => <HeaderButton round icon="close" label={t('Close')} onPress={close} />,
+            headerLeft: () => <HeaderButton round icon="close" label={t('Close')} onPress={leaveScreen} />,
           }}
         />
       </Stack>

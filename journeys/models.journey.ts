@@ -1,0 +1,88 @@
+// What a chat runs with is chosen on the phone and used on the computer, and what is left of each limit is shown.
+import { expect, test } from './phone'
+
+const CHAT = '/models?projectId=project-lighthouse&sessionId=thread-tests'
+
+test('the next turn runs with the model, effort and access chosen for the chat', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const chat = await phone.openChat('lamp flicker')
+  await phone.open(`/models?projectId=project-lighthouse&sessionId=${chat}`)
+  await page.getByRole('button', { name: 'How hard to think' }).click()
+  await page.getByRole('radio', { name: 'Low' }).click()
+  await page.getByRole('button', { name: 'Permissions' }).click()
+  await page.getByRole('radio', { name: 'Full access' }).click()
+  const question = page.getByTestId('confirm-bottom-sheet')
+  await question.getByRole('button', { name: 'Full access' }).click()
+  await expect(page.getByRole('button', { name: 'Permissions: Full access' })).toBeVisible()
+  await page.getByRole('radio', { name: 'Claude Sonnet 5.5' }).click()
+
+  await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  await phone.say('Go on')
+  await desktop.untilReceived('thread.turn.start')
+  const [sent] = await desktop.received('thread.turn.start')
+  expect(sent?.payload).toMatchObject({
+    modelSelection: { provider: 'claudeAgent', model: 'claude-sonnet-5-5', options: { effort: 'low' } },
+    runtimeMode: 'full-access',
+  })
+})
+
+test('a choice that the computer refuses is taken back', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open(CHAT)
+  const effort = page.getByRole('button', { name: 'How hard to think' })
+  await expect(effort).toHaveAccessibleName('How hard to think: Medium')
+  const before = await desktop.thread('thread-tests')
+  await desktop.refuse('orchestration.dispatchCommand', 'This chat is locked.', undefined, 1)
+  await effort.click()
+  await page.getByRole('radio', { name: 'High', exact: true }).click()
+  await expect(page.getByText('This chat is locked.')).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await expect(effort).toHaveAccessibleName('How hard to think: Medium')
+  expect((await desktop.thread('thread-tests'))?.modelSelection).toEqual(before?.modelSelection)
+})
+
+test.describe('with the whole gallery', () => {
+  test.use({ gallery: true })
+
+  test('sixty models are searched, and what was chosen is what the next new chat starts with', async ({
+    phone,
+  }) => {
+    const { page } = phone
+    await phone.pair()
+    await phone.open('/gallery?section=models')
+    const open = () => page.getByRole('button', { name: 'Model of a new chat' }).click()
+    const sheet = page.getByTestId('model-sheet')
+    await open()
+    await sheet.getByRole('button', { name: /^Agent/ }).click()
+    await expect(sheet.getByRole('radio', { name: 'Devin, Not installed' })).toBeDisabled()
+    await sheet.getByRole('radio', { name: 'OpenCode' }).click()
+    await sheet.getByLabel('Search models').fill('hazel/pro')
+    await sheet.getByRole('radio').click()
+    await expect(sheet).toBeHidden()
+
+    await page.reload()
+    await open()
+    await sheet.getByLabel('Search models').fill('hazel')
+    await expect(sheet.getByRole('radio', { checked: true })).toHaveAccessibleName('Hazel Pro')
+  })
+
+  test('limits warn from three quarters on', async ({ phone }) => {
+    const { page } = phone
+    await phone.pair()
+    await phone.open('/gallery?section=usage')
+    await page.getByRole('button', { name: 'Usage', exact: true }).click()
+    const sheet = page.getByTestId('usage-sheet')
+    await expect(sheet.getByText('Notice: approaching usage limit.')).toBeVisible()
+    const colorOf = (used: number) =>
+      sheet.getByText(`${used}% used`).evaluate(words => getComputedStyle(words).color)
+    const [calm, warns, alarms, full] = await Promise.all([74, 75, 90, 100].map(colorOf))
+    expect(new Set([calm, warns, alarms]).size).toBe(3)
+    expect(full).toBe(alarms)
+  })
+})
