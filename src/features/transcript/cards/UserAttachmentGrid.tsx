@@ -77,7 +77,7 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
             ))}
             {tiles.local.map((file, i) => (
               <View key={file.id}>
-                <Image source={file.uri} alt={file.name} style={look} contentFit="cover" />
+                <Image source={file.uri} accessibilityLabel={file.name} style={look} contentFit="cover" />
                 {i === lastLocal && <More count={tiles.hidden} />}
               </View>
             ))}

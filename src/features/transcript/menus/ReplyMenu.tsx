@@ -54,7 +54,6 @@ export function ReplyMenu({ itemId, text, turn, latest, open, onClose, onSelectT
   if (quote) entries.push({ label: t('Ask about this'), icon: 'chat', onPress: () => quote(text) })
   if (actions && boundary) {
     const fork = () => {
-      haptics.selection()
       actions.fork(boundary).catch(error => reportFailure(t("Couldn't fork this chat"), error))
     }
     entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: fork })

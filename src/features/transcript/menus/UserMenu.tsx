@@ -6,7 +6,6 @@ import { clipboard } from '@/platform/clipboard'
 import type { UserItem } from '@/tarn/conversation/types'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
-import { haptics } from '@/ui/haptics'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
 import { TranscriptConversationId } from '../contexts'
@@ -37,7 +36,6 @@ export function UserMenu({ item: { id, text, pending }, canEdit, open, onClose }
       await actions.editAndResend(id, next).catch(error => reportFailure(t('Couldn’t send'), error))
     }
     const fork = () => {
-      haptics.selection()
       actions.fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error))
     }
     if (canEdit) {

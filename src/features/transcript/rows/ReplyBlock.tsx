@@ -38,7 +38,8 @@ export function ReplyBlock({ itemId, text, streaming = false, turn, latest }: Re
     <>
       <Pressable
         {...(!streaming && { ...holdForMenu(openMenu), accessibilityHint: t('Long-press for actions') })}
-        style={{ paddingHorizontal: sizes.screenPadding }}
+        // It reads as a text, not as a button.
+        style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}
       >
         <ReplyFiles text={text}>
           <Reply text={text} streaming={streaming} latest={latest} />

@@ -31,6 +31,7 @@ const useStyles = themedStyles(colors => ({
   row: { paddingHorizontal: sizes.screenPadding, alignItems: 'flex-end' },
   bubble: {
     maxWidth: '85%',
+    cursor: 'auto',
     paddingHorizontal: space.xl,
     paddingVertical: space.md + 1,
     borderRadius: radii.bubble,

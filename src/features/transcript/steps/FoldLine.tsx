@@ -90,7 +90,7 @@ function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
   return (
     <Pressable
       testID="fold-line"
-      role={hasSteps ? 'button' : undefined}
+      role={hasSteps ? 'button' : 'group'}
       aria-label={label}
       disabled={!hasSteps}
       onPress={onPress}
