@@ -3,7 +3,8 @@ import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel } from './panel'
 
 interface CardProps {
   children: ReactNode
@@ -72,11 +73,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.lg,
     minHeight: sizes.touch,
     padding: space.lg,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
+    ...panel(colors),
   },
   pressed: { opacity: 0.72 },
 }))

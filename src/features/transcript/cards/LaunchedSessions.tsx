@@ -13,7 +13,6 @@ import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import {
   type Palette,
-  RADIUS_CURVE,
   radii,
   sizes,
   space,
@@ -22,6 +21,7 @@ import {
   useColors,
   withAlpha,
 } from '@/ui/theme/theme'
+import { panel } from './panel'
 
 interface Status {
   label: TextKey
@@ -106,11 +106,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.md,
     paddingLeft: space.lg,
     paddingRight: space.sm,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
+    ...panel(colors),
   },
   pressed: { opacity: 0.72 },
   title: { ...typography.secondary, color: colors.ink, flexShrink: 1 },

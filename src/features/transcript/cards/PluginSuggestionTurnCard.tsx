@@ -10,6 +10,7 @@ import { links } from '@/platform/links'
 import type { PluginSuggestion, PluginSuggestionItem } from '@/tarn/conversation/types'
 import { readableBrandColor, resolveBrandArtwork } from '@/ui/artwork/brandArtwork'
 import { TarnMark } from '@/ui/artwork/TarnMark'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { haptics } from '@/ui/haptics'
 import { BrandGlyphIcon, Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
@@ -29,13 +30,11 @@ export function PluginSuggestionTurnCard({ item }: { item: PluginSuggestionItem 
           {t('Tarn found plugins that may help')}
         </AppText>
       </View>
-      <View style={styles.card}>
-        {item.suggestions.map((suggestion, i) => (
-          <View key={suggestion.pluginId} style={i > 0 && styles.next}>
-            <SuggestionRow suggestion={suggestion} />
-          </View>
+      <ChoiceCard>
+        {item.suggestions.map(suggestion => (
+          <SuggestionRow key={suggestion.pluginId} suggestion={suggestion} />
         ))}
-      </View>
+      </ChoiceCard>
     </View>
   )
 }
@@ -226,15 +225,6 @@ const TILE = 36
 const useStyles = themedStyles(colors => ({
   row: { paddingHorizontal: sizes.screenPadding, gap: space.md },
   heading: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
-  card: {
-    overflow: 'hidden',
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
-  next: { borderTopWidth: 1, borderTopColor: colors.hairline },
   suggestion: { padding: space.lg, gap: space.md },
   top: { flexDirection: 'row', gap: space.lg },
   pressed: { opacity: 0.72 },

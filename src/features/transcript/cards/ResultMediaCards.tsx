@@ -12,7 +12,8 @@ import { Icon } from '@/ui/icons/Icon'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import { radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import { panel } from './panel'
 
 const FIRST_RATIO: Record<MediaEntry['kind'], number> = { image: 1, video: 16 / 9 }
 
@@ -173,11 +174,7 @@ const useStyles = themedStyles(colors => ({
     alignItems: 'center',
     justifyContent: 'center',
     overflow: 'hidden',
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
+    ...panel(colors),
   },
   tall: { minHeight: 160 },
   pressed: { opacity: 0.72 },

@@ -6,7 +6,8 @@ import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panel } from './panel'
 
 /** Sends a text into the Tarnbot's chat. Null in every other chat. */
 export const TarnbotChoose = createContext<((text: string) => Promise<void>) | null>(null)
@@ -86,11 +87,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.lg,
     paddingHorizontal: space.lg,
     paddingVertical: space.md,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
+    ...panel(colors),
   },
   pressed: { backgroundColor: colors.fillHover },
   passedOver: { opacity: 0.45 },

@@ -9,6 +9,7 @@ import { messagesFrom } from '@/tarn/words/messages'
 import { workerPhrase } from '@/tarn/words/workerNotices'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { TarnMark } from '@/ui/artwork/TarnMark'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
@@ -24,7 +25,7 @@ export function TarnThreadCreationCard({ creation }: { creation: ThreadCreation 
   const only = threads.length === 1 ? threads[0] : undefined
   return (
     <View style={layout.row}>
-      <View style={styles.card}>
+      <ChoiceCard>
         <View style={layout.thread}>
           <View style={styles.mark}>
             <TarnMark size={18} />
@@ -47,7 +48,7 @@ export function TarnThreadCreationCard({ creation }: { creation: ThreadCreation 
         </View>
         {!only &&
           threads.map(thread => (
-            <View key={thread.threadId} style={[layout.thread, styles.next]}>
+            <View key={thread.threadId} style={layout.thread}>
               <View style={layout.words}>
                 <AppText numberOfLines={1}>{thread.title}</AppText>
                 <ThreadMeta thread={thread} logoSize={14} />
@@ -55,7 +56,7 @@ export function TarnThreadCreationCard({ creation }: { creation: ThreadCreation 
               <OpenThread thread={thread} label={t('Open')} />
             </View>
           ))}
-      </View>
+      </ChoiceCard>
     </View>
   )
 }
@@ -141,13 +142,6 @@ const layout = StyleSheet.create({
 const MARK = 36
 
 const useStyles = themedStyles(colors => ({
-  card: {
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
   mark: {
     width: MARK,
     height: MARK,
@@ -157,5 +151,4 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
     backgroundColor: colors.fillSecondary,
   },
-  next: { borderTopWidth: 1, borderTopColor: colors.hairline },
 }))

@@ -1,6 +1,6 @@
 // The numbers of a finished turn: how full the model's memory was, how fast it wrote, what it took.
 import { useState } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { ScrollView } from 'react-native'
 import { UsageMeterCard } from '@/features/usage/UsageMeterCard'
 import { useLanguage, useT } from '@/i18n'
 import type { TurnContextWindow } from '@/tarn/conversation/metrics'
@@ -8,11 +8,12 @@ import type { TurnMetrics } from '@/tarn/conversation/types'
 import { messagesFrom } from '@/tarn/words/messages'
 import { formatMetricCount, type MetricStat, turnMetricsSheet } from '@/tarn/words/metrics'
 import { formatClockTime } from '@/tarn/words/times'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { DrillRow } from '@/ui/choices/DrillRow'
+import { Section } from '@/ui/choices/Section'
 import { haptics } from '@/ui/haptics'
-import { Icon } from '@/ui/icons/Icon'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { space } from '@/ui/theme/theme'
 import { SheetIconButton } from './SheetIconButton'
 import { contextMeter, totalTokens } from './turnMetrics'
 
@@ -41,8 +42,6 @@ export function TurnMetricsSheet({
 }: TurnMetricsSheetProps) {
   const t = useT()
   const language = useLanguage()
-  const styles = useStyles()
-  const { inkHint } = useColors()
   const [onTokens, setOnTokens] = useState(false)
   const close = () => {
     setOnTokens(false)
@@ -74,40 +73,31 @@ export function TurnMetricsSheet({
     >
       <ScrollView
         style={{ flexGrow: 0 }}
-        contentContainerStyle={styles.content}
+        contentContainerStyle={content}
         showsVerticalScrollIndicator={false}
       >
         {onTokens && <StatCard stats={tokens} />}
         {!onTokens && meter && (
-          <View style={styles.context}>
-            <AppText variant="captionMedium" tone="inkSecondary">
-              {words(language, 'context')}
-            </AppText>
+          <Section title={words(language, 'context')}>
             <UsageMeterCard
               meters={[
                 { id: 'turn-context', label: words(language, 'window'), ...meter, onPress: openTokens },
               ]}
             />
-          </View>
+          </Section>
         )}
         {!onTokens && stats.length > 0 && <StatCard stats={stats} />}
         {!onTokens && openTokens && (
-          <Pressable
-            role="button"
-            onPress={() => {
-              haptics.selection()
-              openTokens()
-            }}
-            style={({ pressed }) => [styles.card, styles.stat, pressed && styles.pressed]}
-          >
-            <AppText style={styles.label}>{t('Tokens')}</AppText>
-            {total > 0 && (
-              <AppText tone="inkSecondary" style={tabularNums}>
-                {formatMetricCount(total)}
-              </AppText>
-            )}
-            <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
-          </Pressable>
+          <ChoiceCard>
+            <DrillRow
+              label={t('Tokens')}
+              value={total > 0 ? formatMetricCount(total) : undefined}
+              onPress={() => {
+                haptics.selection()
+                openTokens()
+              }}
+            />
+          </ChoiceCard>
         )}
       </ScrollView>
     </BottomSheet>
@@ -115,40 +105,11 @@ export function TurnMetricsSheet({
 }
 
 export function StatCard({ stats }: { stats: readonly MetricStat[] }) {
-  const styles = useStyles()
-  return (
-    <View style={styles.card}>
-      {stats.map(({ label, value, unit }, i) => (
-        <View key={label} style={[styles.stat, i > 0 && styles.next]}>
-          <AppText style={styles.label}>{label}</AppText>
-          <AppText tone="inkSecondary" style={tabularNums}>
-            {unit === '%' ? `${value}%` : unit ? `${value} ${unit}` : value}
-          </AppText>
-        </View>
-      ))}
-    </View>
-  )
+  const lines = stats.map(({ label, value, unit }) => {
+    const gap = unit === '%' ? '' : ' '
+    return { label, value: unit ? value + gap + unit : value }
+  })
+  return <UsageMeterCard meters={[]} lines={lines} />
 }
 
-const useStyles = themedStyles(colors => ({
-  content: { paddingHorizontal: space.xl, paddingBottom: space.xxl, gap: space.lg },
-  context: { gap: space.md },
-  card: {
-    overflow: 'hidden',
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    borderRadius: radii.card,
-    ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
-  },
-  stat: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: space.md,
-    minHeight: sizes.row,
-    paddingHorizontal: space.lg,
-  },
-  next: { borderTopWidth: 1, borderTopColor: colors.hairline },
-  label: { flex: 1 },
-  pressed: { backgroundColor: colors.fillHover },
-}))
+const content = { paddingHorizontal: space.xl, paddingBottom: space.xxl, gap: space.lg } as const

@@ -131,7 +131,7 @@ test('the numbers of a turn begin with their first page each time', async () => 
   )
   await read(sheet(true))
   expect(text()).toBe('Turn metricsDuration1sTokens1.2K')
-  await press('Tokens1.2K')
+  await press('Tokens: 1.2K')
   expect(text()).toBe('TokensInput1,234')
   // Beside the sheet, as a drag would.
   await press('Close')
