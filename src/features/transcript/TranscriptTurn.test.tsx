@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import type { FileEntry, Turn, TurnItem } from '@/tarn/conversation/types'
+import { button, chatActions, leave, read, text } from './reader.fixture'
+import { TranscriptTurn, type TranscriptTurnProps } from './TranscriptTurn'
+
+vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
+afterEach(leave)
+
+const file: FileEntry = { id: 'f', name: 'plan.docx', ref: { attachmentId: 'f' } }
+const said = (id = 'm', words = 'Mend the list'): TurnItem => ({ type: 'user', id, text: words, at: 0 })
+const reply = (id: string, words: string): TurnItem => ({ type: 'text', id, text: words, fileScope: {} })
+const own: TurnItem = { type: 'files', id: 'm:files', files: [file], own: true }
+const FERN = { name: 'Fern', mascot: 'tarnbot-pebble', color: 'jade' }
+
+async function draw(items: TurnItem[], props: Partial<TranscriptTurnProps> & { turn?: Partial<Turn> } = {}) {
+  const turn: Turn = { id: 'turn', items, copyText: 'Mended', footer: true, ...props.turn }
+  await read(<TranscriptTurn latest onError={() => {}} {...props} turn={turn} />, chatActions())
+}
+
+test('the files of a message stand in its row, once', async () => {
+  await draw([own, said()])
+  expect(text().match(/plan\.docx/g)).toHaveLength(1)
+  await draw([own])
+  expect(text()).toContain('plan.docx')
+})
+
+test('what can be done with the newest answer stands once, under its last words', async () => {
+  await draw([said(), reply('1', 'First words'), reply('2', 'Last words')])
+  expect(document.querySelectorAll('[aria-label="Copy response"]')).toHaveLength(1)
+  expect(button('Retry')).toBeDefined()
+  await draw([said(), reply('1', 'Words')], { retryOffered: true })
+  expect(button('Copy response')).toBeDefined()
+  expect(button('Retry')).toBeUndefined()
+  await draw([said(), reply('1', 'Words')], { agent: FERN })
+  expect(button('Retry')).toBeUndefined()
+  await draw([said(), reply('1', 'Words')], { latest: false })
+  expect(button('Copy response')).toBeUndefined()
+})
+
+test('items that no thread holds are drawn, and those that this phone does not know are left out', async () => {
+  const unknown = { type: 'hologram', id: 'x' } as unknown as TurnItem
+  await draw([
+    unknown,
+    { type: 'choices', id: 'c', options: ['Every morning'] },
+    { type: 'document', id: 'd', documentId: 'd', title: 'The plan', kind: 'note' },
+    {
+      type: 'work',
+      id: 'w',
+      live: false,
+      phases: [
+        { type: 'phase', id: 'p', kind: 'run', title: '', steps: [], summary: { label: 'Ran 3 commands' } },
+      ],
+    },
+  ])
+  for (const words of ['Every morning', 'The plan', 'Ran 3 commands']) expect(text()).toContain(words)
+})

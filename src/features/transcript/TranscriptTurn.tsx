@@ -1,0 +1,198 @@
+// One turn of a transcript: each of its items goes to the row that draws its kind.
+import { memo, use } from 'react'
+import { View } from 'react-native'
+import { HighlightedText, InChatItemContext } from '@/features/chat/search/searchHighlight'
+import { MarkdownFileScope } from '@/features/markdown/contexts'
+import { FileCards } from '@/features/media/FileCards'
+import { getTurnCoordinatorExtras } from '@/tarn/conversation/sideTables'
+import type { FileEntry, NoticeItem, TextItem, Turn, TurnItem } from '@/tarn/conversation/types'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space } from '@/ui/theme/theme'
+import { TarnThreadCreationCard, WorkerMonitorNoticePill } from './cards/coordinator'
+import { DocumentCard } from './cards/DocumentCard'
+import { ErrorNotice } from './cards/ErrorNotice'
+import { ElsewhereCard, SecretCard } from './cards/elsewhere'
+import { LaunchedSessions } from './cards/LaunchedSessions'
+import { OutcomeNotice } from './cards/OutcomeNotice'
+import { PluginSuggestionTurnCard } from './cards/PluginSuggestionTurnCard'
+import { ResultMediaCards } from './cards/ResultMediaCards'
+import { TarnbotChoices } from './cards/TarnbotChoices'
+import { UserAttachmentGrid } from './cards/UserAttachmentGrid'
+import { type InspectError, TranscriptConversationId } from './contexts'
+import { AutomationInstructions } from './rows/AutomationInstructions'
+import { DaySeparator } from './rows/DaySeparator'
+import { ReplyBlock } from './rows/ReplyBlock'
+import { StreamingSegment } from './rows/StreamingSegment'
+import { TurnFooter } from './rows/TurnFooter'
+import { UserMessage } from './rows/UserMessage'
+import { FoldLine } from './steps/FoldLine'
+import { TarnbotHeader, type TranscriptAgent } from './steps/TarnbotHeader'
+
+export interface TranscriptTurnProps {
+  turn: Turn
+  /** Whose chat it is, in a chat with one Tarnbot. */
+  agent?: TranscriptAgent
+  onError: InspectError
+  /** The last turn of the chat. */
+  latest?: boolean
+  /** Something under the turn offers to try again already. */
+  retryOffered?: boolean
+}
+
+/** What the rows need to know of the turn around them. */
+interface Surroundings extends TranscriptTurnProps {
+  /** The newest turn of an ordinary chat, which may be edited and tried again. */
+  open: boolean
+  live: boolean
+  footer?: React.ReactNode
+}
+
+export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurnProps) {
+  const { turn, agent, latest = false, retryOffered = false } = props
+  const { id, items, stampAt } = turn
+  const extras = getTurnCoordinatorExtras(id)
+  const offersRetry = retryOffered || items.some(item => item.type === 'outcome' && item.retry)
+  const lastText = items.findLast(item => item.type === 'text')
+  const footer = latest && turn.footer && <TurnFooter turn={turn} retry={!agent && !offersRetry} />
+  const surroundings = { ...props, open: latest && !agent, live: items.some(isLive) }
+  return (
+    <View>
+      {stampAt !== undefined && <DaySeparator at={stampAt} />}
+      {items.map((item, i) => {
+        if (isTakenByMessage(item, items[i + 1])) return null
+        const before = items[i - 1]
+        return (
+          <View key={item.id} style={{ paddingTop: spaceAbove(item, before) }}>
+            <ItemRow
+              {...surroundings}
+              item={item}
+              before={before}
+              footer={item === lastText ? footer : undefined}
+            />
+          </View>
+        )
+      })}
+      {extras?.threadCreations.map(creation => (
+        <View key={creation.operationId} style={{ paddingTop: space.md }}>
+          <TarnThreadCreationCard creation={creation} />
+        </View>
+      ))}
+      {extras?.workerNotices.map(notice => (
+        <View key={notice.id} style={{ paddingTop: space.md }}>
+          <WorkerMonitorNoticePill notice={notice} />
+        </View>
+      ))}
+      {!lastText && footer}
+    </View>
+  )
+})
+
+function isLive(item: TurnItem): boolean {
+  return (item.type === 'header' && item.live) || (item.type === 'text' && !!item.streaming)
+}
+
+/** The files that came with a message stand in its own row. */
+function isTakenByMessage(item: TurnItem, next: TurnItem | undefined): boolean {
+  return item.type === 'files' && !!item.own && next?.type === 'user'
+}
+
+function spaceAbove(item: TurnItem, before: TurnItem | undefined): number {
+  const isOwn = item.type === 'user' || (item.type === 'files' && item.own)
+  if (isOwn) return space.xl
+  if (item.type === 'text') {
+    return !before || before.type === 'user' || before.type === 'text' ? space.md : space.xs
+  }
+  return item.type === 'header' || item.type === 'work' ? space.xs : space.md
+}
+
+interface ItemRowProps extends Surroundings {
+  item: TurnItem
+  before: TurnItem | undefined
+}
+
+function ItemRow({ item, before, ...around }: ItemRowProps) {
+  const { turn, agent, onError, open, live } = around
+  switch (item.type) {
+    case 'user': {
+      if (item.origin === 'automation') return <AutomationInstructions text={item.text} />
+      const files = before && isTakenByMessage(before, item) ? filesOf(before) : undefined
+      return (
+        <Searched turnId={turn.id} itemId={item.id}>
+          <UserMessage item={item} files={files} latest={open} turnLive={live} />
+        </Searched>
+      )
+    }
+    case 'header':
+      return agent ? <TarnbotHeader item={item} agent={agent} /> : <FoldLine item={item} />
+    case 'work':
+      return <FoldLine item={item} />
+    case 'text':
+      return <ReplyRow {...around} item={item} />
+    case 'files':
+      return item.own ? <UserAttachmentGrid files={item.files} /> : <FileCards files={item.files} />
+    case 'media':
+      return <MediaRow media={item.media} />
+    case 'sessions':
+      return <LaunchedSessions sessions={item.sessions} />
+    case 'choices':
+      return <TarnbotChoices options={item.options} chosen={item.chosen} />
+    case 'document':
+      return <DocumentCard document={item} />
+    case 'elsewhere':
+      return <ElsewhereCard item={item} />
+    case 'secret':
+      return <SecretCard label={item.label} />
+    case 'pluginSuggestion':
+      return <PluginSuggestionTurnCard item={item} />
+    case 'outcome':
+      return <OutcomeNotice item={item} onError={onError} />
+    case 'notice':
+      if (item.error) return <ErrorNotice item={item} onPress={() => onError(item)} />
+      return <NoticeLine turnId={turn.id} item={item} />
+    default:
+      // A newer computer may send kinds that this phone doesn't know.
+      return null
+  }
+}
+
+const filesOf = (item: TurnItem): readonly FileEntry[] => (item.type === 'files' ? item.files : [])
+
+function ReplyRow({ item, turn, open, footer }: Surroundings & { item: TextItem }) {
+  const { id, text, streaming, agent: agentName, fileScope } = item
+  return (
+    <StreamingSegment streaming={streaming}>
+      {agentName && (
+        <AppText variant="captionMedium" tone="inkSecondary" style={line}>
+          {agentName}
+        </AppText>
+      )}
+      <Searched turnId={turn.id} itemId={id}>
+        <MarkdownFileScope value={fileScope ?? null}>
+          <ReplyBlock itemId={id} text={text} streaming={streaming} turn={turn} latest={open} />
+        </MarkdownFileScope>
+      </Searched>
+      {footer}
+    </StreamingSegment>
+  )
+}
+
+function MediaRow({ media }: Pick<React.ComponentProps<typeof ResultMediaCards>, 'media'>) {
+  return <ResultMediaCards media={media} conversationId={use(TranscriptConversationId)} />
+}
+
+function NoticeLine({ turnId, item }: { turnId: string; item: NoticeItem }) {
+  return (
+    <Searched turnId={turnId} itemId={item.id}>
+      <AppText variant="secondary" tone="inkSecondary" style={line}>
+        <HighlightedText text={item.text} />
+      </AppText>
+    </Searched>
+  )
+}
+
+/** Always there: one that came with a search would build the row anew, and fold what the reader had unfolded. */
+function Searched({ turnId, itemId, children }: React.PropsWithChildren<{ turnId: string; itemId: string }>) {
+  return <InChatItemContext value={{ turnId, itemId }}>{children}</InChatItemContext>
+}
+
+const line = { paddingHorizontal: sizes.screenPadding } as const

@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest'
+import type { OutcomeItem, Turn, TurnItem } from '@/tarn/conversation/types'
+import { prepareTurnsForDisplay } from './prepareTurns'
+
+const OVERLOADED = 'Overloaded'
+const EXITED = 'claude code process exited'
+const REMOVED = 'This thread uses a removed provider account.'
+
+let count = 0
+const turn = (...items: TurnItem[]): Turn => ({ id: `t${++count}`, items, copyText: '' })
+const said: TurnItem = { type: 'user', id: 'm', text: 'Go', at: 0 }
+const files: TurnItem = { type: 'files', id: 'm:files', files: [], own: true }
+const reply: TurnItem = { type: 'text', id: 'r', text: 'Done', fileScope: {} }
+const error = (text: string): TurnItem => ({ type: 'notice', id: `e:${text}`, text, error: true })
+const ended = (state: OutcomeItem['state'], fields: Partial<OutcomeItem> = {}): TurnItem => ({
+  type: 'outcome',
+  id: 'o',
+  turnId: 'desktop',
+  state,
+  ...fields,
+})
+
+const sentences = (turns: Turn[]) => {
+  const { overlays } = prepareTurnsForDisplay(turns)
+  return turns.map(({ id }) => {
+    const overlay = overlays.get(id)
+    return overlay && 'error' in overlay ? overlay.error.sentence : overlay && 'stopped'
+  })
+}
+const BUSY = 'The service is busy right now.'
+
+test('turns without trouble come back as they were given', () => {
+  const turns = [turn(said, reply), turn(said)]
+  expect(prepareTurnsForDisplay(turns).turns).toBe(turns)
+})
+
+test('a turn that ended badly stays the same object until something in it changed', () => {
+  const failed = turn(said, ended('failed'))
+  const first = prepareTurnsForDisplay([failed, turn(said)]).turns[0]
+  expect(first?.items).toEqual([said])
+  expect(prepareTurnsForDisplay([failed, turn(said), turn(said)]).turns[0]).toBe(first)
+})
+
+test.each<[string, Turn[], unknown[]]>([
+  [
+    'only the newer of two same errors is told',
+    [turn(error(OVERLOADED)), turn(error(OVERLOADED))],
+    [undefined, BUSY],
+  ],
+  [
+    'an older failure that came as an outcome stays told',
+    [turn(ended('busy-service')), turn(error(OVERLOADED))],
+    [BUSY, BUSY],
+  ],
+  [
+    'an agent that left after it had answered is no news',
+    [turn(said, reply, error(EXITED)), turn(said, reply)],
+    [undefined, undefined],
+  ],
+  [
+    'one that left without an answer is, unless something newer went wrong',
+    [turn(error(EXITED)), turn(said)],
+    [expect.stringContaining('agent'), undefined],
+  ],
+  ['… and then it is not', [turn(error(EXITED)), turn(error(OVERLOADED))], [undefined, BUSY]],
+  ['the newest error is always told', [turn(reply, error(EXITED))], [expect.stringContaining('agent')]],
+  [
+    'what a stopped turn ran into hides no older error',
+    [turn(error(OVERLOADED)), turn(ended('stopped'), error(OVERLOADED))],
+    [BUSY, 'stopped'],
+  ],
+])('%s', (_, turns, expected) => {
+  expect(sentences(turns)).toEqual(expected)
+  for (const { items } of prepareTurnsForDisplay(turns).turns) {
+    expect(items.some(item => item.type === 'outcome' || (item.type === 'notice' && item.error))).toBe(false)
+  }
+})
+
+test('where a turn was stopped stands between what the user said and what came of it', () => {
+  const work = { type: 'header', id: 'h', live: false, durationMs: 120_000 } as TurnItem
+  const stopped = turn(files, said, work, reply, ended('stopped', { retry: 'continue' }))
+  const { turns, overlays } = prepareTurnsForDisplay([stopped])
+  expect(turns[0]?.items.map(item => (item.type === 'notice' ? item.text : item.type))).toEqual([
+    'files',
+    'user',
+    'You stopped after 2m',
+    'header',
+    'text',
+  ])
+  expect(overlays.get(stopped.id)).toEqual({ stopped: { turnId: 'desktop', retry: 'continue' } })
+})
+
+test('an error can be opened where it asks something of the user, and tried again where it ended the chat', () => {
+  const old = turn(error(OVERLOADED))
+  const last = turn(ended('failed', { detail: REMOVED, retry: 'continue' }))
+  const { overlays } = prepareTurnsForDisplay([old, last])
+  expect(overlays.get(old.id)).toMatchObject({ error: { notice: error(OVERLOADED) } })
+  expect(overlays.get(old.id)).not.toHaveProperty('error.retry')
+  expect(overlays.get(last.id)).toMatchObject({
+    error: { turnId: 'desktop', retry: 'continue', notice: { text: REMOVED } },
+  })
+})
