@@ -18,6 +18,7 @@ export const en: ReadonlyMap<string, string> = new Map([
   ['Pull {n} commits', 'Pull {n} commit|Pull {n} commits'],
   ['{n} files changed', '{count} file changed|{count} files changed'],
   ['{n} lines', '{n} line|{n} lines'],
+  ['{n} more lines', '{n} more line|{n} more lines'],
   ['{n} attachments', '{n} attachment|{n} attachments'],
   ['Sending once {n} uploads finish…', 'Sending once the upload finishes…|Sending once {n} uploads finish…'],
   ['{n} runs finished', '{n} run finished|{n} runs finished'],

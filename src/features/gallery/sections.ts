@@ -9,6 +9,7 @@ import { MarkdownSection, StreamingSection } from './MarkdownSection'
 import { MessagesSection } from './MessagesSection'
 import { ModelsSection } from './ModelsSection'
 import { PairingSection } from './PairingSection'
+import { QuestionsSection } from './QuestionsSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
 import { TurnCardsSection } from './TurnCardsSection'
@@ -30,6 +31,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
   { id: 'composer', title: 'Composer', Section: ComposerSection },
+  { id: 'questions', title: 'What agents ask', Section: QuestionsSection },
   { id: 'models', title: 'Models and accounts', Section: ModelsSection },
   { id: 'usage', title: 'Usage', Section: UsageSection },
   { id: 'pairing', title: 'Pairing', Section: PairingSection },

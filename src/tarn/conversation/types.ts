@@ -466,6 +466,8 @@ export interface QuestionPrompt {
   questions: PromptQuestion[]
   /** Every open prompt in order, this one first; present when there are several. */
   queue?: QuestionPrompt[]
+  /** When the agent goes on without an answer, in milliseconds; threads don't tell it yet. */
+  autoResolveAt?: number
 }
 
 export interface PromptQuestion {

@@ -1,0 +1,84 @@
+// The card above the composer in which an agent waits for the user.
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import Animated, { FadeIn, FadeOut } from 'react-native-reanimated'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
+
+const FADE_MS = 180
+
+export function PromptCard({ children, onTouch }: { children: ReactNode; onTouch?: () => void }) {
+  const styles = useStyles()
+  const elevation = useElevation()
+  return (
+    <Animated.View
+      entering={FadeIn.duration(FADE_MS)}
+      exiting={FadeOut.duration(FADE_MS)}
+      style={[styles.card, elevation.composer]}
+      // Hears of every touch, and leaves it to what lies under the finger.
+      onStartShouldSetResponderCapture={() => {
+        onTouch?.()
+        return false
+      }}
+    >
+      {children}
+    </Animated.View>
+  )
+}
+
+interface PromptHeadingProps {
+  icon: IconName
+  /** A small line above the title. */
+  identity?: string
+  title: string
+  children?: ReactNode
+}
+
+export function PromptHeading({ icon, identity, title, children }: PromptHeadingProps) {
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  return (
+    <View style={styles.heading}>
+      <View style={styles.icon}>
+        <Icon name={icon} size={sizes.iconSm} color={inkSecondary} />
+      </View>
+      <View style={styles.titles}>
+        {identity ? (
+          <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
+            {identity}
+          </AppText>
+        ) : null}
+        <AppText variant="uiMedium" tone="ink" role="heading" numberOfLines={2}>
+          {title}
+        </AppText>
+      </View>
+      {children}
+    </View>
+  )
+}
+
+const ICON_BOX = 28
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    marginHorizontal: space.lg,
+    marginBottom: space.md,
+    padding: space.lg,
+    gap: space.lg,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.popoverSolid,
+    ...RADIUS_CURVE,
+  },
+  heading: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  icon: {
+    width: ICON_BOX,
+    height: ICON_BOX,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.control,
+    backgroundColor: colors.fillSecondary,
+    ...RADIUS_CURVE,
+  },
+  titles: { flex: 1, minWidth: 0 },
+}))

@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import type { QuestionPrompt } from '@/tarn/conversation/types'
+import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { QuestionCard } from './QuestionCard'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+vi.mock('expo-router', () => ({ router: {} }))
+
+const answerQuestion = vi.fn<(...given: unknown[]) => Promise<void>>()
+const keepQuestionOpen = vi.fn(async () => {})
+const value = { answerQuestion, keepQuestionOpen }
+const workspace = { subscribe: () => () => {}, value: () => value } as unknown as Workspace
+
+let host: HTMLElement
+let root: ReturnType<typeof createRoot>
+beforeEach(() => {
+  vi.clearAllMocks()
+  host = document.body.appendChild(document.createElement('div'))
+  root = createRoot(host)
+})
+
+const show = (prompt: Omit<ShownQuestion, 'displayId'>) =>
+  act(async () =>
+    root.render(
+      <WorkspaceContext value={workspace}>
+        <QuestionCard conversationId="chat" prompt={{ ...prompt, displayId: 1 }} />
+      </WorkspaceContext>,
+    ),
+  )
+const named = (name: string) => host.querySelector<HTMLElement>(`[aria-label="${name}"]`)
+const press = (name: string) => act(async () => named(name)?.click())
+const isDisabled = (name: string) => named(name)?.getAttribute('aria-disabled') === 'true'
+
+const approval = (id: string): QuestionPrompt => ({
+  requestId: `approval:${id}`,
+  title: `Run ${id}?`,
+  questions: [{ id: 'decision', prompt: `$ ${id}`, multiSelect: false, allowCustom: false, options: [] }],
+})
+const question = (id: string) => ({
+  id,
+  prompt: `${id}?`,
+  multiSelect: false,
+  allowCustom: true,
+  options: [{ id: 'Yes', label: 'Yes' }],
+})
+
+test('a decision that failed can be made again, one that arrived is final', async () => {
+  await show(approval('ls'))
+  answerQuestion.mockRejectedValueOnce(new Error('Disconnected'))
+  await press('Allow once')
+  expect(getActiveDialog()?.title).toBe('Answer not sent')
+  expect(isDisabled('Allow once')).toBe(false)
+  answerQuestion.mockResolvedValueOnce()
+  await press('Deny')
+  await press('Allow once')
+  expect([isDisabled('Allow once'), isDisabled('Deny')]).toEqual([true, true])
+  expect(answerQuestion.mock.calls.at(-1)).toEqual([
+    'chat',
+    'approval:ls',
+    { kind: 'answered', answers: { decision: ['decline'] } },
+  ])
+  expect(answerQuestion).toHaveBeenCalledTimes(2)
+})
+
+test('questions are answered one by one and sent together', async () => {
+  answerQuestion.mockResolvedValue()
+  await show({ requestId: 'r', questions: [question('First'), question('Second')] })
+  await press('Continue')
+  expect(host.textContent).toContain('First?')
+  await press('Skip')
+  await press('Yes')
+  await press('Send')
+  expect(answerQuestion).toHaveBeenCalledWith('chat', 'r', { kind: 'answered', answers: { Second: ['Yes'] } })
+  expect(isDisabled('Send')).toBe(true)
+})
+
+test('the user can look through all that waits; what was answered leaves the queue', async () => {
+  const [one, two, three] = [approval('one'), approval('two'), approval('three')] as const
+  await show({ ...one, queue: [one, two, three] })
+  expect([isDisabled('Previous'), isDisabled('Next')]).toEqual([true, false])
+  await press('Next')
+  expect(host.textContent).toContain('2 of 3 waiting')
+  expect(host.textContent).toContain('Run two?')
+  await show({ ...one, queue: [one, three] })
+  expect(host.textContent).toContain('1 of 2 waiting')
+  expect(host.textContent).toContain('Run one?')
+})
+
+test('a touch keeps a question open that would run out', async () => {
+  await show({ requestId: 'r', questions: [question('First')], autoResolveAt: Date.now() + 90_000 })
+  expect(host.textContent).toContain('Optional question')
+  const touch = () => named('Yes')?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, buttons: 1 }))
+  for (let i = 0; i < 2; i++) {
+    await act(async () => touch())
+    await act(async () => window.dispatchEvent(new MouseEvent('mouseup')))
+  }
+  expect(keepQuestionOpen).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,54 @@
+// What an agent waits for: consent, or the answers to its questions. Of several prompts one is shown at a time.
+import { useState } from 'react'
+import { View } from 'react-native'
+import type { ShownQuestion } from '@/features/sessions/useWorkspace'
+import { space } from '@/ui/theme/theme'
+import { ApprovalCard } from './ApprovalCard'
+import { approvalOf } from './approval'
+import { QuestionForm } from './QuestionForm'
+import { Stepper } from './Stepper'
+
+export interface QuestionCardProps {
+  conversationId: string
+  prompt: ShownQuestion
+}
+
+export function QuestionCard({ conversationId, prompt }: QuestionCardProps) {
+  const [chosenId, setChosenId] = useState<string | null>(null)
+  const { queue = [], displayId } = prompt
+  const index = Math.max(
+    0,
+    queue.findIndex(({ requestId }) => requestId === chosenId),
+  )
+  const hasSeveral = queue.length > 1
+  const shown = (hasSeveral && queue[index]) || prompt
+  const { requestId } = shown
+  if (shown.questions.length === 0) return null
+  const stepper = hasSeveral && (
+    <Stepper
+      index={index}
+      total={queue.length}
+      onStep={next => setChosenId(queue[next]?.requestId ?? null)}
+    />
+  )
+  const approval = approvalOf(shown)
+  // A new prompt starts afresh, and so does one that the user comes back to.
+  const key = JSON.stringify([conversationId, displayId, requestId])
+  if (approval) {
+    return (
+      <ApprovalCard
+        key={key}
+        conversationId={conversationId}
+        requestId={requestId}
+        approval={approval}
+        stepper={stepper}
+      />
+    )
+  }
+  return (
+    <>
+      {stepper && <View style={{ marginHorizontal: space.xxl, marginBottom: space.md }}>{stepper}</View>}
+      <QuestionForm key={key} conversationId={conversationId} prompt={shown} />
+    </>
+  )
+}

@@ -1,0 +1,241 @@
+// An agent's questions, answered one after the other and sent together.
+import { type ComponentRef, use, useRef, useState } from 'react'
+import { ScrollView, TextInput, useWindowDimensions, View } from 'react-native'
+import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { CardButton } from '@/features/transcript/cards/CardButton'
+import { useT } from '@/i18n'
+import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import {
+  MAX_FONT_SCALE,
+  RADIUS_CURVE,
+  radii,
+  space,
+  tabularNums,
+  themedStyles,
+  typography,
+  useColors,
+  useScheme,
+} from '@/ui/theme/theme'
+import {
+  type Answers,
+  answersInOwnWords,
+  buildReply,
+  choose,
+  customIdOf,
+  isAnswered,
+  isChosen,
+  NO_ANSWERS,
+  offeredOptions,
+  skip,
+  type,
+} from './answers'
+import { OPTION_LABEL_INSET, OptionRow } from './OptionRow'
+import { PromptCard, PromptHeading } from './PromptCard'
+import { TimeLeft } from './TimeLeft'
+import { useAnswer } from './useAnswer'
+
+const BODY_HEIGHT = 300
+const BODY_SHARE = 0.35
+
+export function QuestionForm({ conversationId, prompt }: { conversationId: string; prompt: QuestionPrompt }) {
+  const t = useT()
+  const styles = useStyles()
+  const window = useWindowDimensions()
+  const focusComposer = use(ComposerFocus)
+  const keepOpen = useKeepOpen(conversationId, prompt)
+  const { sent, answer } = useAnswer(conversationId, prompt.requestId)
+  const [step, setStep] = useState(0)
+  const [answers, setAnswers] = useState(NO_ANSWERS)
+  const body = useRef<ComponentRef<typeof ScrollView>>(null)
+  const { questions, autoResolveAt } = prompt
+  const place = Math.min(step, questions.length - 1)
+  const question = questions[place]
+  if (!question) return null
+  const isLast = place === questions.length - 1
+
+  const goOn = (given: Answers) => {
+    if (isLast) void answer(buildReply(questions, given))
+    else setStep(place + 1)
+  }
+  return (
+    <PromptCard onTouch={keepOpen}>
+      <PromptHeading
+        icon="circleQuestion"
+        title={question.header?.trim() || prompt.title?.trim() || t('Question')}
+      >
+        {questions.length > 1 && (
+          <AppText variant="caption" tone="inkSecondary" style={tabularNums}>
+            {t('{index} of {total}', { index: place + 1, total: questions.length })}
+          </AppText>
+        )}
+        <CardButton
+          look="link"
+          label={t('Skip')}
+          disabled={sent}
+          onPress={() => {
+            const left = skip(answers, question)
+            setAnswers(left)
+            goOn(left)
+          }}
+        />
+      </PromptHeading>
+      <ScrollView
+        key={place}
+        ref={body}
+        style={[styles.body, { maxHeight: Math.min(BODY_HEIGHT, BODY_SHARE * window.height) }]}
+        contentContainerStyle={styles.content}
+        keyboardShouldPersistTaps="handled"
+        // The field for one's own words comes last, and may come below the edge.
+        onContentSizeChange={() => answersInOwnWords(answers, question) && body.current?.scrollToEnd()}
+      >
+        <QuestionBody question={question} answers={answers} disabled={sent} onChange={setAnswers} />
+      </ScrollView>
+      {autoResolveAt !== undefined && <TimeLeft until={autoResolveAt} />}
+      <View style={styles.footer}>
+        {place > 0 && (
+          <CardButton look="link" label={t('Back')} disabled={sent} onPress={() => setStep(place - 1)} />
+        )}
+        {focusComposer && (
+          <CardButton
+            look="link"
+            label={t('Reply in chat')}
+            disabled={sent}
+            onPress={() => {
+              haptics.selection()
+              focusComposer()
+            }}
+          />
+        )}
+        <CardButton
+          look="strong"
+          label={isLast ? t('Send') : t('Continue')}
+          disabled={sent || !isAnswered(answers, question)}
+          onPress={() => goOn(answers)}
+        />
+      </View>
+    </PromptCard>
+  )
+}
+
+/** The first touch of a question that runs out tells the computer that the user is at it. */
+function useKeepOpen(conversationId: string, { requestId, autoResolveAt }: QuestionPrompt) {
+  const keepQuestionOpen = useInWorkspace(workspace => workspace.keepQuestionOpen)
+  const asked = useRef(false)
+  return () => {
+    if (autoResolveAt === undefined || asked.current) return
+    asked.current = true
+    keepQuestionOpen(conversationId, requestId).catch(() => {
+      asked.current = false
+    })
+  }
+}
+
+interface QuestionBodyProps {
+  question: PromptQuestion
+  answers: Answers
+  disabled: boolean
+  onChange: (answers: Answers) => void
+}
+
+function QuestionBody({ question, answers, disabled, onChange }: QuestionBodyProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { id, prompt, multiSelect, allowCustom } = question
+  const options = offeredOptions(question, t('Other'))
+  const ownWords = (
+    <OwnWords
+      value={answers.typed.get(id) ?? ''}
+      disabled={disabled}
+      onChange={text => onChange(type(answers, question, text))}
+    />
+  )
+  return (
+    <>
+      <AppText tone="ink">{prompt}</AppText>
+      {multiSelect && (
+        <AppText variant="caption" tone="inkSecondary">
+          {t('Select all that apply')}
+        </AppText>
+      )}
+      {options.length === 0 && allowCustom && ownWords}
+      <View role={multiSelect ? 'group' : 'radiogroup'} aria-label={prompt} style={styles.options}>
+        {options.map((option, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two options may say the same
+          <View key={i}>
+            <OptionRow
+              option={option}
+              several={multiSelect}
+              checked={isChosen(answers, question, option.id)}
+              disabled={disabled}
+              onPress={() => {
+                haptics.selection()
+                onChange(choose(answers, question, option.id))
+              }}
+            />
+            {option.id === customIdOf(question) && answersInOwnWords(answers, question) && (
+              <View style={styles.underOption}>{ownWords}</View>
+            )}
+          </View>
+        ))}
+      </View>
+    </>
+  )
+}
+
+interface OwnWordsProps {
+  value: string
+  disabled: boolean
+  onChange: (text: string) => void
+}
+
+function OwnWords({ value, disabled, onChange }: OwnWordsProps) {
+  const t = useT()
+  const styles = useStyles()
+  const scheme = useScheme()
+  const { muted } = useColors()
+  return (
+    <TextInput
+      multiline
+      editable={!disabled}
+      value={value}
+      onChangeText={onChange}
+      placeholder={t('Type your answer')}
+      placeholderTextColor={muted}
+      accessibilityLabel={t('Type your answer')}
+      keyboardAppearance={scheme}
+      maxFontSizeMultiplier={MAX_FONT_SCALE}
+      style={styles.input}
+    />
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  body: { flexGrow: 0 },
+  content: { gap: space.md },
+  options: { gap: space.xxs },
+  underOption: { marginTop: space.sm, marginLeft: OPTION_LABEL_INSET },
+  input: {
+    ...typography.ui,
+    maxHeight: 120,
+    paddingHorizontal: space.lg,
+    paddingVertical: space.md,
+    color: colors.ink,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+    // Browsers would draw a second box inside this one.
+    outlineWidth: 0,
+  },
+  footer: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: space.lg,
+  },
+}))

@@ -1,0 +1,34 @@
+// Tells of a question that the agent will not wait for much longer.
+import { useEffect, useState } from 'react'
+import { useT } from '@/i18n'
+import { AppText } from '@/ui/text/AppText'
+import { tabularNums } from '@/ui/theme/theme'
+
+const COUNTED_MS = 60_000
+
+export function TimeLeft({ until }: { until: number }) {
+  const t = useT()
+  const left = until - useTimeUpTo(until)
+  return (
+    <AppText variant="caption" tone="inkSecondary" style={tabularNums}>
+      {left > COUNTED_MS
+        ? t('Optional question')
+        : t('Continues without an answer in {seconds}s', { seconds: Math.max(0, Math.ceil(left / 1000)) })}
+    </AppText>
+  )
+}
+
+/** The present time, renewed each second until the given one. */
+function useTimeUpTo(end: number): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    if (Date.now() >= end) return
+    const timer = setInterval(() => {
+      const time = Date.now()
+      setNow(time)
+      if (time >= end) clearInterval(timer)
+    }, 1000)
+    return () => clearInterval(timer)
+  }, [end])
+  return now
+}

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import type { PromptQuestion } from '@/tarn/conversation/types'
+import { approvalOf, plainCommand, reasonShown } from './approval'
+
+test.each([
+  [' npm test ', 'npm test'],
+  [`/bin/zsh -lc 'npm test'`, 'npm test'],
+  [`bash -c "echo \\"a\\""`, 'echo "a"'],
+  [
+    String.raw`"C:\Windows\System32\powershell.exe" -NoProfile -ExecutionPolicy Bypass -Command Get-Item a\\b`,
+    String.raw`Get-Item a\b`,
+  ],
+  ['cmd /d /c dir', 'dir'],
+  [`sh -c 'a' && b`, `'a' && b`],
+  ['bash script.sh -c x', 'bash script.sh -c x'],
+  ['push -c x', 'push -c x'],
+])('%s is shown as %s', (line, shown) => {
+  expect(plainCommand(line)).toBe(shown)
+})
+
+function approval(prompt: string, more: Partial<PromptQuestion> = {}, fields: object = {}) {
+  const question = { id: 'decision', prompt, multiSelect: false, allowCustom: false, options: [], ...more }
+  return approvalOf({ requestId: 'approval:r', questions: [question], ...fields })
+}
+
+test('only prompts that ask for a decision are approvals', () => {
+  expect(approval('$ ls', {}, { requestId: 'r' })).toBeNull()
+  expect(approval('$ ls', { id: 'other' })).toBeNull()
+  expect(approval('$ ls')).toMatchObject({ command: true, target: 'ls', canAllowForChat: false })
+})
+
+test('a card names the object of an approval, and how much more there is to it', () => {
+  expect(approval('Edit src/lamp.ts\n\ndusk = 38')).toMatchObject({ target: 'src/lamp.ts', moreLines: 1 })
+  expect(approval('src/lamp.ts')).toMatchObject({ target: 'src/lamp.ts', moreLines: 0 })
+  expect(approval("$ bash -lc 'set -e\nrm -r a'")).toMatchObject({ target: 'set -e', moreLines: 1 })
+  const whole = 'Edit\nfile_path: /home/me/src/lamp.ts\nnew_string: dusk = 38'
+  expect(approval('Edit src/lamp.ts\n\ndusk…', { wholePrompt: whole })).toMatchObject({
+    target: 'src/lamp.ts',
+    detail: whole,
+    moreLines: 2,
+  })
+})
+
+test('a reason is told once', () => {
+  const reasonOf = (title: string, reason: string) => {
+    const found = approval('$ npm  test', {}, { title, reason })
+    return found && reasonShown(found)
+  }
+  expect(reasonOf('Run the tests', ' run  the TESTS ')).toBeNull()
+  expect(reasonOf('Run the tests', 'npm test')).toBeNull()
+  expect(reasonOf('Run the tests', 'To be sure')).toBe('To be sure')
+})
