@@ -62,15 +62,17 @@ export function UsageSheetView(props: UsageSheetViewProps) {
   const { open, onClose, snapshots, loading = false, error, onRefresh, ...shown } = props
   const t = useT()
   const [selected, setSelected] = useState<{ meter: UsageMeter; groupTitle?: string } | null>(null)
-  const cards = usageCards(snapshots.filter(shouldShowUsageCard))
-  const close = () => {
-    setSelected(null)
-    onClose()
+  // It begins afresh when it opens: a sheet that is leaving keeps its height.
+  const [wasOpen, setWasOpen] = useState(open)
+  if (wasOpen !== open) {
+    setWasOpen(open)
+    if (open) setSelected(null)
   }
+  const cards = usageCards(snapshots.filter(shouldShowUsageCard))
   return (
     <BottomSheet
       open={open}
-      onClose={close}
+      onClose={onClose}
       maxHeight="86%"
       title={selected?.meter.label ?? usageWords('usage')}
       headerLeft={
@@ -80,7 +82,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
           onPress={() => {
             haptics.selection()
             if (selected) setSelected(null)
-            else close()
+            else onClose()
           }}
         />
       }

@@ -23,6 +23,7 @@ export interface MainPanelProps {
   searching: boolean
   primary: readonly ModelRow[]
   other: readonly ModelRow[]
+  /** Nothing can be changed yet. */
   disabled?: boolean
   onChoose: (row: ModelRow) => void
   onOpen: (panel: SubPanel) => void
@@ -50,7 +51,7 @@ export function MainPanel(props: MainPanelProps) {
           {searching ? t('No matching models.') : t('No models from this agent yet.')}
         </AppText>
       )}
-      {!searching && <Controls {...props} />}
+      {!searching && !disabled && <Controls {...props} />}
       {other.length > 0 && (
         <Section title={t('Other models')} testID={`${name}-other-section`}>
           <ModelCard

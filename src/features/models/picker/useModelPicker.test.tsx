@@ -1,0 +1,105 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
+import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
+import { type Workspace, WorkspaceContext, type WorkspaceValue } from '@/features/sessions/useWorkspace'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { type ModelPickerState, useModelPicker } from './useModelPicker'
+import { type PickerActions, usePickerActions } from './usePickerActions'
+
+const dismissTo = vi.hoisted(() => vi.fn())
+vi.mock('expo-router', () => ({ router: { dismissTo } }))
+vi.mock('@/features/connection/thisPhone', () => ({
+  adapterFor: () => {
+    throw new Error('The phone has left this computer')
+  },
+}))
+
+const project = { id: 'p', name: 'P', path: '/p' }
+const model = (id: string, harness = 'claude') => ({ id, harness, name: id.toUpperCase(), settings: [] })
+const catalog: ModelCatalog = {
+  harnesses: [
+    { id: 'claude', label: 'Claude' },
+    { id: 'codex', label: 'Codex' },
+  ],
+  models: [model('opus'), model('haiku'), model('luna', 'codex')],
+  runtimeModes: [],
+  accounts: [
+    { id: 'home', provider: 'claude', label: 'Home' },
+    { id: 'work', provider: 'claude', label: 'Work' },
+  ],
+  selectedAccounts: { claude: 'home' },
+  current: {
+    harness: 'claude',
+    model: 'opus',
+    modelSettings: {},
+    runtimeMode: 'auto',
+    interactionMode: 'default',
+  },
+}
+
+const configured: object[] = []
+const workspace = {
+  sessions: [{ id: 'chat', projectId: 'p', harness: 'claude', model: 'opus', runtimeMode: 'auto' }],
+  routeProjects: [project],
+  listModels: async () => catalog,
+  configureSession: async (_: string, changes: object) => void configured.push(changes),
+} as unknown as WorkspaceValue
+const connection = {
+  pairing: { desktop: { fingerprint: 'http://desk:1', deviceId: 'phone' } },
+  connected: true,
+} as ConnectionValue
+
+const stay = { subscribe: () => () => {} }
+let shown: { picker: ModelPickerState; actions: PickerActions; next: unknown; defaults: unknown }
+
+function Probe({ sessionId }: { sessionId?: string }) {
+  const picker = useModelPicker('p', sessionId)
+  const actions = usePickerActions(picker, { sessionId })
+  const { chosen, startAccess, accounts } = useSessionChoice(workspace.routeProjects[0])
+  const next = { model: chosen?.pick.model, startAccess, accounts: Object.fromEntries(accounts) }
+  shown = { picker, actions, next, defaults: useDefaultModels().defaults }
+  return null
+}
+
+const root = createRoot(document.createElement('div'))
+const show = (sessionId?: string) =>
+  act(async () =>
+    root.render(
+      <ConnectionContext value={{ ...stay, value: () => connection }}>
+        <WorkspaceContext value={{ ...stay, value: () => workspace } as unknown as Workspace}>
+          <Probe sessionId={sessionId} />
+        </WorkspaceContext>
+      </ConnectionContext>,
+    ),
+  )
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  configured.length = 0
+})
+afterEach(() => act(async () => root.render(null)))
+
+test('a running chat keeps its account: the next one starts with the other, and the app goes there', async () => {
+  await show('chat')
+  expect(shown.picker).toMatchObject({ accountId: 'default', access: 'auto' })
+  act(() => shown.actions.chooseModel(model('haiku')))
+  await act(async () => shown.picker.selectAccount('work'))
+  expect(configured).toEqual([
+    { harness: 'claude', model: 'haiku', modelSettings: {}, providerAccountId: 'home' },
+  ])
+  expect(shown.next).toEqual({ model: 'haiku', startAccess: 'auto', accounts: { claude: 'work' } })
+  expect(shown.defaults).toMatchObject({ harness: null, models: {} })
+  expect(dismissTo).toHaveBeenCalledWith({ pathname: '/', params: { projectId: 'p' } })
+})
+
+test('what is chosen for a new chat is what later ones start with', async () => {
+  await show()
+  act(() => shown.actions.chooseAgent('codex'))
+  expect(shown.picker.choice).toMatchObject({ harness: 'codex', model: 'luna' })
+  expect(shown.defaults).toMatchObject({ harness: 'codex', models: { codex: { name: 'LUNA' } } })
+  expect(configured).toEqual([])
+})
