@@ -7,7 +7,8 @@ import type { GrowingInputProps, InputHandle, TextSource } from './growingInput'
 export type { GrowingInputProps, InputHandle, TextSource }
 
 const canGrow = typeof CSS !== 'undefined' && CSS.supports('field-sizing', 'content')
-const GROWING = { fieldSizing: 'content' } as TextStyle
+/** The caret says where the keyboard is. */
+const LOOK = { fieldSizing: 'content', outlineStyle: 'none' } as unknown as TextStyle
 
 export function GrowingInput({ text: { subscribe, read }, ref, style, ...props }: GrowingInputProps) {
   const input = useRef<InputHandle>(null)
@@ -24,5 +25,5 @@ export function GrowingInput({ text: { subscribe, read }, ref, style, ...props }
     follow()
     return subscribe(follow)
   }, [subscribe, read])
-  return <TextInput {...props} ref={input} multiline style={[style, GROWING]} />
+  return <TextInput {...props} ref={input} multiline style={[style, LOOK]} />
 }

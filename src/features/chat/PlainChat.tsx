@@ -5,7 +5,7 @@ import { Composer } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
 import { useConnection } from '@/features/connection/useConnection'
 import { Markdown } from '@/features/markdown/Markdown'
-import { outgoing, useOutgoing } from '@/features/sessions/outgoing'
+import { outgoing, useDraftKey, useOutgoing } from '@/features/sessions/outgoing'
 import { useChatMessages } from '@/features/sessions/useChatMessages'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
@@ -14,7 +14,6 @@ import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import type { Turn } from '@/tarn/conversation/types'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
-import { draftKey } from '@/tarn/outgoing/drafts'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 
@@ -50,14 +49,14 @@ export function PlainChat() {
 }
 
 function PlainComposer({ conversationId, busy }: { conversationId: string; busy: boolean }) {
-  const { command, connected, pairing } = useConnection()
+  const { command, connected } = useConnection()
   const { stop } = useWorkspace()
   const { queued, queues, onSend, onQueue, steer, removeQueued } = useChatMessages(conversationId, busy)
   return (
     <View>
       <QueueStrip queued={queued} canSendNow={connected} onSendNow={steer} onRemove={removeQueued} />
       <Composer
-        draftKey={draftKey(pairing?.desktop.fingerprint, conversationId)}
+        draftKey={useDraftKey(conversationId)}
         inboxKey={conversationId}
         uploads={composerUploads(command, conversationId, outgoing)}
         busy={busy}

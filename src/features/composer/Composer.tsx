@@ -9,12 +9,14 @@ import { t } from '@/i18n'
 import type { InputHandle } from '@/platform/growingInput'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/keyboardProbe'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { ComposerHost } from './composition'
 import { RoundButton } from './controls/RoundButton'
 import type { MentionCandidate } from './mentions/mentions'
+import { QuickPhotos, useQuickPhotos } from './photos/QuickPhotos'
 import { clearQuote, useComposerInbox } from './seams/composerInbox'
 import { placeholderForTab } from './seams/placeholder'
 import type { SlashCommand } from './slash/slashCommands'
@@ -22,8 +24,10 @@ import { AttachmentStrip } from './surface/AttachmentStrip'
 import { ChipsRow, type ContextChip } from './surface/ChipsRow'
 import { Field } from './surface/Field'
 import { BUTTON_MARGIN } from './surface/measures'
+import { Offers } from './surface/Offers'
 import { PermissionButton, type PermissionIndicator } from './surface/PermissionButton'
 import { PlusMenu } from './surface/PlusMenu'
+import type { PlusSheetOptions } from './surface/PlusSheet'
 import { ReplyBar } from './surface/ReplyBar'
 import { Trailing } from './surface/Trailing'
 import { useSurfaceMotion } from './surface/useSurfaceMotion'
@@ -48,6 +52,8 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
   contextChips?: readonly ContextChip[]
   /** The built-in ones unless given. */
   slashCommands?: readonly SlashCommand[]
+  /** What the plus sheet shows and changes of the chat. */
+  options?: PlusSheetOptions
   onOpenApps?: () => void
   permissionIndicator?: PermissionIndicator | null
   /** The screen's own button for speaking. */
@@ -60,16 +66,25 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
 }
 
 const NO_CHIPS: readonly ContextChip[] = []
+const NO_CANDIDATES: readonly MentionCandidate[] = []
 
 export const Composer = memo(function Composer(props: ComposerProps) {
   const renderStart = noteComposerRender()
   const { draftKey, inboxKey, busy = false, contextChips = NO_CHIPS, compact = false } = props
-  const { notice, lockedReason, permissionIndicator, dictation, onStop, sendsOffline = false } = props
+  const {
+    options,
+    notice,
+    lockedReason,
+    permissionIndicator,
+    dictation,
+    onStop,
+    sendsOffline = false,
+  } = props
   const styles = useStyles()
   const composition = compositionFor(draftKey)
   const { chips, waiting, mentionsForced } = useCompositionState(composition)
-  const hasText = useWritten(() => composition.text !== '')
-  const hasFiles = useWritten(() => composition.attachments.length > 0)
+  const hasText = useWritten(composition, written => written.text !== '')
+  const hasFiles = useWritten(composition, written => written.attachments.length > 0)
   const inbox = useComposerInbox(inboxKey)
   const connected = useConnected()
   const offline = useOffline()
@@ -95,14 +110,27 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const restingEnd = 50 + (dictation ? 44 : 0) + (permissionIndicator ? 34 : 0)
   const buttonPlace = { bottom: expanded ? BUTTON_MARGIN.expanded : BUTTON_MARGIN.rest }
   const motion = useSurfaceMotion()
+  const surface = useRef<ViewHandle>(null)
+  const photos = useQuickPhotos(composition, surface)
 
   const placeholder = offline
     ? t('Reconnecting to computer…')
     : (lockedReason ?? inbox.hint ?? props.placeholder ?? placeholderForTab('home', { busy }))
   const drawn = (
     <View style={styles.box}>
+      <Offers
+        composition={composition}
+        blocked={blocked}
+        mentionCandidates={props.mentionCandidates ?? NO_CANDIDATES}
+        slashCommands={props.slashCommands}
+        onBrowseApps={props.onOpenApps ?? options?.onApps}
+      />
       <ChipsRow composition={composition} contextChips={contextChips} />
-      <Animated.View aria-expanded={expanded} style={[styles.surface, expanded && styles.card, motion.style]}>
+      <Animated.View
+        ref={surface}
+        aria-expanded={expanded}
+        style={[styles.surface, expanded && styles.card, motion.style]}
+      >
         {expanded && above !== null && (
           <ReplyBar
             text={above}
@@ -137,6 +165,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
               focus.lend()
               setPlusOpen(true)
             }}
+            onHold={photos.show}
             onHoldStart={motion.swell}
           />
         </View>
@@ -162,11 +191,11 @@ export const Composer = memo(function Composer(props: ComposerProps) {
       <PlusMenu
         composition={composition}
         open={plusOpen}
-        onClose={() => {
-          setPlusOpen(false)
-          focus.giveBack()
-        }}
+        options={options}
+        onClose={() => setPlusOpen(false)}
+        onLeft={focus.giveBack}
       />
+      <QuickPhotos composition={composition} {...photos} />
     </View>
   )
   noteComposerRenderDone(renderStart)

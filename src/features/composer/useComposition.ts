@@ -17,8 +17,15 @@ export function useCompositionState({ subscribe, now }: Composition): Compositio
   return useSyncExternalStore(subscribe, now, now)
 }
 
-/** Reads text or files; the result must stay the same until they change. */
-export function useWritten<Result>(read: () => Result): Result {
+/**
+ * Reads text or files; the result must stay the same until they change. `select` must not take the composition from
+ * around it: the compiler would keep the one of another chat as long as both are empty.
+ */
+export function useWritten<Result>(
+  composition: Composition,
+  select: (composition: Composition) => Result,
+): Result {
+  const read = () => select(composition)
   return useSyncExternalStore(outgoing.drafts.subscribe, read, read)
 }
 

@@ -24,7 +24,7 @@ export function useCompositionWork({ composition, host, active, compact, reply, 
   const { connected, blocked, inboxKey } = host
   useLayoutEffect(() => composition.lend(host))
 
-  const attachments = useWritten(() => composition.attachments)
+  const attachments = useWritten(composition, written => written.attachments)
   // biome-ignore lint/correctness/useExhaustiveDependencies: new files are what it is about
   useEffect(() => uploadAhead(composition), [composition, attachments])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what a lost link broke off goes on by itself

@@ -3,7 +3,9 @@ import { View } from 'react-native'
 import { outgoing } from '@/features/sessions/outgoing'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { Composer, type ComposerProps } from '../composer/Composer'
+import type { MentionCandidate } from '../composer/mentions/mentions'
 import { compositionFor } from '../composer/useComposition'
+import { ModelChipContext } from '../models/chip/ModelChip'
 import { Specimen } from './Specimen'
 
 const done = async () => {}
@@ -28,6 +30,20 @@ interface Sample extends Partial<ComposerProps> {
 const PERMISSION = { label: 'Full access', icon: 'shieldAccess', caution: true, onPress: done } as const
 const PROJECT = { id: 'project', label: 'Lighthouse', icon: 'folder', onPress: done, onRemove: done } as const
 
+const MODEL = { harness: 'claude', label: 'Claude Opus 5.5', effortLabel: 'High', onPress: done }
+const CANDIDATES: readonly MentionCandidate[] = [
+  {
+    id: '1',
+    category: 'app',
+    label: 'Harbour calendar',
+    subtitle: 'Arrivals and departures',
+    connected: true,
+  },
+  { id: '2', category: 'app', label: 'Weather station', connected: false },
+  { id: '3', category: 'bot', label: 'Hanna', subtitle: 'Tarnbot' },
+  { id: '4', category: 'skill', label: 'Lens care', subtitle: 'How the great lens is cleaned' },
+]
+
 const SAMPLES: readonly Sample[] = [
   { name: 'At rest' },
   { name: 'At rest, with full access', permissionIndicator: PERMISSION },
@@ -48,6 +64,8 @@ const SAMPLES: readonly Sample[] = [
     ],
   },
   { name: 'An answer, in a project', reply: 'The lamp turns\nevery ten seconds.', contextChips: [PROJECT] },
+  { name: 'A mention that is typed', text: 'Ask @', mentionCandidates: CANDIDATES },
+  { name: 'A command that is typed', text: '/re' },
   { name: 'An error', notice: { text: 'The agent stopped unexpectedly. Try again.', dismiss: done } },
   { name: 'Locked', lockedReason: 'Resolve this approval request to continue' },
 ]
@@ -65,7 +83,9 @@ function Shown({ name, text = '', files = [], ...props }: Sample) {
   return (
     <Specimen name={name}>
       <View style={{ marginHorizontal: -12 }}>
-        <Composer draftKey={draftKey} onSend={done} compact {...props} />
+        <ModelChipContext value={MODEL}>
+          <Composer draftKey={draftKey} onSend={done} active={false} {...props} />
+        </ModelChipContext>
       </View>
     </Specimen>
   )

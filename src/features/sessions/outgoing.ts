@@ -1,10 +1,12 @@
 // What the user writes on this phone: drafts, files, and messages on their way. Screens read it through the hooks
 // here and change it through the operations of `outgoing`.
 import { createContext, useSyncExternalStore } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
 import { files } from '@/platform/files'
 import { randomUuid } from '@/platform/random'
 import { store } from '@/platform/store'
 import { systemClock } from '@/tarn/clock'
+import { draftKey } from '@/tarn/outgoing/drafts'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
@@ -13,6 +15,12 @@ export const outgoing = new Outgoing({ store, files, clock: systemClock, newId: 
 
 const { messages: sent } = outgoing.outbox
 const { messages: queued } = outgoing.queue
+
+/** Under which the chat's draft is kept; without a chat, that of the next new one. */
+export function useDraftKey(chatId?: string): string {
+  // Not from the pairing, which is still being read when the first letter may be typed.
+  return draftKey(useConnection().computer?.id, chatId)
+}
 
 /** The messages of a chat that have not arrived yet, oldest first. */
 export function useOutgoing(conversationId: string): readonly OutgoingMessage[] {

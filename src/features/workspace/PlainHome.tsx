@@ -3,16 +3,14 @@ import { useRouter } from 'expo-router'
 import { FlatList, Pressable, View } from 'react-native'
 import { chatHref } from '@/features/chat/navigate'
 import { Composer } from '@/features/composer/Composer'
-import { useConnection } from '@/features/connection/useConnection'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { outgoing } from '@/features/sessions/outgoing'
+import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { randomUuid } from '@/platform/random'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { draftKey } from '@/tarn/outgoing/drafts'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
@@ -45,14 +43,13 @@ export function PlainHome() {
 
 function NewChatComposer() {
   const router = useRouter()
-  const { pairing } = useConnection()
   const startChat = async (text: string, attachments: readonly Attachment[]) => {
     const conversationId = randomUuid()
     const start = { projectId: null, choice: {} }
     await outgoing.outbox.submitMessage({ conversationId, text, attachments, start })
     router.push(chatHref(NO_PROJECT_ID, conversationId))
   }
-  return <Composer draftKey={draftKey(pairing?.desktop.fingerprint)} sendsOffline onSend={startChat} />
+  return <Composer draftKey={useDraftKey()} sendsOffline onSend={startChat} />
 }
 
 function ProjectLine({ project }: { project: Project }) {

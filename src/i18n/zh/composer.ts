@@ -3,6 +3,8 @@ export const zh_composer: Readonly<Record<string, string>> = {
   Send: '发送',
   Stop: '停止',
   'Could not stop': '无法停止',
+  'Slash commands': '斜杠命令',
+  'No matching commands': '没有匹配的命令',
   'Add photos, files or apps': '添加照片、文件或应用',
   'Hold for recent photos': '长按查看最近的照片',
   'Permission: {mode}': '权限：{mode}',

@@ -27,11 +27,13 @@ export interface ActiveMention {
   query: string
 }
 
+const LONGEST_QUERY = 32
 const AT_END = /(?:^|\s)@([^\s@]{0,32})$/
 
 /** The mention that is being typed, which is always the last thing in the text. */
 export function detectActiveMention(text: string): ActiveMention | null {
-  const query = AT_END.exec(text)?.[1]
+  // Only the end is looked at: this runs with every letter of a long message.
+  const query = AT_END.exec(text.slice(-LONGEST_QUERY - 2))?.[1]
   if (query === undefined) return null
   return { start: text.length - query.length - 1, end: text.length, query }
 }

@@ -10,7 +10,7 @@ import { useCompositionState, useUploadState, useUploadsLeft, useWritten } from 
 import { AttachmentChip } from './AttachmentChip'
 
 export function AttachmentStrip({ composition }: { composition: Composition }) {
-  const attachments = useWritten(() => composition.attachments)
+  const attachments = useWritten(composition, written => written.attachments)
   const { waiting } = useCompositionState(composition)
   if (attachments.length === 0) return null
   return (

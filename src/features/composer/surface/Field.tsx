@@ -24,7 +24,7 @@ export interface FieldProps {
 
 export function Field({ composition, input, placeholder, expanded, ...props }: FieldProps) {
   const { ink, accent } = useColors()
-  const isEmpty = useWritten(() => composition.text === '')
+  const isEmpty = useWritten(composition, written => written.text === '')
   const { min, max } = fieldHeights(Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE))
   return (
     <>
@@ -64,7 +64,7 @@ export function Field({ composition, input, placeholder, expanded, ...props }: F
   )
 }
 
-const FIELD = { padding: 0, outlineWidth: 0 } as const
+const FIELD = { padding: 0 } as const
 /** The same for one line and for six, so that nothing jumps when the second one comes. */
 const OPEN = { paddingTop: 8, paddingBottom: 12 } as const
 /** Where the text will stand. */

@@ -26,7 +26,10 @@ export interface TrailingProps {
 
 export function Trailing(props: TrailingProps) {
   const { composition, expanded, busy, onStop, offline, sendsOffline, dictation, permissionIndicator } = props
-  const canSend = useWritten(() => composition.text.trim() !== '' || composition.attachments.length > 0)
+  const canSend = useWritten(
+    composition,
+    written => written.text.trim() !== '' || written.attachments.length > 0,
+  )
   const action = trailingAction({ canSend, busy, canStop: onStop !== undefined })
   return (
     <>

@@ -55,7 +55,9 @@ export function ModelChipButton({ hidden = false }: { hidden?: boolean }) {
       }}
       style={({ pressed }) => [styles.chip, narrow && styles.narrow, pressed && styles.pressed]}
     >
-      <Logo {...chip} />
+      <View style={styles.logo}>
+        <Logo {...chip} />
+      </View>
       {!narrow && <Words {...chip} />}
     </Pressable>
   )
@@ -106,5 +108,6 @@ const useStyles = themedStyles(colors => ({
   },
   narrow: { width: HEIGHT, flexShrink: 0, justifyContent: 'center', paddingHorizontal: 0 },
   pressed: { backgroundColor: colors.fillActive },
+  logo: { flexShrink: 0 },
   words: { flexShrink: 1, minWidth: 0 },
 }))

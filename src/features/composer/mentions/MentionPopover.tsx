@@ -1,0 +1,118 @@
+// Offers whom and what a message can mention, while "@" and a word are typed.
+import { Pressable, View } from 'react-native'
+import { useLanguage } from '@/i18n'
+import { phoneWord, type Word } from '@/i18n/words'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import { TypingPopover, TypingRow } from '../surface/TypingPopover'
+import {
+  filterMentionCandidates,
+  groupMentionCandidates,
+  type MentionCandidate,
+  type MentionCategory,
+} from './mentions'
+
+const WORDS = {
+  title: { en: 'Mention apps, assistants, skills, or files', zh: '引用应用、助手、技能或文件' },
+  close: { en: 'Close mentions', zh: '关闭引用菜单' },
+  nothing: { en: 'No matching mentions', zh: '没有匹配的引用项' },
+  manage: { en: 'Manage connected apps', zh: '管理已连接应用' },
+  browse: { en: 'Browse apps & skills', zh: '浏览应用与技能' },
+  connect: { en: 'Connect', zh: '去连接' },
+} as const satisfies Record<string, Word>
+
+const CATEGORIES: Record<MentionCategory, { heading: Word; icon: IconName }> = {
+  app: { heading: { en: 'Connected apps', zh: '已连接应用' }, icon: 'plug' },
+  bot: { heading: { en: 'Assistants', zh: '我的助手' }, icon: 'bot' },
+  skill: { heading: { en: 'Skills', zh: '技能与指令' }, icon: 'sparkle' },
+  file: { heading: { en: 'Project files', zh: '项目文件' }, icon: 'file' },
+}
+
+export interface MentionPopoverProps {
+  open: boolean
+  query: string
+  candidates: readonly MentionCandidate[]
+  onSelect: (candidate: MentionCandidate) => void
+  onClose: () => void
+  onBrowseApps?: () => void
+  testID?: string
+}
+
+export function MentionPopover({
+  open,
+  query,
+  candidates,
+  onSelect,
+  onClose,
+  onBrowseApps,
+  testID = 'mention-popover',
+}: MentionPopoverProps) {
+  const styles = useStyles()
+  const language = useLanguage()
+  if (!open) return null
+  const groups = groupMentionCandidates(filterMentionCandidates(candidates, query))
+  return (
+    <TypingPopover
+      icon="mention"
+      title={query ? `@${query}` : phoneWord(WORDS.title, language)}
+      closeLabel={phoneWord(WORDS.close, language)}
+      onClose={onClose}
+      maxHeight={240}
+      testID={testID}
+    >
+      {groups.length === 0 && (
+        <View style={styles.nothing}>
+          <AppText tone="muted">{phoneWord(WORDS.nothing, language)}</AppText>
+          {onBrowseApps && (
+            <Pressable
+              role="button"
+              aria-label={phoneWord(WORDS.browse, language)}
+              style={styles.browse}
+              onPress={() => {
+                onClose()
+                onBrowseApps()
+              }}
+            >
+              <Icon name="plug" size={sizes.iconSm} />
+              <AppText variant="secondary">{phoneWord(WORDS.manage, language)}</AppText>
+            </Pressable>
+          )}
+        </View>
+      )}
+      {groups.map(({ category, items }, place) => (
+        <View key={category} style={place > 0 && styles.group}>
+          <AppText variant="caption" tone="muted" style={styles.heading}>
+            {phoneWord(CATEGORIES[category].heading, language)}
+          </AppText>
+          {items.map(candidate => (
+            <TypingRow
+              key={candidate.id}
+              label={`@${candidate.label}`}
+              mark={<Icon name={candidate.icon ?? CATEGORIES[category].icon} size={sizes.iconSm} />}
+              title={candidate.label}
+              subtitle={candidate.subtitle}
+              tag={category === 'app' && candidate.connected === false && phoneWord(WORDS.connect, language)}
+              onPress={() => onSelect(candidate)}
+            />
+          ))}
+        </View>
+      ))}
+    </TypingPopover>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  nothing: { alignItems: 'center', gap: space.lg, padding: space.xl },
+  browse: {
+    minHeight: sizes.touch,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+  group: { marginTop: space.md, paddingTop: space.md, borderTopWidth: 1, borderColor: colors.hairline },
+  heading: { paddingHorizontal: space.xl, paddingVertical: space.xs },
+}))

@@ -1,0 +1,196 @@
+// Everything that can be added to a message or set for its chat. The sheet only shows and passes on: each row is
+// there when somebody answers it.
+import type { ReactNode } from 'react'
+import { ScrollView, View } from 'react-native'
+import { t, useLanguage } from '@/i18n'
+import { phoneWord, type Word } from '@/i18n/words'
+import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { haptics } from '@/ui/haptics'
+import type { IconName } from '@/ui/icons/Icon'
+import { ProjectTile } from '@/ui/projects/ProjectTile'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { CaptureTile, SheetRow } from './SheetRow'
+
+interface Mode {
+  on: boolean
+  onChange: (on: boolean) => void
+}
+
+export interface PlusSheetOptions {
+  project?: {
+    name: string
+    color?: string
+    /** The chat belongs to no project. */
+    none?: boolean
+    onPress?: () => void
+  }
+  permission?: { label: string; onPress?: () => void }
+  planFirst?: Mode
+  createImage?: Mode
+  onApps?: () => void
+  /** In place of the composer's own. */
+  onSkills?: () => void
+}
+
+export interface PlusSheetProps {
+  open: boolean
+  onClose: () => void
+  options?: PlusSheetOptions
+  onCamera: () => void
+  onPhotos: () => void
+  onFiles: () => void
+  /** Only while there is a picture to paste. */
+  onPaste?: () => void
+  onSkills?: () => void
+}
+
+const WORDS = {
+  title: { en: 'Add to chat', zh: '添加到会话' },
+  project: { en: 'Add to project', zh: '添加到项目' },
+  permissions: { en: 'Permissions', zh: '权限' },
+  connectors: { en: 'Connectors', zh: '连接器' },
+  skills: { en: 'Skills', zh: '技能' },
+} as const satisfies Record<string, Word>
+
+const DETENTS = [0.65, 0.88] as const
+
+export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }: PlusSheetProps) {
+  const styles = useStyles()
+  const language = useLanguage()
+  const word = (name: keyof typeof WORDS) => phoneWord(WORDS[name], language)
+  const { project, permission, planFirst, createImage, onApps } = options
+  const skills = options.onSkills ?? onSkills
+  /** The sheet leaves before a picker or a screen comes. */
+  const leaveFor = (act: (() => void) | undefined) =>
+    act &&
+    (() => {
+      haptics.selection()
+      onClose()
+      act()
+    })
+  const close = () => {
+    haptics.selection()
+    onClose()
+  }
+  const projectName = project?.none ? t('No project') : (project?.name ?? '')
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={word('title')}
+      detents={DETENTS}
+      headerLeft={<CircleButton icon="close" label={t('Close')} onPress={close} />}
+      testID="plus-session-sheet"
+    >
+      <ScrollView
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={styles.content}
+      >
+        <View style={styles.tiles}>
+          <CaptureTile icon="camera" label={t('Camera')} onPress={leaveFor(capture.onCamera)} />
+          <CaptureTile icon="image" label={t('Photos')} onPress={leaveFor(capture.onPhotos)} />
+          <CaptureTile icon="file" label={t('Files')} onPress={leaveFor(capture.onFiles)} />
+          {capture.onPaste && (
+            <CaptureTile icon="copy" label={t('Paste Image')} onPress={leaveFor(capture.onPaste)} />
+          )}
+        </View>
+        <Card testID="plus-context-card">
+          {project && (
+            <SheetRow
+              icon="folder"
+              leading={
+                project.none ? undefined : (
+                  <ProjectTile name={project.name} color={project.color ?? ''} size={20} />
+                )
+              }
+              label={word('project')}
+              value={project.none && language === 'zh' ? '无' : projectName}
+              accessibilityLabel={`${t('Project')}: ${projectName}`}
+              onPress={leaveFor(project.onPress)}
+            />
+          )}
+          {permission && (
+            <SheetRow
+              icon="shield"
+              label={word('permissions')}
+              value={permission.label}
+              accessibilityLabel={`${word('permissions')}: ${permission.label}`}
+              onPress={leaveFor(permission.onPress)}
+            />
+          )}
+        </Card>
+        <Card>
+          {onApps && (
+            <SheetRow
+              icon="plug"
+              label={word('connectors')}
+              accessibilityLabel={`${t('Connected apps')}: ${t('What Tarn can use, for all chats on this computer')}`}
+              onPress={leaveFor(onApps)}
+            />
+          )}
+          {skills && <SheetRow icon="sparkle" label={word('skills')} onPress={leaveFor(skills)} />}
+        </Card>
+        <Card testID="plus-more-section">
+          {planFirst && <ModeRow icon="list" label={t('Plan first')} {...planFirst} />}
+          {createImage && (
+            <ModeRow
+              icon="images"
+              label={t('Create image')}
+              on={createImage.on}
+              onChange={on => {
+                createImage.onChange(on)
+                if (on) onClose()
+              }}
+            />
+          )}
+        </Card>
+      </ScrollView>
+    </BottomSheet>
+  )
+}
+
+/** Rows with a line between each two; nothing without rows. */
+function Card({ children, testID }: { children: ReactNode; testID?: string }) {
+  const styles = useStyles()
+  const rows = [children].flat().filter(Boolean)
+  if (rows.length === 0) return null
+  return (
+    <View testID={testID} style={styles.card}>
+      {rows.map((row, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a card keep their order
+        <View key={place} style={place > 0 && styles.divided}>
+          {row}
+        </View>
+      ))}
+    </View>
+  )
+}
+
+function ModeRow({ icon, label, on, onChange }: Mode & { icon: IconName; label: string }) {
+  return (
+    <SheetRow
+      icon={icon}
+      label={label}
+      trailing={<TarnSwitch value={on} onValueChange={onChange} accessibilityLabel={label} />}
+      onPress={() => {
+        haptics.selection()
+        onChange(!on)
+      }}
+    />
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  content: { paddingHorizontal: space.xl, paddingBottom: space.xxl, gap: space.lg },
+  tiles: { flexDirection: 'row', gap: space.md },
+  card: {
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.fillSecondary,
+    overflow: 'hidden',
+    ...RADIUS_CURVE,
+  },
+  divided: { borderTopWidth: 1, borderColor: colors.hairline },
+}))

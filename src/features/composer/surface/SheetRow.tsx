@@ -1,0 +1,107 @@
+// The tiles and rows of the plus sheet.
+import type { ReactElement } from 'react'
+import { Pressable, View } from 'react-native'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+interface CaptureTileProps {
+  icon: IconName
+  label: string
+  onPress?: () => void
+}
+
+export function CaptureTile({ icon, label, onPress }: CaptureTileProps) {
+  const styles = useStyles()
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      onPress={onPress}
+      style={({ pressed }) => [styles.tile, pressed && styles.pressed]}
+    >
+      <View style={styles.well}>
+        <Icon name={icon} size={sizes.iconLg} />
+      </View>
+      <AppText variant="caption" numberOfLines={1}>
+        {label}
+      </AppText>
+    </Pressable>
+  )
+}
+
+export interface SheetRowProps {
+  icon?: IconName
+  /** In place of the icon. */
+  leading?: ReactElement
+  label: string
+  value?: string
+  /** Default the label. */
+  accessibilityLabel?: string
+  trailing?: ReactElement
+  onPress?: () => void
+}
+
+export function SheetRow({ icon, leading, label, value, trailing, onPress, ...spoken }: SheetRowProps) {
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const name = spoken.accessibilityLabel ?? label
+  const face = (
+    <>
+      <View style={styles.mark}>{leading ?? (icon && <Icon name={icon} size={18} />)}</View>
+      <AppText numberOfLines={1} style={{ flex: 1 }}>
+        {label}
+      </AppText>
+      {value ? (
+        <AppText tone="muted" numberOfLines={1} style={styles.value}>
+          {value}
+        </AppText>
+      ) : null}
+    </>
+  )
+  if (!onPress) {
+    return (
+      <View accessible aria-label={name} style={styles.row}>
+        {face}
+        {trailing}
+      </View>
+    )
+  }
+  const button = (
+    <Pressable
+      role="button"
+      aria-label={name}
+      onPress={onPress}
+      style={({ pressed }) => [trailing ? styles.face : styles.row, pressed && styles.pressed]}
+    >
+      {face}
+      {!trailing && <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />}
+    </Pressable>
+  )
+  if (!trailing) return button
+  return (
+    <View style={styles.row}>
+      {button}
+      {trailing}
+    </View>
+  )
+}
+
+const line = { minHeight: sizes.row, flexDirection: 'row', alignItems: 'center', gap: space.lg } as const
+
+const useStyles = themedStyles(colors => ({
+  tile: { flex: 1, alignItems: 'center', gap: space.sm, paddingVertical: space.md },
+  well: {
+    width: 56,
+    height: 56,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+  pressed: { opacity: 0.72 },
+  row: { ...line, paddingHorizontal: space.xl },
+  face: { ...line, flex: 1 },
+  mark: { width: 24, alignItems: 'center' },
+  value: { maxWidth: '45%', textAlign: 'right' },
+}))

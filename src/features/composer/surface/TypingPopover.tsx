@@ -1,0 +1,141 @@
+// The panel above the field that offers what can be chosen while something is typed.
+import type { ReactNode } from 'react'
+import { Pressable, ScrollView, View } from 'react-native'
+import { haptics } from '@/ui/haptics'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
+
+interface TypingPopoverProps {
+  icon: IconName
+  title: string
+  closeLabel: string
+  onClose: () => void
+  /** Of the list, which scrolls within itself. */
+  maxHeight: number
+  testID: string
+  children: ReactNode
+}
+
+export function TypingPopover({
+  icon,
+  title,
+  closeLabel,
+  onClose,
+  maxHeight,
+  testID,
+  children,
+}: TypingPopoverProps) {
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  return (
+    <View testID={testID} style={[styles.panel, useElevation().popover]}>
+      <View style={styles.header}>
+        <Icon name={icon} size={sizes.iconSm} color={inkSecondary} />
+        <AppText variant="secondary" tone="muted" numberOfLines={1} style={{ flex: 1 }}>
+          {title}
+        </AppText>
+        <Pressable role="button" aria-label={closeLabel} hitSlop={12} onPress={onClose}>
+          <Icon name="close" size={sizes.iconSm} color={inkSecondary} />
+        </Pressable>
+      </View>
+      <ScrollView
+        style={{ maxHeight, flexGrow: 0 }}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="always"
+      >
+        {children}
+      </ScrollView>
+    </View>
+  )
+}
+
+interface TypingRowProps {
+  /** What is said of it aloud. */
+  label: string
+  mark: ReactNode
+  title: string
+  /** What the user may add to the title. */
+  hint?: string
+  subtitle?: string
+  tag?: string | false
+  testID?: string
+  onPress: () => void
+}
+
+export function TypingRow({ label, mark, title, hint, subtitle, tag, testID, onPress }: TypingRowProps) {
+  const styles = useStyles()
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      testID={testID}
+      onPress={() => {
+        haptics.selection()
+        onPress()
+      }}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      <View style={styles.mark}>{mark}</View>
+      <View style={{ flex: 1 }}>
+        <AppText numberOfLines={1}>
+          {title}
+          {hint ? <AppText tone="faint">{` ${hint}`}</AppText> : null}
+        </AppText>
+        {subtitle ? (
+          <AppText variant="caption" tone="muted" numberOfLines={1}>
+            {subtitle}
+          </AppText>
+        ) : null}
+      </View>
+      {tag ? (
+        <View style={styles.tag}>
+          <AppText variant="caption" tone="muted">
+            {tag}
+          </AppText>
+        </View>
+      ) : null}
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  panel: {
+    marginHorizontal: space.lg,
+    marginBottom: space.md,
+    paddingVertical: space.md,
+    borderRadius: radii.popover,
+    backgroundColor: colors.popoverSolid,
+    ...RADIUS_CURVE,
+  },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.xl,
+    paddingBottom: space.md,
+  },
+  row: {
+    minHeight: sizes.touch,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.sm,
+  },
+  pressed: { backgroundColor: colors.pressed },
+  mark: {
+    width: 28,
+    height: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.control,
+    backgroundColor: colors.fillSecondary,
+  },
+  tag: {
+    paddingHorizontal: space.md,
+    paddingVertical: space.xxs,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+}))
