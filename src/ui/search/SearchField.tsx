@@ -116,6 +116,7 @@ const useStyles = themedStyles(colors => ({
     color: colors.content,
     fontSize: typography.ui.fontSize,
     // The caret shows where one types; browsers would draw a second box inside this one.
+    outlineStyle: 'solid',
     outlineWidth: 0,
   },
 }))
