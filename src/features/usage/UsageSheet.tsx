@@ -1,6 +1,6 @@
 // What is used of every limit, over the current screen. It keeps its figures once it was opened.
 import { useState } from 'react'
-import { ActivityIndicator, Pressable, ScrollView } from 'react-native'
+import { ScrollView } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
 import type { TarnUsageState } from '@/tarn/usage/tarnUsageState'
@@ -8,10 +8,9 @@ import { shouldShowUsageCard, type UsageSnapshot, usageCards } from '@/tarn/usag
 import { Section } from '@/ui/choices/Section'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
-import { Icon } from '@/ui/icons/Icon'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
-import { sizes, useColors } from '@/ui/theme/theme'
+import { RefreshButton } from './RefreshButton'
 import { type UsageMeter, UsageMeterCard } from './UsageMeterCard'
 import { UsageMetersBody } from './UsageMetersBody'
 import { usageWords } from './usageWords'
@@ -86,7 +85,19 @@ export function UsageSheetView(props: UsageSheetViewProps) {
           }}
         />
       }
-      headerRight={!selected && onRefresh && <RefreshButton loading={loading} onRefresh={onRefresh} />}
+      headerRight={
+        !selected &&
+        onRefresh && (
+          <RefreshButton
+            label={t('Refresh')}
+            busy={loading}
+            onPress={() => {
+              haptics.selection()
+              onRefresh()
+            }}
+          />
+        )
+      }
       testID="usage-sheet"
     >
       <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
@@ -111,29 +122,4 @@ function SelectedMeter({ meter, groupTitle }: { meter: UsageMeter; groupTitle?: 
   const { onPress: _, detailLines, ...still } = meter
   const card = <UsageMeterCard meters={[still]} lines={detailLines} />
   return groupTitle ? <Section title={groupTitle}>{card}</Section> : card
-}
-
-function RefreshButton({ loading, onRefresh }: { loading: boolean; onRefresh: () => void }) {
-  const t = useT()
-  const { ink, inkSecondary } = useColors()
-  return (
-    <Pressable
-      role="button"
-      aria-label={t('Refresh')}
-      aria-busy={loading}
-      aria-disabled={loading}
-      disabled={loading}
-      onPress={() => {
-        haptics.selection()
-        onRefresh()
-      }}
-      style={{ width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' }}
-    >
-      {loading ? (
-        <ActivityIndicator size="small" color={inkSecondary} />
-      ) : (
-        <Icon name="refresh" size={sizes.icon} color={ink} />
-      )}
-    </Pressable>
-  )
 }

@@ -1,6 +1,7 @@
 // The accounts of an agent to choose from, each with what is left of its limits.
-import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native'
+import { StyleSheet, View } from 'react-native'
 import { MeterBar, toneOfWords } from '@/features/usage/MeterBar'
+import { RefreshButton } from '@/features/usage/RefreshButton'
 import { tMaybe, useLanguage, useT } from '@/i18n'
 import type { ProviderAccount } from '@/tarn/models/modelChoices'
 import type { AccountUsage, UsageMeter } from '@/tarn/usage/accountUsage'
@@ -9,9 +10,8 @@ import { formatCompactUsageReset } from '@/tarn/usage/windows'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { haptics } from '@/ui/haptics'
-import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, space, tabularNums, useColors } from '@/ui/theme/theme'
+import { space, tabularNums } from '@/ui/theme/theme'
 import type { AccountUsageView } from './useAccountUsage'
 
 export interface AccountPickerProps {
@@ -32,7 +32,12 @@ export function AccountPicker({ accounts, value, onPick, usage }: AccountPickerP
             {usage.error}
           </AppText>
         )}
-        <RefreshButton {...usage} />
+        <RefreshButton
+          small
+          label={t('Refresh account usage')}
+          busy={usage.refreshing}
+          onPress={usage.refresh}
+        />
       </View>
       <ChoiceCard radio label={t('Account')}>
         {accounts.map(({ id, label }) => (
@@ -52,28 +57,6 @@ export function AccountPicker({ accounts, value, onPick, usage }: AccountPickerP
         ))}
       </ChoiceCard>
     </View>
-  )
-}
-
-function RefreshButton({ refreshing, refresh }: AccountUsageView) {
-  const t = useT()
-  const { inkSecondary } = useColors()
-  return (
-    <Pressable
-      role="button"
-      aria-label={t('Refresh account usage')}
-      aria-disabled={refreshing}
-      aria-busy={refreshing}
-      disabled={refreshing}
-      onPress={refresh}
-      style={({ pressed }) => [styles.refresh, pressed && { opacity: 0.7 }]}
-    >
-      {refreshing ? (
-        <ActivityIndicator size="small" color={inkSecondary} />
-      ) : (
-        <Icon name="refresh" size={sizes.iconSm} color={inkSecondary} />
-      )}
-    </Pressable>
   )
 }
 
@@ -145,7 +128,6 @@ const styles = StyleSheet.create({
   picker: { gap: space.xs, marginTop: -space.lg },
   toolbar: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: space.md },
   error: { flex: 1, marginLeft: space.lg },
-  refresh: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
   meters: { gap: space.md, marginTop: space.xs },
   meter: { gap: space.xs },
   meterLine: { flexDirection: 'row', gap: space.md },

@@ -2,11 +2,14 @@
 import { useEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { useStableCallback } from '@/ui/useStableCallback'
+import type { ModelPickerState } from '../picker/useModelPicker'
 import { AccountUsageReads, type AccountUsageState } from './accountUsageReads'
 
 export interface AccountUsageView extends AccountUsageState {
   refresh: () => void
 }
+
+type PickerAccounts = Pick<ModelPickerState, 'providerAccounts' | 'resolvedProjectId' | 'choice'>
 
 const NO_ACCOUNTS: AccountUsageState['accounts'] = {}
 
@@ -36,4 +39,9 @@ export function useAccountUsage(projectId?: string | null, provider?: string | n
   })
   const state = shown?.key === key ? shown?.state : undefined
   return { ...(state ?? { accounts: NO_ACCOUNTS, error: null, refreshing: enabled }), refresh }
+}
+
+/** Of the accounts that a picker offers; nothing is asked while there are none. */
+export function usePickerUsage({ providerAccounts, resolvedProjectId, choice }: PickerAccounts) {
+  return useAccountUsage(providerAccounts.length > 0 ? resolvedProjectId : null, choice?.harness)
 }

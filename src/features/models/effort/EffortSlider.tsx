@@ -1,6 +1,13 @@
 // Sets how hard a model thinks: a dial to tap or drag, and pills where there are more stops than a dial can hold.
-import { useLayoutEffect, useRef, useState } from 'react'
-import { PanResponder, Pressable, View } from 'react-native'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import {
+  PanResponder,
+  Pressable,
+  type PressableProps,
+  type StyleProp,
+  View,
+  type ViewStyle,
+} from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -115,6 +122,26 @@ interface StopsProps {
   choose: (index: number) => void
 }
 
+interface StopProps extends Pick<PressableProps, 'onPress' | 'disabled'> {
+  words: string
+  checked: boolean
+  style: StyleProp<ViewStyle>
+  children: ReactNode
+}
+
+function Stop({ words, checked, disabled, ...rest }: StopProps) {
+  return (
+    <Pressable
+      role="radio"
+      aria-label={words}
+      aria-checked={checked}
+      aria-disabled={disabled === true}
+      disabled={disabled}
+      {...rest}
+    />
+  )
+}
+
 function PillBar({ options, current, disabled, choose }: StopsProps) {
   const t = useT()
   const styles = useStyles()
@@ -124,12 +151,10 @@ function PillBar({ options, current, disabled, choose }: StopsProps) {
         const words = thinkingWords(value, label)
         const isCurrent = index === current
         return (
-          <Pressable
+          <Stop
             key={value}
-            role="radio"
-            aria-label={words}
-            aria-checked={isCurrent}
-            aria-disabled={disabled}
+            words={words}
+            checked={isCurrent}
             disabled={disabled}
             onPress={() => choose(index)}
             style={[styles.pill, isCurrent && styles.currentPill]}
@@ -137,7 +162,7 @@ function PillBar({ options, current, disabled, choose }: StopsProps) {
             <AppText variant="secondary" tone={isCurrent ? 'panel' : 'ink'} numberOfLines={1}>
               {words}
             </AppText>
-          </Pressable>
+          </Stop>
         )
       })}
     </View>
@@ -159,12 +184,10 @@ function Dial({ options, current, disabled, choose }: StopsProps) {
         const words = thinkingWords(value, label)
         const isCurrent = index === current
         return (
-          <Pressable
+          <Stop
             key={value}
-            role="radio"
-            aria-label={words}
-            aria-checked={isCurrent}
-            aria-disabled={disabled}
+            words={words}
+            checked={isCurrent}
             disabled={disabled}
             onPress={() => choose(index)}
             style={styles.stop}
@@ -179,7 +202,7 @@ function Dial({ options, current, disabled, choose }: StopsProps) {
             >
               {words}
             </AppText>
-          </Pressable>
+          </Stop>
         )
       })}
     </View>

@@ -10,6 +10,7 @@ import { AccountPicker } from '../accounts/AccountPicker'
 import type { AccountUsageView } from '../accounts/useAccountUsage'
 import type { AgentRow } from '../agentRows'
 import { EffortChoiceList } from '../effort/EffortChoiceList'
+import type { ModelPick } from '../modelSettings'
 import { PermissionList } from '../PermissionList'
 import type { ModelPickerState } from '../picker/useModelPicker'
 import type { PickerActions } from '../picker/usePickerActions'
@@ -21,8 +22,7 @@ export interface SubPanelProps {
   picker: ModelPickerState
   actions: PickerActions
   agents: readonly AgentRow[]
-  /** Of the agent that is in use. */
-  harness: string
+  choice: ModelPick
   usage: AccountUsageView
   onDone: () => void
   /** What the ids of its parts begin with. */
@@ -32,12 +32,13 @@ export interface SubPanelProps {
 export function SubPanelContent(props: SubPanelProps) {
   return (
     <View style={{ gap: space.xl }} testID={`${props.name}-${props.panel}-panel`}>
-      <Content {...props} />
+      {/* A list that belongs to another agent starts afresh. */}
+      <Content key={props.choice.harness} {...props} />
     </View>
   )
 }
 
-function Content({ panel, picker, actions, agents, harness, usage, onDone, name }: SubPanelProps) {
+function Content({ panel, picker, actions, agents, choice, usage, onDone, name }: SubPanelProps) {
   switch (panel) {
     case 'effort': {
       const effort = effortOption(picker)
@@ -58,7 +59,7 @@ function Content({ panel, picker, actions, agents, harness, usage, onDone, name 
       return (
         <AgentList
           agents={agents}
-          value={harness}
+          value={choice.harness}
           onChoose={agent => {
             actions.chooseAgent(agent)
             onDone()

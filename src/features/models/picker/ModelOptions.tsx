@@ -7,7 +7,7 @@ import { haptics } from '@/ui/haptics'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { AccountPicker } from '../accounts/AccountPicker'
-import { useAccountUsage } from '../accounts/useAccountUsage'
+import { usePickerUsage } from '../accounts/useAccountUsage'
 import { EffortChoiceList } from '../effort/EffortChoiceList'
 import { SettingCard } from '../panels/SettingCards'
 import { useModelPicker } from './useModelPicker'
@@ -16,7 +16,7 @@ export function ModelOptions({ projectId, sessionId }: { projectId?: string; ses
   const picker = useModelPicker(projectId, sessionId)
   const { choice, options, providerAccounts, accountId, selectAccount } = picker
   const hasAccounts = providerAccounts.length > 0
-  const usage = useAccountUsage(hasAccounts ? picker.resolvedProjectId : null, choice?.harness)
+  const usage = usePickerUsage(picker)
   const t = useT()
   const isZh = useLanguage() === 'zh'
   return (

@@ -9,7 +9,7 @@ import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { useAccountUsage } from '../accounts/useAccountUsage'
+import { usePickerUsage } from '../accounts/useAccountUsage'
 import { agentRows } from '../agentRows'
 import { MainPanel } from '../panels/MainPanel'
 import { PANEL_TITLES, type Panel, panelToShow } from '../panels/panels'
@@ -43,8 +43,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
   const picker = useModelPicker(projectId, sessionId)
   const actions = usePickerActions(picker, { sessionId })
   useModelDiscovery(picker)
-  const hasAccounts = picker.providerAccounts.length > 0
-  const usage = useAccountUsage(hasAccounts ? picker.resolvedProjectId : null, picker.choice?.harness)
+  const usage = usePickerUsage(picker)
   const [open, setOpen] = useState<Panel>('main')
   const back = useStableCallback(() => setOpen('main'))
   const panel = panelToShow(open, picker)
@@ -52,23 +51,12 @@ export function ModelPickerView(props: ModelPickerViewProps) {
 
   const { catalog, choice, error } = picker
   if (!catalog || !choice) return <Waiting error={error} />
-  const agents = agentRows(catalog)
+  const shared = { name: NAME, picker, choice, agents: agentRows(catalog) }
   if (panel !== 'main') {
     return (
       <SettingsPage key={panel}>
         {!onSubpageChange && <SubpageHeader panel={panel} onBack={back} />}
-        <SubPanelContent
-          // An account list of another agent starts afresh.
-          key={choice.harness}
-          name={NAME}
-          panel={panel}
-          picker={picker}
-          actions={actions}
-          agents={agents}
-          harness={choice.harness}
-          usage={usage}
-          onDone={back}
-        />
+        <SubPanelContent {...shared} panel={panel} actions={actions} usage={usage} onDone={back} />
       </SettingsPage>
     )
   }
@@ -82,10 +70,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
     <SettingsPage>
       <View style={{ gap: space.xl }} testID={`${NAME}-root`}>
         <MainPanel
-          name={NAME}
-          picker={picker}
-          choice={choice}
-          agents={agents}
+          {...shared}
           searching={searched !== ''}
           primary={primary}
           other={other}

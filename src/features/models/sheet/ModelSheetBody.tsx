@@ -14,7 +14,7 @@ import { SearchField } from '@/ui/search/SearchField'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
-import { useAccountUsage } from '../accounts/useAccountUsage'
+import { usePickerUsage } from '../accounts/useAccountUsage'
 import { type AgentRow, agentRows } from '../agentRows'
 import { lastCatalogOf } from '../catalog/useModelCatalog'
 import { MainPanel } from '../panels/MainPanel'
@@ -49,12 +49,12 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
   const actions = usePickerActions(picker, { sessionId, warnsOfFullAccess: true })
   useModelDiscovery(picker, active)
   const { catalog, choice } = useShown(picker)
-  const hasAccounts = picker.providerAccounts.length > 0
-  const usage = useAccountUsage(hasAccounts ? picker.resolvedProjectId : null, choice?.harness)
+  const usage = usePickerUsage(picker)
   const agents = useAgents(catalog)
   const offline = useOffline()
 
   if (!catalog || !choice) return <Waiting unreachable={offline || picker.error !== null} />
+  const shared = { name: NAME, picker, choice, agents }
   const back = () => {
     setQuery('')
     setPanel('main')
@@ -63,18 +63,8 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
   if (panel !== 'main') {
     return (
       <Page key={panel} embedded={embedded}>
-        {embedded && <BackRow panel={panel} onBack={() => setPanel('main')} />}
-        <SubPanelContent
-          key={choice.harness}
-          name={NAME}
-          panel={panel}
-          picker={picker}
-          actions={actions}
-          agents={agents}
-          harness={choice.harness}
-          usage={usage}
-          onDone={back}
-        />
+        {embedded && <BackRow panel={panel} onBack={back} />}
+        <SubPanelContent {...shared} panel={panel} actions={actions} usage={usage} onDone={back} />
       </Page>
     )
   }
@@ -92,10 +82,7 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
       {!picker.catalog && !offline && picker.error === null && <Syncing />}
       {searchable && <ModelSearch {...props} />}
       <MainPanel
-        name={NAME}
-        picker={picker}
-        choice={choice}
-        agents={agents}
+        {...shared}
         searching={searched !== ''}
         primary={primary}
         other={other}

@@ -1,0 +1,39 @@
+// Asks for fresh figures; while they are on their way it turns.
+import { ActivityIndicator, Pressable } from 'react-native'
+import { Icon } from '@/ui/icons/Icon'
+import { sizes, useColors } from '@/ui/theme/theme'
+
+export interface RefreshButtonProps {
+  label: string
+  busy: boolean
+  onPress: () => void
+  /** Beside the figures, not in a header. */
+  small?: boolean
+}
+
+export function RefreshButton({ label, busy, onPress, small = false }: RefreshButtonProps) {
+  const { ink, inkSecondary } = useColors()
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      aria-busy={busy}
+      aria-disabled={busy}
+      disabled={busy}
+      onPress={onPress}
+      style={({ pressed }) => ({
+        width: sizes.touch,
+        height: sizes.touch,
+        alignItems: 'center',
+        justifyContent: 'center',
+        opacity: pressed ? 0.7 : 1,
+      })}
+    >
+      {busy ? (
+        <ActivityIndicator size="small" color={inkSecondary} />
+      ) : (
+        <Icon name="refresh" size={small ? sizes.iconSm : sizes.icon} color={small ? inkSecondary : ink} />
+      )}
+    </Pressable>
+  )
+}
