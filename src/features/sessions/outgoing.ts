@@ -12,6 +12,8 @@ import { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 
 export const outgoing = new Outgoing({ store, files, clock: systemClock, newId: randomUuid })
+// Before anything new can be picked: only what an earlier run left behind is looked at.
+outgoing.sweep().catch(() => {})
 
 const { messages: sent } = outgoing.outbox
 const { messages: queued } = outgoing.queue

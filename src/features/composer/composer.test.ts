@@ -1,0 +1,156 @@
+// The composer's rules, without a screen.
+import { beforeEach, expect, test } from 'vitest'
+import { settle } from '@/tarn/manualClock'
+import { file, OutgoingPhone, uploadedAs } from '@/tarn/outgoing/outgoingPhone'
+import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { attach, removeAttachment } from './attaching/attach'
+import { type ComposerHost, Composition } from './composition'
+import { PRESS_WINDOW_MS, pressOnce } from './controls/pressOnce'
+import type { MentionCandidate } from './mentions/mentions'
+import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
+import { send } from './sendRoad'
+
+let phone: OutgoingPhone
+let composition: Composition
+let handed: unknown[][]
+let host: ComposerHost
+
+const mail: MentionCandidate = {
+  id: 'mail',
+  category: 'app',
+  label: 'Mail',
+  appMention: { name: 'Mail', path: 'connector://mail' },
+}
+const care: MentionCandidate = { id: 'care', category: 'skill', label: 'Lens care' }
+const told = () => {
+  const title = getActiveDialog()?.title
+  dismissActiveDialog()
+  return title
+}
+
+beforeEach(() => {
+  phone = new OutgoingPhone()
+  composition = new Composition('draft', phone.outgoing)
+  handed = []
+  host = {
+    connected: true,
+    blocked: false,
+    inboxKey: 'chat',
+    onSend: async (...message) => void handed.push(message),
+  }
+  composition.lend(host)
+})
+
+test('a message names whom its chips mention, below what it quotes', async () => {
+  quoteInto('chat', 'The lamp\nturns')
+  composition.type('Ask @Lens care about @ma')
+  composition.selectMention(mail)
+  composition.selectMention(care)
+  await send(composition)
+  expect(handed).toEqual([['> The lamp\n> turns\n\n@Mail Ask @Lens care about', [], mail.appMention]])
+  expect([composition.text, composition.now().chips, readInbox('chat').quote]).toEqual(['', [], null])
+})
+
+test('a chip or a quote alone is no message', async () => {
+  quoteInto('chat', 'The lamp')
+  composition.selectMention(mail)
+  await send(composition)
+  expect(handed).toEqual([])
+  clearQuote('chat')
+})
+
+test('a message that was not sent is taken apart again, before what was written since', async () => {
+  let refuse = (_: Error) => {}
+  composition.lend({
+    ...host,
+    onSend: () =>
+      new Promise((_, reject) => {
+        refuse = reject
+      }),
+  })
+  quoteInto('chat', 'The lamp')
+  composition.type('Light it')
+  composition.selectMention(mail)
+  const sending = send(composition)
+  await settle()
+  composition.type('and the other one')
+  refuse(new Error('No.'))
+  await sending
+  expect(composition.text).toBe('Light it\n\nand the other one')
+  expect(composition.now().chips).toMatchObject([{ label: 'Mail' }])
+  expect([readInbox('chat').quote, told()]).toEqual(['The lamp', 'Message not sent'])
+  clearQuote('chat')
+})
+
+test('a command of the phone runs and leaves files alone; any other text that begins like one is a message', async () => {
+  const ran: string[] = []
+  composition.lend({ ...host, onSlashCommand: async name => name === 'plan' && ran.push(name) > 0 })
+  composition.changeAttachments(() => [file('a')])
+  for (const text of ['/PLAN', '/review', '/plan b']) {
+    composition.type(text)
+    await send(composition)
+  }
+  expect([ran, handed.map(([text]) => text)]).toEqual([['plan'], ['/review', '/plan b']])
+})
+
+test('send waits for files that are prepared and uploaded, and a second press does not send twice', async () => {
+  let prepared = () => {}
+  let uploaded = () => {}
+  const upload = () =>
+    new Promise<ReturnType<typeof uploadedAs>>(resolve => {
+      uploaded = () => resolve(uploadedAs('photo', 'photo'))
+    })
+  composition.lend({ ...host, uploads: { upload, cancel: async () => {} } })
+  attach(
+    composition,
+    (_, onPicked) => {
+      onPicked([file('photo', { pending: true })])
+      return new Promise(resolve => {
+        prepared = () => resolve([file('photo')])
+      })
+    },
+    false,
+  )
+  const sending = send(composition)
+  await send(composition)
+  expect(told()).toBe('Not sent yet')
+  prepared()
+  await settle()
+  expect(handed).toEqual([])
+  uploaded()
+  await sending
+  expect(handed).toMatchObject([['', [{ id: 'photo', uploaded: { id: 'on desk: photo' } }]]])
+})
+
+test('a message carries eight files at most, and one taken away while it is prepared stays away', async () => {
+  composition.changeAttachments(() => Array.from({ length: 6 }, (_, i) => file(`${i}`)))
+  await attach(composition, async limit => Array.from({ length: limit + 3 }, (_, i) => file(`new ${i}`)))
+  expect(composition.attachments.map(({ id }) => id).slice(5)).toEqual(['5', 'new 0', 'new 1'])
+  await attach(composition, async () => [file('one more')])
+  expect([composition.attachments.length, told()]).toEqual([8, 'Attachment limit'])
+
+  composition.changeAttachments(() => [])
+  await attach(composition, async (_, onPicked) => {
+    const placeholder = file('slow', { pending: true })
+    onPicked([placeholder])
+    removeAttachment(composition, placeholder)
+    return [file('slow')]
+  })
+  expect(composition.attachments).toEqual([])
+  await attach(composition, async () => [file('film', { size: 26 * 1_048_576 })])
+  expect([composition.attachments, told()]).toEqual([[], 'Could not attach'])
+})
+
+test('a button that acted on touch does not act again on release', () => {
+  let now = 0
+  let acts = 0
+  const act = () => void acts++
+  const guard = pressOnce(() => now)
+  guard.pressIn(act)
+  now = PRESS_WINDOW_MS
+  guard.press(act)
+  guard.press(act)
+  guard.pressIn()
+  guard.press(act)
+  expect(acts).toBe(3)
+})

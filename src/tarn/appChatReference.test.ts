@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { appMentionFields, chatApp, type Mentionable } from './appChatReference'
+
+const connector = (more: Partial<Mentionable> = {}): Mentionable => ({
+  name: 'Mail',
+  state: 'connected',
+  serverName: 'mail_2',
+  ref: { kind: 'connector', connectorId: 'c' },
+  ...more,
+})
+
+test('a connector is called by its server, an app by its own name at the apps server', () => {
+  expect(chatApp(connector({ name: ' My\n<Mail> ' }))).toEqual({
+    label: 'My Mail',
+    mention: { name: 'My Mail', path: 'connector://mail_2' },
+  })
+  const app = connector({ ref: { kind: 'app', connectionId: 'a', slug: 'GMAIL' } })
+  expect(chatApp(app)?.mention).toEqual({ name: 'GMAIL', path: 'connector://tarn_apps' })
+})
+
+test.each<Partial<Mentionable>>([
+  { state: 'available' },
+  { name: '<>\n' },
+  { serverName: '2mail' },
+  { serverName: 'my-mail' },
+  { ref: { kind: 'app', connectionId: 'a', slug: 'x'.repeat(101) } },
+  { ref: { kind: 'service' } },
+])('%o can not be mentioned', more => {
+  expect(chatApp(connector(more))).toBeNull()
+})
+
+test('an unsound mention is never sent', () => {
+  const mention = { name: 'Mail', path: 'connector://mail' }
+  expect(appMentionFields({ ...mention, more: 1 })).toEqual({ mentions: [mention] })
+  for (const wrong of [
+    { name: ' ' },
+    { name: 'x'.repeat(101) },
+    { path: 'mail' },
+    { path: 'connector://Mail' },
+  ]) {
+    expect(appMentionFields({ ...mention, ...wrong })).toEqual({})
+  }
+})

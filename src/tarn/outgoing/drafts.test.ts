@@ -1,0 +1,64 @@
+import { beforeEach, expect, test } from 'vitest'
+import { DRAFT_SAVE_MS, draftKey } from './drafts'
+import { file, OutgoingPhone } from './outgoingPhone'
+
+const key = draftKey('desk', 'room:1')
+let phone: OutgoingPhone
+const drafts = () => phone.outgoing.drafts
+
+beforeEach(() => {
+  phone = new OutgoingPhone()
+})
+
+test('whoever goes on typing loses no more than a moment', async () => {
+  drafts().writeDraft(key, 'a')
+  await phone.clock.advance(DRAFT_SAVE_MS - 1)
+  drafts().writeDraft(key, 'ab')
+  await phone.clock.advance(1)
+  phone.open()
+  expect(drafts().readDraft(key)).toBe('ab')
+})
+
+test('blanks are text while they stand in the field, and nothing to keep', () => {
+  drafts().writeDraft(key, 'a')
+  drafts().flushDrafts()
+  drafts().writeDraft(key, '  ')
+  drafts().flushDrafts()
+  expect([drafts().hasComposerText(key), phone.texts.size]).toEqual([true, 0])
+})
+
+test('what comes back stands before what is written, with at most eight files', () => {
+  const files = (from: number) => Array.from({ length: 5 }, (_, i) => file(`${from + i}`))
+  drafts().writeDraft(key, 'since then ')
+  drafts().writeDraftFiles(key, files(5))
+  drafts().restoreToDraft(key, { text: 'before\n', attachments: files(0) })
+  phone.open()
+  expect(drafts().readDraft(key)).toBe('before\n\nsince then')
+  expect(
+    drafts()
+      .readDraftFiles(key)
+      .map(({ id }) => Number(id)),
+  ).toEqual([0, 1, 2, 3, 4, 5, 6, 7])
+})
+
+test('a file that is still being prepared is not kept, and nonsense in the store is nothing', () => {
+  drafts().writeDraftFiles(key, [file('a', { pending: true }), file('b')])
+  phone.open()
+  expect(drafts().readDraftFiles(key)).toMatchObject([{ id: 'b' }])
+  phone.texts.set(`${key}.files`, '[1, {"id": 3}]')
+  phone.open()
+  expect(drafts().readDraftFiles(key)).toEqual([])
+})
+
+test('only files that nobody needs are swept away', async () => {
+  const { outbox, queue } = phone.outgoing
+  for (const name of ['draft', 'sent', 'queued', 'orphan']) phone.kept.set(name, '')
+  const kept = (name: string) => [file(name, { outboxFile: name })]
+  phone.online = false
+  drafts().writeDraftFiles(key, kept('draft'))
+  await outbox.submitMessage({ conversationId: 'a', text: '', attachments: kept('sent') })
+  queue.enqueue('a', '', kept('queued'))
+  phone.open()
+  await phone.outgoing.sweep()
+  expect([...phone.kept.keys()]).toEqual(['draft', 'sent', 'queued'])
+})

@@ -1,0 +1,86 @@
+import { beforeEach, expect, test } from 'vitest'
+import { TarnRpcError, unreachable } from '../link/failures'
+import { settle } from '../manualClock'
+import { draftKey } from './drafts'
+import { SETTLE_FALLBACK_MS } from './messageQueue'
+import { FINGERPRINT, OutgoingPhone } from './outgoingPhone'
+
+let phone: OutgoingPhone
+let busy: boolean
+
+const queue = () => phone.outgoing.queue
+const queued = () =>
+  queue()
+    .messages.of('chat')
+    .map(({ text }) => text)
+const draft = () => phone.outgoing.drafts.readDraft(draftKey(FINGERPRINT, 'chat'))
+const refused = (failure: unknown) => void phone.refusals.push(String(failure))
+
+async function look(): Promise<void> {
+  queue().follow({
+    conversationId: 'chat',
+    busy,
+    online: phone.online,
+    send: message => phone.outgoing.outbox.submitMessage(message),
+    onRefused: refused,
+  })
+  await settle()
+}
+
+const turn = async (now: boolean) => {
+  busy = now
+  await look()
+}
+
+beforeEach(async () => {
+  phone = new OutgoingPhone()
+  await turn(true)
+  for (const text of ['one', 'two', 'three']) queue().enqueue('chat', text)
+})
+
+test('each turn takes one message, in order, and a turn that never begins holds nobody up for long', async () => {
+  expect(phone.sent).toEqual([])
+  await turn(false)
+  expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three']])
+  await turn(true)
+  await phone.clock.advance(SETTLE_FALLBACK_MS)
+  expect(phone.sent).toEqual(['one'])
+  await turn(false)
+  expect(phone.sent).toEqual(['one', 'two'])
+  await phone.clock.advance(SETTLE_FALLBACK_MS - 1)
+  expect(phone.sent).toEqual(['one', 'two'])
+  await phone.clock.advance(1)
+  expect(phone.sent).toEqual(['one', 'two', 'three'])
+})
+
+test('a queue survives the app and rests while its chat is closed', async () => {
+  busy = false
+  phone.open()
+  await settle()
+  expect([phone.sent, queued()]).toEqual([[], ['one', 'two', 'three']])
+  await look()
+  expect(phone.sent).toEqual(['one'])
+})
+
+const steer = (id = '') =>
+  queue().sendQueuedNow(
+    id,
+    message => phone.outgoing.outbox.submitMessage({ ...message, steer: true }, queue().putBack),
+    refused,
+  )
+
+test('a steer that cannot leave the phone is back in its queue, and only there', async () => {
+  phone.answer = () => Promise.reject(unreachable())
+  await steer(queue().messages.of('chat')[1]?.id)
+  expect(queued()).toEqual(['two', 'one', 'three'])
+  expect([draft(), phone.outgoing.outbox.messages.all()]).toEqual(['', []])
+  expect(phone.refusals).toHaveLength(1)
+})
+
+test('a refused one is in the draft, and the next one goes', async () => {
+  phone.answer = async ({ text }) => {
+    if (text === 'one') throw new TarnRpcError('No.')
+  }
+  await turn(false)
+  expect([draft(), phone.sent, queued()]).toEqual(['one', ['one', 'two'], ['three']])
+})

@@ -1,0 +1,140 @@
+import { beforeEach, expect, test } from 'vitest'
+import { dropped, TarnRpcError, unreachable } from '../link/failures'
+import { settle } from '../manualClock'
+import { bindPairingScope } from '../pairing/pairingScope'
+import { draftKey } from './drafts'
+import { MessageRefused, OUTBOX_KEY } from './outbox'
+import { FINGERPRINT, file, OutgoingPhone, SCOPE } from './outgoingPhone'
+
+let phone: OutgoingPhone
+const outbox = () => phone.outgoing.outbox
+const say = (text: string, more = {}) => outbox().submitMessage({ conversationId: 'chat', text, ...more })
+const waiting = () =>
+  outbox()
+    .messages.own()
+    .map(({ text, state }) => `${text} ${state}`)
+const draft = (chat: string | null) => phone.outgoing.drafts.readDraft(draftKey(FINGERPRINT, chat))
+
+beforeEach(() => {
+  phone = new OutgoingPhone()
+})
+
+test('a message is stored before it leaves, and forgotten once it has arrived', async () => {
+  let storedThen = ''
+  phone.answer = async () => {
+    storedThen = phone.texts.get(OUTBOX_KEY) ?? ''
+  }
+  await say('hello')
+  expect(storedThen).toContain('hello')
+  expect(phone.texts.has(OUTBOX_KEY)).toBe(false)
+})
+
+test('what may have arrived is asked for, also after the app died; what never left is not', async () => {
+  phone.answer = () => Promise.reject(dropped())
+  await say('lost?')
+  phone.answer = () => new Promise(() => {})
+  phone.clock.advance(1000)
+  await settle()
+  phone.answer = async () => {}
+  phone.open()
+  await settle()
+  expect(phone.sent).toEqual(['lost?', 'lost??', 'lost??'])
+
+  phone.sent.length = 0
+  phone.answer = () => Promise.reject(unreachable())
+  await say('stays')
+  expect(waiting()).toEqual(['stays waiting'])
+  phone.answer = async () => {}
+  await phone.clock.advance(1000)
+  expect(phone.sent).toEqual(['stays', 'stays'])
+})
+
+test('one that the conversation shows is not sent again', async () => {
+  phone.answer = () => Promise.reject(dropped())
+  await say('there', { id: 'known' })
+  phone.arrived.add('known')
+  await phone.goOnline(false)
+  expect(waiting()).toEqual([])
+  expect(phone.sent).toEqual(['there'])
+})
+
+test('a failed attempt waits twice as long each time, until the computer is back', async () => {
+  phone.answer = () => Promise.reject(unreachable())
+  await say('patient')
+  const attempts = async (ms: number) => {
+    await phone.clock.advance(ms)
+    return phone.sent.length
+  }
+  expect([await attempts(1000), await attempts(1999), await attempts(1), await attempts(3999)]).toEqual([
+    2, 2, 3, 3,
+  ])
+  await phone.goOnline(false)
+  await phone.goOnline(true)
+  expect(phone.sent.length).toBe(4)
+})
+
+test('in a chat the oldest goes first; a new one does not wait for older ones, and no chat for another', async () => {
+  phone.online = false
+  await Promise.all([say('first'), say('second'), say('elsewhere', { conversationId: 'other' })])
+  phone.answer = () => new Promise(() => {})
+  await phone.goOnline(true)
+  expect(phone.sent.toSorted()).toEqual(['elsewhere', 'first'])
+  say('new')
+  await settle()
+  expect(phone.sent[2]).toBe('new')
+})
+
+test('a refused message is back before what was written since, with its files', async () => {
+  phone.answer = () => Promise.reject(new TarnRpcError('airdropped.png is too large.'))
+  const { drafts } = phone.outgoing
+  const said = say('take this', { attachments: [file('log')] })
+  drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'and that')
+  await expect(said).rejects.toThrow(MessageRefused)
+  expect(draft('chat')).toBe('take this\n\nand that')
+  expect(drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))).toMatchObject([{ id: 'log' }])
+  expect(waiting()).toEqual([])
+})
+
+test('a first message that waited is refused into the draft of new chats, and the user is told', async () => {
+  phone.online = false
+  await say('begin', { start: { projectId: null, choice: {} } })
+  phone.answer = () => Promise.reject(new TarnRpcError('No.'))
+  await phone.goOnline(true)
+  expect([draft(null), draft('chat')]).toEqual(['begin', ''])
+  expect(phone.refusals).toEqual(['MessageRefused: No.'])
+})
+
+test('a message whose file is gone comes back without it instead of going out empty', async () => {
+  phone.online = false
+  await say('look', { attachments: [file('photo'), file('log')] })
+  phone.kept.delete('photo')
+  phone.open()
+  await phone.goOnline(true)
+  expect(phone.sent).toEqual([])
+  expect(phone.refusals[0]).toContain("didn't reach Tarn")
+  const back = phone.outgoing.drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))
+  expect(back.map(({ id }) => id)).toEqual(['log'])
+})
+
+test('messages of another computer are neither seen nor sent until the phone is paired with it again', async () => {
+  phone.online = false
+  await say('for the desk')
+  bindPairingScope(JSON.stringify(['laptop', 'phone']))
+  await phone.goOnline(true)
+  const [{ id = '' } = {}] = outbox().messages.all()
+  outbox().cancelOutgoing(id)
+  expect([waiting(), phone.sent]).toEqual([[], []])
+  bindPairingScope(SCOPE)
+  await settle()
+  expect(phone.sent).toEqual(['for the desk'])
+})
+
+test('a phone that is paired with another computer while files travel sends nothing there', async () => {
+  const said = say('secret', { attachments: [file('plan', { data: 'x' })] })
+  bindPairingScope(JSON.stringify(['laptop', 'phone']))
+  await said
+  expect(phone.sent).toEqual([])
+  bindPairingScope(SCOPE)
+  await phone.clock.advance(1000)
+  expect(phone.sent).toEqual(['secret?'])
+})

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { decideSend, type SendFacts } from './sendDecision'
+
+const READY: SendFacts = {
+  content: true,
+  errorShown: false,
+  online: true,
+  sendsOffline: false,
+  waitingForUploads: false,
+  uploads: 'none',
+  queues: false,
+  canQueue: true,
+}
+
+test.each<[string, Partial<SendFacts>]>([
+  ['send', {}],
+  ['none', { content: false, errorShown: true, online: false }],
+  ['error', { errorShown: true, uploads: 'failed', online: false }],
+  ['offline', { online: false }],
+  ['send', { online: false, sendsOffline: true, uploads: 'failed' }],
+  ['queue', { online: false, sendsOffline: true, uploads: 'uploading', queues: true }],
+  ['uploading', { waitingForUploads: true, uploads: 'failed' }],
+  ['upload-failed', { uploads: 'failed', queues: true }],
+  ['upload-then-send', { uploads: 'uploading', queues: true }],
+  ['queue', { uploads: 'done', queues: true }],
+  ['send', { uploads: 'done', queues: true, canQueue: false }],
+])('%s for %o', (wanted, facts) => {
+  const decision = decideSend({ ...READY, ...facts })
+  expect(decision.do === 'hold' ? decision.reason : decision.do).toBe(wanted)
+})
