@@ -1,9 +1,15 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { outgoing } from '@/features/sessions/outgoing'
 import type { Attachment } from '@/tarn/outgoing/attachments'
+import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { measureAnchor, type ViewHandle } from '@/ui/menus/measureAnchor'
+import type { AnchorRect } from '@/ui/menus/popoverPosition'
 import { Composer, type ComposerProps } from '../composer/Composer'
 import type { MentionCandidate } from '../composer/mentions/mentions'
+import { QuickPhotoPicker } from '../composer/photos/QuickPhotoPicker'
+import { QueueStrip } from '../composer/QueueStrip'
 import { compositionFor } from '../composer/useComposition'
 import { ModelChipContext } from '../models/chip/ModelChip'
 import { Specimen } from './Specimen'
@@ -71,7 +77,66 @@ const SAMPLES: readonly Sample[] = [
 ]
 
 export function ComposerSection() {
-  return SAMPLES.map(sample => <Shown key={sample.name} {...sample} />)
+  return (
+    <>
+      {SAMPLES.map(sample => (
+        <Shown key={sample.name} {...sample} />
+      ))}
+      <Specimen name="Messages that wait">
+        <View style={{ marginHorizontal: -12 }}>
+          <QueueStrip queued={WAITING} canSendNow onSendNow={done} onRemove={done} />
+        </View>
+      </Specimen>
+      <RecentPhotos />
+    </>
+  )
+}
+
+const WAITING: readonly QueuedMessage[] = [
+  { id: '1', conversationId: '', text: 'And then\npaint the tower', attachments: [], createdAt: 0 },
+  {
+    id: '2',
+    conversationId: '',
+    text: '',
+    attachments: [file('a', 'a', ''), file('b', 'b', '')],
+    createdAt: 0,
+  },
+]
+
+const PHOTOS = Array.from({ length: 12 }, (_, i) => ({
+  id: `${i}`,
+  uri: PICTURE.replace('e8b04a', `${i % 10}8b04a`),
+  width: 80,
+  height: 80,
+  filename: `${i}.jpg`,
+}))
+
+function RecentPhotos() {
+  const button = useRef<ViewHandle>(null)
+  const [composer, setComposer] = useState<AnchorRect | null>(null)
+  const [open, setOpen] = useState(false)
+  const close = () => setOpen(false)
+  const show = async () => {
+    setComposer(await measureAnchor(button))
+    setOpen(true)
+  }
+  return (
+    <Specimen name="Recent photos">
+      <View ref={button}>
+        <PrimaryButton quiet label="Recent photos" onPress={show} />
+      </View>
+      <QuickPhotoPicker
+        open={open}
+        composer={composer}
+        photos={PHOTOS}
+        attached={['1', '3']}
+        onPick={close}
+        onUnpick={close}
+        onLibrary={close}
+        onClose={close}
+      />
+    </Specimen>
+  )
 }
 
 function Shown({ name, text = '', files = [], ...props }: Sample) {

@@ -1,12 +1,15 @@
 // What the user writes on this phone: drafts, files, and messages on their way. Screens read it through the hooks
 // here and change it through the operations of `outgoing`.
-import { createContext, useSyncExternalStore } from 'react'
+import { createContext, useEffect, useState, useSyncExternalStore } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { files } from '@/platform/files'
 import { randomUuid } from '@/platform/random'
 import { store } from '@/platform/store'
 import { systemClock } from '@/tarn/clock'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
 import { draftKey } from '@/tarn/outgoing/drafts'
+import { readable } from '@/tarn/outgoing/keptFiles'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
@@ -40,6 +43,24 @@ export function useQuarantinedOutgoing(): boolean {
 export function useQueued(conversationId: string): readonly QueuedMessage[] {
   const read = () => queued.of(conversationId)
   return useSyncExternalStore(queued.subscribe, read, read)
+}
+
+/** The files of a chat's messages that only this phone has yet, by the id of the turn that shows them. */
+export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, readonly Attachment[]> {
+  const messages = useOutgoing(conversationId)
+  const [files, setFiles] = useState<ReadonlyMap<string, readonly Attachment[]>>(new Map())
+  useEffect(() => {
+    let isCurrent = true
+    const found = messages.map(async ({ id, attachments }) => {
+      const shown = attachments.map(each => readable(outgoing.files, each).catch(() => each))
+      return [outboxTurnId(id), await Promise.all(shown)] as const
+    })
+    Promise.all(found).then(entries => isCurrent && setFiles(new Map(entries)))
+    return () => {
+      isCurrent = false
+    }
+  }, [messages])
+  return files
 }
 
 /** Takes a waiting message back by its id; rows offer it only where this is given. */

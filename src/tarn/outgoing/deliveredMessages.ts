@@ -6,6 +6,8 @@ const FILES = ':files'
 const PENDING = 'pending:'
 const OUTBOX = 'outbox:'
 
+export const outboxTurnId = (messageId: string) => OUTBOX + messageId
+
 /** The ids of the user's messages in these turns. One of files only has no text, but its files name it. */
 export function messageIdsIn(turns: readonly Turn[]): Set<string> {
   const ids = new Set<string>()
@@ -35,7 +37,7 @@ export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonl
   return messages.flatMap(({ id, text, createdAt, state, attachments, start }) => {
     const isShown = arrived?.has(id) || (start ? shown.length > 0 : state === 'sending')
     if (isShown) return []
-    const turnId = OUTBOX + id
+    const turnId = outboxTurnId(id)
     const files = attachments.length > 0 && { attachments: attachments.length }
     return {
       id: turnId,

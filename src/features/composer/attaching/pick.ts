@@ -155,9 +155,12 @@ export interface RecoveredPick {
   lost: boolean
 }
 
-/** What a picker delivered after the system had ended the app behind it. */
+let hasLooked = false
+
+/** What a picker delivered after the system had ended the app behind it. Asked once: later picks are of this run. */
 export async function recoverPick(limit: number): Promise<RecoveredPick> {
-  const kind = openPick()
+  const kind = hasLooked ? null : openPick()
+  hasLooked = true
   if (!kind) return { attachments: [], lost: false }
   mark(null)
   const photos = kind === 'files' ? null : await photoPicker.missed().catch(() => null)

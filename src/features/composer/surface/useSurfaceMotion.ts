@@ -1,8 +1,10 @@
 // How the composer's surface moves: it swells while the plus button is held, and on Android it lies flat while the
 // keyboard moves, because a shadow there is drawn anew in every frame.
+import { useEffect } from 'react'
 import { Platform } from 'react-native'
 import { Easing, useAnimatedStyle, useSharedValue, withDelay, withTiming } from 'react-native-reanimated'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { onAppStateChange } from '@/platform/appState'
 import { useElevation } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 
@@ -27,5 +29,7 @@ export function useSurfaceMotion() {
         : withTiming(0, { duration: 160, easing: EASE }),
     )
   })
+  // A finger that is down while the app is left is never told to have gone.
+  useEffect(() => onAppStateChange(() => swollen.set(0)), [swollen])
   return { style: [raised, moving], swell }
 }

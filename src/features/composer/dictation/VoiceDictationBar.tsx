@@ -1,0 +1,68 @@
+// The bar above the composer while something is dictated. As long as the app does not record, it points to the
+// keyboard's own dictation and asks to be closed again.
+import { useEffect, useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { t } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { RoundButton } from '../controls/RoundButton'
+import { formatElapsedSeconds } from './recording'
+
+export interface VoiceDictationBarProps {
+  /** Of the paired computer. */
+  origin: string | null
+  /** Asks to be closed. */
+  onCancel: () => void
+  /** A sentence for the user. */
+  onError: (message: string) => void
+}
+
+export function VoiceDictationBar({ origin, onCancel, onError }: VoiceDictationBarProps) {
+  const styles = useStyles()
+  const { ink } = useColors()
+  const [elapsed, setElapsed] = useState(0)
+  useEffect(() => {
+    const counting = setInterval(() => setElapsed(seconds => seconds + 1), 1000)
+    return () => clearInterval(counting)
+  }, [])
+  const explain = useStableCallback(() => {
+    onError(t("Use your keyboard's dictation button to speak into this field."))
+    onCancel()
+  })
+  useEffect(explain, [explain])
+  const finish = () => {
+    haptics.selection()
+    if (!origin) onError(t('Reconnect to your computer to transcribe voice.'))
+    onCancel()
+  }
+  return (
+    <View aria-live="polite" style={styles.bar}>
+      <Pressable role="button" aria-label={t('Cancel')} hitSlop={12} onPress={onCancel}>
+        <Icon name="close" size={sizes.icon} color={ink} />
+      </Pressable>
+      <View style={styles.dot} />
+      <AppText style={{ flex: 1 }}>{`${t('Listening…')} ${formatElapsedSeconds(elapsed)}`}</AppText>
+      <RoundButton icon="check" label={t('Done')} onPress={finish} />
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  bar: {
+    minHeight: sizes.composerRest,
+    marginHorizontal: space.lg,
+    marginBottom: space.md,
+    paddingLeft: space.xl,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    borderRadius: radii.popover,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.popoverSolid,
+  },
+  dot: { width: sizes.dot, height: sizes.dot, borderRadius: radii.pill, backgroundColor: colors.danger },
+}))

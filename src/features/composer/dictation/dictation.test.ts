@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { describeMicrophoneError, formatElapsedSeconds, pickSupportedAudioMime } from './recording'
+import { type Clip, transcribeAudioClip } from './transcription'
+
+const clip = (reply: Response, more: Partial<Clip> = {}) => {
+  const asked: { url: string; init?: RequestInit }[] = []
+  const fetchImpl = async (url: unknown, init?: RequestInit) => {
+    asked.push({ url: String(url), init })
+    return reply
+  }
+  const text = transcribeAudioClip({ origin: 'http://desk/', bytes: new Uint8Array(3), fetchImpl, ...more })
+  return { asked, text }
+}
+
+test('a clip travels as it is, with what the computer needs to know of it', async () => {
+  const { asked, text } = clip(Response.json({ text: ' lamp ', transcript: 'no' }), {
+    threadId: ' ',
+    sessionToken: 's',
+  })
+  expect(await text).toBe('lamp')
+  expect(asked[0]?.url).toBe(
+    'http://desk/api/voice/transcribe?provider=codex&cwd=.&mimeType=audio%2Fwebm&sampleRateHz=48000&durationMs=1000&locale=en-US',
+  )
+  expect(asked[0]?.init?.headers).toEqual({ 'Content-Type': 'audio/webm', Authorization: 'Bearer s' })
+  expect(await clip(Response.json({ transcript: 'yes' })).text).toBe('yes')
+  expect(await clip(Response.json(3)).text).toBe('')
+})
+
+test.each([
+  [403, 'sign in'],
+  [413, 'too long'],
+  [501, 'Update Tarn'],
+  [500, "Couldn't transcribe"],
+])('the answer %i is put in words', async (status, words) => {
+  await expect(clip(new Response('', { status })).text).rejects.toThrow(words)
+})
+
+test('silence is not sent', async () => {
+  const { asked, text } = clip(Response.json({}), { bytes: new Uint8Array() })
+  await expect(text).rejects.toThrow("Didn't catch any speech")
+  expect(asked).toEqual([])
+})
+
+test('what a recorder would ask', () => {
+  expect([0, -5, 59.9, 65, 3600].map(formatElapsedSeconds)).toEqual(['0:00', '0:00', '0:59', '1:05', '60:00'])
+  expect(pickSupportedAudioMime(type => type === 'audio/mp4')).toBe('audio/mp4')
+  expect(pickSupportedAudioMime()).toBeUndefined()
+  expect(describeMicrophoneError(Object.assign(new Error(), { name: 'TrackStartError' }))).toContain('in use')
+})

@@ -1,0 +1,53 @@
+// What a recorder would need to know of the phone. The app records nothing itself: keyboards dictate.
+import { t } from '@/i18n'
+
+/** Whether the app may record speech. */
+export const canRecordInBrowser = (): boolean => false
+
+const AUDIO_TYPES = ['audio/webm;codecs=opus', 'audio/webm', 'audio/mp4', 'audio/ogg;codecs=opus']
+
+const platformSupports = (type: string): boolean => MediaRecorder.isTypeSupported(type)
+
+/** The best type to record in, or nothing. */
+export function pickSupportedAudioMime(supports = platformSupports): string | undefined {
+  return AUDIO_TYPES.find(type => {
+    try {
+      return supports(type)
+    } catch {
+      return false
+    }
+  })
+}
+
+export type MicrophonePermission = 'unsupported' | 'prompt' | 'granted' | 'denied'
+
+export async function queryMicrophonePermission(mayRecord = true): Promise<MicrophonePermission> {
+  const canCapture = typeof MediaRecorder !== 'undefined' && globalThis.navigator?.mediaDevices?.getUserMedia
+  if (!mayRecord || !canCapture) return 'unsupported'
+  try {
+    return (await navigator.permissions.query({ name: 'microphone' as PermissionName })).state
+  } catch {
+    return 'prompt'
+  }
+}
+
+export function describeMicrophoneError(failure: unknown): string {
+  switch (failure instanceof Error ? failure.name : '') {
+    case 'NotFoundError':
+    case 'DevicesNotFoundError':
+      return t('No microphone was found on this device.')
+    case 'NotReadableError':
+    case 'TrackStartError':
+      return t('Your microphone is in use by another app.')
+    case 'NotSupportedError':
+    case 'SecurityError':
+      return t("Couldn't transcribe that recording.")
+    default:
+      return t('Allow microphone access to dictate messages.')
+  }
+}
+
+export function formatElapsedSeconds(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds))
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}

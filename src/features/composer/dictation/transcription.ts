@@ -1,0 +1,79 @@
+// Turns a recorded clip into text, on the paired computer.
+import { phoneNetwork } from '@/features/connection/phoneNetwork'
+import { formatLocale, t } from '@/i18n'
+import { UPDATE_TARN } from '@/i18n/failures/signs'
+import { isRecord } from '@/tarn/tools/payload'
+
+export const VOICE_TRANSCRIPTION_PATH = '/api/voice/transcribe'
+
+/** The message is a sentence for the user. */
+export class VoiceTranscriptionError extends Error {
+  override name = 'VoiceTranscriptionError'
+}
+
+export interface Clip {
+  /** Of the paired computer. */
+  origin: string
+  sessionToken?: string
+  bytes: Blob | Uint8Array<ArrayBuffer>
+  /** Default "audio/webm". */
+  mimeType?: string
+  /** Default "codex". */
+  provider?: string
+  providerInstanceId?: string
+  cwd?: string
+  threadId?: string
+  sampleRateHz?: number
+  durationMs?: number
+  /** Default the app's. */
+  locale?: string
+  signal?: AbortSignal
+  fetchImpl?: typeof fetch
+}
+
+/** Empty when nobody spoke. */
+export async function transcribeAudioClip(clip: Clip): Promise<string> {
+  const { bytes, sessionToken, signal, fetchImpl = phoneNetwork.http.platformFetch } = clip
+  const size = bytes instanceof Uint8Array ? bytes.length : bytes.size
+  if (size === 0) throw new VoiceTranscriptionError(t("Didn't catch any speech. Try again."))
+  const mimeType = said(clip.mimeType) ?? 'audio/webm'
+  const query = new URLSearchParams({
+    provider: said(clip.provider) ?? 'codex',
+    cwd: said(clip.cwd) ?? '.',
+    mimeType,
+    sampleRateHz: String(counted(clip.sampleRateHz) ?? 48_000),
+    durationMs: String(counted(clip.durationMs) ?? 1000),
+    ...given('providerInstanceId', clip.providerInstanceId),
+    ...given('threadId', clip.threadId),
+    locale: said(clip.locale) ?? formatLocale(),
+  })
+  const answer = await fetchImpl(`${clip.origin.replace(/\/+$/, '')}${VOICE_TRANSCRIPTION_PATH}?${query}`, {
+    method: 'POST',
+    headers: { 'Content-Type': mimeType, ...(sessionToken && { Authorization: `Bearer ${sessionToken}` }) },
+    body: bytes,
+    signal: signal ?? null,
+  }).catch(failure => {
+    if (signal?.aborted) throw new VoiceTranscriptionError(t('Cancel'))
+    const offline = t('Reconnect to your computer to transcribe voice.')
+    throw new VoiceTranscriptionError(failure instanceof Error ? failure.message : offline)
+  })
+  if (!answer.ok) throw new VoiceTranscriptionError(refusal(answer.status))
+  const reply: unknown = await answer.json()
+  const texts = isRecord(reply) ? [reply.text, reply.transcript] : []
+  return String(texts.find(text => typeof text === 'string') ?? '').trim()
+}
+
+const said = (text?: string) => text?.trim() || undefined
+const counted = (number?: number) =>
+  number !== undefined && Number.isFinite(number) && number > 0 ? Math.round(number) : undefined
+const given = (name: string, text?: string) => {
+  const value = said(text)
+  return value && { [name]: value }
+}
+
+function refusal(status: number): string {
+  if (status === 401 || status === 403) return t('Please sign in to Tarn on your computer first.')
+  if (status === 413) return t('That recording is too long. Try a shorter clip.')
+  if (status === 404 || status === 501) return t(UPDATE_TARN)
+  return t("Couldn't transcribe that recording.")
+}
