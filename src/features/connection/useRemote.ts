@@ -3,7 +3,8 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
-import { useConnected, useConnection } from './useConnection'
+import { useConnection } from './useConnection'
+import { useWhenBack } from './useWhenBack'
 
 /** Methods that can be asked without saying more. */
 export type Readable = {
@@ -45,7 +46,6 @@ function ask<Name extends Readable>(key: string, command: Command, method: Name,
 
 export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
   const { pairing, command } = useConnection()
-  const connected = useConnected()
   const key = `${pairing?.desktop.deviceId ?? ''}\n${method}`
   // The key names the method, and only its answers are kept under it.
   const read = () => (answers.get(key) as ReplyOf<Name> | undefined) ?? null
@@ -69,17 +69,13 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
     },
     [key, command, method],
   )
-  const wasConnected = useRef(true)
+  useWhenBack(() => void refresh())
   useEffect(() => {
     void refresh()
     return () => {
       latest.current = null
     }
   }, [refresh])
-  useEffect(() => {
-    if (connected && !wasConnected.current) void refresh()
-    wasConnected.current = connected
-  }, [connected, refresh])
 
   const set = useCallback((answer: ReplyOf<Name>) => keep(key, answer), [key])
   return { data, ...state, refresh, set }

@@ -2,6 +2,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
+import { useWhenBack } from '@/features/connection/useWhenBack'
 import { useInWorkspace, type WorkspaceValue } from '@/features/sessions/useWorkspace'
 import { store } from '@/platform/store'
 import type { ModelCache } from '@/tarn/models/modelCache'
@@ -47,9 +48,11 @@ export function useModelCatalog(
   const seen = useSyncExternalStore(catalogs.subscribe, read, read)
   const remembered = useRemembered(view && !seen ? catalogs.lastOf(fingerprint) : null, projectId, chatId)
 
-  const revision = useModelsRevision(pairing)
-  const [firstRevision] = useState(revision)
   const [failure, setFailure] = useState<{ view: object; message: string } | null>(null)
+  const [retries, setRetries] = useState(0)
+  useWhenBack(() => failure && setRetries(retries + 1))
+  const revision = useModelsRevision(pairing) + retries
+  const [firstRevision] = useState(revision)
   useEffect(() => {
     if (!view) return
     let wanted = true

@@ -41,14 +41,15 @@ const catalog: ModelCatalog = {
   },
 }
 
+const listModels = vi.fn(async () => catalog)
 const configured: object[] = []
 const workspace = {
   sessions: [{ id: 'chat', projectId: 'p', harness: 'claude', model: 'opus', runtimeMode: 'auto' }],
   routeProjects: [project],
-  listModels: async () => catalog,
+  listModels,
   configureSession: async (_: string, changes: object) => void configured.push(changes),
 } as unknown as WorkspaceValue
-const connection = {
+let connection = {
   pairing: { desktop: { fingerprint: 'http://desk:1', deviceId: 'phone' } },
   connected: true,
 } as ConnectionValue
@@ -102,4 +103,15 @@ test('what is chosen for a new chat is what later ones start with', async () => 
   expect(shown.picker.choice).toMatchObject({ harness: 'codex', model: 'luna' })
   expect(shown.defaults).toMatchObject({ harness: 'codex', models: { codex: { name: 'LUNA' } } })
   expect(configured).toEqual([])
+})
+
+test('a picker that could not reach the computer fills itself once it is back', async () => {
+  const desktop = { ...connection.pairing?.desktop, fingerprint: 'http://other:1' }
+  connection = { ...connection, connected: false, pairing: { desktop } } as ConnectionValue
+  listModels.mockRejectedValueOnce(new Error('gone'))
+  await show()
+  expect(shown.picker).toMatchObject({ catalog: null, error: 'gone' })
+  connection = { ...connection, connected: true }
+  await show()
+  expect(shown.picker).toMatchObject({ catalog, error: null })
 })
