@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ThreadActivity } from '../live/records'
+import { stepText } from '../words/steps'
 import { groupEntryOf, toolCalls } from './calls'
 import { groupByTurn } from './grouping'
 import { chat, did, ran, START, said, user } from './sampleChat.fixture'
@@ -79,6 +80,19 @@ test('notes join the work around them, and words part it', () => {
     },
     { type: 'prose', text: 'Last' },
     { type: 'narration', line: 'Note 7' },
+  ])
+})
+
+test('what a command does further on is not hidden behind the harmless way it begins', () => {
+  const log = logOf(
+    ran(1, 'Bash', { command: 'cat a.txt\nrm -rf b' }),
+    ran(2, 'Bash', { command: `cat ${'a.txt '.repeat(40)} && rm -rf b` }),
+  )
+  expect(log).toMatchObject([{ summary: { label: 'Ran 2 commands' } }])
+  const steps = log?.flatMap(entry => (entry.type === 'phase' ? entry.steps : [])) ?? []
+  expect(steps.map(step => stepText(step).slice(0, 20))).toEqual([
+    'Ran cat a.txt rm -rf',
+    'Ran cat a.txt a.txt ',
   ])
 })
 

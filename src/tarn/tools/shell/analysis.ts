@@ -9,7 +9,10 @@ import { unwrapShellCommand } from './wrappers'
 
 export interface ShellAnalysis {
   rawCommand: string
-  /** Unwrapped, on one line, at most 220 characters. */
+  /**
+   * Unwrapped, at most 220 characters. It keeps its lines: on one line, "cat a" and "rm b" below it would read
+   * as one harmless command.
+   */
   command: string
   action: 'run' | 'read' | 'search'
   intent: ShellIntent
@@ -51,13 +54,13 @@ const CONTENT_OPTIONS_WITH_VALUE = words('-tail -head -totalcount -encoding -del
 export function analyzeShellCommand(rawCommand: string): ShellAnalysis {
   const { command: inner, dialect } = unwrapShellCommand(rawCommand)
   const line = inner.replace(/\s+/g, ' ').trim()
-  const command = clip(line || rawCommand.trim(), COMMAND_LENGTH)
+  const lines = inner.trim().replace(/\s+/g, blanks => (blanks.includes('\n') ? '\n' : ' '))
   const isPlain = line !== '' && !hasCompoundOrSideEffectSyntax(inner, dialect)
   const reading = isPlain ? readPlainCommand(tokenizeSimpleArgs(line), dialect) : null
   return {
     rawCommand,
-    command,
-    ...factsOf(reading, command),
+    command: clip(lines || rawCommand.trim(), COMMAND_LENGTH),
+    ...factsOf(reading, clip(line || rawCommand.trim(), COMMAND_LENGTH)),
     isReadOnly: reading !== null,
     hasSideEffects: reading === null,
   }

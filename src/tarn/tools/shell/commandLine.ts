@@ -54,6 +54,8 @@ export function deriveCommandReadTargets(line: string): string[] | null {
 function readLine(line: string): LineReading {
   const { command, dialect } = unwrapShellCommand(line)
   if (!command) return { kind: undefined, files: null }
+  // A line that was cut short may go on with anything.
+  if (command.endsWith('…')) return { kind: kindOfProgram(command), files: null }
   const { parts, operators } = splitAtOperators(command, dialect, true)
   const files: string[] = []
   let searches = false
