@@ -42,7 +42,7 @@ export function buildTurn(
   const shown = shownReply(replies, live, activities)
   const kept = live ? new Set<string>() : keptReplies(replies, activities)
   if (shown) kept.add(shown.id)
-  const log = foldEntries(group, kept)
+  const log = foldEntries(group, kept, live)
   const startedAt = startOf(group)
   const done = live ? null : doneFacts(thread, group, startedAt, replies)
   const header = done

@@ -10,7 +10,7 @@ import { foldEntries } from './workLog'
 const callsOf = (...activities: ThreadActivity[]) => [...toolCalls(activities).values()]
 const logOf = (...happened: Parameters<typeof chat>[0]) => {
   const [group] = groupByTurn(chat([user(0, 'Hi'), ...happened]))
-  return group && foldEntries(group, new Set()).entries
+  return group && foldEntries(group, new Set(), false).entries
 }
 const report = (seconds: number, kind: string, payload: object = {}) =>
   did(seconds, kind, {
@@ -27,6 +27,14 @@ test('all reports of a call are one call', () => {
   expect(callsOf(report(1, 'tool.updated', { status: 'declined' }))).toMatchObject([
     { declined: true, done: true },
   ])
+})
+
+test('a call runs until its end is reported, or its turn is over', () => {
+  const [group] = groupByTurn(chat([user(0, 'Hi'), ran(1, 'Read'), report(2, 'tool.started')]))
+  const runs = (live: boolean) =>
+    group && foldEntries(group, new Set(), live).steps.map(({ running }) => running)
+  expect(runs(true)).toEqual([undefined, true])
+  expect(runs(false)).toEqual([undefined, undefined])
 })
 
 test('a background task takes the place of the call that started it', () => {

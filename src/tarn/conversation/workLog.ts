@@ -24,28 +24,29 @@ type Narration = Extract<WorkEntry, { type: 'narration' }>
 type Todo = Extract<WorkEntry, { type: 'todo' }>
 type Timed = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, WorkPhase> })
 
-/** `keptIds` names the replies that show as text of their own. */
-export function foldEntries(group: TurnGroup, keptIds: ReadonlySet<string>): WorkLog {
+/** `keptIds` names the replies that show as text of their own. Only in a live turn does a call still run. */
+export function foldEntries(group: TurnGroup, keptIds: ReadonlySet<string>, live: boolean): WorkLog {
   const said = group.assistant.filter(message => message.text.trim() && !keptIds.has(message.id))
   const known = logs.get(group.activities)
   const language = getLanguage()
   const isSame =
     known?.language === language &&
+    known.live === live &&
     known.said.length === said.length &&
     known.said.every((message, at) => message === said[at])
   if (isSame) return known.log
-  const log = fold(said, group.activities)
-  logs.set(group.activities, { said, language, log })
+  const log = fold(said, group.activities, live)
+  logs.set(group.activities, { said, language, live, log })
   return log
 }
 
 /** A word that streams into the shown reply changes nothing here. */
 const logs = new WeakMap<
   readonly ThreadActivity[],
-  { said: readonly ThreadMessage[]; language: string; log: WorkLog }
+  { said: readonly ThreadMessage[]; language: string; live: boolean; log: WorkLog }
 >()
 
-function fold(said: readonly ThreadMessage[], activities: readonly ThreadActivity[]): WorkLog {
+function fold(said: readonly ThreadMessage[], activities: readonly ThreadActivity[], live: boolean): WorkLog {
   const timeline: Timed[] = [
     ...said.map(({ id, text, createdAt }) => ({
       at: timeOf(createdAt),
@@ -61,7 +62,8 @@ function fold(said: readonly ThreadMessage[], activities: readonly ThreadActivit
   for (const timed of timeline) {
     if ('call' in timed) {
       open ??= openPhase(log.entries, timed.call)
-      const step = stepOf(timed.call)
+      const runs = live && !timed.call.done
+      const step = runs ? { ...stepOf(timed.call), running: true as const } : stepOf(timed.call)
       log.steps.push(step)
       open.phase.steps.push(step)
       open.calls.push(timed.call)
