@@ -33,6 +33,11 @@ test('a reply lists the files it speaks of', () => {
   expect(listed('Wrote /Users/me/proj/a.pdf there; `/Users/me/proj/b.pdf` too.')).toEqual([
     '/Users/me/proj/a.pdf',
   ])
+  expect(listed('Saved to /tmp/a.pdf. C:\\out\\b.csv, /tmp/c.md: all there!')).toEqual([
+    'C:\\out\\b.csv',
+    '/tmp/a.pdf',
+    '/tmp/c.md',
+  ])
   expect(listed('See notes.md.', [])).toEqual([])
   expect(listed('See x.constructor')).toEqual([])
 })

@@ -37,6 +37,9 @@ const ROOTED_PATH =
 const RELATIVE_FILE =
   /(?:^|[\s(:：'"[（【「《、，。；])((?:\.{1,2}[\\/])?(?:[\p{L}\p{N}_-]+[\\/])*[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_+-]+)+(?::\d+(?::\d+)?)?)/gu
 
+/** What ends a sentence, not the path in it. */
+const CLOSING = /[,.;:!?]+$/
+
 const withoutFences = (text: string) => (text.includes('```') ? text.replace(FENCE, '') : text)
 
 const LONGEST_REMEMBERED = 16384
@@ -68,7 +71,7 @@ function findAbsolutePaths(body: string): string[] {
 }
 
 function absolutePathOf(candidate: string): string | null {
-  const text = candidate.trim().replace(/[,.;:!?]+$/, '')
+  const text = candidate.trim().replace(CLOSING, '')
   const filePath = pathOfFileUrl(text)
   if (!text || (filePath === null && hasExternalUriScheme(text))) return null
   let { path } = stripPathPosition(withoutQuery(filePath === null ? text : decodePercents(filePath)))
@@ -116,8 +119,8 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
 
   const prose = body.replace(CODE_SPAN, ' ').replace(LINK, ' ').replace(WEB_ADDRESS, ' ')
   for (const pattern of [DRIVE_PATH, ROOTED_PATH])
-    for (const [, found] of prose.matchAll(pattern)) {
-      const path = localPath(found ?? '')
+    for (const [, found = ''] of prose.matchAll(pattern)) {
+      const path = localPath(found.replace(CLOSING, ''))
       if (path && looksLikeKnownOutputFile(path)) add(path)
     }
   if (!known.isEmpty)
