@@ -100,4 +100,8 @@ test('one edit reported as arguments, as text and as a diff is one change', () =
     { item: { path: 'a.ts', diff }, input },
   ]
   for (const data of reports) expect(changes(data, input)).toMatchObject({ diff, additions: 1, deletions: 1 })
+
+  const added = { file_path: 'a.ts', old_string: '', new_string: '\nlet b\n' }
+  const result = { filePath: 'a.ts', diff: '@@ -1,1 +1,3 @@\n let a\n+\n+let b' }
+  expect(changes({ input: added, result }, added)).toMatchObject({ diff: result.diff, additions: 2 })
 })

@@ -179,13 +179,13 @@ function saysAll(change: FoundChange, part: FoundChange): boolean {
     return false
   const whole = changedLines(change.diff)
   const some = changedLines(part.diff)
-  // Old and new text may begin in the middle of a line.
+  // Old and new text may begin and end in the middle of a line, so that their ends can look like empty ones.
   return standIn(some.added, whole.added) && standIn(some.removed, whole.removed)
 }
 
 function standIn(lines: readonly string[], all: readonly string[]): boolean {
   let at = 0
-  return lines.every(line => {
+  return lines.filter(Boolean).every(line => {
     while (at < all.length) if (all[at++]?.includes(line)) return true
     return false
   })
