@@ -37,6 +37,18 @@ test('the line tells the time once a second has passed, and what goes on', () =>
   expect(after(working({}), 5000)).toBe('Working… · 5s')
 })
 
+test.each<[Partial<WorkStep>, string]>([
+  [{ action: 'read', target: 'src/lamp.ts' }, 'Reading lamp.ts'],
+  [{ action: 'search', target: 'sensor-5' }, 'Searching sensor-5'],
+  [{ action: 'run', target: 'npm test', command: 'npm test' }, 'Running npm test'],
+  [{ action: 'run', target: 'npm test', command: 'npm test', description: 'Run the tests' }, 'Run the tests'],
+  [{ action: 'image', target: 'Generated an image' }, 'making an image'],
+  [{ action: 'agent', target: 'Check the fog horn' }, 'Check the fog horn'],
+])('a running step that only names its object gets its verb: %j', (step, words) => {
+  const item = working({}, phase({ ...step, label: step.target, running: true }))
+  expect(after(item, 0)).toBe(`Working… · ${words}`)
+})
+
 test('while the user is asked, no time passes', () => {
   const steps = phase({ label: 'Deleting the branch', running: true })
   const asks = (workedMs: number) => working({ waitingFor: 'approval', workedMs }, said('Cleaning up'), steps)

@@ -2,7 +2,9 @@
 // second, so that passing time draws nothing else anew.
 import { t } from '@/i18n'
 import type { LiveHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import { stepRowParts } from './steps'
 import { formatElapsed } from './times'
+import { liveActivity } from './workFold'
 
 /** Titles that only say that something goes on. */
 const PLACEHOLDERS: ReadonlySet<string> = new Set(
@@ -42,8 +44,30 @@ function titleOfEntry(entry: WorkEntry, tellsRunning: boolean): string | undefin
   )
   if (thought || !tellsRunning) return thought
   return lastTitle(entry.steps, step =>
-    step.running && !step.declined ? titleIn(step.tarnLabel, step.label) : undefined,
+    step.running && !step.declined ? titleIn(step.tarnLabel, wordsOf(step)) : undefined,
   )
+}
+
+/** A label that only names the file, the command or the pattern says nothing without its verb. */
+function wordsOf(step: WorkStep): string | undefined {
+  if (step.label !== step.target) return step.label
+  switch (step.action) {
+    case 'run':
+    case 'read':
+    case 'edit':
+    case 'write':
+    case 'search': {
+      const { verb, object } = stepRowParts(step)
+      return step.description ?? (object ? `${verb} ${object}` : verb)
+    }
+    case 'web':
+    case 'fetch':
+    case 'image':
+    case 'video':
+      return liveActivity([step])
+    default:
+      return step.label
+  }
 }
 
 function lastTitle(steps: readonly WorkStep[], titleOf: (step: WorkStep) => string | undefined) {

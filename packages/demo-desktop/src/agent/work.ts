@@ -111,7 +111,8 @@ function changedLines({ before, after }: { before: string; after: string }) {
     end++
   }
   // Without any text to replace, the edit would make a new file.
-  while (start > 0 && !old.slice(start, old.length - end).join('').trim()) start--
+  const hasText = () => old.slice(start, old.length - end).some(line => line.trim())
+  while (start > 0 && !hasText()) start--
   const cut = (lines: string[]) => lines.slice(start, lines.length - end).join('\n')
   return { old_string: cut(old), new_string: cut(now) }
 }
