@@ -1,21 +1,28 @@
 // Provisional: what was said in a chat, as it streams, above its composer, until the real chat takes this address.
 import { useLocalSearchParams } from 'expo-router'
+import { useState } from 'react'
 import { FlatList, View } from 'react-native'
 import { Composer } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
 import { useConnection } from '@/features/connection/useConnection'
-import { Markdown } from '@/features/markdown/Markdown'
 import { outgoing, useDraftKey, useOutgoing } from '@/features/sessions/outgoing'
 import { useChatMessages } from '@/features/sessions/useChatMessages'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import type { Turn } from '@/tarn/conversation/types'
+import { TurnOutcomeOverlay, type TurnOverlay } from '@/features/transcript/cards/TurnOutcomeOverlay'
+import { TranscriptConversationId } from '@/features/transcript/contexts'
+import { prepareTurnsForDisplay } from '@/features/transcript/list/prepareTurns'
+import { SessionErrorSheet } from '@/features/transcript/sheets/SessionErrorSheet'
+import { TranscriptTurn } from '@/features/transcript/TranscriptTurn'
+import type { NoticeItem, Turn } from '@/tarn/conversation/types'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
 import { AppText } from '@/ui/text/AppText'
-import { space } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { TranscriptActionsProvider } from './TranscriptActionsProvider'
+import { useTranscriptActions } from './transcriptActions'
 
 export function PlainChat() {
   const { sessionId } = useLocalSearchParams<{ sessionId: string }>()
@@ -23,28 +30,55 @@ export function PlainChat() {
   const { busy, error } = useConversation(sessionId)
   const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
   const { pageTop, bottom } = useSessionInsets()
-  const shown = [...turns, ...outboxTurns(useOutgoing(sessionId), turns)]
+  const { turns: shown, overlays } = prepareTurnsForDisplay([
+    ...turns,
+    ...outboxTurns(useOutgoing(sessionId), turns),
+  ])
   return (
     <SessionScreen
       title={sessions.find(({ id }) => id === sessionId)?.title}
       busy={busy}
       composer={<PlainComposer conversationId={sessionId} busy={busy} />}
     >
-      <FlatList
-        inverted
-        style={{ flex: 1 }}
-        contentContainerStyle={{
-          paddingHorizontal: space.lg,
-          paddingBottom: pageTop,
-          paddingTop: bottom,
-        }}
-        data={shown.toReversed()}
-        keyExtractor={({ id }) => id}
-        renderItem={({ item }) => <PlainTurn turn={item} />}
-        onEndReached={hasOlder ? () => void loadOlder() : undefined}
-      />
+      <TranscriptActionsProvider conversationId={sessionId}>
+        <TranscriptConversationId value={sessionId}>
+          <FlatList
+            inverted
+            style={{ flex: 1 }}
+            contentContainerStyle={{
+              paddingBottom: pageTop,
+              paddingTop: bottom,
+            }}
+            data={shown.toReversed()}
+            keyExtractor={({ id }) => id}
+            renderItem={({ item, index }) => (
+              <PlainRow turn={item} overlay={overlays.get(item.id)} latest={index === 0} />
+            )}
+            onEndReached={hasOlder ? () => void loadOlder() : undefined}
+          />
+        </TranscriptConversationId>
+      </TranscriptActionsProvider>
       {error && <AppText tone="danger">{error}</AppText>}
     </SessionScreen>
+  )
+}
+
+function PlainRow({ turn, overlay, latest }: { turn: Turn; overlay?: TurnOverlay; latest: boolean }) {
+  const actions = useTranscriptActions()
+  const [error, setError] = useState<NoticeItem>()
+  const [explains, setExplains] = useState(false)
+  const explain = useStableCallback((notice: NoticeItem) => {
+    setError(notice)
+    setExplains(true)
+  })
+  return (
+    <View>
+      <TranscriptTurn turn={turn} latest={latest} retryOffered={overlay !== undefined} onError={explain} />
+      <TurnOutcomeOverlay overlay={overlay} onError={explain} onRetry={actions?.retry} />
+      {error && (
+        <SessionErrorSheet message={error.text} isPresented={explains} onDismiss={() => setExplains(false)} />
+      )}
+    </View>
   )
 }
 
@@ -66,25 +100,6 @@ function PlainComposer({ conversationId, busy }: { conversationId: string; busy:
         onQueue={onQueue}
         onStop={() => stop(conversationId)}
       />
-    </View>
-  )
-}
-
-function PlainTurn({ turn }: { turn: Turn }) {
-  return (
-    <View style={{ paddingVertical: space.sm, gap: space.sm }}>
-      {turn.items.map(item => {
-        if (item.type === 'user') {
-          return (
-            <AppText key={item.id} tone={item.pending ? 'faint' : 'accent'}>
-              {item.text}
-            </AppText>
-          )
-        }
-        return item.type === 'text' ? (
-          <Markdown key={item.id} text={item.text} streaming={item.streaming} animate={item.streaming} />
-        ) : null
-      })}
     </View>
   )
 }
