@@ -2,6 +2,8 @@
 import * as Sharing from 'expo-sharing'
 import { Share } from 'react-native'
 
+export const canShareText = true
+
 /** False when the user closed the sheet without sharing. */
 export async function shareText(text: string): Promise<boolean> {
   const result = await Share.share({ message: text })

@@ -1,4 +1,6 @@
 // The browser's share sheet, where there is one.
+export const canShareText = typeof navigator !== 'undefined' && 'share' in navigator
+
 export async function shareText(text: string): Promise<boolean> {
   if (!navigator.share) throw new Error('This browser cannot share.')
   try {

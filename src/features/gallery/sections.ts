@@ -1,6 +1,7 @@
 // Everything the gallery shows: one file a family, one line here.
 import type { ComponentType } from 'react'
 import { ArtworkSection } from './ArtworkSection'
+import { ChatSection } from './ChatSection'
 import { ColorsSection } from './ColorsSection'
 import { ComposerSection } from './ComposerSection'
 import { ControlsSection } from './ControlsSection'
@@ -31,6 +32,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
   { id: 'composer', title: 'Composer', Section: ComposerSection },
+  { id: 'chat', title: 'Around a chat', Section: ChatSection },
   { id: 'questions', title: 'What agents ask', Section: QuestionsSection },
   { id: 'models', title: 'Models and accounts', Section: ModelsSection },
   { id: 'usage', title: 'Usage', Section: UsageSection },

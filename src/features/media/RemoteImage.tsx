@@ -4,7 +4,10 @@ import type { MediaImageProps } from '@/features/markdown/contexts'
 import { Icon } from '@/ui/icons/Icon'
 import { useColors } from '@/ui/theme/theme'
 
-export function RemoteImage({ label, style }: MediaImageProps) {
+export type RemoteImageProps = Pick<MediaImageProps, 'mediaRef' | 'label' | 'style'> &
+  Partial<MediaImageProps>
+
+export function RemoteImage({ label, style }: RemoteImageProps) {
   const { faint, fillSecondary } = useColors()
   return (
     <View

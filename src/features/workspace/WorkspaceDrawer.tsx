@@ -16,9 +16,9 @@ import { SearchField } from '@/ui/search/SearchField'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
-import { type RecentConversation, recentConversations } from './recentConversations'
+import { type RecentChat, recentConversations } from './recentConversations'
 
-type Row = { kind: 'heading'; key: string; label: string } | RecentConversation
+type Row = { kind: 'heading'; key: string; label: string } | RecentChat
 
 export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
   const shellT = useShellT()
@@ -95,7 +95,7 @@ function useRows(query: string): Row[] {
   const recents = recentConversations({ chats: sessions, projects: routeProjects, query })
   const pinned = recents.filter(row => row.pinned)
   const others = recents.filter(row => !row.pinned)
-  const headed = (key: 'drawer.pinned' | 'drawer.recents', rows: RecentConversation[]): Row[] =>
+  const headed = (key: 'drawer.pinned' | 'drawer.recents', rows: RecentChat[]): Row[] =>
     rows.length > 0 ? [{ kind: 'heading', key, label: shellT(key) }, ...rows] : []
   return [...headed('drawer.pinned', pinned), ...headed('drawer.recents', others)]
 }
@@ -136,7 +136,7 @@ function DrawerLink({ icon, label, onPress }: { icon: IconName; label: string; o
 }
 
 interface ChatRowProps {
-  row: RecentConversation
+  row: RecentChat
   current: boolean
   onOpen: () => void
 }

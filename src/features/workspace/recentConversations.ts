@@ -1,10 +1,14 @@
-// The chats of this phone's projects, newest first.
-import type { Project, SessionSummary } from '@/tarn/adapter/records'
+// The chats of this phone's projects, its Tarnbots and their rooms in one list, newest first.
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 
-export interface RecentChat {
-  kind: 'chat'
+interface Recent {
+  /** Unique among all kinds. */
   key: string
   at: number
+}
+
+export interface RecentChat extends Recent {
+  kind: 'chat'
   chat: SessionSummary
   /** Its name; empty for a chat without a project. */
   project: string
@@ -12,7 +16,17 @@ export interface RecentChat {
   pinned: boolean
 }
 
-export type RecentConversation = RecentChat
+export interface RecentTarnbot extends Recent {
+  kind: 'tarnbot'
+  tarnbot: Tarnbot
+}
+
+export interface RecentRoom extends Recent {
+  kind: 'room'
+  room: TarnbotRoom
+}
+
+export type RecentConversation = RecentChat | RecentTarnbot | RecentRoom
 
 export interface RecentQuery {
   chats: readonly SessionSummary[]
@@ -21,20 +35,43 @@ export interface RecentQuery {
   limit?: number
 }
 
+interface WithCompanions extends RecentQuery {
+  tarnbots: readonly Tarnbot[]
+  rooms: readonly TarnbotRoom[]
+}
+
+export function recentConversations(asked: WithCompanions): RecentConversation[]
+export function recentConversations(asked: RecentQuery): RecentChat[]
 export function recentConversations({
   chats,
   projects,
+  tarnbots = [],
+  rooms = [],
   query = '',
   limit,
-}: RecentQuery): RecentConversation[] {
-  const names = new Map(projects.map(({ id, name }) => [id, name]))
+}: RecentQuery & Partial<WithCompanions>): RecentConversation[] {
   const wanted = query.trim().toLowerCase()
+  const matches = (...texts: string[]) => texts.some(text => text.toLowerCase().includes(wanted))
+  const speaks = ({ name, lastMessage }: Tarnbot | TarnbotRoom) => matches(name, lastMessage)
+  const rows: RecentConversation[] = [
+    ...chatRows(chats, projects).filter(({ chat, project }) => matches(chat.title, project)),
+    ...tarnbots.filter(speaks).map(tarnbot => {
+      return { kind: 'tarnbot', key: `tarnbot:${tarnbot.id}`, at: tarnbot.lastActiveAt, tarnbot } as const
+    }),
+    ...rooms.filter(speaks).map(room => {
+      return { kind: 'room', key: `room:${room.id}`, at: room.lastActiveAt, room } as const
+    }),
+  ]
+  return rows.sort((a, b) => b.at - a.at || (a.key < b.key ? -1 : 1)).slice(0, limit)
+}
+
+function chatRows(chats: readonly SessionSummary[], projects: readonly Project[]): RecentChat[] {
+  const names = new Map(projects.map(({ id, name }) => [id, name]))
   const seen = new Set<string>()
-  const rows = chats.flatMap((chat): RecentConversation[] => {
+  return chats.flatMap((chat): RecentChat[] => {
     const project = names.get(chat.projectId)
     if (project === undefined || seen.has(chat.id)) return []
     seen.add(chat.id)
-    if (wanted && !`${chat.title}\n${project}`.toLowerCase().includes(wanted)) return []
     return [
       {
         kind: 'chat',
@@ -47,5 +84,4 @@ export function recentConversations({
       },
     ]
   })
-  return rows.sort((a, b) => b.at - a.at || (a.key < b.key ? -1 : 1)).slice(0, limit)
 }

@@ -180,6 +180,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   Changes: '更改',
   'Changes ({n})': '更改（{n}）',
   Recap: '总结',
+  Usage: '用量',
   'Project: {name}': '项目：{name}',
   'Rename chat': '重命名对话',
   'Archive “{title}”?': '归档“{title}”？',
@@ -212,4 +213,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Link ready · one-time invite': '链接已就绪 · 一次性邀请',
   '{name} joined this chat': '{name} 加入了这个对话',
   'Stop sharing': '停止分享',
+  'Live link active': '中继已连接',
+  'Connecting share link…': '正在连接分享中继…',
+  'Reconnecting share link…': '中继暂时断开，正在重连…',
 }

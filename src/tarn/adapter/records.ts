@@ -78,6 +78,25 @@ export interface Tarnbot {
   model?: string
 }
 
+/** A group chat of Tarnbots. */
+export interface TarnbotRoom {
+  id: string
+  name: string
+  members: RoomMember[]
+  working: boolean
+  /** Empty when nothing was said yet. */
+  lastMessage: string
+  lastActiveAt: number
+}
+
+export interface RoomMember {
+  id: string
+  name: string
+  /** The key of its face. */
+  icon: string
+  color: string
+}
+
 export interface TarnbotChanges {
   name?: string
   mascot?: string

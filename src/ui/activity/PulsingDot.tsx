@@ -1,4 +1,4 @@
-// A small dot whose ring spreads and fades: the computer is being looked for.
+// A small dot whose ring swells and fades: something is under way.
 import { useEffect } from 'react'
 import { View } from 'react-native'
 import Animated, {
@@ -12,33 +12,39 @@ import Animated, {
 import { sizes, useColors } from '../theme/theme'
 import { useIdleMotion } from './idleMotion'
 
-const PULSE = { duration: 1400, easing: Easing.out(Easing.quad) }
+const PULSE = { duration: 1400, easing: Easing.out(Easing.cubic) }
 
-export function PulsingDot() {
-  const { warning } = useColors()
+/** The palette's danger unless another colour is given. */
+export function PulsingDot({ color }: { color?: string }) {
+  const { danger } = useColors()
   const moves = useIdleMotion()
-  const spread = useSharedValue(0)
+  const progress = useSharedValue(0)
   useEffect(() => {
     if (!moves) return
-    spread.set(0)
-    spread.set(withRepeat(withTiming(1, PULSE), -1))
-    return () => cancelAnimation(spread)
-  }, [moves, spread])
+    progress.set(withRepeat(withTiming(1, PULSE), -1))
+    return () => {
+      cancelAnimation(progress)
+      progress.set(0)
+    }
+  }, [moves, progress])
   const ring = useAnimatedStyle(() => ({
-    opacity: 0.5 * (1 - spread.get()),
-    transform: [{ scale: 1 + 1.6 * spread.get() }],
+    opacity: moves ? 0.6 * (1 - progress.get()) : 0,
+    transform: [{ scale: 1 + 1.6 * progress.get() }],
+  }))
+  const core = useAnimatedStyle(() => ({
+    opacity: moves ? 0.55 + 0.45 * Math.abs(Math.cos(progress.get() * Math.PI)) : 0.85,
   }))
   const dot = {
     position: 'absolute',
     width: sizes.dot,
     height: sizes.dot,
     borderRadius: sizes.dot / 2,
-    backgroundColor: warning,
+    backgroundColor: color ?? danger,
   } as const
   return (
     <View style={{ width: sizes.dot, height: sizes.dot }}>
-      {moves && <Animated.View style={[dot, ring]} />}
-      <View style={dot} />
+      <Animated.View style={[dot, ring]} />
+      <Animated.View style={[dot, core]} />
     </View>
   )
 }

@@ -229,6 +229,7 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
     // Browsers would draw a second box inside this one.
+    outlineStyle: 'solid',
     outlineWidth: 0,
   },
   footer: {

@@ -1,13 +1,13 @@
 // The small buttons of cards and notices.
 import { Pressable } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import { radii, sizes, space, themedStyles, withAlpha } from '@/ui/theme/theme'
 
 export interface CardButtonProps {
   label: string
   onPress: () => void
   /** "strong" is the one thing to do next. Default "quiet". */
-  look?: 'strong' | 'quiet' | 'link'
+  look?: keyof typeof TONES
   disabled?: boolean
   /** Default 36. */
   minHeight?: number
@@ -15,6 +15,7 @@ export interface CardButtonProps {
 }
 
 const HEIGHT = 36
+const TONES = { strong: 'paper', quiet: 'ink', link: 'accent', danger: 'danger' } as const
 
 export function CardButton({
   label,
@@ -42,12 +43,7 @@ export function CardButton({
         (pressed || disabled) && styles.dimmed,
       ]}
     >
-      <AppText
-        variant="secondary"
-        tone={look === 'strong' ? 'paper' : look === 'link' ? 'accent' : 'ink'}
-        numberOfLines={1}
-        style={styles.text}
-      >
+      <AppText variant="secondary" tone={TONES[look]} numberOfLines={1} style={styles.text}>
         {label}
       </AppText>
     </Pressable>
@@ -59,6 +55,7 @@ const useStyles = themedStyles(colors => ({
   strong: { paddingHorizontal: space.xl, backgroundColor: colors.ink },
   quiet: { paddingHorizontal: space.xl, backgroundColor: colors.fillSecondary },
   link: { paddingHorizontal: space.xs },
+  danger: { paddingHorizontal: space.xl, backgroundColor: withAlpha(colors.danger, 0.1) },
   dimmed: { opacity: 0.72 },
   text: { fontWeight: '500' },
 }))

@@ -1,0 +1,170 @@
+// Every file of a chat in one list, so that nobody has to scroll through the transcript for it.
+import { Pressable, ScrollView, View } from 'react-native'
+import { isImage, openFile, openImages } from '@/features/media/openFile'
+import { RemoteImage } from '@/features/media/RemoteImage'
+import { useConversationTurns } from '@/features/sessions/useConversation'
+import { SheetIconButton } from '@/features/transcript/sheets/SheetIconButton'
+import { type TextKey, useT } from '@/i18n'
+import type { FileEntry, Turn } from '@/tarn/conversation/types'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { type ChatFiles, collectChatFiles, fileDetails } from './chatFiles'
+
+export interface ChatFilesSheetProps {
+  open: boolean
+  onClose: () => void
+  sessionId: string
+}
+
+export function ChatFilesSheet({ open, onClose, sessionId }: ChatFilesSheetProps) {
+  const t = useT()
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={t('Chat files')}
+      maxHeight="78%"
+      testID="chat-files-sheet"
+      headerLeft={<SheetIconButton icon="close" label={t('Close')} onPress={onClose} />}
+    >
+      {open && <FilesOfChat sessionId={sessionId} onClose={onClose} />}
+    </BottomSheet>
+  )
+}
+
+function FilesOfChat({ sessionId, onClose }: Pick<ChatFilesSheetProps, 'sessionId' | 'onClose'>) {
+  return <ChatFileGroups turns={useConversationTurns(sessionId).turns} onOpen={onClose} />
+}
+
+const GROUPS: readonly { key: keyof ChatFiles; title: TextKey }[] = [
+  { key: 'uploaded', title: 'Uploaded' },
+  { key: 'media', title: 'Generated media' },
+  { key: 'received', title: 'Shared in replies' },
+]
+
+interface ChatFileGroupsProps {
+  turns: readonly Turn[]
+  /** Before a file opens. */
+  onOpen: () => void
+}
+
+export function ChatFileGroups({ turns, onOpen }: ChatFileGroupsProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const files = collectChatFiles(turns)
+  const groups = GROUPS.filter(({ key }) => files[key].length > 0)
+  if (groups.length === 0) {
+    return (
+      <View testID="chat-files-empty" style={styles.empty}>
+        <Icon name="folder" size={32} color={inkHint} />
+        <AppText tone="inkSecondary" style={styles.centred}>
+          {t('No files or media in this chat yet.')}
+        </AppText>
+      </View>
+    )
+  }
+  const open = (file: FileEntry, group: readonly FileEntry[]) => {
+    haptics.selection()
+    onOpen()
+    const images = group.filter(isImage)
+    if (isImage(file)) openImages(images, images.indexOf(file))
+    else openFile(file, images)
+  }
+  return (
+    <ScrollView contentContainerStyle={styles.list}>
+      {groups.map(({ key, title }) => (
+        <View key={key} style={styles.group}>
+          <AppText variant="captionMedium" tone="inkSecondary" role="heading">
+            {t(title)}
+          </AppText>
+          <ChoiceCard>
+            {files[key].map((file, i) => (
+              <FileRow
+                // biome-ignore lint/suspicious/noArrayIndexKey: files only join at the end, and names repeat
+                key={i}
+                testID={`chat-file-row-${key}-${i}`}
+                file={file}
+                onPress={() => open(file, files[key])}
+              />
+            ))}
+          </ChoiceCard>
+        </View>
+      ))}
+    </ScrollView>
+  )
+}
+
+interface FileRowProps {
+  file: FileEntry
+  onPress: () => void
+  testID: string
+}
+
+function FileRow({ file, onPress, testID }: FileRowProps) {
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const { name, ref } = file
+  const details = fileDetails(file)
+  return (
+    <Pressable
+      role="button"
+      aria-label={details ? `${name}, ${details}` : name}
+      testID={testID}
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      {isImage(file) ? (
+        <RemoteImage mediaRef={ref} label={name} style={styles.picture} />
+      ) : (
+        <View style={styles.picture}>
+          <FileTypeIcon name={name} isDir={false} size={sizes.icon} />
+        </View>
+      )}
+      <View style={styles.texts}>
+        <AppText tone="ink" numberOfLines={1}>
+          {name}
+        </AppText>
+        {details !== '' && (
+          <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
+            {details}
+          </AppText>
+        )}
+      </View>
+      <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+    </Pressable>
+  )
+}
+
+const PICTURE = 36
+
+const useStyles = themedStyles(colors => ({
+  empty: { alignItems: 'center', gap: space.lg, padding: space.xxxl, paddingTop: space.xxl },
+  centred: { textAlign: 'center' },
+  list: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xxl, gap: space.xl },
+  group: { gap: space.md },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.rowTwoLines,
+    paddingHorizontal: space.lg,
+  },
+  pressed: { backgroundColor: colors.fillHover },
+  picture: {
+    width: PICTURE,
+    height: PICTURE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderRadius: radii.control,
+    backgroundColor: colors.fillSecondary,
+    ...RADIUS_CURVE,
+  },
+  texts: { flex: 1, minWidth: 0 },
+}))

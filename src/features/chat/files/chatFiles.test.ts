@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { FileEntry, TurnItem } from '@/tarn/conversation/types'
+import { collectChatFiles, fileDetails } from './chatFiles'
+
+const file = (id: string, fields: Partial<FileEntry> = {}): FileEntry => ({
+  id,
+  name: 'a.txt',
+  ref: { attachmentId: id },
+  ...fields,
+})
+const files = (own: boolean, ...list: FileEntry[]): TurnItem => ({
+  type: 'files',
+  id: 'f',
+  files: list,
+  ...(own && { own }),
+})
+
+test('each file is listed once, wherever it came from', () => {
+  const nameless = [file('', { ref: { path: '/a' } }), file('', { ref: { path: '/b' } }), file('')]
+  const media = (status: 'ready' | 'pending') => ({
+    type: 'media' as const,
+    id: 'm',
+    media: [{ id: 'made', kind: 'image' as const, sourceId: '', status, file: file('made') }],
+  })
+  const items = [
+    files(true, file('1'), file('2')),
+    files(true, file('1')),
+    media('pending'),
+    media('ready'),
+    media('ready'),
+    files(false, file('1'), ...nameless, ...nameless),
+  ]
+  const { uploaded, media: made, received } = collectChatFiles([{ id: 't', copyText: '', items }])
+  expect(uploaded.map(({ id }) => id)).toEqual(['1', '2'])
+  expect(made.map(({ id }) => id)).toEqual(['made'])
+  expect(received).toEqual([file('1'), ...nameless])
+})
+
+test.each([
+  [undefined, 'text/plain'],
+  [0, 'text/plain'],
+  [512, '512 B · text/plain'],
+  [1536, '2 KB · text/plain'],
+  [1_048_575, '1024 KB · text/plain'],
+  [1_048_576, '1.0 MB · text/plain'],
+])('%s bytes are told as %s', (size, details) => {
+  expect(fileDetails(file('1', { mimeType: 'text/plain', ...(size !== undefined && { size }) }))).toBe(
+    details,
+  )
+})

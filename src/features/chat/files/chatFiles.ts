@@ -1,0 +1,48 @@
+// All files of a chat, sorted by where they came from.
+import type { FileEntry, Turn } from '@/tarn/conversation/types'
+
+export interface ChatFiles {
+  /** By the user. */
+  uploaded: FileEntry[]
+  /** Pictures and videos that the agent made. */
+  media: FileEntry[]
+  /** Files in its replies. */
+  received: FileEntry[]
+}
+
+/** Each file once in its group, at its first place. */
+export function collectChatFiles(turns: readonly Turn[]): ChatFiles {
+  const uploaded = new Map<string, FileEntry>()
+  const media = new Map<string, FileEntry>()
+  const received = new Map<string, FileEntry>()
+  const add = (group: Map<string, FileEntry>, key: string, file: FileEntry) => {
+    if (!group.has(key)) group.set(key, file)
+  }
+  for (const item of turns.flatMap(({ items }) => items)) {
+    if (item.type === 'files') {
+      for (const file of item.files) add(item.own ? uploaded : received, fileIdentity(file), file)
+    } else if (item.type === 'media') {
+      for (const entry of item.media)
+        if (entry.status === 'ready') add(media, entry.id || fileIdentity(entry.file), entry.file)
+    }
+  }
+  return { uploaded: [...uploaded.values()], media: [...media.values()], received: [...received.values()] }
+}
+
+function fileIdentity({ id, ref, name }: FileEntry): string {
+  return id || ('path' in ref ? `path:${ref.path}` : name)
+}
+
+const KB = 1024
+const MB = 1024 * KB
+
+/** "2 KB · image/png", as far as it is known. */
+export function fileDetails({ size, mimeType }: FileEntry): string {
+  return [size !== undefined && sizeText(size), mimeType].filter(Boolean).join(' · ')
+}
+
+function sizeText(size: number): string {
+  if (!(size > 0 && Number.isFinite(size))) return ''
+  if (size < KB) return `${size} B`
+  return size < MB ? `${Math.round(size / KB)} KB` : `${(size / MB).toFixed(1)} MB`
+}

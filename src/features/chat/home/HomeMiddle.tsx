@@ -1,0 +1,166 @@
+// The page of a chat that has not begun.
+import { type ReactNode, useEffect } from 'react'
+import { Pressable, ScrollView, View } from 'react-native'
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
+import { useComposerOverlay } from '@/features/composer/seams/composerOverlay'
+import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useT } from '@/i18n'
+import { useKeyboardMotion } from '@/platform/keyboard'
+import { TarnMark } from '@/ui/artwork/TarnMark'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { useReduceMotion } from '@/ui/theme/motion'
+import { motion, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { NeedsYouDeck } from './NeedsYouDeck'
+import type { NeedsYouCard } from './needsYou'
+import { homeGreetingHeadline, homeWorkspaceCues, type NewChatPlace } from './workspaceCues'
+
+export interface HomeMiddleProps extends NewChatPlace {
+  cards: readonly NeedsYouCard[]
+  /** Empty for a project that this phone doesn't show. */
+  colorOf: (projectId: string) => string
+  hasProjects: boolean
+  onPickProject: () => void
+}
+
+export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...place }: HomeMiddleProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { top, bottom, settled } = useSessionInsets()
+  return (
+    <ScrollView
+      style={{ opacity: settled ? 1 : 0 }}
+      contentContainerStyle={[styles.page, { paddingTop: top, paddingBottom: bottom }]}
+      alwaysBounceVertical
+      keyboardDismissMode="interactive"
+      keyboardShouldPersistTaps="handled"
+      showsVerticalScrollIndicator={false}
+    >
+      <UnlessTyping>
+        <View style={[styles.greeting, cards.length === 0 && styles.alone]}>
+          <TarnMark size={48} />
+          <UnlessAdding>
+            <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
+              {homeGreetingHeadline(place.project?.name, t)}
+            </AppText>
+            <Cues place={place} hasProjects={hasProjects} onPickProject={onPickProject} />
+          </UnlessAdding>
+        </View>
+        <NeedsYouDeck cards={cards} colorOf={colorOf} />
+      </UnlessTyping>
+    </ScrollView>
+  )
+}
+
+/** Leaves with the rising keyboard, on its frames. */
+function UnlessTyping({ children }: { children: ReactNode }) {
+  const { keyboardProgress } = useSessionInsets()
+  const keyboard = useKeyboardMotion()
+  const progress = keyboardProgress ?? keyboard.progress
+  const faded = useAnimatedStyle(() => ({ opacity: 1 - progress.get() }))
+  return <Animated.View style={[{ alignSelf: 'stretch' }, faded]}>{children}</Animated.View>
+}
+
+const FADE_MS = 140
+
+/** Leaves while the composer's sheet for files and apps lies over the page. */
+function UnlessAdding({ children }: { children: ReactNode }) {
+  const { plusOpen } = useComposerOverlay()
+  const reduced = useReduceMotion()
+  const opacity = useSharedValue(1)
+  useEffect(() => {
+    opacity.set(withTiming(plusOpen ? 0 : 1, { duration: reduced ? motion.reduceMotionFade : FADE_MS }))
+  }, [plusOpen, reduced, opacity])
+  const faded = useAnimatedStyle(() => ({ opacity: opacity.get() }))
+  return <Animated.View style={[CENTERED, faded]}>{children}</Animated.View>
+}
+
+interface CuesProps {
+  place: NewChatPlace
+  hasProjects: boolean
+  onPickProject: () => void
+}
+
+function Cues({ place, hasProjects, onPickProject }: CuesProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  const cues = homeWorkspaceCues(place, t)
+  if (!cues) {
+    return hasProjects ? (
+      <Cue icon="folder" color={inkSecondary} label={t('Choose project')} onPress={onPickProject} />
+    ) : null
+  }
+  const { projectName, projectColor, modeLabel, branchLabel } = cues
+  return (
+    <View style={styles.cues}>
+      <Cue icon="folder" color={projectColor || inkSecondary} label={projectName} onPress={onPickProject} />
+      <Cue label={modeLabel} />
+      {branchLabel && <Cue icon="branch" color={inkSecondary} label={branchLabel} />}
+    </View>
+  )
+}
+
+interface CueProps {
+  icon?: IconName
+  color?: string
+  label: string
+  onPress?: () => void
+}
+
+function Cue({ icon, color, label, onPress }: CueProps) {
+  const styles = useStyles()
+  const content = (
+    <>
+      {icon && <Icon name={icon} size={14} color={color} />}
+      <AppText
+        variant="secondary"
+        tone={onPress ? 'ink' : 'inkSecondary'}
+        numberOfLines={1}
+        style={{ maxWidth: onPress ? 160 : 140 }}
+      >
+        {label}
+      </AppText>
+    </>
+  )
+  if (!onPress) return <View style={styles.cue}>{content}</View>
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      hitSlop={(sizes.touch - CUE) / 2}
+      onPress={onPress}
+      style={({ pressed }) => [styles.cue, styles.button, pressed && styles.pressed]}
+    >
+      {content}
+    </Pressable>
+  )
+}
+
+const CUE = 32
+const CENTERED = { alignItems: 'center', alignSelf: 'stretch' } as const
+
+const useStyles = themedStyles(colors => ({
+  page: {
+    flexGrow: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: sizes.screenPadding,
+  },
+  greeting: { alignItems: 'center', paddingVertical: space.xxl, gap: space.xl },
+  // Without a deck below, the greeting would sit on the composer.
+  alone: { marginBottom: 88 },
+  headline: { textAlign: 'center', marginBottom: space.xl },
+  cues: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: space.md },
+  cue: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+    minHeight: CUE,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+  button: { borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.panel },
+  pressed: { backgroundColor: colors.fillHover },
+}))

@@ -1,0 +1,130 @@
+// One thing that waits for the user, and the way to it.
+import { router } from 'expo-router'
+import type { ReactElement } from 'react'
+import { Pressable, View } from 'react-native'
+import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
+import { TarnbotGroupAvatar } from '@/features/tarnbots/TarnbotGroupAvatar'
+import { useT } from '@/i18n'
+import { TarnMark } from '@/ui/artwork/TarnMark'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { ProjectTile } from '@/ui/projects/ProjectTile'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
+import { chatHref, openConversation } from '../navigate'
+import type { NeedsYouCard } from './needsYou'
+
+interface WaitingCardProps {
+  card: NeedsYouCard
+  colorOf: (projectId: string) => string
+}
+
+export function WaitingCard({ card, colorOf }: WaitingCardProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { flat } = useElevation()
+  const { inkHint } = useColors()
+  const { figure, title, detail, open } = shownOf(card, colorOf, t)
+  return (
+    <Pressable
+      role="button"
+      aria-label={`${title}, ${detail}`}
+      onPress={() => {
+        haptics.selection()
+        open()
+      }}
+      style={({ pressed }) => [styles.card, flat, pressed && styles.pressed]}
+    >
+      <View style={styles.figure}>{figure}</View>
+      <View style={styles.texts}>
+        <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
+          {title}
+        </AppText>
+        <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+          {detail}
+        </AppText>
+      </View>
+      {card.kind === 'waiting' && <View style={styles.dot} />}
+      <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+    </Pressable>
+  )
+}
+
+interface Shown {
+  figure: ReactElement
+  title: string
+  detail: string
+  open: () => void
+}
+
+function shownOf(
+  card: NeedsYouCard,
+  colorOf: (projectId: string) => string,
+  t: ReturnType<typeof useT>,
+): Shown {
+  if (card.kind === 'runs') {
+    return {
+      figure: <Icon name="clock" size={sizes.iconLg} />,
+      title: t('Scheduled tasks'),
+      detail: t('{n} runs finished', { n: card.count }),
+      open: () => router.push('/automations'),
+    }
+  }
+  const { row } = card
+  const replied = card.kind === 'waiting' ? t('Needs you') : t('Replied')
+  switch (row.kind) {
+    case 'chat': {
+      const { id, projectId, title, waiting } = row.chat
+      return {
+        figure: row.project ? (
+          <ProjectTile name={row.project} color={colorOf(projectId)} size={28} />
+        ) : (
+          <TarnMark size={26} />
+        ),
+        title,
+        detail: waiting === 'question' ? t('Has a question for you') : t('Needs your approval'),
+        open: () => openConversation(chatHref(projectId, id), '/'),
+      }
+    }
+    case 'tarnbot': {
+      const { id: tarnbotId, name, mascot, color } = row.tarnbot
+      return {
+        figure: <TarnbotAvatar icon={mascot} color={color} size={32} />,
+        title: name,
+        detail: replied,
+        open: () => openConversation({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } }, '/'),
+      }
+    }
+    case 'room': {
+      const { id: roomId, name, members } = row.room
+      return {
+        figure: <TarnbotGroupAvatar members={members} size={32} />,
+        title: name,
+        detail: replied,
+        open: () => openConversation({ pathname: '/tarnbot-room/[roomId]', params: { roomId } }, '/'),
+      }
+    }
+  }
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: 68,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.popoverSolid,
+    ...RADIUS_CURVE,
+  },
+  pressed: { backgroundColor: colors.surface },
+  figure: { width: 34, height: 34, alignItems: 'center', justifyContent: 'center' },
+  texts: { flex: 1, minWidth: 0 },
+  dot: {
+    width: sizes.dot,
+    height: sizes.dot,
+    borderRadius: radii.pill,
+    backgroundColor: colors.accent,
+  },
+}))

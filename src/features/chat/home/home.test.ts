@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { recentConversations } from '@/features/workspace/recentConversations'
+import { t } from '@/i18n'
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import { needsYou } from './needsYou'
+import { homeWorkspaceCues } from './workspaceCues'
+
+const project = (fields: Partial<Project>) => ({ id: 'p', name: 'Lamp', branch: '', ...fields }) as Project
+const chat = (id: string, updatedAt: number, waiting?: 'approval') =>
+  ({ id, projectId: 'p', title: id, updatedAt, waiting }) as SessionSummary
+const tarnbot = (id: string, lastActiveAt: number, status: Tarnbot['status']) =>
+  ({ id, name: id, lastMessage: '', lastActiveAt, status }) as Tarnbot
+const room = { id: 'r', name: 'Room', lastMessage: '', lastActiveAt: 9 } as TarnbotRoom
+
+test('what can’t go on without the user comes before what has news, and all of it once', () => {
+  const cards = (chats: SessionSummary[], limit?: number) => {
+    const tarnbots = [tarnbot('a', 5, 'needs-you'), tarnbot('b', 6, 'idle')]
+    const rows = recentConversations({ chats, projects: [project({})], tarnbots, rooms: [room] })
+    const unread = new Set(['tarnbot:a', 'tarnbot:b', 'room:r'])
+    return needsYou({ rows, unread, newRuns: 5, limit }).map(({ kind, key }) => `${kind} ${key}`)
+  }
+  expect(cards([chat('idle', 8)], 9)).toEqual([
+    'waiting tarnbot:a',
+    'replied room:r',
+    'replied tarnbot:b',
+    'runs runs',
+  ])
+  expect(cards([1, 2, 3].map(at => chat(`c${at}`, at, 'approval')))).toEqual([
+    'waiting tarnbot:a',
+    'waiting chat:c3',
+    'waiting chat:c2',
+  ])
+})
+
+test.each([
+  [{ copy: 'new' }, 'New copy', undefined],
+  [{}, 'Local', 'main'],
+  [{ copy: '/copies/quiet', copyName: 'quiet' }, 'quiet', 'main'],
+  [{ copy: '/copies/quiet' }, '/copies/quiet', 'main'],
+])('a new chat in %j says %s and %s', (place, modeLabel, branchLabel) => {
+  const cues = homeWorkspaceCues({ project: project({ branch: ' main ' }), ...place }, t)
+  expect(cues).toMatchObject({ modeLabel })
+  expect(cues?.branchLabel).toBe(branchLabel)
+})
+
+test('a chat without a project has no cues', () => {
+  expect(homeWorkspaceCues({ project: project({ container: true }) }, t)).toBeNull()
+})

@@ -1,0 +1,38 @@
+// Where a new chat will work, in the few words under the greeting.
+import type { t } from '@/i18n'
+import type { Project } from '@/tarn/adapter/records'
+
+export interface WorkspaceCues {
+  projectName: string
+  projectColor: string
+  /** The working copy. */
+  modeLabel: string
+  branchLabel?: string
+}
+
+export interface NewChatPlace {
+  project?: Project
+  /** "new" for a copy to be made, the path of one that exists, or nothing for the project's own folder. */
+  copy?: string
+  copyName?: string
+}
+
+type Translate = typeof t
+
+export function homeWorkspaceCues(
+  { project, copy, copyName }: NewChatPlace,
+  t: Translate,
+): WorkspaceCues | null {
+  const projectName = project?.name.trim()
+  if (!project || project.container || !projectName) return null
+  const cues = { projectName, projectColor: project.color }
+  // The branch of a new copy does not exist yet.
+  if (copy === 'new') return { ...cues, modeLabel: t('New copy') }
+  const branchLabel = project.branch.trim()
+  return { ...cues, modeLabel: copy ? copyName || copy : t('Local'), ...(branchLabel && { branchLabel }) }
+}
+
+export function homeGreetingHeadline(projectName: string | undefined, t: Translate): string {
+  const name = projectName?.trim()
+  return name ? t('What should we build in {name}?', { name }) : t('What should we build?')
+}

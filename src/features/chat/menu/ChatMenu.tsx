@@ -1,0 +1,202 @@
+// The options of an open chat, behind the button at the end of its header.
+import { router } from 'expo-router'
+import { type ReactElement, useEffect, useRef, useState } from 'react'
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { UsageSheet } from '@/features/usage/UsageSheet'
+import { renameChat } from '@/features/workspace/renameChat'
+import { useT } from '@/i18n'
+import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import { ask } from '@/ui/dialogs/dialogQueue'
+import { LiquidView } from '@/ui/glass/LiquidView'
+import { Icon } from '@/ui/icons/Icon'
+import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
+import type { ChoiceItem, ChoiceSection } from '@/ui/menus/choices'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { sizes } from '@/ui/theme/theme'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { ChatFilesSheet } from '../files/ChatFilesSheet'
+import { openNewChat } from '../navigate'
+import { RecapSheet } from '../recap/RecapSheet'
+import { GuestShareSheet } from '../share/GuestShareSheet'
+
+export interface ChatMenuProps {
+  project: Project
+  sessionId: string
+  /** Missing until the workspace lists the chat. */
+  session?: SessionSummary
+  worktreePath?: string
+  harness?: string
+  /** Changed files where the chat works; 0 while it is not known. */
+  changed: number
+  onSearch?: () => void
+  /** Opens the list of all apps unless given. */
+  onOpenApps?: () => void
+}
+
+/** Each chat has a menu of its own: what was open in one must not show in the next. */
+export function ChatMenu(props: ChatMenuProps) {
+  return <MenuOfChat key={props.sessionId} {...props} />
+}
+
+function MenuOfChat(props: ChatMenuProps) {
+  const t = useT()
+  const { sessionId, session, project, worktreePath } = props
+  const [sheet, openSheet] = useState<Sheet | null>(null)
+  const sections = useSections(props, openSheet)
+  const close = () => openSheet(null)
+  const sheets: Readonly<Record<Sheet, (open: boolean) => ReactElement>> = {
+    share: open => <GuestShareSheet open={open} onClose={close} sessionId={sessionId} />,
+    files: open => <ChatFilesSheet open={open} onClose={close} sessionId={sessionId} />,
+    usage: open => <UsageSheet open={open} onClose={close} />,
+    recap: open => (
+      <RecapSheet
+        open={open}
+        onClose={close}
+        sessionId={sessionId}
+        title={session?.title}
+        cwd={worktreePath || project.path}
+      />
+    ),
+  }
+  return (
+    <>
+      <ChoiceMenu
+        label={t('Chat options')}
+        title={session?.title || t('Chat')}
+        sections={sections}
+        popoverWidth={268}
+      >
+        <LiquidView
+          borderRadius={sizes.touch / 2}
+          innerStyle={{
+            width: sizes.touch,
+            height: sizes.touch,
+            alignItems: 'center',
+            justifyContent: 'center',
+          }}
+        >
+          <Icon name="more" />
+        </LiquidView>
+      </ChoiceMenu>
+      {SHEETS.map(name => (
+        <FromFirstOpening key={name} open={sheet === name}>
+          {() => sheets[name](sheet === name)}
+        </FromFirstOpening>
+      ))}
+    </>
+  )
+}
+
+const SHEETS = ['share', 'files', 'usage', 'recap'] as const
+type Sheet = (typeof SHEETS)[number]
+
+function useSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void): readonly ChoiceSection[] {
+  const t = useT()
+  const { project, session, worktreePath, harness, changed, onSearch, onOpenApps } = props
+  const { rename, togglePin, archive, remove } = useChangesOf(props)
+  const projectId = project.id
+  const inWorktree = worktreePath ? { worktreePath } : {}
+  const unlisted = session === undefined
+
+  const search: ChoiceItem[] = onSearch
+    ? [{ label: t('Search in chat'), icon: 'search', onPress: onSearch }]
+    : []
+  const filesOfProject: ChoiceItem[] = [
+    {
+      label: t('Files'),
+      icon: 'file',
+      onPress: () => router.push({ pathname: '/files', params: { projectId, ...inWorktree } }),
+    },
+    {
+      label: changed > 0 ? t('Changes ({n})', { n: changed }) : t('Changes'),
+      icon: 'branch',
+      onPress: () =>
+        router.push({
+          pathname: '/changes',
+          params: { projectId, ...inWorktree, ...(harness && { harness }) },
+        }),
+    },
+  ]
+  const openProject: ChoiceItem = {
+    label: t('Project: {name}', { name: project.name }),
+    icon: 'folder',
+    onPress: () => router.push({ pathname: '/projects/[projectId]', params: { projectId } }),
+  }
+  return [
+    [
+      { label: t('Share'), icon: 'share', onPress: () => openSheet('share') },
+      ...search,
+      { label: t('Chat files'), icon: 'folder', onPress: () => openSheet('files') },
+      { label: t('Connectors'), icon: 'plug', onPress: onOpenApps ?? (() => router.push('/apps')) },
+      {
+        label: session?.pinned ? t('Unpin') : t('Pin'),
+        icon: session?.pinned ? 'unpin' : 'pin',
+        disabled: unlisted,
+        onPress: togglePin,
+      },
+      { label: t('Rename'), icon: 'edit', disabled: unlisted, onPress: rename },
+      ...(project.container ? [] : filesOfProject),
+      { label: t('Usage'), icon: 'metrics', onPress: () => openSheet('usage') },
+      { label: t('Recap'), icon: 'note', onPress: () => openSheet('recap') },
+      ...(project.container ? [] : [openProject]),
+    ],
+    [
+      { label: t('Archive'), icon: 'archive', disabled: unlisted, onPress: archive },
+      { label: t('Delete'), icon: 'trash', destructive: true, disabled: unlisted, onPress: remove },
+    ],
+  ]
+}
+
+function useChangesOf({ project, session }: ChatMenuProps) {
+  const t = useT()
+  const { pinSession, renameSession, archiveSession, deleteSession } = useWorkspace()
+  const pinning = useOneAtATime()
+  const leaving = useOneAtATime()
+  const isShown = useIsShown()
+
+  /** Another chat that was opened meanwhile stays on screen. */
+  const leave = (failureTitle: string, work: (conversationId: string) => Promise<void>) =>
+    session &&
+    leaving.run(failureTitle, async () => {
+      await work(session.id)
+      if (isShown()) openNewChat(project.container ? {} : { projectId: project.id })
+    })
+  const title = session?.title ?? ''
+  return {
+    rename: () => session && void renameChat(session, { renameSession }),
+    togglePin: () =>
+      session &&
+      void pinning.run(session.pinned ? t('Could not unpin the chat') : t('Could not pin the chat'), () =>
+        pinSession(session.id, !session.pinned),
+      ),
+    async archive() {
+      const sure = await ask({
+        title: t('Archive “{title}”?', { title }),
+        message: t('It moves to the archive in Tarn on your computer.'),
+        confirm: t('Archive'),
+      })
+      if (sure) await leave(t('Could not archive the chat'), archiveSession)
+    },
+    async remove() {
+      const sure = await ask({
+        title: t('Delete “{title}”?', { title }),
+        message: t('This can’t be undone.'),
+        confirm: t('Delete'),
+        destructive: true,
+      })
+      if (sure) await leave(t('Could not delete the chat'), deleteSession)
+    },
+  }
+}
+
+/** Asked after a wait, when the chat may have made room for another. */
+function useIsShown(): () => boolean {
+  const shown = useRef(false)
+  useEffect(() => {
+    shown.current = true
+    return () => {
+      shown.current = false
+    }
+  }, [])
+  return () => shown.current
+}

@@ -1,0 +1,209 @@
+// Says under a chat's header that other chats work or wait for the user, and leads to them.
+import { useState } from 'react'
+import { Pressable, ScrollView, View } from 'react-native'
+import { useMutedProjects } from '@/features/projects/mutedProjects'
+import { useLanguage, useT } from '@/i18n'
+import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import { approvalMessage } from '@/tarn/words/approval'
+import { PulsingDot } from '@/ui/activity/PulsingDot'
+import { TarnMark } from '@/ui/artwork/TarnMark'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { ProjectTile } from '@/ui/projects/ProjectTile'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { chatHref, openConversation } from '../navigate'
+import { otherWorkingSessions } from './otherWorkingSessions'
+
+export { otherWorkingSessions }
+
+export interface WorkingSessionsPillProps {
+  sessions: readonly SessionSummary[]
+  /** Those shown on this phone. */
+  projects: readonly Project[]
+  /** None on a new chat. */
+  currentSessionId?: string
+  currentPathname: string
+  onStop: (conversationId: string) => Promise<unknown>
+  /** "header" sits in the strip under the header. Default "floating". */
+  variant?: 'header' | 'floating'
+}
+
+export function WorkingSessionsPill({
+  sessions,
+  projects,
+  currentSessionId,
+  currentPathname,
+  onStop,
+  variant = 'floating',
+}: WorkingSessionsPillProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { accent, inkSecondary } = useColors()
+  const [open, setOpen] = useState(false)
+  const others = otherWorkingSessions(sessions, currentSessionId, useMutedProjects())
+  const words = usePillWords(others)
+  const [first] = others
+  if (!first) return null
+
+  const openChat = ({ projectId, id }: SessionSummary) => {
+    haptics.present()
+    setOpen(false)
+    openConversation(chatHref(projectId, id), currentPathname)
+  }
+  const isAlone = others.length === 1
+  return (
+    <>
+      <Pressable
+        role="button"
+        aria-label={words.spoken}
+        hitSlop={space.md}
+        onPress={() => {
+          if (isAlone) return openChat(first)
+          haptics.present()
+          setOpen(true)
+        }}
+        style={({ pressed }) => [styles.pill, styles[variant], pressed && styles.pressed]}
+      >
+        <PulsingDot color={accent} />
+        <AppText variant="caption" tone="ink" numberOfLines={1} style={styles.text}>
+          {words.text}
+        </AppText>
+        <Icon name={isAlone ? 'chevronRight' : 'chevronDown'} size={14} color={inkSecondary} />
+      </Pressable>
+      <BottomSheet
+        open={open}
+        onClose={() => setOpen(false)}
+        title={t('Working now ({n})', { n: others.length })}
+        maxHeight="65%"
+        testID="working-sessions"
+      >
+        <ScrollView
+          style={styles.list}
+          contentContainerStyle={styles.rows}
+          showsVerticalScrollIndicator={false}
+        >
+          <ChoiceCard>
+            {others.map(session => (
+              <WorkingRow
+                key={session.id}
+                session={session}
+                project={projects.find(({ id, container }) => id === session.projectId && !container)}
+                onOpen={() => openChat(session)}
+                onStop={() => {
+                  haptics.selection()
+                  onStop(session.id).catch(failure => tell(t('Could not stop'), failure))
+                }}
+              />
+            ))}
+          </ChoiceCard>
+        </ScrollView>
+      </BottomSheet>
+    </>
+  )
+}
+
+function useAwaitingApproval(): string {
+  return approvalMessage(useLanguage(), 'chat.timeline.awaitingApproval')
+}
+
+function usePillWords([first, ...rest]: readonly SessionSummary[]): { text: string; spoken: string } {
+  const t = useT()
+  const language = useLanguage()
+  const awaiting = useAwaitingApproval()
+  const title = first?.title ?? ''
+  if (rest.length > 0) {
+    const n = rest.length + 1
+    return {
+      text: t('{n} working · {title}', { n, title }),
+      spoken: t('{n} chats working in background', { n }),
+    }
+  }
+  if (first?.waiting === 'approval') {
+    const text = `${awaiting}${language === 'zh' ? '：' : ': '}${title}`
+    return { text, spoken: text }
+  }
+  return { text: t('Working: {title}', { title }), spoken: t('Working in background: {title}', { title }) }
+}
+
+interface WorkingRowProps {
+  session: SessionSummary
+  project: Project | undefined
+  onOpen: () => void
+  onStop: () => void
+}
+
+function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const awaiting = useAwaitingApproval()
+  const { title, waiting } = session
+  const state = waiting === 'approval' ? awaiting : project ? '' : t('Working…')
+  return (
+    <View style={styles.row}>
+      <Pressable
+        role="button"
+        aria-label={title}
+        onPress={onOpen}
+        style={({ pressed }) => [styles.chat, pressed && styles.pressed]}
+      >
+        {project ? (
+          <ProjectTile name={project.name} color={project.color} size={24} />
+        ) : (
+          <TarnMark size={24} />
+        )}
+        <View style={styles.texts}>
+          <AppText tone="ink" numberOfLines={1}>
+            {title}
+          </AppText>
+          <AppText variant="caption" tone="muted" numberOfLines={1}>
+            {[project?.name, state].filter(Boolean).join(' · ')}
+          </AppText>
+        </View>
+      </Pressable>
+      <Pressable
+        role="button"
+        aria-label={t('Stop {title}', { title })}
+        onPress={onStop}
+        style={({ pressed }) => [styles.stop, pressed && styles.pressed]}
+      >
+        <AppText variant="uiMedium" tone="danger">
+          {t('Stop')}
+        </AppText>
+      </Pressable>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    maxWidth: '100%',
+    paddingHorizontal: space.lg,
+    borderRadius: radii.pill,
+    backgroundColor: colors.popoverSolid,
+  },
+  header: { alignSelf: 'center', minHeight: 28, backgroundColor: colors.fillSecondary },
+  floating: { alignSelf: 'flex-start', minHeight: 32, borderWidth: 1, borderColor: colors.hairline },
+  pressed: { opacity: 0.65 },
+  text: { flexShrink: 1 },
+  list: { flexGrow: 0 },
+  rows: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xl },
+  row: { flexDirection: 'row', alignItems: 'center' },
+  chat: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.rowTwoLines,
+    paddingLeft: space.xl,
+  },
+  texts: { flex: 1, minWidth: 0 },
+  stop: { minHeight: sizes.touch, justifyContent: 'center', paddingHorizontal: space.xl },
+}))

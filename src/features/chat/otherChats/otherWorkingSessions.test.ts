@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import type { SessionSummary } from '@/tarn/adapter/records'
+import { otherWorkingSessions } from './otherWorkingSessions'
+
+const chat = (id: string, updatedAt: number, fields: Partial<SessionSummary>) =>
+  ({ id, projectId: 'p', updatedAt, busy: false, ...fields }) as SessionSummary
+
+test('chats that wait for the user come first; the one on screen and muted ones stay out', () => {
+  const sessions = [
+    chat('busy', 9, { busy: true }),
+    chat('idle', 8, {}),
+    chat('busier', 10, { busy: true }),
+    chat('here', 7, { busy: true }),
+    chat('muted', 6, { waiting: 'approval', projectId: 'quiet' }),
+    chat('asks', 1, { waiting: 'question' }),
+  ]
+  const ids = otherWorkingSessions(sessions, 'here', new Set(['quiet'])).map(({ id }) => id)
+  expect(ids).toEqual(['asks', 'busier', 'busy'])
+})

@@ -1,0 +1,147 @@
+// Sums up a chat in a few sentences, written by the computer each time the sheet opens.
+import { useEffect, useRef, useState } from 'react'
+import { ActivityIndicator, ScrollView, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useConversationTurns } from '@/features/sessions/useConversation'
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { CardButton } from '@/features/transcript/cards/CardButton'
+import { CopyIconButton, SheetIconButton } from '@/features/transcript/sheets/SheetIconButton'
+import { useT } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { recapMaterial, recapText, resolveRecapCwd } from './recap'
+
+export interface RecapSheetProps {
+  open: boolean
+  onClose: () => void
+  sessionId: string
+  title?: string
+  /** The folder that the chat works in. */
+  cwd?: string
+}
+
+export function RecapSheet({ open, onClose, sessionId, title, cwd }: RecapSheetProps) {
+  const t = useT()
+  const [recap, setRecap] = useState('')
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={t('Recap')}
+      maxHeight="75%"
+      testID="recap-sheet"
+      headerLeft={<SheetIconButton icon="close" label={t('Close')} onPress={onClose} />}
+      headerRight={open && recap !== '' && <CopyIconButton text={recap} />}
+    >
+      {open && <RecapBody key={sessionId} sessionId={sessionId} title={title} cwd={cwd} onRecap={setRecap} />}
+    </BottomSheet>
+  )
+}
+
+type Recap = { state: 'loading' } | { state: 'done'; text: string } | { state: 'failed'; reason: string }
+
+interface RecapBodyProps extends Pick<RecapSheetProps, 'sessionId' | 'title' | 'cwd'> {
+  /** What can be copied now; empty while there is nothing. */
+  onRecap: (text: string) => void
+}
+
+function RecapBody({ sessionId, title, cwd, onRecap }: RecapBodyProps) {
+  const { recap, ask } = useRecap(sessionId, cwd, onRecap)
+  return <RecapView title={title} recap={recap} onRetry={ask} />
+}
+
+function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: string) => void) {
+  const t = useT()
+  const { command } = useConnection()
+  const { projects } = useWorkspace()
+  const { turns } = useConversationTurns(sessionId)
+  const [recap, setRecap] = useState<Recap>({ state: 'loading' })
+  const latest = useRef<object | null>(null)
+
+  const ask = useStableCallback(async () => {
+    const own = {}
+    latest.current = own
+    const show = (next: Recap) => {
+      if (latest.current !== own) return
+      setRecap(next)
+      onRecap(next.state === 'done' ? next.text : '')
+    }
+    show({ state: 'loading' })
+    const folder = resolveRecapCwd(
+      cwd,
+      projects.map(({ path }) => path),
+    )
+    const material = recapMaterial(turns, t('You'))
+    await command('chat.recap', { threadId: sessionId, cwd: folder, material }).then(
+      reply => show({ state: 'done', text: recapText(reply) }),
+      failure => show({ state: 'failed', reason: plainFailure(failure) }),
+    )
+  })
+  useEffect(() => {
+    void ask()
+    return () => {
+      latest.current = null
+    }
+  }, [ask])
+  return { recap, ask }
+}
+
+export interface RecapViewProps {
+  title?: string
+  recap: Recap
+  onRetry: () => void
+}
+
+export function RecapView({ title, recap, onRetry }: RecapViewProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  return (
+    <View style={styles.body}>
+      {title && (
+        <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+          {title}
+        </AppText>
+      )}
+      <ScrollView style={styles.scroll} aria-live="polite">
+        {recap.state === 'loading' && (
+          <View style={styles.loading}>
+            <ActivityIndicator color={inkSecondary} />
+            <AppText variant="secondary" tone="inkSecondary">
+              {t('Summarising this chat…')}
+            </AppText>
+          </View>
+        )}
+        {recap.state === 'done' && (
+          <View style={styles.card}>
+            <AppText variant="reply" selectable>
+              {recap.text || t('Nothing to summarise in this chat yet.')}
+            </AppText>
+          </View>
+        )}
+        {recap.state === 'failed' && (
+          <View style={styles.failed}>
+            <AppText>{recap.reason}</AppText>
+            <CardButton label={t('Retry')} onPress={onRetry} />
+          </View>
+        )}
+      </ScrollView>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  body: { flexShrink: 1, paddingHorizontal: space.xl, paddingBottom: space.xxl, gap: space.md },
+  scroll: { flexGrow: 0, maxHeight: 420 },
+  loading: { alignItems: 'center', gap: space.lg, paddingVertical: space.xxl },
+  card: {
+    padding: space.lg,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.fillSecondary,
+  },
+  failed: { alignItems: 'flex-start', gap: space.lg, paddingVertical: space.md },
+}))

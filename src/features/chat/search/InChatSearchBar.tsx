@@ -1,0 +1,166 @@
+// The bar that floats over a transcript while it is searched.
+import { Pressable, TextInput, View } from 'react-native'
+import { useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import {
+  MAX_FONT_SCALE,
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  typography,
+  useColors,
+  useElevation,
+  useScheme,
+} from '@/ui/theme/theme'
+
+export interface InChatSearchBarProps {
+  query: string
+  onChangeQuery: (query: string) => void
+  /** From 0. */
+  matchIndex: number
+  matchCount: number
+  onPrev: () => void
+  onNext: () => void
+  onClose: () => void
+}
+
+export function InChatSearchBar({
+  query,
+  onChangeQuery,
+  matchIndex,
+  matchCount,
+  onPrev,
+  onNext,
+  onClose,
+}: InChatSearchBarProps) {
+  const t = useT()
+  const styles = useStyles()
+  const scheme = useScheme()
+  const elevation = useElevation()
+  const { inkHint, muted } = useColors()
+  const hasMatches = matchCount > 0
+  return (
+    <View testID="in-chat-search-bar" accessibilityRole="search" style={[styles.bar, elevation.composer]}>
+      <Icon name="search" size={sizes.iconSm} color={inkHint} />
+      <TextInput
+        testID="in-chat-search-input"
+        style={styles.input}
+        value={query}
+        onChangeText={onChangeQuery}
+        placeholder={t('Search in this chat…')}
+        placeholderTextColor={muted}
+        accessibilityLabel={t('Search in chat')}
+        autoFocus
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="search"
+        submitBehavior="submit"
+        keyboardAppearance={scheme}
+        maxFontSizeMultiplier={MAX_FONT_SCALE}
+        onSubmitEditing={() => hasMatches && onNext()}
+      />
+      {query.trim() !== '' && (
+        <AppText
+          testID="in-chat-search-count"
+          variant="caption"
+          tone="inkSecondary"
+          aria-live="polite"
+          style={tabularNums}
+        >
+          {hasMatches ? `${matchIndex + 1} / ${matchCount}` : '0 / 0'}
+        </AppText>
+      )}
+      <View style={styles.buttons}>
+        <BarButton
+          testID="in-chat-search-prev"
+          icon="chevronDown"
+          upwards
+          label={t('Previous match')}
+          disabled={!hasMatches}
+          onPress={onPrev}
+        />
+        <BarButton
+          testID="in-chat-search-next"
+          icon="chevronDown"
+          label={t('Next match')}
+          disabled={!hasMatches}
+          onPress={onNext}
+        />
+        <BarButton testID="in-chat-search-close" icon="close" label={t('Close')} onPress={onClose} />
+      </View>
+    </View>
+  )
+}
+
+interface BarButtonProps {
+  testID: string
+  icon: IconName
+  upwards?: boolean
+  label: string
+  disabled?: boolean
+  onPress: () => void
+}
+
+function BarButton({ testID, icon, upwards = false, label, disabled = false, onPress }: BarButtonProps) {
+  const styles = useStyles()
+  return (
+    <Pressable
+      testID={testID}
+      role="button"
+      aria-label={label}
+      aria-disabled={disabled}
+      disabled={disabled}
+      hitSlop={{ top: space.md, bottom: space.md }}
+      onPress={() => {
+        haptics.selection()
+        onPress()
+      }}
+      style={({ pressed }) => [
+        styles.button,
+        pressed && styles.pressed,
+        disabled && styles.disabled,
+        upwards && styles.upwards,
+      ]}
+    >
+      <Icon name={icon} size={sizes.iconSm} />
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    minHeight: sizes.touch,
+    paddingLeft: space.xl,
+    paddingRight: space.xs,
+    borderRadius: radii.pill,
+    backgroundColor: colors.panel,
+  },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    paddingVertical: space.md,
+    color: colors.ink,
+    fontSize: typography.ui.fontSize,
+    // The caret shows where one types; browsers would draw a second box inside this one.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+  buttons: { flexDirection: 'row' },
+  button: {
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.pill,
+  },
+  pressed: { backgroundColor: colors.fillHover },
+  disabled: { opacity: 0.35 },
+  upwards: { transform: [{ rotate: '180deg' }] },
+}))

@@ -1,0 +1,81 @@
+// The search in an open chat: what is looked for, which occurrence it stands at, and the way from one to the next.
+import { useEffect, useState } from 'react'
+import type { Turn } from '@/tarn/conversation/types'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { findInChatMatches } from './findInChat'
+import type { InChatSearchBarProps } from './InChatSearchBar'
+import type { SearchHighlight } from './searchHighlight'
+
+/** Room that a transcript leaves above its first turn for the bar. */
+export const SEARCH_BAR_ROOM = 52
+
+interface SearchedChat {
+  conversationId: string
+  /** As the list shows them: places are counted in it. */
+  turns: readonly Turn[]
+  open: boolean
+  scrollToTurnIndex: (index: number) => void
+}
+
+export interface InChatSearch {
+  bar: Omit<InChatSearchBarProps, 'onClose'>
+  /** For `SearchHighlightContext`. */
+  highlight: SearchHighlight | null
+}
+
+interface Search {
+  conversationId: string
+  query: string
+  matchIndex: number
+  /** Rises with every step: one that leads back to the same place scrolls there too. */
+  steps: number
+}
+
+export function useInChatSearch({
+  conversationId,
+  turns,
+  open,
+  scrollToTurnIndex,
+}: SearchedChat): InChatSearch {
+  const [kept, setSearch] = useState<Search>({ conversationId, query: '', matchIndex: 0, steps: 0 })
+  const isOver = kept.query !== '' && (!open || kept.conversationId !== conversationId)
+  const search = isOver ? { conversationId, query: '', matchIndex: 0, steps: 0 } : kept
+  if (isOver) setSearch(search)
+
+  const { query, matchIndex, steps } = search
+  const matches = open ? findInChatMatches(turns, query) : []
+  const count = matches.length
+  const current = inRange(matchIndex, count)
+  const match = matches[current]
+
+  const scrollToMatch = useStableCallback(() => {
+    if (match) scrollToTurnIndex(match.turnIndex)
+  })
+  // Only for another occurrence, not for every word that an agent adds meanwhile: the user reads there.
+  const place = match && JSON.stringify([match.turnId, match.itemId, match.start, query, steps])
+  useEffect(() => {
+    if (place) scrollToMatch()
+  }, [place, scrollToMatch])
+
+  const step = (by: number) =>
+    setSearch({ conversationId, query, matchIndex: inRange(matchIndex + by, count), steps: steps + 1 })
+  return {
+    bar: {
+      query,
+      matchIndex: current,
+      matchCount: count,
+      onChangeQuery: text => setSearch({ conversationId, query: text, matchIndex: 0, steps }),
+      onNext: () => step(1),
+      onPrev: () => step(-1),
+    },
+    highlight:
+      open && query.trim() !== ''
+        ? { query, ...(match && { activeTurnId: match.turnId, activeItemId: match.itemId }) }
+        : null,
+  }
+}
+
+/** Past the last comes the first, before the first the last. */
+function inRange(index: number, count: number): number {
+  return count === 0 ? 0 : ((index % count) + count) % count
+}

@@ -1,0 +1,83 @@
+// Lets a guest follow a chat live through a one-time link. What the guest writes is sent only once the user says so.
+import { useEffect, useState } from 'react'
+import { adapterFor } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
+import { SheetIconButton } from '@/features/transcript/sheets/SheetIconButton'
+import { useT } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import { haptics } from '@/ui/haptics'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { GuestShareView } from './GuestShareView'
+import { followGuestShare, type GuestShare } from './guestShare'
+
+export interface GuestShareSheetProps {
+  open: boolean
+  onClose: () => void
+  sessionId: string
+}
+
+/** One for each chat: its id is the key. */
+export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetProps) {
+  const t = useT()
+  const { command } = useConnection()
+  const share = useGuestShare(sessionId, open)
+  const [error, setError] = useState<string | null>(null)
+  const sharing = useOneAtATime()
+  const deciding = useOneAtATime()
+  const told = (failure: unknown) => setError(plainFailure(failure))
+  const inChat = { threadId: sessionId }
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={t('Share this chat')}
+      maxHeight="80%"
+      testID="guest-share-sheet"
+      headerRight={<SheetIconButton icon="close" label={t('Close')} onPress={onClose} />}
+    >
+      <GuestShareView
+        share={share}
+        busy={sharing.busy}
+        deciding={deciding.busy}
+        error={error}
+        onError={told}
+        onCreate={() =>
+          sharing.run(told, async () => {
+            setError(null)
+            await command('guestShare.create', inChat)
+            haptics.success()
+          })
+        }
+        onStop={() =>
+          sharing.run(told, async () => {
+            setError(null)
+            await command('guestShare.close', inChat)
+          })
+        }
+        onDecide={(guestMessageId, decision) =>
+          deciding.run(told, async () => {
+            setError(null)
+            await command('guestShare.resolveMessage', { ...inChat, guestMessageId, decision })
+            haptics.selection()
+          })
+        }
+      />
+    </BottomSheet>
+  )
+}
+
+function useGuestShare(conversationId: string, open: boolean): GuestShare | null {
+  const { pairing } = useConnection()
+  const [share, setShare] = useState<GuestShare | null>(null)
+  useEffect(() => {
+    if (!open || !pairing) return
+    try {
+      return followGuestShare(adapterFor(pairing), conversationId, setShare)
+    } catch {
+      // The phone has just left this computer: nothing is shared with it any more.
+      return
+    }
+  }, [open, pairing, conversationId])
+  return share
+}

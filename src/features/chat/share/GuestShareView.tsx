@@ -1,0 +1,179 @@
+// What the share sheet shows: the way to a link, or how the shared chat is doing.
+import { useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { CardButton } from '@/features/transcript/cards/CardButton'
+import { type TextKey, useT } from '@/i18n'
+import { clipboard } from '@/platform/clipboard'
+import { canShareText, shareText } from '@/platform/share'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import type { GuestMessage, GuestShare } from './guestShare'
+
+export interface GuestShareViewProps {
+  share: GuestShare | null
+  /** The link is being made or taken back. */
+  busy: boolean
+  /** A guest's message is being sent or dismissed. */
+  deciding: boolean
+  error: string | null
+  onError: (failure: unknown) => void
+  onCreate: () => void
+  onStop: () => void
+  onDecide: (messageId: string, decision: 'send' | 'dismiss') => void
+}
+
+export function GuestShareView(props: GuestShareViewProps) {
+  const { share, busy, deciding, error, onCreate, onDecide, onStop } = props
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
+      <AppText tone="inkSecondary">
+        {t(
+          'Send a one-time link so someone can follow this chat live. Messages they propose wait for your approval.',
+        )}
+      </AppText>
+      {error !== null && (
+        <AppText variant="secondary" tone="danger" role="alert">
+          {error}
+        </AppText>
+      )}
+      {share ? (
+        <View style={styles.card}>
+          <Relay share={share} />
+          {share.inviteUrl && <InviteLink url={share.inviteUrl} onError={props.onError} />}
+          {share.waiting.length > 0 && (
+            <View style={styles.waiting}>
+              <AppText variant="captionMedium" tone="inkSecondary" role="heading">
+                {t('Waiting for your approval')}
+              </AppText>
+              {share.waiting.map(message => (
+                <ProposedMessage
+                  key={message.id}
+                  message={message}
+                  disabled={busy || deciding}
+                  onDecide={decision => onDecide(message.id, decision)}
+                />
+              ))}
+            </View>
+          )}
+          <CardButton look="danger" label={t('Stop sharing')} disabled={busy} onPress={onStop} />
+        </View>
+      ) : (
+        <PrimaryButton label={t('Create share link')} busy={busy} onPress={onCreate} />
+      )}
+    </ScrollView>
+  )
+}
+
+const RELAY_WORDS = new Map<string, { text: TextKey; color: keyof Palette }>([
+  ['online', { text: 'Live link active', color: 'success' }],
+  ['offline', { text: 'Reconnecting share link…', color: 'danger' }],
+])
+
+function Relay({ share: { guestName, relayStatus } }: { share: GuestShare }) {
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const relay = RELAY_WORDS.get(relayStatus)
+  return (
+    <View style={styles.relay}>
+      <View style={[styles.dot, { backgroundColor: colors[relay?.color ?? 'warning'] }]} />
+      <View style={styles.texts}>
+        <AppText variant="uiMedium" tone="ink">
+          {guestName ? t('{name} joined this chat', { name: guestName }) : t('Link ready · one-time invite')}
+        </AppText>
+        <AppText variant="secondary" tone="inkSecondary">
+          {t(relay?.text ?? 'Connecting share link…')}
+        </AppText>
+      </View>
+    </View>
+  )
+}
+
+function InviteLink({ url, onError }: { url: string; onError: (failure: unknown) => void }) {
+  const t = useT()
+  const styles = useStyles()
+  const [copiedUrl, setCopiedUrl] = useState<string | null>(null)
+  const copy = async () => {
+    await clipboard.writeText(url)
+    haptics.success()
+    setCopiedUrl(url)
+  }
+  return (
+    <View style={styles.buttons}>
+      <View style={styles.half}>
+        <CardButton
+          label={copiedUrl === url ? t('Copied') : t('Copy link')}
+          onPress={() => void copy().catch(onError)}
+        />
+      </View>
+      {canShareText && (
+        <View style={styles.half}>
+          <CardButton look="strong" label={t('Share')} onPress={() => void shareText(url).catch(onError)} />
+        </View>
+      )}
+    </View>
+  )
+}
+
+interface ProposedMessageProps {
+  message: GuestMessage
+  disabled: boolean
+  onDecide: (decision: 'send' | 'dismiss') => void
+}
+
+/** The text is a stranger's: it stays plain, without links to press. */
+function ProposedMessage({ message, disabled, onDecide }: ProposedMessageProps) {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View style={styles.message}>
+      <AppText tone="ink">{message.text}</AppText>
+      <View style={styles.decision}>
+        <CardButton
+          look="link"
+          label={t('Dismiss')}
+          disabled={disabled}
+          onPress={() => onDecide('dismiss')}
+        />
+        <CardButton look="strong" label={t('Send')} disabled={disabled} onPress={() => onDecide('send')} />
+      </View>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  scroll: { flexGrow: 0, maxHeight: 440 },
+  content: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xxl, gap: space.xl },
+  card: {
+    gap: space.xl,
+    padding: space.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  relay: { flexDirection: 'row', gap: space.lg },
+  dot: { width: sizes.dot, height: sizes.dot, marginTop: 7, borderRadius: radii.pill },
+  texts: { flex: 1, minWidth: 0 },
+  buttons: { flexDirection: 'row', gap: space.md },
+  half: { flex: 1 },
+  waiting: { gap: space.md },
+  message: {
+    gap: space.md,
+    padding: space.lg,
+    borderRadius: radii.card,
+    backgroundColor: colors.fillSecondary,
+    ...RADIUS_CURVE,
+  },
+  decision: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: space.lg,
+  },
+}))

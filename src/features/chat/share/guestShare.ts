@@ -1,0 +1,68 @@
+// A chat's guest share as its sheet shows it, read from the computer's record.
+import type { Stop } from '@/tarn/clock'
+import type { GuestShare as ShareRecord } from '@/tarn/live/records'
+import type { TarnLive } from '@/tarn/live/tarnLive'
+import { isRecord, listOf, textOf } from '@/tarn/tools/payload'
+
+export interface GuestShare {
+  id: string
+  inviteUrl: string | null
+  /** Null until a guest has joined. */
+  guestName: string | null
+  /** "online", "offline", or any other word while it is being connected. */
+  relayStatus: string
+  /** What the guest wants to say and the user has not decided on. */
+  waiting: GuestMessage[]
+}
+
+export interface GuestMessage {
+  id: string
+  text: string
+}
+
+export function readGuestShare(record: ShareRecord): GuestShare {
+  return {
+    id: record.id,
+    inviteUrl: textOf(record.inviteUrl) ?? null,
+    guestName: textOf(record.guestName) ?? null,
+    relayStatus: textOf(record.relayStatus) ?? 'connecting',
+    waiting: listOf(record.messages).flatMap(message =>
+      isRecord(message) && message.status === 'pending'
+        ? { id: String(message.id), text: String(message.text) }
+        : [],
+    ),
+  }
+}
+
+interface Computer {
+  live: Pick<TarnLive, 'guestShare' | 'onGuestShares'>
+  threadIdFor(conversationId: string): Promise<string>
+}
+
+/** Tells the chat's share at once and after every change, null while there is none. */
+export function followGuestShare(
+  { live, threadIdFor }: Computer,
+  conversationId: string,
+  onShare: (share: GuestShare | null) => void,
+): Stop {
+  let threadId = conversationId
+  let isFollowing = true
+  const tell = () => {
+    const record = live.guestShare(threadId)
+    if (isFollowing) onShare(record && readGuestShare(record))
+  }
+  const stop = live.onGuestShares(tell)
+  tell()
+  threadIdFor(conversationId).then(
+    found => {
+      if (found === threadId) return
+      threadId = found
+      tell()
+    },
+    () => {},
+  )
+  return () => {
+    isFollowing = false
+    stop()
+  }
+}

@@ -1,0 +1,48 @@
+// The faces of a room's first members, in one square.
+import { View } from 'react-native'
+import type { RoomMember } from '@/tarn/adapter/records'
+import { TarnbotAvatar } from './TarnbotAvatar'
+
+export interface TarnbotGroupAvatarProps {
+  members: readonly RoomMember[]
+  size: number
+}
+
+/** In shares of the room beside a face, by how many faces there are. */
+const PLACES: readonly (readonly (readonly [left: number, top: number])[])[] = [
+  [[0, 0]],
+  [
+    [0, 0],
+    [1, 1],
+  ],
+  [
+    [0, 0],
+    [1, 0],
+    [0.5, 1],
+  ],
+  [
+    [0, 0],
+    [1, 0],
+    [0, 1],
+    [1, 1],
+  ],
+]
+const FACE = 0.52
+
+export function TarnbotGroupAvatar({ members, size }: TarnbotGroupAvatarProps) {
+  const places = PLACES[Math.min(members.length, PLACES.length) - 1] ?? []
+  const face = places.length > 1 ? size * FACE : size
+  const beside = size - face
+  return (
+    <View aria-hidden style={{ width: size, height: size }}>
+      {places.map(([left, top], i) => {
+        const member = members[i]
+        return member ? (
+          <View key={member.id} style={{ position: 'absolute', left: left * beside, top: top * beside }}>
+            <TarnbotAvatar icon={member.icon} color={member.color} size={face} />
+          </View>
+        ) : null
+      })}
+    </View>
+  )
+}
