@@ -57,10 +57,16 @@ test('a menu is walked through by keyboard', async ({ phone, page }) => {
   await phone.open('/gallery?section=controls')
   await page.getByRole('button', { name: 'Small menu' }).focus()
   await page.keyboard.press('Enter')
-  await expect(page.getByRole('button', { name: 'Delete' })).toBeVisible()
-  await page.getByRole('button', { name: 'Rename' }).focus()
-  await page.keyboard.press('Tab')
-  await expect(page.getByRole('button', { name: 'Pinned' })).toBeFocused()
+  const menu = page.getByRole('dialog', { name: 'Small menu' })
+  await expect(menu).toBeFocused()
+  // Round once: the focus stays in the menu, and passes over the action that can't be chosen.
+  for (const name of ['Rename', 'Pinned', 'Delete', 'Rename']) {
+    await page.keyboard.press('Tab')
+    await expect(menu.getByRole('button', { name })).toBeFocused()
+  }
   await page.keyboard.press('Enter')
-  await expect(page.getByRole('button', { name: 'Delete' })).toBeHidden()
+  await expect(menu).toBeHidden()
+  await expect(page.getByRole('textbox', { name: 'New name' })).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('button', { name: 'Small menu' })).toBeFocused()
 })

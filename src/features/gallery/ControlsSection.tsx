@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { Collapsible } from '@/ui/collapse/Collapsible'
+import { promptText } from '@/ui/dialogs/TextPrompt'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
@@ -27,7 +28,10 @@ const action = (label: string, more: Partial<ChoiceItem> = {}): ChoiceItem => ({
   ...more,
 })
 const FEW = [
-  action('Rename', { icon: 'edit' }),
+  action('Rename', {
+    icon: 'edit',
+    onPress: () => void promptText({ title: 'New name', confirm: 'Rename' }),
+  }),
   action('Pinned', { icon: 'pin', selected: true }),
   action('Not now', { disabled: true }),
   action('Delete', { icon: 'trash', destructive: true }),
@@ -67,7 +71,7 @@ export function ControlsSection() {
           <SettingsCard>
             <SettingsRow icon="settings" label="Appearance" value="Light" onPress={nothing} />
             <SettingsRow
-              icon="bell"
+              icon="notifications"
               label="Notifications"
               accessory={<TarnSwitch value={on} onValueChange={setOn} accessibilityLabel="Notifications" />}
             />

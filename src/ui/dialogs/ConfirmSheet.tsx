@@ -1,5 +1,5 @@
 // Shows the active dialog: up to two actions side by side, more of them as a list.
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, ScrollView, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { haptics } from '@/ui/haptics'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
@@ -57,7 +57,7 @@ export function ConfirmSheet({
   }
   const Actions = actions.length > 2 ? ActionList : ActionRow
   return (
-    <BottomSheet open={open} onClose={onDismiss} maxHeight="72%" testID={testID}>
+    <BottomSheet open={open} onClose={onDismiss} label={title} maxHeight="72%" testID={testID}>
       <View style={[styles.content, { marginBottom: Math.max(space.xl, bottom + space.md) - bottom }]}>
         <AppText variant="heading" tone="ink" accessibilityRole="header">
           {title}
@@ -163,12 +163,12 @@ const useStyles = themedStyles(colors => ({
   },
   card: {
     overflow: 'hidden',
-    borderWidth: 1,
+    borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.hairline,
     borderRadius: radii.card,
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
   },
   row: { minHeight: sizes.row, alignItems: 'center', justifyContent: 'center', paddingHorizontal: space.lg },
-  divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
+  divided: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.hairline },
 }))

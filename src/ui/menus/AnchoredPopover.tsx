@@ -1,11 +1,13 @@
 // A small card beside the control that summoned it. A tap anywhere else asks to close it.
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import { Pressable, type StyleProp, StyleSheet, useWindowDimensions, type ViewStyle } from 'react-native'
-import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
+import { type ReactNode, useState } from 'react'
+import { type StyleProp, StyleSheet, useWindowDimensions, type ViewStyle } from 'react-native'
+import Animated, { useAnimatedStyle } from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
+import { Backdrop } from '@/ui/sheets/Backdrop'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
-import { snapTiming, useReduceMotion } from '@/ui/theme/motion'
+import { useOpenings, usePassage } from '@/ui/sheets/opening'
+import { useReduceMotion } from '@/ui/theme/motion'
 import { motion, RADIUS_CURVE, radii, themedStyles, useElevation } from '@/ui/theme/theme'
 import {
   type AnchorRect,
@@ -52,6 +54,8 @@ export interface AnchoredPopoverProps extends PopoverMotion {
   open: boolean
   onClose: () => void
   anchor: AnchorRect | null
+  /** What a browser's screen reader calls the card. */
+  label?: string
   children?: ReactNode
   preferredPlacement?: PopoverPlacement | 'auto'
   align?: PopoverAlign | 'auto'
@@ -68,26 +72,16 @@ export interface AnchoredPopoverProps extends PopoverMotion {
 
 export function AnchoredPopover(props: AnchoredPopoverProps) {
   const showing = props.open && props.anchor !== null
-  const [opening, setOpening] = useState({ was: showing, count: 1, mounted: showing })
-  if (opening.was !== showing) {
-    setOpening({ was: showing, count: opening.count + Number(showing), mounted: true })
-  }
-  if (!opening.mounted) return null
-  return (
-    <Card
-      key={opening.count}
-      {...props}
-      showing={showing}
-      onGone={() => setOpening(now => ({ ...now, mounted: now.was }))}
-    />
-  )
+  const { current, gone } = useOpenings(showing)
+  return current === null ? null : <Card key={current} {...props} open={showing} onGone={gone} />
 }
 
 function Card({
-  showing,
+  open,
   onGone,
-  onClose,
+  onClose: askToClose,
   anchor,
+  label,
   children,
   preferredPlacement,
   align,
@@ -103,7 +97,7 @@ function Card({
   backdropLabel,
   style,
   testID,
-}: AnchoredPopoverProps & { showing: boolean; onGone: () => void }) {
+}: AnchoredPopoverProps & { onGone: () => void }) {
   const t = useT()
   const styles = useStyles()
   const elevation = useElevation()
@@ -127,16 +121,7 @@ function Card({
   })
   const width = Math.min(wishedWidth, position.maxWidth)
 
-  const progress = useSharedValue(0)
-  const leave = useEffectEvent(onGone)
-  useEffect(() => {
-    const duration = showing ? timing.enterDuration : timing.exitDuration
-    progress.set(withTiming(showing ? 1 : 0, snapTiming(duration, reduceMotion)))
-    if (showing) return
-    const timer = setTimeout(leave, duration)
-    return () => clearTimeout(timer)
-  }, [showing, timing.enterDuration, timing.exitDuration, reduceMotion, progress])
-
+  const progress = usePassage({ open, onGone, reduceMotion, ...timing })
   const { enterTranslateX, enterTranslateY } = position
   const [pullX, pullY] = ORIGIN_PULL[originEdge]
   const cardStyle = useAnimatedStyle(() => {
@@ -154,8 +139,11 @@ function Card({
   })
   const scrimStyle = useAnimatedStyle(() => ({ opacity: progress.get() }))
 
+  const onClose = () => {
+    if (open) askToClose()
+  }
   return (
-    <ModalWindow onRequestClose={onClose}>
+    <ModalWindow label={label} onRequestClose={onClose}>
       {dimBackdrop && (
         <Animated.View
           pointerEvents="none"
@@ -167,12 +155,7 @@ function Card({
           ]}
         />
       )}
-      <Pressable
-        style={StyleSheet.absoluteFill}
-        accessibilityRole="button"
-        accessibilityLabel={backdropLabel ?? t('Close menu')}
-        onPress={onClose}
-      />
+      <Backdrop label={backdropLabel ?? t('Close menu')} onPress={onClose} />
       <Animated.View
         accessibilityViewIsModal
         testID={testID}

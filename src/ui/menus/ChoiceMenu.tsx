@@ -88,7 +88,6 @@ export function ChoiceMenu({
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={label}
-        accessibilityState={{ disabled }}
         disabled={disabled}
         onPress={() => void open()}
       >
@@ -96,6 +95,7 @@ export function ChoiceMenu({
       </Pressable>
       {presentation === 'popover' && state.anchor ? (
         <PopoverMenu
+          label={label}
           sections={sections}
           open={state.open}
           overflowOpen={state.overflowOpen}
@@ -122,6 +122,7 @@ export function ChoiceMenu({
 }
 
 interface PopoverMenuProps {
+  label: string
   sections: readonly ChoiceSection[]
   open: boolean
   overflowOpen: boolean
@@ -173,7 +174,8 @@ export function PopoverMenuList({ sections, onClose }: PopoverMenuListProps) {
         <Fragment key={index}>
           {index > 0 && <View style={styles.sectionDivider} />}
           {section.map((item, row) => (
-            <Fragment key={item.label}>
+            // biome-ignore lint/suspicious/noArrayIndexKey: two actions may have the same name
+            <Fragment key={row}>
               {row > 0 && <View style={styles.rowDivider} />}
               <MenuRow item={item} onClose={onClose} compact />
             </Fragment>

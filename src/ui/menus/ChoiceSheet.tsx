@@ -31,7 +31,8 @@ export function ChoiceSheet({ open, onClose, title, sections }: ChoiceSheetProps
             // biome-ignore lint/suspicious/noArrayIndexKey: sections have no name and keep their order
             <View key={index} style={styles.card}>
               {section.map((item, row) => (
-                <Fragment key={item.label}>
+                // biome-ignore lint/suspicious/noArrayIndexKey: two actions may have the same name
+                <Fragment key={row}>
                   {row > 0 && <View style={[styles.divider, item.icon ? styles.pastIcon : null]} />}
                   <MenuRow item={item} onClose={onClose} />
                 </Fragment>

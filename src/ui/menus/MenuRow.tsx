@@ -3,7 +3,9 @@ import { Pressable } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
+import { textColor } from '@/ui/text/textColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
 import type { ChoiceItem } from './choices'
 
 export interface MenuRowProps {
@@ -15,13 +17,13 @@ export interface MenuRowProps {
 export function MenuRow({ item, onClose, compact = false }: MenuRowProps) {
   const styles = useStyles()
   const colors = useColors()
-  const { label, icon, destructive = false, selected = false, disabled = false, onPress } = item
+  const { label, icon, destructive = false, selected, disabled = false, onPress } = item
   const tone = destructive ? 'danger' : 'ink'
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      accessibilityState={{ selected, disabled }}
+      {...toggleState(selected)}
       disabled={disabled}
       android_ripple={{ color: colors.fillHover }}
       onPress={() => {
@@ -36,7 +38,7 @@ export function MenuRow({ item, onClose, compact = false }: MenuRowProps) {
         disabled && styles.disabled,
       ]}
     >
-      {icon && <Icon name={icon} size={sizes.icon} color={colors[tone]} />}
+      {icon && <Icon name={icon} size={sizes.icon} color={textColor(colors, tone)} />}
       <AppText tone={tone} numberOfLines={1} style={styles.label}>
         {label}
       </AppText>

@@ -1,7 +1,6 @@
 // The sheet of every half-height panel of the app. Its owner holds whether it is open; the sheet only asks.
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import {
-  type DimensionValue,
   Pressable,
   type StyleProp,
   StyleSheet,
@@ -15,7 +14,9 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import { Backdrop } from './Backdrop'
 import { ModalWindow } from './ModalWindow'
+import { useOpenings } from './opening'
 import { ExpandingContent, type SheetScroll, SheetScrollContext, scrollExpands } from './sheetScroll'
 import { useSheetPanel } from './useSheetPanel'
 
@@ -29,13 +30,15 @@ export interface BottomSheetProps {
   /** Asked for by the backdrop, a drag or the system's back request; the owner then sets `open` to false. */
   onClose: () => void
   title?: string
+  /** What a browser's screen reader calls the sheet: the title unless given. */
+  label?: string
   /** Replaces the standard header. */
   header?: ReactNode
   headerLeft?: ReactNode
   headerRight?: ReactNode
   children?: ReactNode
-  /** "85%" unless given; ignored with detents. */
-  maxHeight?: DimensionValue
+  /** "85%" of the window unless given; ignored with detents. */
+  maxHeight?: number | `${number}%`
   showHandle?: boolean
   dismissOnBackdrop?: boolean
   enableDragToDismiss?: boolean
@@ -48,28 +51,20 @@ export interface BottomSheetProps {
 }
 
 export function BottomSheet(props: BottomSheetProps) {
-  const { open } = props
-  // Each opening is a panel of its own, so one that reopens while it leaves starts from the bottom again.
-  const [opening, setOpening] = useState({ wasOpen: open, count: 1, shown: open })
-  if (opening.wasOpen !== open) {
-    setOpening({ wasOpen: open, count: opening.count + Number(open), shown: true })
-  }
-  if (!opening.shown) return null
-  return (
-    <Panel
-      key={opening.count}
-      {...props}
-      onGone={() => setOpening(now => ({ ...now, shown: now.wasOpen }))}
-    />
-  )
+  const { current, gone } = useOpenings(props.open)
+  return current === null ? null : <Panel key={current} {...props} onGone={gone} />
 }
 
 const FALLBACK_WINDOW_HEIGHT = 844
 
+const inPoints = (height: number | `${number}%`, whole: number) =>
+  typeof height === 'number' ? height : (whole * Number.parseFloat(height)) / 100
+
 function Panel({
   open,
-  onClose,
+  onClose: askToClose,
   onGone,
+  label,
   children,
   maxHeight = '85%',
   showHandle = true,
@@ -94,11 +89,16 @@ function Panel({
     ? ([Math.round(windowHeight * detents[0]), Math.round(windowHeight * detents[1])] as const)
     : null
 
+  // A sheet that already leaves has nothing more to ask.
+  const onClose = () => {
+    if (open) askToClose()
+  }
   const panel = useSheetPanel({
     open,
     onClose,
     onGone,
     heights,
+    maxHeight: heights ? heights[1] : inPoints(maxHeight, windowHeight),
     windowHeight,
     topInset: insets.top,
     bottomInset,
@@ -116,15 +116,9 @@ function Panel({
   }
 
   return (
-    <ModalWindow onRequestClose={onClose}>
+    <ModalWindow label={label ?? headerProps.title} onRequestClose={onClose}>
       <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, styles.scrim, panel.scrimStyle]} />
-      <Pressable
-        style={StyleSheet.absoluteFill}
-        accessibilityRole="button"
-        accessibilityLabel={backdropLabel ?? t('Close')}
-        disabled={!dismissOnBackdrop}
-        onPress={onClose}
-      />
+      <Backdrop label={backdropLabel ?? t('Close')} disabled={!dismissOnBackdrop} onPress={onClose} />
       <Animated.View
         accessibilityViewIsModal
         testID={testID}
@@ -133,7 +127,7 @@ function Panel({
           styles.panel,
           elevation.sheet,
           styles.edge,
-          { maxHeight: heights ? heights[1] : maxHeight, paddingBottom: bottomInset },
+          { paddingBottom: bottomInset },
           panel.panelStyle,
           style,
         ]}

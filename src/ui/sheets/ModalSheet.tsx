@@ -1,11 +1,12 @@
 // The full-height sheet in which a whole stack of screens lies over the current one.
 import type { ReactNode } from 'react'
-import { Pressable, StyleSheet, View } from 'react-native'
-import Animated, { Easing, FadeIn, SlideInDown } from 'react-native-reanimated'
+import { StyleSheet, View } from 'react-native'
+import Animated, { FadeIn, ReduceMotion, SlideInDown } from 'react-native-reanimated'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { useReduceMotion } from '@/ui/theme/motion'
 import { motion, RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { Backdrop } from './Backdrop'
 
 /** The options of a route that draws itself in a `ModalSheet`. */
 export function modalSheetOptions(_sheetColor: string) {
@@ -23,17 +24,14 @@ export function ModalSheet({ onClose, children }: { onClose: () => void; childre
   const styles = useStyles()
   const insets = useSafeAreaInsets()
   const reduceMotion = useReduceMotion()
-  const fade = FadeIn.duration(reduceMotion ? motion.reduceMotionFade : BACKDROP_FADE_MS)
-  const rise = reduceMotion ? fade : SlideInDown.duration(motion.sheet).easing(Easing.out(Easing.cubic))
+  const fade = reduceMotion
+    ? FadeIn.duration(motion.reduceMotionFade).reduceMotion(ReduceMotion.Never)
+    : FadeIn.duration(BACKDROP_FADE_MS)
+  const rise = reduceMotion ? fade : SlideInDown.duration(motion.sheet)
   return (
     <View style={styles.window}>
       <Animated.View entering={fade} style={[StyleSheet.absoluteFill, styles.scrim]}>
-        <Pressable
-          style={StyleSheet.absoluteFill}
-          accessibilityRole="button"
-          accessibilityLabel={t('Close')}
-          onPress={onClose}
-        />
+        <Backdrop label={t('Close')} onPress={onClose} />
       </Animated.View>
       <Animated.View
         entering={rise}

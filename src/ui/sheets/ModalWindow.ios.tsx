@@ -11,7 +11,13 @@ export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
   return (
     <FullWindowOverlay>
       <GestureHandlerRootView style={StyleSheet.absoluteFill}>
-        <View style={styles.fill} accessibilityViewIsModal onAccessibilityEscape={onRequestClose}>
+        <View
+          style={styles.fill}
+          accessibilityViewIsModal
+          onAccessibilityEscape={onRequestClose}
+          // React hands touches on to whatever drew the window: a tap beside a menu's rows would press the row behind it.
+          onStartShouldSetResponder={() => true}
+        >
           {children}
         </View>
       </GestureHandlerRootView>

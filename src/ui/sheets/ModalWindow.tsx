@@ -1,11 +1,13 @@
 // The one window in which sheets, dialogs and menus lie above every screen. Android's windows stack by
-// themselves and bring the back button.
+// themselves and bring the back button; iOS and browsers have twins of this file.
 import type { ReactNode } from 'react'
 import { Modal, StyleSheet } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 
 export interface ModalWindowProps {
   children: ReactNode
+  /** What a browser's screen reader calls it; phones read its heading. */
+  label?: string
   /** The system's back request, or the Escape key of a browser. */
   onRequestClose: () => void
 }

@@ -13,6 +13,7 @@ import { scheduleOnRN } from 'react-native-worklets'
 import { useKeyboardMotion } from '@/platform/keyboard'
 import { haptics } from '@/ui/haptics'
 import { snapTiming, useReduceMotion } from '@/ui/theme/motion'
+import { type Passage, usePassage } from './opening'
 import {
   computeSheetDragOffset,
   DRAG_CLAIM,
@@ -24,14 +25,14 @@ import {
 
 /** What the panel is taken to measure until it has been laid out. */
 const ESTIMATED_HEIGHT = 420
+/** What stays free below the status area, however high the keyboard pushes the panel. */
+const TOP_GAP = 8
 
-export interface SheetPanelOptions {
-  open: boolean
+export interface SheetPanelOptions extends Pick<Passage, 'open' | 'onGone'> {
   onClose: () => void
-  /** Called once the exit has run. */
-  onGone: () => void
   /** [collapsed, expanded] in points, or null for a sheet as high as its content. */
   heights: readonly [number, number] | null
+  maxHeight: number
   windowHeight: number
   topInset: number
   bottomInset: number
@@ -40,19 +41,17 @@ export interface SheetPanelOptions {
 }
 
 export function useSheetPanel(options: SheetPanelOptions) {
-  const { open, onClose, onGone, heights, windowHeight, topInset, bottomInset } = options
+  const { open, onClose, onGone, heights, maxHeight, bottomInset } = options
   const reduceMotion = useReduceMotion()
   const config = getSheetMotionConfig(reduceMotion)
   const [expanded, setExpanded] = useState(false)
   const [collapsedHeight, expandedHeight] = heights ?? [0, 0]
   const detent = expanded ? expandedHeight : collapsedHeight
 
-  const progress = useSharedValue(0)
+  const progress = usePassage({ open, onGone, reduceMotion, ...config })
   const drag = useSharedValue(0)
   const panelHeight = useSharedValue(heights ? collapsedHeight : ESTIMATED_HEIGHT)
   const detentHeight = useSharedValue(collapsedHeight)
-
-  useEntranceAndExit(open, onGone, progress, config.enterDuration, config.exitDuration, reduceMotion)
 
   const settle = (value: SharedValue<number>, to: number) => {
     'worklet'
@@ -144,15 +143,22 @@ export function useSheetPanel(options: SheetPanelOptions) {
 
   const keyboard = useKeyboardMotion()
   const followsKeyboard = open && options.followsKeyboard
-  const motionStyle = useAnimatedStyle(() => {
-    const mostLift = Math.max(0, windowHeight - topInset - 8 - panelHeight.get())
+  const lift = () => {
+    'worklet'
     const risen = -keyboard.height.get() - bottomInset * keyboard.progress.get()
-    const lift = followsKeyboard ? Math.min(mostLift, Math.max(0, risen)) : 0
-    if (!config.useSlide) return { opacity: progress.get(), transform: [{ translateY: -lift }] }
+    return followsKeyboard ? Math.max(0, risen) : 0
+  }
+  const motionStyle = useAnimatedStyle(() => {
+    if (!config.useSlide) return { opacity: progress.get(), transform: [{ translateY: -lift() }] }
     const hidden = (1 - progress.get()) * panelHeight.get()
-    return { opacity: 1, transform: [{ translateY: hidden + drag.get() - lift }] }
+    return { opacity: 1, transform: [{ translateY: hidden + drag.get() - lift() }] }
   })
-  const heightStyle = useAnimatedStyle(() => (hasDetents ? { height: detentHeight.get() } : {}))
+  // A high panel gives way to the keyboard at its top, so that its last field can still be scrolled into sight.
+  const room = options.windowHeight - options.topInset - TOP_GAP
+  const heightStyle = useAnimatedStyle(() => ({
+    maxHeight: Math.min(maxHeight, room - lift()),
+    ...(hasDetents && { height: detentHeight.get() }),
+  }))
   const scrimStyle = useAnimatedStyle(() => ({ opacity: progress.get() }))
 
   return {
@@ -165,21 +171,4 @@ export function useSheetPanel(options: SheetPanelOptions) {
       if (height > 0) panelHeight.set(height)
     },
   }
-}
-
-function useEntranceAndExit(
-  open: boolean,
-  onGone: () => void,
-  progress: SharedValue<number>,
-  enterDuration: number,
-  exitDuration: number,
-  reduceMotion: boolean,
-) {
-  const leave = useEffectEvent(onGone)
-  useEffect(() => {
-    progress.set(withTiming(open ? 1 : 0, snapTiming(open ? enterDuration : exitDuration, reduceMotion)))
-    if (open) return
-    const timer = setTimeout(leave, exitDuration)
-    return () => clearTimeout(timer)
-  }, [open, enterDuration, exitDuration, reduceMotion, progress])
 }

@@ -1,0 +1,100 @@
+// A browser's windows lie in one layer of the page, the newest on top. The focus stays in the topmost one and
+// goes back to where it was when that closes.
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type SyntheticEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { createPortal } from 'react-dom'
+import type { ModalWindowProps } from './ModalWindow'
+
+export type { ModalWindowProps }
+
+interface OpenWindow {
+  root: HTMLElement
+  cameFrom: Element | null
+  /** Takes the focus back when `cameFrom` has gone, as the rows of a menu do that opened a sheet. */
+  below: OpenWindow | undefined
+}
+
+const open: OpenWindow[] = []
+let layer: HTMLElement | undefined
+
+function windowLayer(): HTMLElement {
+  if (layer?.isConnected) return layer
+  layer = document.body.appendChild(document.createElement('div'))
+  document.addEventListener('focusin', keepFocus)
+  return layer
+}
+
+function keepFocus({ target }: FocusEvent): void {
+  if (target instanceof Node && !layer?.contains(target)) open.at(-1)?.root.focus({ preventScroll: true })
+}
+
+function openWindow(root: HTMLElement, cameFrom: Element | null): () => void {
+  const opened: OpenWindow = { root, cameFrom, below: open.at(-1) }
+  open.push(opened)
+  if (!root.contains(document.activeElement)) root.focus({ preventScroll: true })
+  return () => {
+    open.splice(open.indexOf(opened), 1)
+    const focused = document.activeElement
+    if (focused === document.body || root.contains(focused)) giveFocusBack(opened)
+  }
+}
+
+function giveFocusBack(closed: OpenWindow): void {
+  for (let from: OpenWindow | undefined = closed; from; from = from.below) {
+    if (!(from.cameFrom instanceof HTMLElement) || !from.cameFrom.isConnected) continue
+    from.cameFrom.focus({ preventScroll: true })
+    return
+  }
+}
+
+function goRound(event: KeyboardEvent<HTMLElement>): void {
+  const root = event.currentTarget
+  const stops = [
+    ...root.querySelectorAll<HTMLElement>('a, button, input, textarea, select, [tabindex]'),
+  ].filter(element => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility())
+  const [edge, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+  const focused = document.activeElement
+  if (focused !== edge && !(event.shiftKey && focused === root)) return
+  event.preventDefault()
+  next?.focus()
+}
+
+// React hands events on to whatever drew the window: a tap in a menu would also open the row behind it.
+const keepInside = (event: SyntheticEvent) => event.stopPropagation()
+
+/** Heard on the way in, since text fields keep their keys to themselves. */
+function readKey(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void {
+  if (open.at(-1)?.root !== event.currentTarget || event.nativeEvent.isComposing) return
+  if (event.key === 'Tab') goRound(event)
+  if (event.key !== 'Escape') return
+  event.stopPropagation()
+  onEscape()
+}
+
+export function ModalWindow({ children, label, onRequestClose }: ModalWindowProps): ReactNode {
+  const root = useRef<HTMLDivElement>(null)
+  const [cameFrom] = useState(() => document.activeElement)
+  useLayoutEffect(() => (root.current ? openWindow(root.current, cameFrom) : undefined), [cameFrom])
+  return createPortal(
+    <div
+      ref={root}
+      role="dialog"
+      aria-modal
+      aria-label={label}
+      tabIndex={-1}
+      style={{ position: 'fixed', inset: 0, zIndex: 9999, outline: 'none' }}
+      onClick={keepInside}
+      onKeyDown={keepInside}
+      onKeyDownCapture={event => readKey(event, onRequestClose)}
+    >
+      {children}
+    </div>,
+    windowLayer(),
+  )
+}
