@@ -14,6 +14,8 @@ import { useLanguage } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
+import { FocusRing } from '@/ui/theme/FocusRing'
+import { ReducedMotion } from '@/ui/theme/ReducedMotion'
 import { WorkspaceGate } from './pairing/WorkspaceGate'
 import { SystemBars } from './SystemBars'
 import { LinkedWorkspace } from './stack/LinkedWorkspace'
@@ -28,6 +30,8 @@ export function RootLayout() {
           <SafeAreaProvider>
             <ConnectionProvider>
               <SystemBars />
+              <FocusRing />
+              <ReducedMotion />
               {/* Texts are read as screens are built: another language builds them all anew. */}
               <Shell key={useLanguage()} />
               <TextPromptHost />

@@ -1,6 +1,6 @@
 // Timings of every animated control, with the rule for reduced motion applied.
 // Reduced: movement becomes a linear fade of 120 ms, springs jump to their end, pressed surfaces don't shrink.
-import { Easing, type WithTimingConfig } from 'react-native-reanimated'
+import { Easing, ReduceMotion, type WithTimingConfig } from 'react-native-reanimated'
 import { motion } from './tokens'
 
 export {
@@ -29,7 +29,12 @@ export function resolveMotionDuration(duration: number, reduceMotion: boolean): 
 
 function timing(duration: number, reduceMotion: boolean, easing: EasingChoice): WithTimingConfig {
   const chosen = reduceMotion ? Easing.linear : easing
-  return { duration: resolveMotionDuration(duration, reduceMotion), ...(chosen && { easing: chosen }) }
+  return {
+    duration: resolveMotionDuration(duration, reduceMotion),
+    ...(chosen && { easing: chosen }),
+    // The fade is the reduced motion; left to itself the library would drop it too.
+    ...(reduceMotion && { reduceMotion: ReduceMotion.Never }),
+  }
 }
 
 export function snapTiming(duration: number, reduceMotion = false): WithTimingConfig {
