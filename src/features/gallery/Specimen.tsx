@@ -25,5 +25,9 @@ export function Specimen({
 
 /** Specimens side by side, in as many lines as they need. */
 export function SpecimenRow({ children }: { children: ReactNode }) {
-  return <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: space.lg }}>{children}</View>
+  return (
+    <View style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.lg }}>
+      {children}
+    </View>
+  )
 }

@@ -21,6 +21,7 @@ function watch(): void {
       for (const one of inner) if (one instanceof CSSStyleRule) one.style.cssText = scaled(one.style.cssText)
     }
   }
+  for (const element of document.querySelectorAll<HTMLElement>('[style]')) scaleInline(element)
   new MutationObserver(changes => {
     for (const { target, addedNodes } of changes) {
       for (const node of [target, ...addedNodes]) {
@@ -31,10 +32,15 @@ function watch(): void {
   }).observe(document.body, { subtree: true, childList: true, attributes: true, attributeFilter: ['style'] })
 }
 
-if (typeof document !== 'undefined') watch()
+let watching = false
 
 export const canScaleText = true
 
 export function setTextScale(scale: number): void {
+  // Not before it is needed: it makes everything that appears slower, and the benches open the gallery too.
+  if (scale !== 1 && !watching) {
+    watching = true
+    watch()
+  }
   document.documentElement.style.setProperty('--text-scale', String(scale))
 }

@@ -6,6 +6,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
+import { textColor } from '@/ui/text/textColor'
 import {
   MAX_FONT_SCALE,
   RADIUS_CURVE,
@@ -75,7 +76,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           onSubmitEditing={confirm}
           accessibilityLabel={request.title}
           placeholder={request.placeholder ?? request.title}
-          placeholderTextColor={colors.inkHint}
+          placeholderTextColor={textColor(colors, 'inkHint')}
           autoFocus
           selectTextOnFocus
           returnKeyType="done"
@@ -86,7 +87,6 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           disabled={!trimmed}
           accessibilityRole="button"
           accessibilityLabel={request.confirm}
-          accessibilityState={{ disabled: !trimmed }}
           onPress={confirm}
           style={({ pressed }) => [styles.confirm, !trimmed && styles.disabled, pressed && styles.pressed]}
         >

@@ -99,7 +99,7 @@ export function ask({ title, message, confirm, destructive }: Question): Promise
 const okay = (): DialogAction => ({ label: t('OK'), tone: 'primary', onPress: nothing })
 
 export function tell(title: string, message?: unknown): void {
-  const words = message instanceof Error ? message.message : message
+  const words = message instanceof Error ? message.message : (message ?? undefined)
   presentDialog({
     title,
     ...(words !== undefined && { message: String(words) }),

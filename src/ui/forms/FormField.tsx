@@ -1,6 +1,7 @@
 // A labelled line of text for screens that ask for a few values.
 import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
+import { textColor } from '@/ui/text/textColor'
 import {
   MAX_FONT_SCALE,
   RADIUS_CURVE,
@@ -42,7 +43,7 @@ export function FormField({ label, secret = false, help, error, ...input }: Form
         secureTextEntry={secret}
         autoCapitalize="none"
         autoCorrect={false}
-        placeholderTextColor={colors.inkHint}
+        placeholderTextColor={textColor(colors, 'inkHint')}
         selectionColor={colors.accent}
         cursorColor={colors.accent}
         keyboardAppearance={scheme}

@@ -23,13 +23,12 @@ export function PrimaryButton({
   const styles = useStyles()
   const colors = useColors()
   const tone = quiet ? 'ink' : 'paper'
-  const refuses = disabled || busy
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      accessibilityState={{ disabled: refuses, busy }}
-      disabled={refuses}
+      aria-busy={busy}
+      disabled={disabled || busy}
       onPress={onPress}
       style={({ pressed }) => [styles.button, quiet && styles.quiet, (pressed || disabled) && styles.dimmed]}
     >

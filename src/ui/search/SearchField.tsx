@@ -3,6 +3,7 @@ import { type Ref, useImperativeHandle, useRef } from 'react'
 import { Pressable, type StyleProp, TextInput, View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
+import { textColor } from '@/ui/text/textColor'
 import {
   MAX_FONT_SCALE,
   RADIUS_CURVE,
@@ -69,7 +70,7 @@ export function SearchField({
         value={value}
         onChangeText={onChangeText}
         placeholder={placeholder}
-        placeholderTextColor={colors.muted}
+        placeholderTextColor={textColor(colors, 'muted')}
         accessibilityLabel={label}
         autoFocus={autoFocus}
         autoCapitalize="none"
@@ -88,7 +89,7 @@ export function SearchField({
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={onClose ? t('Close search') : (clearLabel ?? t('Clear search'))}
-          hitSlop={10}
+          style={styles.clear}
           onPress={clear}
         >
           <Icon name="close" size={16} color={colors.muted} />
@@ -109,6 +110,8 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
     ...RADIUS_CURVE,
   },
+  // Browsers know no touch area beyond the button itself.
+  clear: { padding: 10, margin: -10 },
   input: {
     flex: 1,
     minWidth: 0,

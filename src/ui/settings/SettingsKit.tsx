@@ -3,7 +3,9 @@ import { Children, Fragment, type ReactNode } from 'react'
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
+import { textColor } from '@/ui/text/textColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
 
 export function SettingsHeading({ children, first = false }: { children: string; first?: boolean }) {
   return (
@@ -67,7 +69,7 @@ export function SettingsChoiceRow({ label, hint, icon, selected = false, onPress
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      accessibilityState={{ selected }}
+      {...toggleState(selected)}
       onPress={onPress}
       style={({ pressed }) => [styles.choice, pressed && styles.dimmed]}
     >
@@ -105,7 +107,6 @@ export function SettingsButton({ label, icon, onPress, tone, disabled = false }:
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      accessibilityState={{ disabled }}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [
@@ -114,7 +115,7 @@ export function SettingsButton({ label, icon, onPress, tone, disabled = false }:
         (pressed || disabled) && styles.dimmed,
       ]}
     >
-      {icon && <Icon name={icon} size={18} color={colors[content]} />}
+      {icon && <Icon name={icon} size={18} color={textColor(colors, content)} />}
       <AppText variant="uiMedium" tone={content}>
         {label}
       </AppText>

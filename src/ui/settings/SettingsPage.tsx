@@ -1,15 +1,20 @@
 // The scrolling page of every settings-style screen, and its rows.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { createContext, type ReactNode, useContext } from 'react'
+import { createContext, type ReactElement, type ReactNode, useContext } from 'react'
 import { Pressable, RefreshControl, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { GradualFade } from '@/ui/navigation/GradualFade'
 import { AppText } from '@/ui/text/AppText'
+import { textColor } from '@/ui/text/textColor'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 /** True where the header is opaque: pages then start right below it. */
 export const SettingsOpaqueHeaderContext = createContext(false)
+
+/** Content that scrolls up to an opaque header fades out over this height. */
+const FADE_BELOW_HEADER = 20
 
 export interface SettingsPageProps {
   children?: ReactNode
@@ -25,7 +30,7 @@ export function SettingsPage({ children, top, onRefresh, refreshing = false }: S
   const { bottom } = useSafeAreaInsets()
   const opaqueHeader = useContext(SettingsOpaqueHeaderContext)
   const headerHeight = useContext(HeaderHeightContext) ?? 0
-  return (
+  const page = (
     <KeyboardAvoidScroll
       style={styles.page}
       contentContainerStyle={{
@@ -50,11 +55,18 @@ export function SettingsPage({ children, top, onRefresh, refreshing = false }: S
       {children}
     </KeyboardAvoidScroll>
   )
+  if (!opaqueHeader) return page
+  return (
+    <View style={styles.page}>
+      {page}
+      <GradualFade edge="top" height={FADE_BELOW_HEADER} color={colors.paper} />
+    </View>
+  )
 }
 
 export interface SettingsRowProps {
   label: string
-  icon?: IconName | Exclude<ReactNode, string | number | bigint | boolean | null | undefined>
+  icon?: IconName | ReactElement
   value?: string
   valueColor?: string
   onPress?: () => void
@@ -82,7 +94,7 @@ export function SettingsRow({
     <>
       {icon !== undefined && (
         <View style={styles.icon}>
-          {typeof icon === 'string' ? <Icon name={icon as IconName} size={18} color={colors[tone]} /> : icon}
+          {typeof icon === 'string' ? <Icon name={icon} size={18} color={textColor(colors, tone)} /> : icon}
         </View>
       )}
       <AppText tone={tone} numberOfLines={1} style={styles.label}>

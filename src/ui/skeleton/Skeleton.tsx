@@ -1,6 +1,6 @@
 // Softly breathing shapes where content will be, while the computer's first answer is on its way.
 import { type ReactNode, useEffect } from 'react'
-import { type DimensionValue, type StyleProp, View, type ViewStyle } from 'react-native'
+import { type DimensionValue, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import Animated, {
   cancelAnimation,
   Easing,
@@ -134,7 +134,7 @@ const useStyles = themedStyles(colors => ({
   card: {
     ...RADIUS_CURVE,
     backgroundColor: colors.panel,
-    borderWidth: 1,
+    borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.hairline,
     paddingHorizontal: space.xl,
     paddingVertical: space.lg + 2,
