@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, type ReactNode } from 'react'
+import { Text } from 'react-native'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { OutboxCancel } from '@/features/sessions/outgoing'
@@ -7,10 +8,13 @@ import { clipboard } from '@/platform/clipboard'
 import type { Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { finishPrompt, type TextPromptRequest, usePendingPrompt } from '@/ui/dialogs/promptState'
+import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
+import { TranscriptOpened } from '../contexts'
 import { getDeletedMessageIds } from '../menus/deletedMessages'
 import { askForMenu, button, chatActions, choices, leave, pass, press, read, text } from '../reader.fixture'
 import { PendingLine } from './PendingLine'
 import { ReplyBlock } from './ReplyBlock'
+import { StreamingSegment } from './StreamingSegment'
 import { TurnFooter } from './TurnFooter'
 import { UserMessage } from './UserMessage'
 
@@ -174,4 +178,33 @@ test('a message on its way says so, quickly sent ones say nothing, and a waiting
   expect(text()).toBe('Sending…')
   await read(line('unsure'))
   expect(text()).toBe('Checking whether your computer got it…Cancel')
+})
+
+test('only a reply that begins before the eyes of the reader comes in softly, and it does so once', async () => {
+  const opened = { current: false }
+  const segment = (streaming: boolean) => (
+    <TranscriptOpened value={opened}>
+      <StreamingSegment streaming={streaming}>
+        <Text>Mended</Text>
+      </StreamingSegment>
+    </TranscriptOpened>
+  )
+  // What fades stands in a wrapper of its own.
+  const fades = () => document.querySelector('#segment > * > *') !== null
+  const see = (row: ReactNode) => read(<div id="segment">{row}</div>)
+  setReduceMotionPreference('off')
+  await see(segment(true))
+  expect(fades()).toBe(false)
+  opened.current = true
+  await see(segment(true))
+  expect(fades()).toBe(false)
+  leave()
+  await see(segment(true))
+  expect(fades()).toBe(true)
+  await see(segment(false))
+  expect(fades()).toBe(true)
+  leave()
+  setReduceMotionPreference('on')
+  await see(segment(true))
+  expect(fades()).toBe(false)
 })
