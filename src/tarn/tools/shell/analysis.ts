@@ -47,7 +47,13 @@ const LISTS = words('ls ll la dir tree get-childitem gci')
 const GIT_LOOKS = words('status diff log show rev-parse ls-files describe')
 const GIT_BRANCH_CHANGES = words('-d -D -m -M -c -C -f --delete --move --copy')
 const GIT_OPTIONS_WITH_VALUE = words('-C -c --git-dir --work-tree')
-const FIND_ACTS = words('-delete -exec -execdir -ok -okdir -fprint -fprintf -fls')
+const FD_ACTS = words('-x --exec --exec-batch')
+/** With these a search does something to what it finds. */
+const SEARCH_ACTS: ReadonlyMap<string, ReadonlySet<string>> = new Map([
+  ['find', words('-delete -exec -execdir -ok -okdir -fprint -fprintf -fls')],
+  ['fd', FD_ACTS],
+  ['fdfind', FD_ACTS],
+])
 const SEARCH_OPTIONS_WITH_VALUE = words('-g --glob -t --type -A -B -C -m --max-count')
 const CONTENT_OPTIONS_WITH_VALUE = words('-tail -head -totalcount -encoding -delimiter -readcount')
 
@@ -106,7 +112,7 @@ export function readPlainCommand(line: readonly string[], dialect: Dialect): Com
     return { intent: 'list', folder: folder === undefined ? '.' : compactPath(folder) }
   }
   if (program === 'git') return onlyLooksAtGit(args) ? { intent: 'git-status' } : null
-  if (program === 'find' && args.some(arg => FIND_ACTS.has(arg.toLowerCase()))) return null
+  if (args.some(arg => SEARCH_ACTS.get(program)?.has(arg.toLowerCase()))) return null
   if (!SEARCH_COMMAND_TOOLS.has(program) && !FIND_COMMAND_TOOLS.has(program)) return null
   return { intent: 'search', pattern: program === 'find' ? findPattern(args) : searchPattern(args) }
 }

@@ -35,6 +35,7 @@ test.each([
   ['git branch -D old', 'command', 'git branch -D old', undefined],
   ['git tag -l alpha beta', 'command', 'git tag -l alpha beta', undefined],
   ['find . -name x -delete', 'command', 'find . -name x -delete', undefined],
+  ['fd -e tmp -X rm', 'command', 'fd -e tmp -X rm', undefined],
   ['cat $HOME/x', 'command', 'cat $HOME/x', undefined],
   ['cat *.md', 'command', 'cat *.md', undefined],
   ['cat "$(date)"', 'command', 'cat "$(date)"', undefined],
