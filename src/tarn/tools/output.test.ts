@@ -12,6 +12,7 @@ test.each([
   [{ output: 'a\r\nb\n\nExit code: 2\n' }, 'a\nb', 2],
   [{ output: 'a\nProcess exited with code 1', exitCode: 0 }, 'a', 0],
   [{ output: 'Exit code 127' }, undefined, 127],
+  [{ output: 'It failed with exit code 1' }, 'It failed with exit code 1', 1],
   [{ error: 'no such tool' }, 'no such tool', undefined],
 ])('reads the output of %j', (data, output, exitCode) => {
   expect(outputOf({ data })).toEqual({

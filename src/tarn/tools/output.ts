@@ -133,9 +133,13 @@ function saysSomething(detail: string, commands: readonly string[], failed: bool
 
 function splitExitMarker(text: string): { text: string; exitCode?: number } {
   const end = text.trimEnd()
-  const marker = EXIT_MARKER.exec(end.slice(-MARKER_LENGTH))
+  const tail = end.slice(-MARKER_LENGTH)
+  const marker = EXIT_MARKER.exec(tail)
   if (!marker) return { text }
-  return { text: end.slice(0, end.length - marker[0].length).trimEnd(), exitCode: Number(marker[1]) }
+  const exitCode = Number(marker[1])
+  // "Command failed with exit code 1" is a sentence, not a sentence and a marker.
+  if (/\S[^\S\n]*$/.test(tail.slice(0, marker.index))) return { text, exitCode }
+  return { text: end.slice(0, end.length - marker[0].length).trimEnd(), exitCode }
 }
 
 function keepEnd(text: string): string {
