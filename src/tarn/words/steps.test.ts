@@ -42,6 +42,8 @@ test.each<[WorkStep, string]>([
   [step('agent', { target: 'Check the tests', running: true }), 'Check the tests Working'],
   [step('app', { mcpServer: 'github', mcpTool: 'create_issue' }), 'Used an app: github · create_issue'],
   [step('app', { mcpServer: 'tarn_apps', mcpTool: 'GMAIL_SEND_EMAIL' }), 'Tarn Apps: Gmail send email'],
+  [step('task', { target: 'Watch the tide' }), 'Background task: Watch the tide'],
+  [step('task', { toolName: 'TodoWrite' }), 'Updated plan'],
   [step('event', { target: 'context-compaction' }), 'Made room in the conversation'],
   [step('event'), 'Something changed in the conversation'],
   [step('tool', { label: 'Deploy preview' }), 'Deploy preview'],

@@ -99,11 +99,14 @@ export function stepText(step: WorkStep): string {
   return sentenceOf(step)
 }
 
+// Agents keep their to-do lists with tools that have "task" in their names: nothing runs in the background.
+const TO_DO_TOOL = /^(?:todo_?write|task_?(?:create|update|list|get))$/i
+
 function sentenceOf(step: WorkStep): string {
   const target = targetOf(step)
   const site = target ?? (step.browserUrl && siteOf(step.browserUrl))
   const file = fileOf(step)
-  switch (step.action) {
+  switch (step.action === 'task' && TO_DO_TOOL.test(step.toolName ?? '') ? 'plan' : step.action) {
     case 'run':
       return ranSentence(target)
     case 'read':
