@@ -86,7 +86,7 @@ function callsInShort({ activities }: TurnGroup): string | undefined {
   const summary = summarizeToolCalls(calls.flatMap(call => groupEntryOf(call) ?? []))
   if (!summary) return undefined
   const { label, failed } = toolCallGroupLine(summary, getLanguage())
-  return label + (failed ?? '') || undefined
+  return label ? label + (failed ?? '') : undefined
 }
 
 /** What the agent does right now: trying again, running a tool, or thinking. */

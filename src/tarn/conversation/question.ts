@@ -2,7 +2,7 @@
 import { getLanguage } from '@/i18n'
 import type { Thread, ThreadActivity } from '../live/records'
 import { oncePer } from '../once'
-import { listOf, recordOf, textOf } from '../tools/payload'
+import { listOf, rawTextOf, recordOf, textOf } from '../tools/payload'
 import { approvalMessage, resolveApprovalCardWords } from '../words/approval'
 import { INTERACTION_KINDS, NO_ACTIVITIES } from './activityKinds'
 import { approvalPrompt, requestedFile } from './approvalDetail'
@@ -89,7 +89,7 @@ function optionOf(value: unknown, place: number): PromptOption {
 function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const payload = recordOf(value)
   const kind = typeof payload.requestKind === 'string' ? payload.requestKind : undefined
-  const detail = typeof payload.detail === 'string' ? payload.detail : ''
+  const detail = rawTextOf(payload.detail) ?? ''
   const filePaths = listOf(payload.filePaths).filter(path => typeof path === 'string')
   const tool = textOf(payload.toolName)
   const server = textOf(payload.toolServerName)

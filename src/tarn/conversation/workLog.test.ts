@@ -104,6 +104,13 @@ test('what a command does further on is not hidden behind the harmless way it be
   ])
 })
 
+test('a run of nothing but failed reads has its words too', () => {
+  const missing = (seconds: number) => ran(seconds, 'Read', { file_path: 'a.md' }, { status: 'failed' })
+  expect(logOf(missing(1), missing(2))).toMatchObject([
+    { summary: { label: 'Explored 2 places', failed: ', 2 failed' } },
+  ])
+})
+
 test('the to-do list stands where it began, as it is now', () => {
   const list = (seconds: number, tasks: object[]) => did(seconds, 'turn.tasks.updated', { tasks })
   const first = list(1, [{ task: 'Paint', status: 'pending' }])
