@@ -1,7 +1,6 @@
 // Provisional: what was said in a chat, as it streams, above its composer, until the real chat takes this address.
 import { useLocalSearchParams } from 'expo-router'
-import { useState } from 'react'
-import { FlatList, View } from 'react-native'
+import { View } from 'react-native'
 import { Composer } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
 import { useConnection } from '@/features/connection/useConnection'
@@ -10,17 +9,11 @@ import { useChatMessages } from '@/features/sessions/useChatMessages'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { TurnOutcomeOverlay, type TurnOverlay } from '@/features/transcript/cards/TurnOutcomeOverlay'
 import { TranscriptConversationId } from '@/features/transcript/contexts'
-import { prepareTurnsForDisplay } from '@/features/transcript/list/prepareTurns'
-import { SessionErrorSheet } from '@/features/transcript/sheets/SessionErrorSheet'
-import { TranscriptTurn } from '@/features/transcript/TranscriptTurn'
-import type { NoticeItem, Turn } from '@/tarn/conversation/types'
+import { Transcript, type TranscriptProps } from '@/features/transcript/list/Transcript'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
 import { AppText } from '@/ui/text/AppText'
-import { useStableCallback } from '@/ui/useStableCallback'
 import { TranscriptActionsProvider } from './TranscriptActionsProvider'
 import { useTranscriptActions } from './transcriptActions'
 
@@ -29,11 +22,7 @@ export function PlainChat() {
   const { sessions } = useWorkspace()
   const { busy, error } = useConversation(sessionId)
   const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
-  const { pageTop, bottom } = useSessionInsets()
-  const { turns: shown, overlays } = prepareTurnsForDisplay([
-    ...turns,
-    ...outboxTurns(useOutgoing(sessionId), turns),
-  ])
+  const shown = [...turns, ...outboxTurns(useOutgoing(sessionId), turns)]
   return (
     <SessionScreen
       title={sessions.find(({ id }) => id === sessionId)?.title}
@@ -42,43 +31,17 @@ export function PlainChat() {
     >
       <TranscriptActionsProvider conversationId={sessionId}>
         <TranscriptConversationId value={sessionId}>
-          <FlatList
-            inverted
-            style={{ flex: 1 }}
-            contentContainerStyle={{
-              paddingBottom: pageTop,
-              paddingTop: bottom,
-            }}
-            data={shown.toReversed()}
-            keyExtractor={({ id }) => id}
-            renderItem={({ item, index }) => (
-              <PlainRow turn={item} overlay={overlays.get(item.id)} latest={index === 0} />
-            )}
-            onEndReached={hasOlder ? () => void loadOlder() : undefined}
+          <PlainTranscript
+            sessionId={sessionId}
+            turns={shown}
+            busy={busy}
+            hasOlder={hasOlder}
+            loadOlder={loadOlder}
           />
         </TranscriptConversationId>
       </TranscriptActionsProvider>
       {error && <AppText tone="danger">{error}</AppText>}
     </SessionScreen>
-  )
-}
-
-function PlainRow({ turn, overlay, latest }: { turn: Turn; overlay?: TurnOverlay; latest: boolean }) {
-  const actions = useTranscriptActions()
-  const [error, setError] = useState<NoticeItem>()
-  const [explains, setExplains] = useState(false)
-  const explain = useStableCallback((notice: NoticeItem) => {
-    setError(notice)
-    setExplains(true)
-  })
-  return (
-    <View>
-      <TranscriptTurn turn={turn} latest={latest} retryOffered={overlay !== undefined} onError={explain} />
-      <TurnOutcomeOverlay overlay={overlay} onError={explain} onRetry={actions?.retry} />
-      {error && (
-        <SessionErrorSheet message={error.text} isPresented={explains} onDismiss={() => setExplains(false)} />
-      )}
-    </View>
   )
 }
 
@@ -102,4 +65,8 @@ function PlainComposer({ conversationId, busy }: { conversationId: string; busy:
       />
     </View>
   )
+}
+
+function PlainTranscript(props: TranscriptProps) {
+  return <Transcript {...props} onRetry={useTranscriptActions()?.retry} />
 }

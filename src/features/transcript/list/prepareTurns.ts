@@ -20,14 +20,19 @@ interface Prepared {
 
 const NO_OVERLAYS: ReadonlyMap<string, TurnOverlay> = new Map()
 
-export function prepareTurnsForDisplay(turns: readonly Turn[], now = Date.now()): PreparedTurns {
+/** `isTail` when the last of them is the conversation's last one. */
+export function prepareTurnsForDisplay(
+  turns: readonly Turn[],
+  isTail = true,
+  now = Date.now(),
+): PreparedTurns {
   const told = new Set<string>()
   const prepared = new Map<number, Prepared>()
   for (let i = turns.length - 1; i >= 0; i--) {
     const turn = turns[i]!
     const trouble = troubleOf(turn)
     if (!trouble) continue
-    const newest = i === turns.length - 1
+    const newest = isTail && i === turns.length - 1
     const sentence = sentenceOf(trouble, now)
     const hidden = !trouble.outcome && !newest && saysNothingNew(trouble, sentence, told)
     if (sentence !== null && !hidden) told.add(sentence)

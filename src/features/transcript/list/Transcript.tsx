@@ -1,0 +1,173 @@
+// The turns of one conversation, to read and to scroll through.
+import { useIsFocused } from 'expo-router'
+import { memo, type Ref, useImperativeHandle, useState } from 'react'
+import { Keyboard, View } from 'react-native'
+import Animated from 'react-native-reanimated'
+import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
+import type { NoticeItem, Turn } from '@/tarn/conversation/types'
+import { space } from '@/ui/theme/theme'
+import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
+import { type InspectError, TranscriptOpened } from '../contexts'
+import { useDeletedMessageIds } from '../menus/deletedMessages'
+import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
+import type { TranscriptAgent } from '../steps/TarnbotHeader'
+import { TranscriptTurn } from '../TranscriptTurn'
+import { TranscriptTransitionGate } from '../transitionGate'
+import { OlderPagesMark } from './OlderPagesMark'
+import { rememberedScroll, resolveOpenMode } from './openWindow'
+import { prepareTurnsForDisplay } from './prepareTurns'
+import { useAppearing } from './useAppearing'
+import { useOlderPages } from './useOlderPages'
+import { usePlacement } from './usePlacement'
+import { withoutDeleted } from './visibleTurns'
+
+export interface TranscriptHandle {
+  /** Brings a turn into view; the index counts the turns that are shown. */
+  scrollToTurnIndex: (index: number) => void
+}
+
+export interface TranscriptProps {
+  ref?: Ref<TranscriptHandle>
+  /** Without it nothing is remembered. */
+  sessionId?: string
+  /** Oldest first. */
+  turns: readonly Turn[]
+  /** Whose chat it is, in a chat with one Tarnbot. */
+  agent?: TranscriptAgent
+  hasOlder?: boolean
+  /** Rejects when the older turns could not be had. */
+  loadOlder?: () => Promise<void>
+  busy?: boolean
+  /** More room at the top, for what floats over the list there. */
+  extraTopPadding?: number
+  onRetry?: RetryTurn
+}
+
+export function Transcript({ turns, ...props }: TranscriptProps) {
+  const deleted = useDeletedMessageIds(props.sessionId ?? '')
+  const shown = withoutDeleted(turns, deleted)
+  if (shown.length === 0) return null
+  // Another conversation begins anew: nothing of one may reach the other.
+  return <OpenTranscript key={props.sessionId} {...props} turns={shown} />
+}
+
+/** Below the last turn, above what the frame keeps free. */
+const END_ROOM = 32
+/** Above the first turn, below the header. */
+const HEAD_ROOM = 36
+
+function OpenTranscript(props: TranscriptProps) {
+  const { ref, sessionId, turns, agent, busy = false, extraTopPadding = 0, onRetry } = props
+  const { hasOlder = false, loadOlder } = props
+  const insets = useSessionInsets()
+  const older = useOlderPages(hasOlder, loadOlder)
+  const circumstances = { busy, agent: agent !== undefined }
+  const [opening] = useState(() => resolveOpenMode(rememberedScroll(sessionId), turns, circumstances))
+  const appearing = useAppearing(opening.instantShort)
+  const focused = useIsFocused()
+  const paddingTop = insets.top + extraTopPadding
+  const paddingBottom = insets.bottom + END_ROOM
+  const { range, standsAtBottom, placement, scrollView } = usePlacement({
+    ...circumstances,
+    sessionId,
+    turns,
+    opening,
+    focused,
+    paddingTop,
+    paddingBottom,
+    hasOlder,
+    frameSize: `${insets.top} ${insets.bottom}`,
+    onReveal: appearing.reveal,
+    onNearStart: older.nearStart,
+    onPull: older.pulled,
+  })
+  const isTail = range.end === turns.length
+  // Only what is drawn: turns are built when they are looked into.
+  const { turns: drawn, overlays } = prepareTurnsForDisplay(turns.slice(range.start, range.end), isTail)
+  const [error, setError] = useState<{ notice: NoticeItem; shown: boolean }>()
+  const [inspect] = useState<InspectError>(() => (notice: NoticeItem) => {
+    Keyboard.dismiss()
+    setError({ notice, shown: true })
+  })
+  useImperativeHandle(ref, () => ({
+    scrollToTurnIndex(index) {
+      const turn = turns[Math.max(0, Math.min(index, turns.length - 1))]
+      if (turn) placement.showTurn(turn.id)
+    },
+  }))
+
+  return (
+    <TranscriptTransitionGate value={appearing.gate}>
+      <TranscriptOpened value={appearing.opened}>
+        <Animated.View style={appearing.style}>
+          <ChatScrollView
+            {...scrollView}
+            keyboardOffset={insets.keyboardOffset}
+            growth={insets.extraContentPadding}
+            contentStyle={{ paddingTop, paddingBottom, ...(standsAtBottom && STANDS_AT_THE_BOTTOM) }}
+          >
+            {drawn.map((turn, i) => (
+              <TurnRow
+                key={turn.id}
+                turn={turn}
+                agent={agent}
+                latest={isTail && i === drawn.length - 1}
+                overlay={overlays.get(turn.id)}
+                onError={inspect}
+                onRetry={onRetry}
+                onHeight={placement.rowMeasured}
+              />
+            ))}
+            {/* Last of all: a scroll view holds its place by the first child on the screen. */}
+            {range.start === 0 && (
+              <OlderPagesMark state={older.state} top={paddingTop - HEAD_ROOM} onRetry={older.load} />
+            )}
+          </ChatScrollView>
+        </Animated.View>
+      </TranscriptOpened>
+      {error && (
+        <SessionErrorSheet
+          message={error.notice.text}
+          isPresented={error.shown && focused}
+          onDismiss={() => setError({ ...error, shown: false })}
+        />
+      )}
+    </TranscriptTransitionGate>
+  )
+}
+
+const STANDS_AT_THE_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
+
+interface TurnRowProps {
+  turn: Turn
+  agent?: TranscriptAgent
+  latest: boolean
+  overlay?: TurnOverlay
+  onError: InspectError
+  onRetry?: RetryTurn
+  onHeight: (turnId: string, height: number) => void
+}
+
+const TurnRow = memo(function TurnRow({ turn, agent, latest, overlay, ...calls }: TurnRowProps) {
+  const { onError, onRetry, onHeight } = calls
+  const retryOffered = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
+  return (
+    <ChatRow style={row} onHeight={height => onHeight(turn.id, height)}>
+      <TranscriptTurn
+        turn={turn}
+        agent={agent}
+        latest={latest}
+        onError={onError}
+        retryOffered={retryOffered && !!onRetry}
+      />
+      {overlay && (
+        <View style={{ paddingTop: space.md }}>
+          <TurnOutcomeOverlay overlay={overlay} onError={onError} onRetry={onRetry} />
+        </View>
+      )}
+    </ChatRow>
+  )
+})
+
+const row = { paddingBottom: space.xs }

@@ -1,0 +1,158 @@
+// Where a conversation opens, and which of its turns are drawn first: those that fill the first screen. All
+// before anything is measured.
+import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import { isOnComputer } from '../menus/messageRules'
+
+/** A point in a conversation that stays true when turns are added or change around it. */
+export interface TurnPlace {
+  turnId: string
+  /** Points from the turn's top edge down to the list's. */
+  into: number
+}
+
+export interface RememberedScroll {
+  /** The whole conversation fitted on the screen. */
+  short: boolean
+  /** The reader was with the newest words. */
+  following: boolean
+  /** Tells whether something was added since. */
+  tailSig: string
+  place: TurnPlace | null
+}
+
+export type Destination = 'end' | 'top' | TurnPlace
+
+export interface OpenMode {
+  to: Destination
+  /** Nothing has to be found first: it shows at once. */
+  instantShort: boolean
+}
+
+export interface Circumstances {
+  busy: boolean
+  /** In a Tarnbot's chat. */
+  agent: boolean
+}
+
+/** The drawn turns, by the ids of the first and the last. Without `to`, turns that are added are drawn. */
+export interface DrawnTurns {
+  from: string
+  to?: string
+}
+
+// ---- Weight
+
+/** About one screen, in points. */
+const FIRST_PAINT_WEIGHT = 720
+
+/** A rough height. Adding up a few lengths has to do: it is asked before the first frame. */
+export function estimateTurnWeight({ items, stampAt, editedFiles, footer }: Turn): number {
+  let weight = 120
+  if (stampAt !== undefined) weight += 44
+  if (editedFiles?.length) weight += 56 + 40 * editedFiles.length
+  if (footer) weight += 44
+  for (const item of items) weight += weightOf(item)
+  return weight
+}
+
+function weightOf(item: TurnItem): number {
+  switch (item.type) {
+    case 'user':
+      return 64 + Math.min(180, Math.ceil(item.text.length / 2.5))
+    case 'text': {
+      const code = item.text.includes('```') ? 160 : 0
+      const table = item.text.includes('\n|') ? 140 : 0
+      return 48 + Math.ceil(item.text.length / 1.8) + code + table
+    }
+    case 'header':
+      return 36 + 44 * item.entries.length
+    case 'notice':
+    case 'outcome':
+      return 72
+    default:
+      return 80
+  }
+}
+
+// ---- The first turns
+
+export function lastUserTurn(turns: readonly Turn[]): number {
+  return turns.findLastIndex(({ items }) => items.some(({ type }) => type === 'user'))
+}
+
+/** A screen from the end, but as far back as the message that is being answered. */
+export function initialVisibleTurnStart(turns: readonly Turn[], { busy, agent }: Circumstances): number {
+  const asked = agent ? -1 : lastUserTurn(turns)
+  const message = turns[asked]?.items.findLast(({ type }) => type === 'user')
+  const isAnswered = message !== undefined && !busy && isOnComputer(message.id)
+  let weight = 0
+  for (let i = turns.length - 1; i > 0; i--) {
+    weight += estimateTurnWeight(turns[i]!)
+    if (weight >= FIRST_PAINT_WEIGHT && (isAnswered || asked < 0 || i <= asked)) return i
+  }
+  return 0
+}
+
+export function drawnFirst(
+  turns: readonly Turn[],
+  to: Destination,
+  circumstances: Circumstances,
+): DrawnTurns | null {
+  const first = turns[0]
+  if (!first) return null
+  if (to === 'end') return { from: turns[initialVisibleTurnStart(turns, circumstances)]!.id }
+  if (to === 'top') return drawnFrom(turns, 0, FIRST_PAINT_WEIGHT)
+  const index = turns.findIndex(({ id }) => id === to.turnId)
+  return drawnFrom(turns, Math.max(0, index), FIRST_PAINT_WEIGHT + to.into)
+}
+
+function drawnFrom(turns: readonly Turn[], index: number, weight: number): DrawnTurns {
+  let end = index
+  for (let left = weight; end < turns.length; end++) {
+    left -= estimateTurnWeight(turns[end]!)
+    if (left <= 0) break
+  }
+  const from = turns[index]!.id
+  return end >= turns.length - 1 ? { from } : { from, to: turns[end]!.id }
+}
+
+// ---- Where it opens
+
+export function tailSignature(turns: readonly Turn[]): string {
+  const last = turns.at(-1)
+  if (!last) return '0'
+  const length = last.items.reduce((sum, item) => sum + ('text' in item ? item.text.length : 0), 0)
+  return [turns.length, last.id, last.items.length, length].join(':')
+}
+
+export function resolveOpenMode(
+  remembered: RememberedScroll | undefined,
+  turns: readonly Turn[],
+  { busy, agent }: Circumstances,
+): OpenMode {
+  // What an agent says right now matters more than where the reader was.
+  const left = busy || agent ? undefined : remembered
+  if (left?.short && left.tailSig === tailSignature(turns)) return { to: 'top', instantShort: true }
+  if (left?.place && !left.following && !left.short) {
+    const { place } = left
+    if (turns.some(({ id }) => id === place.turnId)) return { to: place, instantShort: false }
+  }
+  const begins = !agent && lastUserTurn(turns) < 0
+  return { to: begins ? 'top' : 'end', instantShort: false }
+}
+
+// ---- What is remembered while the app runs
+
+const SCROLL_MEMORY_LIMIT = 32
+const scrollMemory = new Map<string, RememberedScroll>()
+
+export function rememberSessionScroll(sessionId: string, left: RememberedScroll): void {
+  scrollMemory.delete(sessionId)
+  const [oldest] = scrollMemory.keys()
+  if (scrollMemory.size >= SCROLL_MEMORY_LIMIT && oldest !== undefined) scrollMemory.delete(oldest)
+  scrollMemory.set(sessionId, left)
+}
+
+export function rememberedScroll(sessionId: string | undefined): RememberedScroll | undefined {
+  return sessionId === undefined ? undefined : scrollMemory.get(sessionId)
+}

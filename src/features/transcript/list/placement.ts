@@ -1,0 +1,395 @@
+// Decides where a transcript stands and when it first shows itself. The list tells it every measure and every
+// movement, and carries out its scrolls.
+import { isOnComputer } from '../menus/messageRules'
+import type { Destination, RememberedScroll, TurnPlace } from './openWindow'
+import { AT_END_DISTANCE, afterNewContent, afterScroll, FOLLOW_START, type FollowState } from './scrollRules'
+
+/** The newest message of the user's; in a Tarnbot's chat the newest turn. */
+export interface Anchor {
+  id: string
+  turnId: string
+  text: string
+}
+
+/** What is drawn right now. */
+export interface DrawnList {
+  /** From the first drawn turn to the last one. */
+  turnIds: readonly string[]
+  /** Whether the first or last turn of the conversation is among them. */
+  reachesStart: boolean
+  reachesEnd: boolean
+  anchor: Anchor | undefined
+  /** Above the first row and below the last one. */
+  paddingTop: number
+  paddingBottom: number
+  /** Content that doesn't fill the screen stands at its bottom. */
+  standsAtBottom: boolean
+  /** What the frame takes of the screen: a list at its end stays there when this changes. */
+  frameSize: string
+  busy: boolean
+  agent: boolean
+}
+
+export interface Measures {
+  viewport?: number
+  /** Room below the content that the scroll view keeps for now. */
+  inset?: number
+}
+
+export interface PlacementView {
+  scrollTo(y: number, animated: boolean): void
+  /** Free room under the content, into which a reply grows. Less than 0: none. */
+  setSlack(points: number): void
+  /** Calls back once the measures that were just told are on the display, which may be at once. */
+  whenLaidOut(run: () => void): () => void
+  reveal(): void
+  /** The list isn't filled, or its reader comes near the end of what is drawn. */
+  drawMore(side: 'older' | 'newer', atOnce: boolean): void
+  drawAround(to: Destination): void
+  /** The reader comes near the first turn that there is. */
+  nearStart(): void
+  followChanged(follow: FollowState): void
+}
+
+interface Arrival {
+  to: Destination
+  animated: boolean
+}
+
+interface Layout {
+  tops: Map<string, number>
+  content: number
+  /** From the anchor's turn to the last row. */
+  tail: number
+}
+
+/** After a send the message's top edge stands so far above the first row's place: right under the header. */
+const ANCHOR_OFFSET = 36
+/** How long the place is held while the composer grows or the app comes back. */
+const PLACE_HOLD_MS = 400
+/** A jump that takes longer is finished at once. */
+const JUMP_MS = 300
+/** Drawn on either side of the screen, in screens. */
+const AHEAD = 2
+
+export class Placement {
+  private list: DrawnList | null = null
+  private readonly heights = new Map<string, number>()
+  private viewport = 0
+  private inset = 0
+  private slack = Number.NEGATIVE_INFINITY
+  private content = 0
+
+  private offset = 0
+  private follow: FollowState = FOLLOW_START
+  private arrival: Arrival | null
+  private revealed = false
+  /** Whether the newest message stands under the header, with room below. Undecided until there is one. */
+  private anchored: boolean | undefined
+  private held: Destination | null = null
+  /** The reader moved the list last, or moves it now. */
+  private byPerson = false
+  private inHand = false
+  private jumping = false
+
+  private stopFrame: (() => void) | null = null
+  private jumpTimer: ReturnType<typeof setTimeout> | undefined
+  private holdTimer: ReturnType<typeof setTimeout> | undefined
+  private readonly view: PlacementView
+
+  constructor(view: PlacementView, to: Destination) {
+    this.view = view
+    this.arrival = { to, animated: false }
+    if (typeof to === 'object') {
+      this.anchored = false
+      this.follow = { following: false, unseen: false }
+    }
+  }
+
+  close(): void {
+    this.stopFrame?.()
+    clearTimeout(this.jumpTimer)
+    clearTimeout(this.holdTimer)
+  }
+
+  // ---- What is drawn and how tall it is
+
+  /** After every drawing that changed any of it. */
+  drawn(next: DrawnList): void {
+    const before = this.list
+    this.list = next
+    // Rows that have gone are measured anew when they come back.
+    const ids = new Set(next.turnIds)
+    for (const id of this.heights.keys()) if (!ids.has(id)) this.heights.delete(id)
+    if (before) {
+      if (isNewMessage(before, next)) this.begin()
+      else if (this.revealed && this.follow.following && !this.inHand) {
+        // What fills no screen has no place that the scroll view could hold when older turns come above it.
+        const fillsUp = this.content <= this.viewport && before.turnIds[0] !== next.turnIds[0]
+        if (fillsUp || before.frameSize !== next.frameSize) this.arrival ??= { to: 'end', animated: false }
+      }
+    }
+    this.update()
+  }
+
+  readonly measured = ({ viewport, inset }: Measures): void => {
+    // A list that is hidden behind another screen has no size, and keeps the one it had.
+    if (viewport === 0) return
+    if (viewport !== undefined) this.viewport = viewport
+    if (inset !== undefined) this.inset = inset
+    this.update()
+  }
+
+  readonly rowMeasured = (turnId: string, height: number): void => {
+    this.heights.set(turnId, height)
+    this.update()
+  }
+
+  /** The last turn changed or another one came. */
+  newContent(): void {
+    this.setFollow(afterNewContent(this.follow))
+  }
+
+  private layOut(): Layout | null {
+    const { list, heights } = this
+    if (!list || this.viewport === 0 || list.turnIds.length === 0) return null
+    const tops = new Map<string, number>()
+    const { turnIds, paddingTop, paddingBottom } = list
+    let content = paddingTop + paddingBottom
+    for (const id of turnIds) {
+      const height = heights.get(id)
+      if (height === undefined) return null
+      content += height
+    }
+    const free = list.standsAtBottom ? Math.max(0, this.viewport - content) : 0
+    content += free
+    let y = paddingTop + free
+    for (const id of turnIds) {
+      tops.set(id, y)
+      y += heights.get(id) ?? 0
+    }
+    const tail = y - (tops.get(list.anchor?.turnId ?? '') ?? 0)
+    return { tops, tail, content }
+  }
+
+  private update(): void {
+    const layout = this.layOut()
+    if (!layout || !this.list) return
+    const { busy, agent, anchor } = this.list
+    if (this.anchored === undefined && anchor) this.anchored = !agent && (busy || !isOnComputer(anchor.id))
+    this.fitSlack(layout, this.list)
+    const grew = layout.content !== this.content
+    this.content = layout.content
+    if (this.arrival) this.arrive(layout)
+    else if (grew && this.follow.following && !this.inHand && (agent || (busy && this.slack <= 0))) {
+      this.go(this.endOffset, true)
+    }
+    this.fill()
+  }
+
+  /** So much that the list, at its end, shows the newest message right under the header. */
+  private fitSlack({ tail }: Layout, { paddingTop, paddingBottom, reachesEnd }: DrawnList): void {
+    const used = paddingTop - ANCHOR_OFFSET + tail + paddingBottom
+    const slack = this.anchored && reachesEnd ? this.viewport - used : Number.NEGATIVE_INFINITY
+    if (slack === this.slack) return
+    this.slack = slack
+    this.view.setSlack(slack)
+  }
+
+  private get endOffset(): number {
+    return this.content + Math.max(this.inset, this.slack, 0) - this.viewport
+  }
+
+  private get distanceFromEnd(): number {
+    return this.list?.reachesEnd ? this.endOffset - this.offset : Number.POSITIVE_INFINITY
+  }
+
+  private fill(): void {
+    const { list, viewport, offset } = this
+    if (!list || this.arrival) return
+    if (!list.reachesStart && offset < AHEAD * viewport) this.view.drawMore('older', false)
+    else if (!list.reachesEnd && this.content - offset - viewport < AHEAD * viewport) {
+      this.view.drawMore('newer', false)
+    }
+    if (list.reachesStart && offset <= viewport) this.view.nearStart()
+  }
+
+  // ---- Arriving
+
+  private arrive(layout: Layout): void {
+    const { list, arrival } = this
+    if (!list || !arrival || this.stopFrame) return
+    const y = this.offsetOf(arrival.to, layout)
+    const isShortAbove = y < 0 && !list.reachesStart
+    if (isShortAbove || (y + this.viewport > layout.content && !list.reachesEnd)) {
+      this.view.drawMore(isShortAbove ? 'older' : 'newer', true)
+      return
+    }
+    if (this.inset + 1 < this.slack) return
+    let isLaidOut = false
+    const stop = this.view.whenLaidOut(() => {
+      isLaidOut = true
+      this.stopFrame = null
+      this.finishArrival()
+    })
+    if (!isLaidOut) this.stopFrame = stop
+  }
+
+  private finishArrival(): void {
+    const { arrival } = this
+    const layout = this.layOut()
+    if (!arrival || !layout) return
+    this.arrival = null
+    this.go(this.offsetOf(arrival.to, layout), arrival.animated)
+    if (this.revealed) return
+    this.revealed = true
+    this.view.reveal()
+  }
+
+  /** Less than 0 where the content is too short. */
+  private offsetOf(to: Destination, { tops }: Layout): number {
+    if (to === 'end') return this.endOffset
+    if (to === 'top') return 0
+    const top = tops.get(to.turnId)
+    return top === undefined ? this.offset : top + to.into
+  }
+
+  private go(to: number, animated: boolean): void {
+    const y = Math.max(0, to)
+    this.byPerson = false
+    if (!animated) this.offset = y
+    this.view.scrollTo(y, animated)
+  }
+
+  /** The user sent a message, or a Tarnbot's turn began. */
+  private begin(): void {
+    const isEndDrawn = this.list?.reachesEnd
+    this.anchored = true
+    this.held = null
+    this.setFollow(FOLLOW_START)
+    this.arrival = { to: 'end', animated: this.revealed && !!isEndDrawn }
+    if (!isEndDrawn) this.view.drawAround('end')
+  }
+
+  // ---- Movement
+
+  readonly scrolled = (y: number): void => {
+    if (this.arrival && !this.inHand) return
+    const movedUp = y < this.offset - 1
+    this.offset = y
+    const { distanceFromEnd } = this
+    if (distanceFromEnd <= AT_END_DISTANCE) this.jumping = false
+    if (!this.held)
+      this.setFollow(afterScroll(this.follow, { distanceFromEnd, byPerson: this.byPerson, movedUp }))
+    this.fill()
+  }
+
+  /** The reader takes hold of the list, and decides from now on. */
+  taken(): void {
+    this.inHand = true
+    this.byPerson = true
+    this.held = null
+    if (this.revealed) this.arrival = null
+  }
+
+  /** The list stands still again. */
+  rested(): void {
+    this.inHand = false
+  }
+
+  get followState(): FollowState {
+    return this.follow
+  }
+
+  private setFollow(next: FollowState): void {
+    if (next === this.follow) return
+    this.follow = next
+    this.view.followChanged(next)
+  }
+
+  /** To the newest words, as the button above the composer asks. */
+  readonly jumpToEnd = (): void => {
+    this.held = null
+    this.setFollow(FOLLOW_START)
+    if (!this.list?.reachesEnd) {
+      this.arrival = { to: 'end', animated: false }
+      this.view.drawAround('end')
+      return
+    }
+    this.jumping = true
+    this.go(this.endOffset, true)
+    clearTimeout(this.jumpTimer)
+    this.jumpTimer = setTimeout(() => {
+      if (!this.jumping) return
+      this.jumping = false
+      this.go(this.endOffset, false)
+    }, JUMP_MS)
+  }
+
+  /** Brings a turn into view, its top edge a little above the middle. */
+  showTurn(turnId: string): void {
+    const to = { turnId, into: -0.35 * this.viewport }
+    const isDrawn = this.list?.turnIds.includes(turnId) ?? false
+    this.setFollow({ following: false, unseen: this.follow.unseen })
+    this.arrival = { to, animated: this.revealed && isDrawn }
+    if (isDrawn) this.update()
+    else this.view.drawAround(to)
+  }
+
+  // ---- Holding the place while something else moves the list
+
+  /** Lets go after a while, unless the reader does so before. */
+  readonly holdPlace = (): void => {
+    this.holdOpen()
+    this.holdTimer = setTimeout(this.releasePlace, PLACE_HOLD_MS)
+  }
+
+  readonly holdOpen = (): void => {
+    clearTimeout(this.holdTimer)
+    this.held ??= this.follow.following ? 'end' : this.place
+  }
+
+  private readonly releasePlace = (): void => {
+    const { held } = this
+    const layout = this.layOut()
+    this.held = null
+    if (!held || !layout || !this.revealed || this.arrival) return
+    // A list that follows a streaming reply is on its way there anyway.
+    if (held !== 'end' || !this.list?.busy) this.go(this.offsetOf(held, layout), false)
+  }
+
+  // ---- Leaving
+
+  /** The turn that stands right under the header. */
+  private get place(): TurnPlace | null {
+    const layout = this.layOut()
+    if (!layout || !this.list) return null
+    const line = this.offset + this.list.paddingTop
+    let place: TurnPlace | null = null
+    for (const [turnId, top] of layout.tops) {
+      if (place && top > line) break
+      place = { turnId, into: this.offset - top }
+    }
+    return place
+  }
+
+  /** Null for a list that never showed itself. */
+  leave(): Omit<RememberedScroll, 'tailSig'> | null {
+    const { list } = this
+    if (!this.revealed || !list) return null
+    const isWhole = list.reachesStart && list.reachesEnd
+    return {
+      short: isWhole && this.content <= this.viewport + 4,
+      following: this.follow.following,
+      place: this.place,
+    }
+  }
+}
+
+/** The computer's copy of a message that was just sent is no new one, and neither is one that is left. */
+function isNewMessage(before: DrawnList, { anchor, agent }: DrawnList): boolean {
+  const { anchor: last } = before
+  if (!anchor || !last || anchor.id === last.id || before.turnIds.includes(anchor.turnId)) return false
+  const isEcho = !agent && !isOnComputer(last.id) && isOnComputer(anchor.id) && anchor.text === last.text
+  return !isEcho
+}

@@ -1,0 +1,100 @@
+// The scroll view under a conversation. Its content stays where it is when rows are added or change above, it
+// rises with the keyboard while it is at its end, and it can keep free room below.
+import { type ComponentRef, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
+import { Platform, type ScrollView, View, type ViewStyle } from 'react-native'
+import { KeyboardChatScrollView } from 'react-native-keyboard-controller'
+import { makeMutable, type SharedValue } from 'react-native-reanimated'
+
+export interface ChatScrollHandle {
+  scrollTo(y: number, animated: boolean): void
+}
+
+export interface ChatScrollProps {
+  ref?: Ref<ChatScrollHandle>
+  /** `ChatRow`s and nothing else. */
+  children: ReactNode
+  contentStyle?: ViewStyle
+  /** Free room below the content; less than 0 is none. */
+  slack: SharedValue<number>
+  /** How much taller than at rest the composer is, which covers the content's end. */
+  growth?: SharedValue<number>
+  /** What of the keyboard's height covers nothing. */
+  keyboardOffset: number
+  /** The height of the scroll view, and the room below the content that it keeps in fact. */
+  onMeasure: (measures: { viewport?: number; inset?: number }) => void
+  onScroll: (y: number) => void
+  /** A person moves the list; `onRested` tells that it stands still again. */
+  onTaken: () => void
+  onRested: () => void
+}
+
+const NONE = makeMutable(0)
+const SCROLL_EVENT_MS = 100
+/** A drag without momentum has ended after this. */
+const REST_MS = 80
+
+export function ChatScrollView(props: ChatScrollProps) {
+  const { ref, children, contentStyle, slack, growth = NONE, keyboardOffset } = props
+  const { onMeasure, onScroll, onTaken, onRested } = props
+  const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useImperativeHandle(ref, () => ({
+    scrollTo: (y, animated) => scroll.current?.scrollTo({ y, animated }),
+  }))
+  const take = () => {
+    clearTimeout(rest.current)
+    onTaken()
+  }
+  return (
+    <KeyboardChatScrollView
+      ref={scroll}
+      automaticallyAdjustContentInsets={false}
+      contentInsetAdjustmentBehavior="never"
+      keyboardDismissMode="interactive"
+      keyboardLiftBehavior="whenAtEnd"
+      keyboardShouldPersistTaps="handled"
+      maintainVisibleContentPosition={{ minIndexForVisible: 0 }}
+      scrollEventThrottle={SCROLL_EVENT_MS}
+      showsVerticalScrollIndicator={false}
+      offset={keyboardOffset}
+      extraContentPadding={growth}
+      blankSpace={slack}
+      contentContainerStyle={contentStyle}
+      onContentInsetChange={({ bottom }) => onMeasure({ inset: bottom })}
+      onLayout={event => onMeasure({ viewport: event.nativeEvent.layout.height })}
+      onScroll={event => onScroll(event.nativeEvent.contentOffset.y)}
+      onScrollBeginDrag={take}
+      onMomentumScrollBegin={() => clearTimeout(rest.current)}
+      onScrollEndDrag={() => {
+        rest.current = setTimeout(onRested, REST_MS)
+      }}
+      onMomentumScrollEnd={onRested}
+    >
+      {children}
+    </KeyboardChatScrollView>
+  )
+}
+
+export interface ChatRowProps {
+  children?: ReactNode
+  style?: ViewStyle
+  onHeight: (height: number) => void
+}
+
+/** A direct child of the scroll view, which holds its place by them. */
+export function ChatRow({ children, style, onHeight }: ChatRowProps) {
+  return (
+    <View collapsable={false} style={style} onLayout={event => onHeight(event.nativeEvent.layout.height)}>
+      {children}
+    </View>
+  )
+}
+
+/** What was just measured is on the display one frame later on Android, two on iOS. */
+export function whenLaidOut(run: () => void): () => void {
+  let frame = requestAnimationFrame(() => {
+    if (Platform.OS === 'android') run()
+    else frame = requestAnimationFrame(run)
+  })
+  return () => cancelAnimationFrame(frame)
+}
