@@ -13,7 +13,7 @@ import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/keyboardProbe'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { ComposerHost } from './composition'
+import type { ComposerHost, Composition } from './composition'
 import { RoundButton } from './controls/RoundButton'
 import type { MentionCandidate } from './mentions/mentions'
 import { QuickPhotos, useQuickPhotos } from './photos/QuickPhotos'
@@ -90,7 +90,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const offline = useOffline()
   const blocked = notice != null && !offline
   const above = props.reply ?? inbox.quote
-  const [plusOpen, setPlusOpen] = useState(false)
+  const [plusOpenIn, setPlusOpenIn] = useState<Composition | null>(null)
+  const plusOpen = plusOpenIn === composition
 
   const isHeld =
     hasText ||
@@ -128,7 +129,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
       <ChipsRow composition={composition} contextChips={contextChips} />
       <Animated.View
         ref={surface}
-        aria-expanded={expanded}
+        accessibilityState={{ expanded }}
         style={[styles.surface, expanded && styles.card, motion.style]}
       >
         {expanded && above !== null && (
@@ -163,7 +164,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             onPress={() => {
               haptics.selection()
               focus.lend()
-              setPlusOpen(true)
+              setPlusOpenIn(composition)
             }}
             onHold={photos.show}
             onHoldStart={motion.swell}
@@ -192,7 +193,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         composition={composition}
         open={plusOpen}
         options={options}
-        onClose={() => setPlusOpen(false)}
+        onClose={() => setPlusOpenIn(null)}
         onLeft={focus.giveBack}
       />
       <QuickPhotos composition={composition} {...photos} />

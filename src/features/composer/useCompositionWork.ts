@@ -58,6 +58,8 @@ export function useCompositionWork({ composition, host, active, compact, reply, 
   useEffect(() => {
     if (blocked || !active) leave()
   }, [blocked, active, leave])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat begins at rest
+  useEffect(() => leave, [composition, leave])
 }
 
 /** Runs when the value changes, but not because another chat is shown. */

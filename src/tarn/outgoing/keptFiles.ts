@@ -28,8 +28,8 @@ export class FileLost extends Error {
 /** The attachment with an address that can be read in this run of the app. */
 export async function readable(files: KeptFiles, attachment: Attachment): Promise<Attachment> {
   const { id, outboxFile, data } = attachment
-  if (!outboxFile || data) return attachment
-  const uri = await files.uriOf(outboxFile)
+  if (data) return attachment
+  const uri = outboxFile ? await files.uriOf(outboxFile) : attachment.uri
   if (!uri) throw new FileLost(id)
   return { ...attachment, uri }
 }

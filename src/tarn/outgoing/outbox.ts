@@ -52,9 +52,8 @@ export class Outbox {
   }
 
   /**
-   * Resolves once the message has arrived or waits for the computer, and rejects when it was refused. It is stored
-   * before this returns, unless a file of it has to be copied first. `notSent` takes back a message that could not
-   * leave the phone; without it, the message waits here.
+   * Stores the message before it returns. Resolves once it has arrived or waits for the computer, and rejects when it
+   * was refused. `notSent` takes back a message that could not leave the phone; without it, the message waits here.
    */
   async submitMessage(
     {
@@ -66,18 +65,20 @@ export class Outbox {
     notSent?: (message: OutgoingMessage) => void,
   ): Promise<void> {
     if (this.messages.find(id, owner)) return
-    const files = attachments.every(isSafe) ? attachments : await this.keepAll(attachments)
     const courier = owner === currentPairingScope() && this.courier?.isOnline() ? this.courier : null
     const message: OutgoingMessage = {
       ...content,
       ...(owner !== undefined && { owner }),
       id,
-      attachments: files,
+      attachments,
       createdAt: this.phone.clock.now(),
       state: courier ? 'sending' : 'waiting',
     }
     this.messages.add(message)
-    if (courier) await this.deliver(message, false, courier, notSent)
+    const safe = attachments.every(isSafe)
+      ? message
+      : this.messages.replace(message, { attachments: await this.keepAll(attachments) })
+    if (safe && courier) await this.deliver(safe, false, courier, notSent)
   }
 
   cancelOutgoing(id: string): void {

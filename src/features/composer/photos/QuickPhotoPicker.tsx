@@ -165,7 +165,12 @@ function PhotoTile({ photo, place, badge, onPress }: PhotoTileProps) {
       onPress={onPress}
       style={styles.tile}
     >
-      <Image source={{ uri: photo.uri }} contentFit="cover" style={styles.photo} />
+      <Image
+        accessibilityLabel={photo.filename}
+        source={{ uri: photo.uri }}
+        contentFit="cover"
+        style={styles.photo}
+      />
       {badge !== null && (
         <View style={styles.badge}>
           <AppText variant="captionMedium" style={styles.number}>

@@ -20,11 +20,11 @@ interface Strip {
 
 export function useQuickPhotos(composition: Composition, surface: RefObject<ViewHandle | null>) {
   const [strip, setStrip] = useState<Strip | null>(null)
-  const [open, setOpen] = useState(false)
+  const [openIn, setOpenIn] = useState<Composition | null>(null)
   return {
     strip,
-    open,
-    close: () => setOpen(false),
+    open: openIn === composition,
+    close: () => setOpenIn(null),
     /** Without a library that may be read, the system's own picker comes. */
     async show(): Promise<void> {
       haptics.present()
@@ -32,7 +32,7 @@ export function useQuickPhotos(composition: Composition, surface: RefObject<View
       const composer = photos.length > 0 ? await measureAnchor(surface) : null
       if (!composer) return attach(composition, pickPhotos)
       setStrip({ photos, composer })
-      setOpen(true)
+      setOpenIn(composition)
     },
   }
 }

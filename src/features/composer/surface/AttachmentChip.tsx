@@ -75,7 +75,12 @@ function Thumbnail({ attachment, state }: MarkProps) {
   const working = attachment.pending || state?.status === 'uploading'
   return (
     <>
-      <Image source={{ uri: attachment.uri }} contentFit="cover" style={styles.picture} />
+      <Image
+        alt={attachment.name}
+        source={{ uri: attachment.uri }}
+        contentFit="cover"
+        style={styles.picture}
+      />
       {working && (
         <View style={styles.scrim}>
           <Mark attachment={attachment} state={state} size={THUMBNAIL - 16} />
@@ -98,7 +103,7 @@ function FileLabel({ attachment, state }: MarkProps) {
 
 function Mark({ attachment, state, size, stroke }: MarkProps & { size: number; stroke?: number }) {
   const { inkSecondary } = useColors()
-  if (attachment.pending) return <ActivityIndicator size="small" color={inkSecondary} />
+  if (attachment.pending) return <ActivityIndicator aria-hidden size="small" color={inkSecondary} />
   if (state?.status === 'uploading')
     return <UploadRing size={size} progress={state.progress} stroke={stroke} />
   return <FileTypeIcon name={attachment.name} isDir={false} size={size} />
