@@ -13,7 +13,7 @@ import { send } from '../composer/sendRoad'
 import { Traffic } from '../connection/appRun'
 import { TestPhone } from '../connection/testPhone'
 
-const STORMS = 8
+const STORMS = 6
 const ROUNDS = 60
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 

@@ -136,7 +136,10 @@ export class Agents {
     this.session(kept, { status: 'starting', activeTurnId: null })
     let end: { state: TurnState; error?: string } = { state: 'completed' }
     try {
-      await turn.wait(START_MS)
+      await turn.wait(START_MS).catch(error => {
+        if (!(error instanceof Steered)) throw error
+        turn.prompt = error.prompt
+      })
       record.startedAt = this.workspace.at()
       kept.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state: 'running' } } })
       this.session(kept, { status: 'running', activeTurnId: turn.id })

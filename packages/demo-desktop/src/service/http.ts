@@ -105,7 +105,8 @@ async function resultOf(
     if (error instanceof Refusal) {
       return { status: error.details.status ?? 400, body: { message: error.message } }
     }
-    console.error(error)
+    // A phone that went away in the middle of its request is nothing to report.
+    if (!request.destroyed) console.error(error)
     return { status: 500, body: { message: 'Something went wrong on the computer.' } }
   }
 }
