@@ -6,7 +6,7 @@ const CHAT_ROUTE = '/project/[projectId]/session/[sessionId]'
 const CHAT_PATH = /^\/project\/([^/]+)\/session\/([^/]+)$/
 
 /** Parameters that a chat reads once, when it shows. */
-const ONE_SHOT = {
+export const ONE_SHOT = {
   createImage: undefined,
   setupAutomation: undefined,
   setupTemplateId: undefined,

@@ -1,1 +1,1 @@
-export { PlainStack as default } from '@/features/shell/PlainStack'
+export { ProjectsLayout as default } from '@/features/projects/ProjectsLayout'

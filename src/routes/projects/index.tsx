@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ProjectsScreen as default } from '@/features/projects/ProjectsScreen'

@@ -9,6 +9,13 @@ interface WorkingFolder {
   worktreePath?: string
 }
 
+interface FileNames extends WorkingFolder {
+  paths: readonly string[]
+}
+
+/** The computer answers no more at once. */
+const MOST_PATHS = 50
+
 export const filesModule = {
   methods: {
     /** The project's working copies beside its own folder. */
@@ -23,6 +30,17 @@ export const filesModule = {
       const cwd = await adapter.cwd(projectId, worktreePath)
       const { workingTree } = recordOf(await adapter.link.request('git.status', { cwd }))
       return { files: listOf(recordOf(workingTree).files).length }
+    },
+
+    /** An absolute path for each name asked, or null where there is no such file. */
+    async 'project.resolveFiles'(adapter: TarnAdapter, { paths, ...folder }: FileNames) {
+      const cwd = await adapter.cwd(folder.projectId, folder.worktreePath)
+      const relativePaths = paths.slice(0, MOST_PATHS)
+      const reply = recordOf(
+        await adapter.link.request('projects.resolveWorkspaceFileReferences', { cwd, relativePaths }),
+      )
+      const found = listOf(reply.paths ?? reply.relativePaths)
+      return { paths: paths.map((_, index) => (typeof found[index] === 'string' ? found[index] : null)) }
     },
   },
 } satisfies FeatureModule

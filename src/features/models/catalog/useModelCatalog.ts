@@ -37,9 +37,9 @@ export function useModelCatalog(
   chatId?: string | null,
   { deferRefreshMs = 0 }: Options = {},
 ): ShownCatalog {
-  const { pairing } = useConnection()
+  const { pairing, computer } = useConnection()
   const listModels = useInWorkspace(workspace => workspace.listModels)
-  const fingerprint = pairing?.desktop.fingerprint
+  const fingerprint = computer?.id
   const view = useMemo(
     () => (projectId ? { fingerprint, projectId, chatId } : null),
     [fingerprint, projectId, chatId],

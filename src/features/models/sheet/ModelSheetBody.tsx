@@ -100,7 +100,7 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
 
 /** Until the computer has answered for this chat, what it said last, whatever it was asked for. */
 function useShown(picker: ModelPickerState) {
-  const fingerprint = useConnection().pairing?.desktop.fingerprint
+  const fingerprint = useConnection().computer?.id
   const startsWith = useDefaultModel()
   const catalog = picker.catalog ?? lastCatalogOf(fingerprint)
   return { catalog, choice: picker.choice ?? catalog?.current ?? startsWith?.pick }

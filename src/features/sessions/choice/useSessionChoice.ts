@@ -27,9 +27,9 @@ export interface SessionChoiceValue {
 
 /** Without a chat id the choice is that of the project's next new chat. */
 export function useSessionChoice(project: Project | undefined, chatId?: string | null): SessionChoiceValue {
-  const { pairing } = useConnection()
+  const { computer } = useConnection()
   const { sessions, configureSession } = useWorkspace()
-  const fingerprint = pairing?.desktop.fingerprint
+  const fingerprint = computer?.id
   const key = choiceKey(fingerprint, project?.id, chatId)
   const read = () => choices.read(key)
   const choice = useSyncExternalStore(choices.subscribe, read, read)
@@ -101,6 +101,6 @@ export const flushSessionChoice = (chatId: string): Promise<void> => choices.flu
 
 /** Coming back to a chat later shows the computer's own values again. */
 export function useForgetChoiceOnLeave(projectId: string | undefined, chatId: string | null): void {
-  const key = choiceKey(useConnection().pairing?.desktop.fingerprint, projectId, chatId)
+  const key = choiceKey(useConnection().computer?.id, projectId, chatId)
   useEffect(() => () => choices.forget(key), [key])
 }

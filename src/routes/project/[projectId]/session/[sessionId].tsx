@@ -1,1 +1,1 @@
-export { PlainChat as default } from '@/features/chat/PlainChat'
+export { ChatRoute as default } from '@/features/chat/ChatRoute'

@@ -1,0 +1,121 @@
+// The composer of a chat with all that is the chat's own: its model, its access, what can be mentioned, and the
+// sheets that change them.
+import { type ReactNode, useEffect } from 'react'
+import { Keyboard } from 'react-native'
+import { appChatTarget } from '@/features/apps/appChatSelection'
+import { Composer, type ComposerProps } from '@/features/composer/Composer'
+import { setModelSheetOpen } from '@/features/composer/seams/composerOverlay'
+import type { ContextChip } from '@/features/composer/surface/ChipsRow'
+import { useConnection } from '@/features/connection/useConnection'
+import { ModelChipContext } from '@/features/models/chip/ModelChip'
+import { PermissionSheet } from '@/features/models/PermissionSheet'
+import { ModelSheet } from '@/features/models/sheet/ModelSheet'
+import { accessMode, DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
+import { t } from '@/i18n'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import type { ChatPlace } from './chatPlaces'
+import type { ChatSettings, SettingSheet } from './chatSettings'
+import { DictationButton } from './DictationButton'
+import { ImageRatioStrip } from './ImageRatioStrip'
+import { type ImageMode, imageChipLabel } from './imageMode'
+import { useMentionCandidates } from './mentionCandidates'
+import { useChatCommands } from './useChatCommands'
+
+export interface ChatComposerProps {
+  place: ChatPlace
+  settings: ChatSettings
+  /** The chat's screen is the one on top. */
+  focused: boolean
+  onOpenApps: () => void
+}
+
+interface ComposerStackProps extends ChatComposerProps {
+  /** The cards that stand above the field. */
+  children?: ReactNode
+  /** What a new chat adds to the plus sheet and the chips. */
+  projectOption?: unknown
+  projectChip?: ContextChip
+  /** How this chat sends, and what holds it back. */
+  way: Omit<ComposerProps, 'draftKey'>
+}
+
+export function ComposerStack(props: ComposerStackProps) {
+  const { place, settings, focused, onOpenApps, children, projectOption, projectChip, way } = props
+  const { project, sessionId } = place
+  const { model, access, plan, image, setImage, sheet, setSheet } = settings
+  const fingerprint = useConnection().computer?.id
+
+  const open = (which: SettingSheet) => {
+    Keyboard.dismiss()
+    setSheet(which)
+  }
+  useEffect(() => {
+    setModelSheetOpen(sheet !== null)
+    return () => setModelSheetOpen(false)
+  }, [sheet])
+
+  const mentionCandidates = useMentionCandidates(project)
+  const commands = useChatCommands({
+    place,
+    model,
+    focused,
+    openModelSheet: () => open('model'),
+    flipPlanFirst: () => plan.change(!plan.on),
+  })
+  const { label, icon } = accessMode(access.mode)
+
+  const contextChips: ContextChip[] = []
+  if (projectChip) contextChips.push(projectChip)
+  if (plan.on) {
+    contextChips.push({
+      id: 'mode:plan',
+      label: t('Plan first'),
+      icon: 'note',
+      onRemove: () => plan.change(false),
+    })
+  }
+  if (image) contextChips.push(imageChip(image, setImage))
+
+  return (
+    <ModelChipContext value={{ ...model, onPress: () => open('model') }}>
+      {children}
+      {image?.choosing && <ImageRatioStrip mode={image} onChange={setImage} />}
+      <Composer
+        {...way}
+        {...commands}
+        draftKey={draftKey(fingerprint, sessionId)}
+        appTarget={appChatTarget(fingerprint, sessionId, 'thread')}
+        active={focused}
+        mentionCandidates={mentionCandidates}
+        contextChips={contextChips}
+        permissionIndicator={
+          access.mode === DEFAULT_ACCESS
+            ? null
+            : { label, icon, caution: access.mode === 'full-access', onPress: () => open('access') }
+        }
+        onOpenApps={onOpenApps}
+        dictation={<DictationButton />}
+      />
+      <ModelSheet
+        open={sheet === 'model'}
+        onClose={() => setSheet(null)}
+        projectId={project.id}
+        sessionId={sessionId}
+      />
+      <PermissionSheet
+        open={sheet === 'access'}
+        onClose={() => setSheet(null)}
+        value={access.mode}
+        onSelect={access.choose}
+      />
+    </ModelChipContext>
+  )
+}
+
+const imageChip = (image: ImageMode, onChange: (mode: ImageMode | null) => void): ContextChip => ({
+  id: 'mode:image',
+  label: imageChipLabel(image),
+  icon: 'images',
+  onPress: () => onChange({ ...image, choosing: !image.choosing }),
+  onRemove: () => onChange(null),
+})

@@ -1,0 +1,18 @@
+// Speaking a message. The keyboards of phones type what is spoken; the button says where.
+import { RoundButton } from '@/features/composer/controls/RoundButton'
+import { getLanguage, t } from '@/i18n'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+
+const HINT = {
+  en: 'Use your keyboard’s dictation microphone on this device.',
+  zh: '请使用系统键盘上的语音听写按钮直接输入。',
+}
+
+export function DictationButton() {
+  const explain = () => {
+    haptics.selection()
+    tell(t('Voice input'), HINT[getLanguage()])
+  }
+  return <RoundButton icon="mic" label={t('Dictate')} onPress={explain} />
+}

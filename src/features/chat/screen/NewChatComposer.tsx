@@ -1,0 +1,88 @@
+// The composer of a chat that has not started. The phone gives the chat its id, so that files can go up before the
+// computer knows of it.
+import { useRouter } from 'expo-router'
+import { useRef } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { outgoing } from '@/features/sessions/outgoing'
+import type { AppMention } from '@/tarn/appChatReference'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { composerUploads } from '@/tarn/outgoing/composerUploads'
+import { pickProject } from '@/ui/projects/projectPick'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { chatHref } from '../navigate'
+import { type ChatComposerProps, ComposerStack } from './ComposerStack'
+import { type CopyChoice, projectIdOf } from './chatPlaces'
+import type { ChatSettings } from './chatSettings'
+import { asImageRequest } from './imageMode'
+
+interface NewChatComposerProps extends ChatComposerProps {
+  copy: CopyChoice
+  onPickProject?: () => void
+  nextId: string
+  /** The chat with that id exists now. */
+  onStarted: () => void
+}
+
+export function NewChatComposer({ copy, onPickProject, nextId, onStarted, ...shared }: NewChatComposerProps) {
+  const { place, settings, focused } = shared
+  const { project } = place
+  const { command } = useConnection()
+  const router = useRouter()
+  // Two taps must not start two chats.
+  const underWay = useRef(false)
+  const onSend = useStableCallback(
+    async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
+      if (underWay.current) return
+      underWay.current = true
+      try {
+        await outgoing.outbox.submitMessage({
+          conversationId: nextId,
+          text: asImageRequest(text, settings.image),
+          attachments,
+          ...(appMention && { appMention }),
+          start: { projectId: projectIdOf(project) ?? null, choice: startChoice(settings, copy) },
+        })
+        settings.setImage(null)
+        onStarted()
+        if (focused) router.push(chatHref(project.id, nextId))
+      } finally {
+        underWay.current = false
+      }
+    },
+  )
+  return (
+    <ComposerStack
+      {...shared}
+      projectOption={
+        project.container
+          ? { name: '', none: true, onPress: onPickProject }
+          : { name: project.name, color: project.color, onPress: onPickProject }
+      }
+      projectChip={
+        project.container
+          ? undefined
+          : {
+              id: 'project',
+              label: project.name,
+              icon: 'folder',
+              onPress: onPickProject,
+              onRemove: () => pickProject(NO_PROJECT_ID),
+            }
+      }
+      way={{ onSend, sendsOffline: true, uploads: composerUploads(command, nextId, outgoing) }}
+    />
+  )
+}
+
+function startChoice({ choice, model, plan }: ChatSettings, copy: CopyChoice) {
+  const { chosen, startAccess } = choice
+  return {
+    ...chosen?.pick,
+    ...(model.accountId && { providerAccountId: model.accountId }),
+    ...(startAccess && { runtimeMode: startAccess }),
+    ...(copy.mode === 'new' && { workspaceMode: 'worktree' }),
+    ...(copy.mode === 'existing' && { worktreePath: copy.path }),
+    ...(plan.on && { interactionMode: 'plan' }),
+  }
+}

@@ -1,0 +1,127 @@
+// The page of an open chat: its transcript, and what the rows need to know of the chat around them.
+import { useRouter } from 'expo-router'
+import { memo, type ReactNode, useMemo } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import {
+  FileOpener,
+  LocalPreviewOpener,
+  MarkdownFileCheck,
+  MarkdownFileScope,
+} from '@/features/markdown/contexts'
+import { InlineVisualLoader } from '@/features/markdown/visuals/visualSource'
+import { OutboxCancel, outgoing, useOutgoing } from '@/features/sessions/outgoing'
+import { useConversationTurns } from '@/features/sessions/useConversation'
+import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
+import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
+import type { Turn } from '@/tarn/conversation/types'
+import { collectTurnKnownPaths } from '@/tarn/files/mentions'
+import { fileOpenRouteParams, localPreviewRouteParams } from '@/tarn/files/openTarget'
+import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { PlainTranscript } from '../PlainTranscript'
+import { ThreadTitleLookup } from '../threads/TranscriptThreadChip'
+import { createFileCheck } from './fileCheck'
+
+export interface ChatPlace {
+  sessionId: string
+  projectId: string
+  worktreePath?: string
+}
+
+export interface SessionTranscriptProps extends ChatPlace {
+  busy: boolean
+  /** The screen shows an error in place of what can't be read. */
+  failed: boolean
+}
+
+export const SessionTranscript = memo(function SessionTranscript({ busy, ...place }: SessionTranscriptProps) {
+  const { sessionId } = place
+  const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
+  const waiting = useOutgoing(sessionId)
+  const shown = useMemo(() => {
+    const pending = outboxTurns(waiting, turns)
+    return pending.length > 0 ? [...turns, ...pending] : turns
+  }, [turns, waiting])
+  return (
+    <ChatSurroundings place={place} turns={shown}>
+      <PlainTranscript turns={shown} hasOlder={hasOlder} loadOlder={loadOlder} />
+    </ChatSurroundings>
+  )
+})
+
+const cancelOutgoing = (id: string) => outgoing.outbox.cancelOutgoing(id)
+
+interface SurroundingsProps {
+  place: ChatPlace
+  turns: readonly Turn[]
+  children: ReactNode
+}
+
+/** None of these changes while an agent streams, so the rows are not drawn again for them. */
+function ChatSurroundings({ place, turns, children }: SurroundingsProps) {
+  const { sessionId, projectId, worktreePath } = place
+  const router = useRouter()
+  const { command, computer } = useConnection()
+  const workspace = useWorkspaceStore()
+  const files = useOutgoing(sessionId)
+
+  const scope = useMemo(
+    () => ({ projectId, worktreePath, threadId: sessionId }),
+    [projectId, worktreePath, sessionId],
+  )
+  const openFile = useStableCallback((path: string, line?: number) => {
+    const knownAbsolutePaths = collectTurnKnownPaths(turns)
+    const params = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
+    router.push({ pathname: '/file', params: { ...params } })
+  })
+  const openPreview = useStableCallback((url: string) => {
+    router.push({ pathname: '/preview', params: localPreviewRouteParams(url, sessionId) })
+  })
+  const loadVisual = useStableCallback(async (threadId: string, visualId: string) => {
+    const reply = await command('orchestration.getInlineVisual', { threadId, visualId })
+    const html = (reply as { html?: unknown } | null)?.html
+    return typeof html === 'string' ? html : null
+  })
+  const titleOf = useStableCallback((threadId: string) => {
+    const session = workspace.value().sessions.find(({ id }) => id === threadId)
+    return session && { title: session.title, projectId: session.projectId }
+  })
+
+  const fingerprint = computer?.id ?? ''
+  const checkFile = useMemo(
+    () =>
+      createFileCheck([fingerprint, projectId, worktreePath ?? ''].join('\n'), async paths => {
+        const reply = await command('project.resolveFiles', {
+          projectId,
+          ...(worktreePath && { worktreePath }),
+          paths,
+        })
+        return reply.paths
+      }),
+    [fingerprint, projectId, worktreePath, command],
+  )
+  const previews = useMemo(
+    () => new Map(files.flatMap(({ id, attachments }) => (attachments.length ? [[id, attachments]] : []))),
+    [files],
+  )
+
+  return (
+    <TranscriptConversationId value={sessionId}>
+      <LocalAttachmentPreviews value={previews}>
+        <OutboxCancel value={cancelOutgoing}>
+          <FileOpener value={openFile}>
+            <MarkdownFileScope value={scope}>
+              <MarkdownFileCheck value={checkFile}>
+                <LocalPreviewOpener value={openPreview}>
+                  <InlineVisualLoader value={loadVisual}>
+                    <ThreadTitleLookup value={titleOf}>{children}</ThreadTitleLookup>
+                  </InlineVisualLoader>
+                </LocalPreviewOpener>
+              </MarkdownFileCheck>
+            </MarkdownFileScope>
+          </FileOpener>
+        </OutboxCancel>
+      </LocalAttachmentPreviews>
+    </TranscriptConversationId>
+  )
+}

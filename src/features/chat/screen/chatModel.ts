@@ -1,0 +1,122 @@
+// Which agent and model a chat runs on, as its chip and header show it.
+
+import { isHotEffort, thinkingWords } from '@/features/models/effort/effort'
+import { effortSetting } from '@/features/models/modelSettings'
+import type { SessionChoiceValue } from '@/features/sessions/choice/useSessionChoice'
+import type { Project } from '@/tarn/adapter/records'
+import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
+import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
+
+/** Shown when neither the chat nor the computer names a model. */
+const PRODUCT = 'Tarn'
+
+export interface ChatModel {
+  harness: string | undefined
+  /** Undefined for the agent's own default. */
+  accountId: string | undefined
+  label: string
+  hasEffort: boolean
+  effortLabel?: string
+  effortHot?: boolean
+}
+
+export interface ChatModelFacts {
+  project: Project
+  isNewChat: boolean
+  choice: Pick<SessionChoiceValue, 'chosen' | 'session' | 'accounts'>
+  catalog: ModelCatalog | null
+}
+
+const saysDefault = (text: string) => /^default/i.test(text)
+
+export function chatModel(facts: ChatModelFacts): ChatModel {
+  const { project, catalog, choice } = facts
+  const { chosen, session } = choice
+  const current = catalog?.current
+  const harness = harnessOfChat(facts)
+  const lookup = harness ?? current?.harness
+  const model = chosen?.pick.model ?? session?.model ?? current?.model ?? project.defaultModel ?? ''
+  const accountId = accountOfChat(facts, lookup)
+
+  const models = catalog?.models ?? []
+  const ofHarness = models.filter(entry => entry.harness === lookup)
+  const effective = catalog ? effectiveModel(catalog, ofHarness, model, lookup, accountId) : model
+  const isUnnamed = effective === '' || saysDefault(effective)
+  const entry =
+    ofHarness.find(({ id }) => id === effective) ??
+    models.find(({ id }) => id === effective) ??
+    (isUnnamed ? ofHarness[0] : undefined)
+
+  const nameOfCurrent = () =>
+    (ofHarness.find(({ id }) => id === current?.model) ?? models.find(({ id }) => id === current?.model))
+      ?.name ?? (isUnnamed ? ofHarness[0]?.name : undefined)
+  const named =
+    effective !== model
+      ? (entry?.name ?? effective)
+      : (chosen?.name ??
+        session?.modelName ??
+        session?.model ??
+        nameOfCurrent() ??
+        project.defaultModelName ??
+        project.defaultModel ??
+        '')
+  const harnessLabel = catalog?.harnesses.find(({ id }) => id === lookup)?.label
+  const label = (named && !saysDefault(named) ? named : harnessLabel) || PRODUCT
+  return {
+    harness,
+    accountId,
+    label,
+    ...effortOf(entry, chosen?.pick.modelSettings ?? current?.modelSettings),
+  }
+}
+
+function harnessOfChat({ project, isNewChat, choice, catalog }: ChatModelFacts): string | undefined {
+  return (
+    choice.chosen?.pick.harness ??
+    choice.session?.harness ??
+    (isNewChat ? catalog?.current.harness : undefined) ??
+    project.defaultHarness
+  )
+}
+
+function accountOfChat({ isNewChat, choice, catalog }: ChatModelFacts, harness?: string): string | undefined {
+  if (!harness) return undefined
+  const own = choice.accounts.get(harness)
+  if (own) return own
+  if (!isNewChat && catalog?.current.harness === harness) return catalog.current.providerAccountId
+  return new Map(Object.entries(catalog?.selectedAccounts ?? {})).get(harness)
+}
+
+function effectiveModel(
+  catalog: ModelCatalog,
+  ofHarness: readonly ModelEntry[],
+  model: string,
+  harness?: string,
+  accountId?: string,
+): string {
+  const entry = ofHarness.find(({ id }) => id === model)
+  return resolveMobileModelSelection({
+    model,
+    harness,
+    accountId,
+    tarnManaged: entry ? entry.tarnManaged === true : ofHarness.some(each => each.tarnManaged),
+    accountLane: catalog.accountLane,
+    enabledModelIds: ofHarness.length > 0 ? ofHarness.map(({ id }) => id) : undefined,
+  })
+}
+
+function effortOf(
+  entry: ModelEntry | undefined,
+  settings: Readonly<Record<string, string>> | undefined,
+): Pick<ChatModel, 'hasEffort' | 'effortLabel' | 'effortHot'> {
+  const effort = effortSetting(entry)
+  if (!effort) return { hasEffort: false }
+  const value = settings && Object.hasOwn(settings, effort.id) ? settings[effort.id] : effort.value
+  if (!value) return { hasEffort: true }
+  const option = effort.options.find(each => each.value === value)
+  return {
+    hasEffort: true,
+    effortLabel: thinkingWords(value, option?.label ?? value),
+    ...(isHotEffort(value) && { effortHot: true }),
+  }
+}

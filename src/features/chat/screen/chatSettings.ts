@@ -1,0 +1,79 @@
+// What a chat is set to: its agent and model, its access, and what its next message asks for.
+
+import { useEffect } from 'react'
+import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
+import { DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
+import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
+import {
+  type SessionChoiceValue,
+  useForgetChoiceOnLeave,
+  useSessionChoice,
+} from '@/features/sessions/choice/useSessionChoice'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { RuntimeMode } from '@/tarn/agentProviders'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { chatModel } from './chatModel'
+import { type ChatPlace, scopeOf } from './chatPlaces'
+import type { ImageMode } from './imageMode'
+import { useScopedState } from './scopedState'
+
+/** A chat opens with what is known; the computer is asked once it stands. */
+const REFRESH_MODELS_AFTER_MS = 500
+
+export type SettingSheet = 'model' | 'access'
+export type ChatSettings = ReturnType<typeof useChatSettings>
+
+export function useChatSettings(place: ChatPlace) {
+  const { project, sessionId } = place
+  const scope = scopeOf(place)
+  const choice = useSessionChoice(project, sessionId)
+  useForgetChoiceOnLeave(project.id, sessionId ?? null)
+  const { catalog } = useModelCatalog(project.id, sessionId, { deferRefreshMs: REFRESH_MODELS_AFTER_MS })
+  const access = useAccess(choice, sessionId, catalog)
+  const plan = usePlanFirst(scope, sessionId, catalog)
+  const [sheet, setSheet] = useScopedState<SettingSheet | null>(scope, null)
+  const [image, setImage] = useScopedState<ImageMode | null>(scope, null)
+  const model = chatModel({ project, isNewChat: !sessionId, choice, catalog })
+  return { choice, model, access, plan, sheet, setSheet, image, setImage }
+}
+
+function useAccess(choice: SessionChoiceValue, sessionId: string | undefined, catalog: ModelCatalog | null) {
+  const { setRuntimeMode } = useDefaultModels()
+  const ofComputer = catalog?.current.runtimeMode
+  const isListed = choice.session !== undefined
+  let mode = choice.access
+  if (!sessionId) mode = choice.startAccess ?? ofComputer ?? DEFAULT_ACCESS
+  else if (!isListed && mode === DEFAULT_ACCESS) mode = ofComputer ?? mode
+  return {
+    mode,
+    choose(next: RuntimeMode) {
+      choice.pickAccess(next)
+      // Later new chats start with it too.
+      if (!sessionId) setRuntimeMode(next)
+    },
+  }
+}
+
+/** Shows at once what was picked, until the computer says the same or refuses. */
+function usePlanFirst(scope: string, sessionId: string | undefined, catalog: ModelCatalog | null) {
+  const configureSession = useInWorkspace(workspace => workspace.configureSession)
+  const [picked, setPicked] = useScopedState<boolean | null>(scope, null)
+  const ofComputer = catalog?.current.interactionMode === 'plan'
+  useEffect(() => {
+    if (sessionId && picked === ofComputer) setPicked(null)
+  }, [picked, ofComputer, sessionId, setPicked])
+  return {
+    on: picked ?? ofComputer,
+    change(on: boolean) {
+      setPicked(on)
+      if (!sessionId) return
+      configureSession(sessionId, { interactionMode: on ? 'plan' : 'default' }).catch(failure => {
+        setPicked(null)
+        tell(t("Couldn't change this chat"), plainFailure(failure))
+      })
+    },
+  }
+}

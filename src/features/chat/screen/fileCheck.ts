@@ -1,0 +1,60 @@
+// Asks the computer whether the names in an agent's text are files. Names asked for together travel together,
+// and what was learned is kept for each place.
+import type { FileCheck } from '@/features/markdown/contexts'
+
+/** The computer answers no more of one request. */
+const MOST_PATHS = 50
+const MOST_PLACES = 32
+
+/** Absolute paths in the order asked, null where there is no such file. */
+export type ResolveFiles = (paths: readonly string[]) => Promise<readonly (string | null)[]>
+
+type Known = Map<string, string | null>
+const places = new Map<string, Known>()
+
+function knownAt(place: string): Known {
+  const known = places.get(place) ?? new Map()
+  // The place used last is the last to go.
+  places.delete(place)
+  places.set(place, known)
+  if (places.size > MOST_PLACES) places.delete(places.keys().next().value!)
+  return known
+}
+
+export function createFileCheck(place: string, resolve: ResolveFiles): FileCheck {
+  const known = knownAt(place)
+  const underWay = new Map<string, Promise<string | null>>()
+  let batch: { path: string; answer: (found: string | null) => void }[] = []
+
+  const send = async (asked: typeof batch) => {
+    try {
+      const found = await resolve(asked.map(({ path }) => path))
+      for (const [index, { path, answer }] of asked.entries()) {
+        known.set(path, found[index] ?? null)
+        answer(found[index] ?? null)
+      }
+    } catch {
+      // Nothing was learned: the next text that names the file asks again.
+      for (const { answer } of asked) answer(null)
+    }
+    for (const { path } of asked) underWay.delete(path)
+  }
+  const flush = () => {
+    const asked = batch
+    batch = []
+    for (let from = 0; from < asked.length; from += MOST_PATHS)
+      void send(asked.slice(from, from + MOST_PATHS))
+  }
+
+  const check = (path: string): Promise<string | null> => {
+    const answer = known.get(path)
+    if (answer !== undefined) return Promise.resolve(answer)
+    const asked = underWay.get(path)
+    if (asked) return asked
+    if (batch.length === 0) queueMicrotask(flush)
+    const asking = new Promise<string | null>(done => batch.push({ path, answer: done }))
+    underWay.set(path, asking)
+    return asking
+  }
+  return Object.assign(check, { peek: (path: string) => known.get(path) })
+}

@@ -1,0 +1,31 @@
+// The next message asks for a picture.
+import { getLanguage, t } from '@/i18n'
+
+export const IMAGE_RATIOS = ['auto', '1:1', '3:4', '4:3', '16:9', '9:16'] as const
+export type ImageRatio = (typeof IMAGE_RATIOS)[number]
+
+export interface ImageMode {
+  ratio: ImageRatio
+  /** The strip of ratios is shown. */
+  choosing: boolean
+}
+
+const WORDS = {
+  en: { createImage: 'Create image', auto: 'Auto' },
+  zh: { createImage: '画一张图', auto: '自动比例' },
+}
+
+export function ratioLabel(ratio: ImageRatio): string {
+  return ratio === 'auto' ? WORDS[getLanguage()].auto : ratio
+}
+
+export function imageChipLabel({ ratio }: ImageMode): string {
+  return `${WORDS[getLanguage()].createImage} · ${ratioLabel(ratio)}`
+}
+
+/** A message in the form in which it goes out. */
+export function asImageRequest(prompt: string, mode: ImageMode | null): string {
+  if (!mode) return prompt
+  const ratio = mode.ratio === 'auto' ? '' : t(' (aspect ratio {ratio})', { ratio: mode.ratio })
+  return t('Create an image{ratio}: {prompt}', { ratio, prompt })
+}

@@ -1,0 +1,32 @@
+// What another screen wants of the chat that it opens: a picture, or a first text that the user can change before
+// sending it. Each wish is taken from the address once.
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useEffect } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { outgoing } from '@/features/sessions/outgoing'
+import { getLanguage } from '@/i18n'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { ONE_SHOT } from '../navigate'
+import type { ImageMode } from './imageMode'
+
+const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个例行任务：' }
+
+export function useRouteWishes(sessionId: string | undefined, setImage: (mode: ImageMode) => void): void {
+  const router = useRouter()
+  const fingerprint = useConnection().computer?.id
+  const { createImage, setupAutomation, setupPrompt } = useLocalSearchParams<Record<string, string>>()
+  const wantsImage = createImage === '1'
+  const wantsRoutine = setupAutomation === '1'
+  const fulfil = useStableCallback(() => {
+    if (wantsImage) setImage({ ratio: 'auto', choosing: false })
+    if (wantsRoutine) {
+      const text = setupPrompt?.trim() || ROUTINE_STARTER[getLanguage()]
+      outgoing.drafts.restoreToDraft(draftKey(fingerprint, sessionId), { text, attachments: [] })
+    }
+    router.setParams(ONE_SHOT)
+  })
+  useEffect(() => {
+    if (wantsImage || wantsRoutine) fulfil()
+  }, [wantsImage, wantsRoutine, fulfil])
+}

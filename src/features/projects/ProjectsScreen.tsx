@@ -1,0 +1,119 @@
+// The computer's projects: to look into one, or to choose where the next chat starts.
+import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
+import { Fragment, type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useT } from '@/i18n'
+import type { Project } from '@/tarn/adapter/records'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { ProjectTile } from '@/ui/projects/ProjectTile'
+import { pickProject } from '@/ui/projects/projectPick'
+import { SearchField } from '@/ui/search/SearchField'
+import { SettingsDivider, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+export function ProjectsScreen() {
+  const t = useT()
+  const router = useRouter()
+  const { pick, current } = useLocalSearchParams<{ pick?: string; current?: string }>()
+  const picking = pick === '1'
+  const projects = useInWorkspace(workspace => workspace.projects)
+  const chosen = homeProject(projects, current)?.id ?? NO_PROJECT_ID
+  const [search, setSearch] = useState('')
+  const filter = search.trim().toLowerCase()
+  const listed = projects.filter(({ name }) => name.toLowerCase().includes(filter))
+
+  const choose = (id: string) => {
+    haptics.selection()
+    if (!picking) {
+      router.push({ pathname: '/projects/[projectId]', params: { projectId: id } })
+      return
+    }
+    if (id !== chosen) pickProject(id)
+    router.back()
+  }
+  const offersNone = picking && !filter
+  return (
+    <>
+      <Stack.Screen options={{ title: t(picking ? 'Start the chat in…' : 'Projects (coordinated)') }} />
+      <SettingsPage>
+        <SearchField
+          value={search}
+          onChangeText={setSearch}
+          placeholder={t('Search projects (coordinated)')}
+          style={{ marginBottom: space.md }}
+        />
+        {offersNone && (
+          <SettingsRow
+            icon={<NoProjectTile />}
+            label={t('No project')}
+            accessory={chosen === NO_PROJECT_ID && <Chosen />}
+            showChevron={false}
+            onPress={() => choose(NO_PROJECT_ID)}
+          />
+        )}
+        {listed.map((project, index) => (
+          <Fragment key={project.id}>
+            {(offersNone || index > 0) && <SettingsDivider />}
+            <ProjectRow
+              project={project}
+              onPress={() => choose(project.id)}
+              accessory={picking ? chosen === project.id && <Chosen /> : undefined}
+            />
+          </Fragment>
+        ))}
+        {listed.length === 0 && (
+          <AppText tone="muted" style={{ paddingVertical: space.xl }}>
+            {t(filter ? 'No projects match (coordinated)' : 'No projects yet (coordinated)')}
+          </AppText>
+        )}
+      </SettingsPage>
+    </>
+  )
+}
+
+interface ProjectRowProps {
+  project: Project
+  onPress: () => void
+  /** In place of the chevron. */
+  accessory?: ReactNode
+}
+
+function ProjectRow({ project, ...row }: ProjectRowProps) {
+  const { name, color, branch, busy } = project
+  return (
+    <SettingsRow
+      {...row}
+      icon={<ProjectTile name={name} color={color} size={TILE} active={busy} />}
+      label={name}
+      value={branch}
+    />
+  )
+}
+
+const Chosen = () => <Icon name="check" size={20} color={useColors().accent} />
+
+function NoProjectTile() {
+  const { muted } = useColors()
+  return (
+    <View style={useStyles().noProject}>
+      <Icon name="chat" size={16} color={muted} />
+    </View>
+  )
+}
+
+const TILE = 28
+
+const useStyles = themedStyles(colors => ({
+  noProject: {
+    width: TILE,
+    height: TILE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.row,
+    backgroundColor: colors.fillSecondary,
+  },
+}))
