@@ -6,13 +6,14 @@ import { appChatTarget } from '@/features/apps/appChatSelection'
 import { Composer, type ComposerProps } from '@/features/composer/Composer'
 import { setModelSheetOpen } from '@/features/composer/seams/composerOverlay'
 import type { ContextChip } from '@/features/composer/surface/ChipsRow'
+import type { PlusSheetOptions } from '@/features/composer/surface/PlusSheet'
 import { useConnection } from '@/features/connection/useConnection'
 import { ModelChipContext } from '@/features/models/chip/ModelChip'
 import { PermissionSheet } from '@/features/models/PermissionSheet'
 import { ModelSheet } from '@/features/models/sheet/ModelSheet'
 import { accessMode, DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
+import { useDraftKey } from '@/features/sessions/outgoing'
 import { t } from '@/i18n'
-import { draftKey } from '@/tarn/outgoing/drafts'
 import type { ChatPlace } from './chatPlaces'
 import type { ChatSettings, SettingSheet } from './chatSettings'
 import { DictationButton } from './DictationButton'
@@ -33,7 +34,7 @@ interface ComposerStackProps extends ChatComposerProps {
   /** The cards that stand above the field. */
   children?: ReactNode
   /** What a new chat adds to the plus sheet and the chips. */
-  projectOption?: unknown
+  projectOption?: PlusSheetOptions['project']
   projectChip?: ContextChip
   /** How this chat sends, and what holds it back. */
   way: Omit<ComposerProps, 'draftKey'>
@@ -83,7 +84,7 @@ export function ComposerStack(props: ComposerStackProps) {
       <Composer
         {...way}
         {...commands}
-        draftKey={draftKey(fingerprint, sessionId)}
+        draftKey={useDraftKey(sessionId)}
         appTarget={appChatTarget(fingerprint, sessionId, 'thread')}
         active={focused}
         mentionCandidates={mentionCandidates}
@@ -93,7 +94,16 @@ export function ComposerStack(props: ComposerStackProps) {
             ? null
             : { label, icon, caution: access.mode === 'full-access', onPress: () => open('access') }
         }
-        onOpenApps={onOpenApps}
+        options={{
+          project: projectOption,
+          permission: { label, onPress: () => open('access') },
+          planFirst: { on: plan.on, onChange: plan.change },
+          createImage: {
+            on: image !== null,
+            onChange: on => setImage(on ? { ratio: 'auto', choosing: false } : null),
+          },
+          onApps: onOpenApps,
+        }}
         dictation={<DictationButton />}
       />
       <ModelSheet

@@ -1,5 +1,6 @@
 // The composer of an open chat, under the cards that wait for the user: a question, a reached limit, what is queued.
 import { QueueStrip } from '@/features/composer/QueueStrip'
+import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoing, useQuarantinedOutgoing } from '@/features/sessions/outgoing'
 import { useSessionErrorNotice } from '@/features/sessions/sessionErrors'
@@ -7,11 +8,14 @@ import { useChatMessages } from '@/features/sessions/useChatMessages'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { UsageLimitCard } from '@/features/usage/UsageLimitCard'
-import { t } from '@/i18n'
+import { getLanguage, t } from '@/i18n'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
+import { approvalMessage } from '@/tarn/words/approval'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { approvalOf } from '../questions/approval'
+import { QuestionCard } from '../questions/QuestionCard'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { asImageRequest } from './imageMode'
 import { useScopedState } from './scopedState'
@@ -23,7 +27,7 @@ interface SessionComposerProps extends ChatComposerProps {
 
 export function SessionComposer({ sessionId, status, ...shared }: SessionComposerProps) {
   const { place, settings } = shared
-  const { busy, usageLimit } = status
+  const { busy, question, usageLimit } = status
   const { command, connected } = useConnection()
   const stop = useInWorkspace(workspace => workspace.stop)
   const { image, setImage } = settings
@@ -40,6 +44,7 @@ export function SessionComposer({ sessionId, status, ...shared }: SessionCompose
       setImage(null)
     },
   )
+  const approval = question && approvalOf(question)
   return (
     <ComposerStack
       {...shared}
@@ -48,13 +53,20 @@ export function SessionComposer({ sessionId, status, ...shared }: SessionCompose
         onQueue,
         busy,
         queues: chat.queues,
-        onStop: () => stop(sessionId),
+        ...(approval
+          ? { lockedReason: approvalMessage(getLanguage(), 'chat.composer.placeholder.resolveApproval') }
+          : { onStop: () => stop(sessionId) }),
         sendsOffline: true,
         inboxKey: sessionId,
         uploads: composerUploads(command, sessionId, outgoing),
         notice: useComposerNotice(sessionId),
       }}
     >
+      {question && (
+        <ComposerSeamsProvider inboxKey={sessionId} focusHint={t('Tell Tarn what to do instead…')}>
+          <QuestionCard key={sessionId} conversationId={sessionId} prompt={question} />
+        </ComposerSeamsProvider>
+      )}
       {usageLimit && (
         <UsageLimitCard
           key={sessionId}

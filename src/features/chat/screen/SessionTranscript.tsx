@@ -19,6 +19,7 @@ import { fileOpenRouteParams, localPreviewRouteParams } from '@/tarn/files/openT
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { PlainTranscript } from '../PlainTranscript'
+import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
 import { ThreadTitleLookup } from '../threads/TranscriptThreadChip'
 import { createFileCheck } from './fileCheck'
 
@@ -106,22 +107,24 @@ function ChatSurroundings({ place, turns, children }: SurroundingsProps) {
   )
 
   return (
-    <TranscriptConversationId value={sessionId}>
-      <LocalAttachmentPreviews value={previews}>
-        <OutboxCancel value={cancelOutgoing}>
-          <FileOpener value={openFile}>
-            <MarkdownFileScope value={scope}>
-              <MarkdownFileCheck value={checkFile}>
-                <LocalPreviewOpener value={openPreview}>
-                  <InlineVisualLoader value={loadVisual}>
-                    <ThreadTitleLookup value={titleOf}>{children}</ThreadTitleLookup>
-                  </InlineVisualLoader>
-                </LocalPreviewOpener>
-              </MarkdownFileCheck>
-            </MarkdownFileScope>
-          </FileOpener>
-        </OutboxCancel>
-      </LocalAttachmentPreviews>
-    </TranscriptConversationId>
+    <TranscriptActionsProvider conversationId={sessionId}>
+      <TranscriptConversationId value={sessionId}>
+        <LocalAttachmentPreviews value={previews}>
+          <OutboxCancel value={cancelOutgoing}>
+            <FileOpener value={openFile}>
+              <MarkdownFileScope value={scope}>
+                <MarkdownFileCheck value={checkFile}>
+                  <LocalPreviewOpener value={openPreview}>
+                    <InlineVisualLoader value={loadVisual}>
+                      <ThreadTitleLookup value={titleOf}>{children}</ThreadTitleLookup>
+                    </InlineVisualLoader>
+                  </LocalPreviewOpener>
+                </MarkdownFileCheck>
+              </MarkdownFileScope>
+            </FileOpener>
+          </OutboxCancel>
+        </LocalAttachmentPreviews>
+      </TranscriptConversationId>
+    </TranscriptActionsProvider>
   )
 }

@@ -2,10 +2,8 @@
 // sending it. Each wish is taken from the address once.
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useEffect } from 'react'
-import { useConnection } from '@/features/connection/useConnection'
-import { outgoing } from '@/features/sessions/outgoing'
+import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { getLanguage } from '@/i18n'
-import { draftKey } from '@/tarn/outgoing/drafts'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { ONE_SHOT } from '../navigate'
 import type { ImageMode } from './imageMode'
@@ -14,7 +12,7 @@ const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个例行任�
 
 export function useRouteWishes(sessionId: string | undefined, setImage: (mode: ImageMode) => void): void {
   const router = useRouter()
-  const fingerprint = useConnection().computer?.id
+  const draftKey = useDraftKey(sessionId)
   const { createImage, setupAutomation, setupPrompt } = useLocalSearchParams<Record<string, string>>()
   const wantsImage = createImage === '1'
   const wantsRoutine = setupAutomation === '1'
@@ -22,7 +20,7 @@ export function useRouteWishes(sessionId: string | undefined, setImage: (mode: I
     if (wantsImage) setImage({ ratio: 'auto', choosing: false })
     if (wantsRoutine) {
       const text = setupPrompt?.trim() || ROUTINE_STARTER[getLanguage()]
-      outgoing.drafts.restoreToDraft(draftKey(fingerprint, sessionId), { text, attachments: [] })
+      outgoing.drafts.restoreToDraft(draftKey, { text, attachments: [] })
     }
     router.setParams(ONE_SHOT)
   })

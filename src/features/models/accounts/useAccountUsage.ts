@@ -15,9 +15,9 @@ const NO_ACCOUNTS: AccountUsageState['accounts'] = {}
 
 /** Only Claude and Codex have accounts to ask for, and only within a project. */
 export function useAccountUsage(projectId?: string | null, provider?: string | null): AccountUsageView {
-  const { computer, command } = useConnection()
+  const { pairing, command } = useConnection()
   const enabled = Boolean(projectId) && (provider === 'claude' || provider === 'codex')
-  const key = enabled ? [computer?.id, projectId, provider].join('\n') : null
+  const key = enabled ? [pairing?.desktop.fingerprint, projectId, provider].join('\n') : null
   const [shown, setShown] = useState<{ key: string; state: AccountUsageState } | null>(null)
   const reads = useRef<AccountUsageReads | null>(null)
 

@@ -40,6 +40,8 @@ export function useModelCatalog(
   const { pairing, computer } = useConnection()
   const listModels = useInWorkspace(workspace => workspace.listModels)
   const fingerprint = computer?.id
+  // The pairing is read a moment after the app has started.
+  const isStarting = computer !== null && pairing === null
   const view = useMemo(
     () => (projectId ? { fingerprint, projectId, chatId } : null),
     [fingerprint, projectId, chatId],
@@ -54,7 +56,7 @@ export function useModelCatalog(
   const revision = useModelsRevision(pairing) + retries
   const [firstRevision] = useState(revision)
   useEffect(() => {
-    if (!view) return
+    if (!view || isStarting) return
     let wanted = true
     const refresh = () =>
       catalogs
@@ -70,7 +72,7 @@ export function useModelCatalog(
       wanted = false
       clearTimeout(timer)
     }
-  }, [view, revision, firstRevision, listModels, deferRefreshMs])
+  }, [view, isStarting, revision, firstRevision, listModels, deferRefreshMs])
 
   return { catalog: seen ?? remembered, error: view && failure?.view === view ? failure.message : null }
 }
