@@ -1,9 +1,14 @@
 // Provisional: what was said in a chat, as it streams, until the real list takes its place.
-import { FlatList } from 'react-native'
+import { useState } from 'react'
+import { FlatList, View } from 'react-native'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { TurnOutcomeOverlay, type TurnOverlay } from '@/features/transcript/cards/TurnOutcomeOverlay'
+import { prepareTurnsForDisplay } from '@/features/transcript/list/prepareTurns'
+import { SessionErrorSheet } from '@/features/transcript/sheets/SessionErrorSheet'
 import { TranscriptTurn } from '@/features/transcript/TranscriptTurn'
-import type { Turn } from '@/tarn/conversation/types'
-import { space } from '@/ui/theme/theme'
+import type { NoticeItem, Turn } from '@/tarn/conversation/types'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { useTranscriptActions } from './transcriptActions'
 
 interface PlainTranscriptProps {
   turns: readonly Turn[]
@@ -13,17 +18,37 @@ interface PlainTranscriptProps {
 
 export function PlainTranscript({ turns, hasOlder, loadOlder }: PlainTranscriptProps) {
   const { pageTop, bottom } = useSessionInsets()
+  const { turns: shown, overlays } = prepareTurnsForDisplay([...turns])
   return (
     <FlatList
       inverted
       style={{ flex: 1 }}
-      contentContainerStyle={{ paddingHorizontal: space.lg, paddingBottom: pageTop, paddingTop: bottom }}
-      data={turns.toReversed()}
+      contentContainerStyle={{ paddingBottom: pageTop, paddingTop: bottom }}
+      data={shown.toReversed()}
       keyExtractor={({ id }) => id}
-      renderItem={({ item }) => (
-        <TranscriptTurn turn={item} latest={item === turns.at(-1)} onError={() => {}} />
+      renderItem={({ item, index }) => (
+        <PlainRow turn={item} overlay={overlays.get(item.id)} latest={index === 0} />
       )}
       onEndReached={hasOlder ? () => void loadOlder() : undefined}
     />
+  )
+}
+
+function PlainRow({ turn, overlay, latest }: { turn: Turn; overlay?: TurnOverlay; latest: boolean }) {
+  const actions = useTranscriptActions()
+  const [error, setError] = useState<NoticeItem>()
+  const [explains, setExplains] = useState(false)
+  const explain = useStableCallback((notice: NoticeItem) => {
+    setError(notice)
+    setExplains(true)
+  })
+  return (
+    <View>
+      <TranscriptTurn turn={turn} latest={latest} retryOffered={overlay !== undefined} onError={explain} />
+      <TurnOutcomeOverlay overlay={overlay} onError={explain} onRetry={actions?.retry} />
+      {error && (
+        <SessionErrorSheet message={error.text} isPresented={explains} onDismiss={() => setExplains(false)} />
+      )}
+    </View>
   )
 }

@@ -51,6 +51,7 @@ const workspace = {
 } as unknown as WorkspaceValue
 let connection = {
   pairing: { desktop: { fingerprint: 'http://desk:1', deviceId: 'phone' } },
+  computer: { id: 'http://desk:1', name: 'Desk' },
   connected: true,
 } as ConnectionValue
 
@@ -106,8 +107,7 @@ test('what is chosen for a new chat is what later ones start with', async () => 
 })
 
 test('a picker that could not reach the computer fills itself once it is back', async () => {
-  const desktop = { ...connection.pairing?.desktop, fingerprint: 'http://other:1' }
-  connection = { ...connection, connected: false, pairing: { desktop } } as ConnectionValue
+  connection = { ...connection, connected: false, computer: { id: 'http://other:1', name: 'Other' } }
   listModels.mockRejectedValueOnce(new Error('gone'))
   await show()
   expect(shown.picker).toMatchObject({ catalog: null, error: 'gone' })
