@@ -1,1 +1,1 @@
-export { PlainHome as default } from '@/features/workspace/PlainHome'
+export { Home as default } from '@/features/chat/Home'

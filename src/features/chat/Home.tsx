@@ -1,10 +1,9 @@
-// The address of the chat home, which remembers where the next chat will work.
+// The address of the chat home, which says where the next chat will work.
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useEffect } from 'react'
-import { homeProject, NO_PROJECT_ID, noProject } from '@/features/sessions/chatPlace'
+import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { onProjectPick } from '@/ui/projects/projectPick'
-import type { CopyChoice } from './screen/chatPlaces'
 import { NewChatScreen } from './screen/NewChatScreen'
 
 export function Home() {
@@ -12,28 +11,25 @@ export function Home() {
   const { projectId, copy, copyName } = useLocalSearchParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.projects)
   const project = homeProject(projects, projectId)
-  const current = project && { current: project.id }
   useEffect(
     () =>
-      onProjectPick(id =>
-        router.setParams({
-          projectId: id === NO_PROJECT_ID ? undefined : id,
-          copy: undefined,
-          copyName: undefined,
-        }),
-      ),
+      onProjectPick(id => {
+        const picked = id === NO_PROJECT_ID ? undefined : id
+        // A copy of one project is none of another.
+        router.setParams({ projectId: picked, copy: undefined, copyName: undefined })
+      }),
     [router],
   )
+  const pickProject = () => {
+    const current = project && { current: project.id }
+    router.push({ pathname: '/projects', params: { pick: '1', ...current } })
+  }
   return (
     <NewChatScreen
-      project={project ?? noProject()}
-      copy={copyChoice(project && copy, copyName)}
-      onPickProject={() => router.push({ pathname: '/projects', params: { pick: '1', ...current } })}
+      project={project}
+      copy={project && copy}
+      copyName={project && copyName}
+      onPickProject={pickProject}
     />
   )
-}
-
-function copyChoice(copy?: string, copyName = copy ?? ''): CopyChoice {
-  if (!copy) return { mode: 'current' }
-  return copy === 'new' ? { mode: 'new' } : { mode: 'existing', path: copy, name: copyName }
 }

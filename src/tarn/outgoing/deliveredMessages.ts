@@ -28,12 +28,15 @@ export function messageIdsIn(turns: readonly Turn[]): Set<string> {
   return ids
 }
 
+/** Earlier ones hold no message that this phone still has: they need not be built to look for one. */
+const LAST_TURNS = 40
+
 /**
  * The messages on their way as turns, to follow the conversation's own. One that is being sent is shown by the
  * conversation itself; a new chat has nothing to show until the computer knows it.
  */
 export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonly Turn[]): Turn[] {
-  const arrived = messages.length > 0 ? messageIdsIn(shown) : null
+  const arrived = messages.length > 0 ? messageIdsIn(shown.slice(-LAST_TURNS)) : null
   return messages.flatMap(({ id, text, createdAt, state, attachments, start }) => {
     const isShown = arrived?.has(id) || (start ? shown.length > 0 : state === 'sending')
     if (isShown) return []

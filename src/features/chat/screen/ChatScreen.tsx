@@ -2,20 +2,27 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import type { ReactElement } from 'react'
 import { Keyboard } from 'react-native'
+import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useOutgoing } from '@/features/sessions/outgoing'
 import { useConversation } from '@/features/sessions/useConversation'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { TranscriptViewChanges } from '@/features/transcript/contexts'
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { ConnectionNotice } from '../connection/ConnectionBand'
+import { SessionMenu } from '../menu/SessionMenu'
 import { openNewChat } from '../navigate'
 import { projectIdOf } from './chatPlaces'
 import { useChatSettings } from './chatSettings'
 import { SessionComposer } from './SessionComposer'
 import { SessionTranscript } from './SessionTranscript'
+import { useScopedState } from './scopedState'
 import { useOpenApps } from './useOpenApps'
 import { useRouteWishes } from './useRouteWishes'
+import { useStripBelow } from './useStripBelow'
 
 interface ChatScreenProps {
   /** One marked as `container` stands for a chat outside any project. */
@@ -33,27 +40,51 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
   const focused = useIsFocused()
   useDrawerSwipe()
   const session = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === sessionId))
+  const worktreePath = session?.worktreePath
   const status = useConversation(sessionId)
   const isStarting = useOutgoing(sessionId).some(({ start }) => start)
   const error = isStarting ? null : status.error
-  const place = { project, sessionId, worktreePath: session?.worktreePath }
+  const place = { project, sessionId }
   const settings = useChatSettings(place)
+  const { harness, label } = settings.model
   const openApps = useOpenApps(place)
   useRouteWishes(sessionId, settings.setImage)
+  const [searchOpen, setSearchOpen] = useScopedState(sessionId, false)
+  const closeSearch = useStableCallback(() => setSearchOpen(false))
 
   const goBack = () => {
     Keyboard.dismiss()
     if (router.canGoBack()) router.back()
     else openNewChat(project.container ? {} : { projectId: project.id })
   }
+  const viewChanges = useStableCallback(() => {
+    const params = {
+      projectId: project.id,
+      ...(worktreePath && { worktreePath }),
+      ...(harness && { harness }),
+    }
+    router.push({ pathname: '/changes', params })
+  })
   return (
     <SessionScreen
+      {...useStripBelow(focused, sessionId)}
       leading={{ icon: 'back', label: t('Back'), onPress: goBack }}
       title={session?.title ?? title ?? t('Chat')}
-      subtitle={(projectIdOf(project) && project.name) || settings.model.label}
+      subtitle={(projectIdOf(project) && project.name) || label}
       center={center}
       busy={status.busy}
-      trailing={headerAction}
+      trailing={
+        <>
+          <SessionMenu
+            project={project}
+            sessionId={sessionId}
+            harness={harness}
+            onSearch={() => setSearchOpen(true)}
+            onOpenApps={openApps}
+          />
+          {headerAction}
+        </>
+      }
       composer={
         <SessionComposer
           place={place}
@@ -65,13 +96,20 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
         />
       }
     >
-      <SessionTranscript
-        sessionId={sessionId}
-        projectId={project.id}
-        worktreePath={place.worktreePath}
-        busy={status.busy}
-        failed={error !== null}
-      />
+      <ComposerSeamsProvider inboxKey={sessionId}>
+        <TranscriptViewChanges value={project.container ? null : viewChanges}>
+          <SessionTranscript
+            sessionId={sessionId}
+            projectId={project.id}
+            worktreePath={worktreePath}
+            busy={status.busy}
+            failed={error !== null}
+            searchOpen={searchOpen}
+            onCloseSearch={closeSearch}
+          />
+        </TranscriptViewChanges>
+      </ComposerSeamsProvider>
+      <ConnectionNotice error={error} />
     </SessionScreen>
   )
 }

@@ -12,13 +12,14 @@ import { pickProject } from '@/ui/projects/projectPick'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { chatHref } from '../navigate'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
-import { type CopyChoice, projectIdOf } from './chatPlaces'
+import { projectIdOf } from './chatPlaces'
 import type { ChatSettings } from './chatSettings'
 import { asImageRequest } from './imageMode'
 
 interface NewChatComposerProps extends ChatComposerProps {
-  copy: CopyChoice
-  onPickProject?: () => void
+  /** "new" for a copy of the project to be made, or the path of one that exists. */
+  copy?: string
+  onPickProject: () => void
   nextId: string
   /** The chat with that id exists now. */
   onStarted: () => void
@@ -75,14 +76,13 @@ export function NewChatComposer({ copy, onPickProject, nextId, onStarted, ...sha
   )
 }
 
-function startChoice({ choice, model, plan }: ChatSettings, copy: CopyChoice) {
+function startChoice({ choice, model, plan }: ChatSettings, copy?: string) {
   const { chosen, startAccess } = choice
   return {
     ...chosen?.pick,
     ...(model.accountId && { providerAccountId: model.accountId }),
     ...(startAccess && { runtimeMode: startAccess }),
-    ...(copy.mode === 'new' && { workspaceMode: 'worktree' }),
-    ...(copy.mode === 'existing' && { worktreePath: copy.path }),
+    ...(copy && (copy === 'new' ? { workspaceMode: 'worktree' } : { worktreePath: copy })),
     ...(plan.on && { interactionMode: 'plan' }),
   }
 }

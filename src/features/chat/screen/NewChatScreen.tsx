@@ -1,43 +1,47 @@
-// The chat home: a chat that starts with the first message.
+// The chat home: a chat that starts with its first message.
 import { useIsFocused } from 'expo-router'
 import { useState } from 'react'
+import { noProject } from '@/features/sessions/chatPlace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { randomUuid } from '@/platform/random'
-import type { Project } from '@/tarn/adapter/records'
-import type { CopyChoice } from './chatPlaces'
+import { HomeIntro } from '../home/HomeIntro'
+import type { NewChatPlace } from '../home/workspaceCues'
 import { useChatSettings } from './chatSettings'
 import { NewChatComposer } from './NewChatComposer'
 import { useOpenApps } from './useOpenApps'
 import { useRouteWishes } from './useRouteWishes'
+import { useStripBelow } from './useStripBelow'
 
-interface NewChatScreenProps {
-  project: Project
-  copy: CopyChoice
+interface NewChatScreenProps extends NewChatPlace {
   onPickProject: () => void
 }
 
-export function NewChatScreen({ project, copy, onPickProject }: NewChatScreenProps) {
+export function NewChatScreen({ onPickProject, ...where }: NewChatScreenProps) {
   const focused = useIsFocused()
   useDrawerSwipe()
-  const settings = useChatSettings({ project })
-  const openApps = useOpenApps({ project })
-  const [nextId, setNextId] = useState(randomUuid)
+  const place = { project: where.project ?? noProject() }
+  const settings = useChatSettings(place)
+  const openApps = useOpenApps(place)
   useRouteWishes(undefined, settings.setImage)
+  const [nextId, setNextId] = useState(randomUuid)
   return (
     <SessionScreen
+      {...useStripBelow(focused)}
       composer={
         <NewChatComposer
-          place={{ project }}
+          place={place}
+          copy={where.copy}
           settings={settings}
           focused={focused}
           onOpenApps={openApps}
-          copy={copy}
           onPickProject={onPickProject}
           nextId={nextId}
           onStarted={() => setNextId(randomUuid())}
         />
       }
-    />
+    >
+      <HomeIntro {...where} onPickProject={onPickProject} />
+    </SessionScreen>
   )
 }

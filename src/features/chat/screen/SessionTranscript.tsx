@@ -1,130 +1,89 @@
-// The page of an open chat: its transcript, and what the rows need to know of the chat around them.
-import { useRouter } from 'expo-router'
-import { memo, type ReactNode, useMemo } from 'react'
-import { useConnection } from '@/features/connection/useConnection'
-import {
-  FileOpener,
-  LocalPreviewOpener,
-  MarkdownFileCheck,
-  MarkdownFileScope,
-} from '@/features/markdown/contexts'
-import { InlineVisualLoader } from '@/features/markdown/visuals/visualSource'
-import { OutboxCancel, outgoing, useOutgoing } from '@/features/sessions/outgoing'
+// The page of an open chat: its transcript, and the search in it.
+import { memo, useMemo, useRef } from 'react'
+import { View } from 'react-native'
+import { useOutgoing } from '@/features/sessions/outgoing'
+import { useLiveSessionError, useReportSessionError } from '@/features/sessions/sessionErrors'
 import { useConversationTurns } from '@/features/sessions/useConversation'
-import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
-import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
+import { useSessionLayout } from '@/features/shell/frame/sessionLayout'
+import { Transcript, type TranscriptHandle } from '@/features/transcript/list/Transcript'
+import { TranscriptLoading } from '@/features/transcript/list/TranscriptLoading'
+import { withoutDeleted } from '@/features/transcript/list/visibleTurns'
+import { useDeletedMessageIds } from '@/features/transcript/menus/deletedMessages'
 import type { Turn } from '@/tarn/conversation/types'
-import { collectTurnKnownPaths } from '@/tarn/files/mentions'
-import { fileOpenRouteParams, localPreviewRouteParams } from '@/tarn/files/openTarget'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
-import { useStableCallback } from '@/ui/useStableCallback'
-import { PlainTranscript } from '../PlainTranscript'
-import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
-import { ThreadTitleLookup } from '../threads/TranscriptThreadChip'
-import { createFileCheck } from './fileCheck'
+import { space } from '@/ui/theme/theme'
+import { InChatSearchBar } from '../search/InChatSearchBar'
+import { SearchHighlightContext } from '../search/searchHighlight'
+import { SEARCH_BAR_ROOM, useInChatSearch } from '../search/useInChatSearch'
+import { useTranscriptActions } from '../transcriptActions'
+import { ChatSurroundings } from './ChatSurroundings'
 
-export interface ChatPlace {
+export interface SessionTranscriptProps {
   sessionId: string
   projectId: string
   worktreePath?: string
-}
-
-export interface SessionTranscriptProps extends ChatPlace {
   busy: boolean
   /** The screen shows an error in place of what can't be read. */
   failed: boolean
+  searchOpen: boolean
+  onCloseSearch: () => void
 }
 
-export const SessionTranscript = memo(function SessionTranscript({ busy, ...place }: SessionTranscriptProps) {
-  const { sessionId } = place
-  const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
-  const waiting = useOutgoing(sessionId)
-  const shown = useMemo(() => {
-    const pending = outboxTurns(waiting, turns)
-    return pending.length > 0 ? [...turns, ...pending] : turns
-  }, [turns, waiting])
+/** Drawn again for what happens in the chat, not for what its header or composer show. */
+export const SessionTranscript = memo(function SessionTranscript(props: SessionTranscriptProps) {
+  const { sessionId, projectId, worktreePath, busy, failed } = props
+  const turns = useShownTurns(sessionId)
+  useReportSessionError(sessionId, useLiveSessionError(sessionId, turns, busy))
   return (
-    <ChatSurroundings place={place} turns={shown}>
-      <PlainTranscript turns={shown} hasOlder={hasOlder} loadOlder={loadOlder} />
+    <ChatSurroundings sessionId={sessionId} projectId={projectId} worktreePath={worktreePath} turns={turns}>
+      <SearchedTranscript {...props} turns={turns} />
+      {turns.length === 0 && !failed && <TranscriptLoading key={sessionId} />}
     </ChatSurroundings>
   )
 })
 
-const cancelOutgoing = (id: string) => outgoing.outbox.cancelOutgoing(id)
-
-interface SurroundingsProps {
-  place: ChatPlace
-  turns: readonly Turn[]
-  children: ReactNode
+/** What was said, then what this phone has yet to hand over. */
+function useShownTurns(sessionId: string) {
+  const { turns } = useConversationTurns(sessionId)
+  const waiting = useOutgoing(sessionId)
+  const deleted = useDeletedMessageIds(sessionId)
+  return useMemo(() => {
+    const pending = outboxTurns(waiting, turns)
+    return withoutDeleted(pending.length > 0 ? [...turns, ...pending] : turns, deleted)
+  }, [turns, waiting, deleted])
 }
 
-/** None of these changes while an agent streams, so the rows are not drawn again for them. */
-function ChatSurroundings({ place, turns, children }: SurroundingsProps) {
-  const { sessionId, projectId, worktreePath } = place
-  const router = useRouter()
-  const { command, computer } = useConnection()
-  const workspace = useWorkspaceStore()
-  const files = useOutgoing(sessionId)
-
-  const scope = useMemo(
-    () => ({ projectId, worktreePath, threadId: sessionId }),
-    [projectId, worktreePath, sessionId],
-  )
-  const openFile = useStableCallback((path: string, line?: number) => {
-    const knownAbsolutePaths = collectTurnKnownPaths(turns)
-    const params = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
-    router.push({ pathname: '/file', params: { ...params } })
+function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Turn[] }) {
+  const { sessionId, turns, busy, searchOpen, onCloseSearch } = props
+  const { hasOlder, loadOlder } = useConversationTurns(sessionId)
+  const actions = useTranscriptActions()
+  const { pageTop } = useSessionLayout()
+  const list = useRef<TranscriptHandle>(null)
+  const search = useInChatSearch({
+    conversationId: sessionId,
+    turns,
+    open: searchOpen,
+    scrollToTurnIndex: index => list.current?.scrollToTurnIndex(index),
   })
-  const openPreview = useStableCallback((url: string) => {
-    router.push({ pathname: '/preview', params: localPreviewRouteParams(url, sessionId) })
-  })
-  const loadVisual = useStableCallback(async (threadId: string, visualId: string) => {
-    const reply = await command('orchestration.getInlineVisual', { threadId, visualId })
-    const html = (reply as { html?: unknown } | null)?.html
-    return typeof html === 'string' ? html : null
-  })
-  const titleOf = useStableCallback((threadId: string) => {
-    const session = workspace.value().sessions.find(({ id }) => id === threadId)
-    return session && { title: session.title, projectId: session.projectId }
-  })
-
-  const fingerprint = computer?.id ?? ''
-  const checkFile = useMemo(
-    () =>
-      createFileCheck([fingerprint, projectId, worktreePath ?? ''].join('\n'), async paths => {
-        const reply = await command('project.resolveFiles', {
-          projectId,
-          ...(worktreePath && { worktreePath }),
-          paths,
-        })
-        return reply.paths
-      }),
-    [fingerprint, projectId, worktreePath, command],
-  )
-  const previews = useMemo(
-    () => new Map(files.flatMap(({ id, attachments }) => (attachments.length ? [[id, attachments]] : []))),
-    [files],
-  )
-
   return (
-    <TranscriptActionsProvider conversationId={sessionId}>
-      <TranscriptConversationId value={sessionId}>
-        <LocalAttachmentPreviews value={previews}>
-          <OutboxCancel value={cancelOutgoing}>
-            <FileOpener value={openFile}>
-              <MarkdownFileScope value={scope}>
-                <MarkdownFileCheck value={checkFile}>
-                  <LocalPreviewOpener value={openPreview}>
-                    <InlineVisualLoader value={loadVisual}>
-                      <ThreadTitleLookup value={titleOf}>{children}</ThreadTitleLookup>
-                    </InlineVisualLoader>
-                  </LocalPreviewOpener>
-                </MarkdownFileCheck>
-              </MarkdownFileScope>
-            </FileOpener>
-          </OutboxCancel>
-        </LocalAttachmentPreviews>
-      </TranscriptConversationId>
-    </TranscriptActionsProvider>
+    <SearchHighlightContext value={search.highlight}>
+      <Transcript
+        ref={list}
+        sessionId={sessionId}
+        turns={turns}
+        busy={busy}
+        hasOlder={hasOlder}
+        loadOlder={loadOlder}
+        extraTopPadding={searchOpen ? SEARCH_BAR_ROOM : 0}
+        onRetry={actions?.retry}
+      />
+      {searchOpen && (
+        <View style={[SEARCH_PLACE, { top: pageTop }]}>
+          <InChatSearchBar {...search.bar} onClose={onCloseSearch} />
+        </View>
+      )}
+    </SearchHighlightContext>
   )
 }
+
+const SEARCH_PLACE = { position: 'absolute', left: space.md, right: space.md, zIndex: 1 } as const

@@ -1,4 +1,4 @@
-// Which chat a screen shows, and where a new one will work.
+// Which chat a screen shows.
 import type { Project } from '@/tarn/adapter/records'
 
 export interface ChatPlace {
@@ -6,13 +6,7 @@ export interface ChatPlace {
   project: Project
   /** Absent for a chat that has not started. */
   sessionId?: string
-  /** The copy of the project that the agent works in. */
-  worktreePath?: string
 }
-
-/** Where the agent of a new chat works: the project's own folder, a new copy of it, or one that exists. */
-export type CopyChoice =
-  { mode: 'current' } | { mode: 'new' } | { mode: 'existing'; path: string; name: string }
 
 export const scopeOf = ({ project, sessionId = '' }: ChatPlace) => `${project.id}:${sessionId}`
 

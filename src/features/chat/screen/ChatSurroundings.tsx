@@ -1,0 +1,102 @@
+// What the rows of a chat's transcript need to know of the chat around them.
+import { useRouter } from 'expo-router'
+import { type ReactNode, useMemo } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import {
+  FileOpener,
+  LocalPreviewOpener,
+  MarkdownFileCheck,
+  MarkdownFileScope,
+} from '@/features/markdown/contexts'
+import { InlineVisualLoader } from '@/features/markdown/visuals/visualSource'
+import { OutboxCancel, outgoing, useOutgoing } from '@/features/sessions/outgoing'
+import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
+import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
+import type { Turn } from '@/tarn/conversation/types'
+import { collectTurnKnownPaths } from '@/tarn/files/mentions'
+import { fileOpenRouteParams, localPreviewRouteParams } from '@/tarn/files/openTarget'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
+import { ThreadTitleLookup } from '../threads/TranscriptThreadChip'
+import { createFileCheck } from './fileCheck'
+
+const cancelOutgoing = (id: string) => outgoing.outbox.cancelOutgoing(id)
+
+interface ChatSurroundingsProps {
+  sessionId: string
+  projectId: string
+  worktreePath?: string
+  turns: readonly Turn[]
+  children: ReactNode
+}
+
+/** None of these changes while an agent streams, so the rows are not drawn again for them. */
+export function ChatSurroundings(props: ChatSurroundingsProps) {
+  const { sessionId, projectId, worktreePath, turns, children } = props
+  const router = useRouter()
+  const { command, computer } = useConnection()
+  const workspace = useWorkspaceStore()
+  const files = useOutgoing(sessionId)
+
+  const scope = useMemo(
+    () => ({ projectId, worktreePath, threadId: sessionId }),
+    [projectId, worktreePath, sessionId],
+  )
+  const openFile = useStableCallback((path: string, line?: number) => {
+    const knownAbsolutePaths = collectTurnKnownPaths(turns)
+    const params = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
+    router.push({ pathname: '/file', params: { ...params } })
+  })
+  const openPreview = useStableCallback((url: string) => {
+    router.push({ pathname: '/preview', params: localPreviewRouteParams(url, sessionId) })
+  })
+  const loadVisual = useStableCallback(async (threadId: string, visualId: string) => {
+    const reply = await command('orchestration.getInlineVisual', { threadId, visualId })
+    const html = (reply as { html?: unknown } | null)?.html
+    return typeof html === 'string' ? html : null
+  })
+  const titleOf = useStableCallback((threadId: string) => {
+    const session = workspace.value().sessions.find(({ id }) => id === threadId)
+    return session && { title: session.title, projectId: session.projectId }
+  })
+
+  const fingerprint = computer?.id ?? ''
+  const checkFile = useMemo(
+    () =>
+      createFileCheck([fingerprint, projectId, worktreePath ?? ''].join('\n'), async paths => {
+        const reply = await command('project.resolveFiles', {
+          projectId,
+          ...(worktreePath && { worktreePath }),
+          paths,
+        })
+        return reply.paths
+      }),
+    [fingerprint, projectId, worktreePath, command],
+  )
+  const previews = useMemo(
+    () => new Map(files.flatMap(({ id, attachments }) => (attachments.length ? [[id, attachments]] : []))),
+    [files],
+  )
+
+  return (
+    <TranscriptActionsProvider conversationId={sessionId}>
+      <TranscriptConversationId value={sessionId}>
+        <LocalAttachmentPreviews value={previews}>
+          <OutboxCancel value={cancelOutgoing}>
+            <FileOpener value={openFile}>
+              <MarkdownFileScope value={scope}>
+                <MarkdownFileCheck value={checkFile}>
+                  <LocalPreviewOpener value={openPreview}>
+                    <InlineVisualLoader value={loadVisual}>
+                      <ThreadTitleLookup value={titleOf}>{children}</ThreadTitleLookup>
+                    </InlineVisualLoader>
+                  </LocalPreviewOpener>
+                </MarkdownFileCheck>
+              </MarkdownFileScope>
+            </FileOpener>
+          </OutboxCancel>
+        </LocalAttachmentPreviews>
+      </TranscriptConversationId>
+    </TranscriptActionsProvider>
+  )
+}

@@ -1,0 +1,33 @@
+// The strip under a chat's header: a link that is not well, else other chats in which something goes on.
+import { usePathname } from 'expo-router'
+import { useMutedProjects } from '@/features/projects/mutedProjects'
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import type { ScreenChrome } from '@/features/shell/frame/screenChrome'
+import { useConnectionBelow } from '../connection/ConnectionBand'
+import { otherWorkingSessions, WorkingSessionsPill } from '../otherChats/WorkingSessionsPill'
+
+const PILL_HEIGHT = 34
+
+export function useStripBelow(
+  focused: boolean,
+  sessionId?: string,
+): Pick<ScreenChrome, 'below' | 'belowHeight'> {
+  const connection = useConnectionBelow()
+  const path = usePathname()
+  const { sessions, projects, stop } = useWorkspace()
+  const others = otherWorkingSessions(sessions, sessionId, useMutedProjects())
+  if (connection.below || !focused || others.length === 0) return connection
+  return {
+    below: (
+      <WorkingSessionsPill
+        variant="header"
+        sessions={sessions}
+        projects={projects}
+        currentSessionId={sessionId}
+        currentPathname={path}
+        onStop={stop}
+      />
+    ),
+    belowHeight: PILL_HEIGHT,
+  }
+}

@@ -1,0 +1,29 @@
+// Stands in a chat whose first turns are on their way. Most are there before it shows.
+import { ActivityIndicator, StyleSheet } from 'react-native'
+import Animated, { FadeIn } from 'react-native-reanimated'
+import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useColors } from '@/ui/theme/theme'
+
+const LOADING_DELAY_MS = 250
+
+export function TranscriptLoading() {
+  const { muted } = useColors()
+  const { top, bottom } = useSessionInsets()
+  return (
+    <Animated.View
+      entering={FadeIn.delay(LOADING_DELAY_MS).duration(200)}
+      style={[styles.area, { paddingTop: top, paddingBottom: bottom }]}
+    >
+      <ActivityIndicator color={muted} />
+    </Animated.View>
+  )
+}
+
+const styles = StyleSheet.create({
+  area: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+})
