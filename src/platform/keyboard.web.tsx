@@ -37,6 +37,8 @@ export function KeyboardGestureArea({
   return <View {...view} />
 }
 
+export function onKeyboardEvent(_listener: (event: string) => void): void {}
+
 const closed = makeMutable(0)
 
 export function useKeyboardMotion(): { height: SharedValue<number>; progress: SharedValue<number> } {

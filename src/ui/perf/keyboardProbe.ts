@@ -1,4 +1,5 @@
 // Counts what showing or hiding the keyboard costs, and writes one line about it. Test builds only.
+import { onKeyboardEvent } from '@/platform/keyboard'
 import { monotonicNow as now, testBuild } from './testBuild'
 
 type Kind = 'show' | 'hide'
@@ -23,8 +24,14 @@ const MOST_EVENTS = 24
 
 let running: Probe | null = null
 
+/** Once for the app: finds out whether to measure, and then follows the keyboard itself too. */
 export function primeKeyboardProbe(): void {
-  testBuild.prime()
+  testBuild.whenOn(() =>
+    onKeyboardEvent(event => {
+      if (event === 'will-hide') startKeyboardProbe('hide', event)
+      else noteKbdEvent(event)
+    }),
+  )
 }
 
 export function startKeyboardProbe(kind: Kind, firstEvent?: string): void {

@@ -1,12 +1,11 @@
 // Measures how smoothly a chat opens, and writes one line about it. Test builds only.
+import { canWatchFrames, type FrameWatch, lateFrames, watchFrames } from './frameWatch'
 import { monotonicNow as now, testBuild } from './testBuild'
 
 interface Probe {
   id: string
   cached: boolean
-  start: number
-  lastFrame: number
-  frames: number[]
+  frames: FrameWatch
   marks: string[]
   builds: number[]
   renders: string[]
@@ -15,7 +14,6 @@ interface Probe {
 
 const SAME_START_MS = 120
 const LENGTH_MS = 4000
-const LATE_FRAME_MS = 12
 const MOST_WORK = 28
 
 let running: Probe | null = null
@@ -25,35 +23,12 @@ export function primeOpenProbe(): void {
 }
 
 export function startOpenProbe(id: string, cached = false): void {
-  if (typeof requestAnimationFrame !== 'function') return
+  if (!canWatchFrames()) return
   testBuild.whenOn(() => {
-    const start = now()
-    if (running?.id === id && start - running.start < SAME_START_MS) return
-    if (running) finish(running)
-    running = {
-      id,
-      cached,
-      start,
-      lastFrame: start,
-      frames: [],
-      marks: [],
-      builds: [],
-      renders: [],
-      work: [],
-    }
-    watchFrames(running)
-  })
-}
-
-function watchFrames(probe: Probe): void {
-  requestAnimationFrame(() => {
-    if (running !== probe) return
-    const time = now()
-    if (probe.frames.length === 0) mark(probe, 'first-raf')
-    probe.frames.push(time - probe.lastFrame)
-    probe.lastFrame = time
-    if (time - probe.start > LENGTH_MS) finish(probe)
-    else watchFrames(probe)
+    if (running?.id === id && now() - running.frames.start < SAME_START_MS) return
+    finish()
+    const frames = watchFrames(LENGTH_MS, finish, () => markOpen('first-raf'))
+    running = { id, cached, frames, marks: [], builds: [], renders: [], work: [] }
   })
 }
 
@@ -61,10 +36,8 @@ export function setOpenProbeCached(id: string, cached: boolean): void {
   if (running?.id === id) running.cached = cached
 }
 
-const mark = (probe: Probe, label: string) => probe.marks.push(`${label}@${Math.round(now() - probe.start)}`)
-
 export function markOpen(label: string): void {
-  if (running) mark(running, label)
+  if (running) running.marks.push(`${label}@${Math.round(now() - running.frames.start)}`)
 }
 
 export function timeBuild<T>(build: () => T): T {
@@ -83,7 +56,7 @@ export const renderStart = openProbeNow
 
 export function noteOpenWork(label: string, ms: number): void {
   if (!running || running.work.length >= MOST_WORK) return
-  running.work.push(`${label}:${ms.toFixed(1)}@${Math.round(now() - running.start)}`)
+  running.work.push(`${label}:${ms.toFixed(1)}@${Math.round(now() - running.frames.start)}`)
 }
 
 export function renderDone(start: number, label?: string): void {
@@ -92,16 +65,19 @@ export function renderDone(start: number, label?: string): void {
   running.renders.push(label ? `${label}:${spent}` : String(spent))
 }
 
-function finish(probe: Probe): void {
-  if (running === probe) running = null
-  const frames = probe.frames.toSorted((a, b) => a - b)
+function finish(): void {
+  const probe = running
+  if (!probe) return
+  running = null
+  probe.frames.stop()
+  const frames = probe.frames.lengths.toSorted((a, b) => a - b)
   const builds = probe.builds.toSorted((a, b) => a - b)
   const at = (list: number[], index: number) => (list[index] ?? 0).toFixed(1)
   const parts = [
     `[tarn-perf] open ${probe.id}`,
     `cached=${probe.cached ? 1 : 0}`,
     `js-frames=${frames.length}`,
-    `late>12ms=${frames.filter(ms => ms > LATE_FRAME_MS).length}`,
+    `late>12ms=${lateFrames(frames)}`,
     `p90=${at(frames, Math.min(frames.length - 1, Math.floor(frames.length * 0.9)))}`,
     `max=${at(frames, frames.length - 1)}`,
     `builds=${builds.length}`,

@@ -13,7 +13,7 @@ import {
   noteFrameRenderDone,
   primeKeyboardProbe,
 } from '@/ui/perf/keyboardProbe'
-import { traceKbdSync } from '@/ui/perf/trace'
+import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
 import { themedStyles, useColors } from '@/ui/theme/theme'
 import { isPersistentTabRoute } from '../places/places'
 import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
@@ -43,6 +43,7 @@ let lastFooterHeight = 0
 
 export function SessionFrame({ children, footer }: SessionFrameProps) {
   const renderStart = noteFrameRender()
+  const traced = beginKbdTrace('session frame')
   const styles = useStyles()
   const { paper } = useColors()
   const path = usePathname()
@@ -124,6 +125,7 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
       </JumpToEndContext>
     </RegisterChromeContext>
   )
+  endKbdTrace(traced)
   noteFrameRenderDone(renderStart)
   return frame
 }
