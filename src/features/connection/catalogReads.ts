@@ -11,6 +11,8 @@ import type { Connection } from './connection'
 export class CatalogReads {
   /** When the last good one ended. */
   lastGoodAt = 0
+  /** How often the computer had told everything when the link was last lost. */
+  toldBeforeLoss = 0
   private running: { of: Pairing; done: Promise<void> } | null = null
   private readonly connection: Connection
 
@@ -34,7 +36,7 @@ export class CatalogReads {
   private async read(pairing: Pairing): Promise<void> {
     const { connection } = this
     const { adapters, clock } = connection.phone
-    const { link } = adapters.adapterFor(pairing)
+    const { link, live } = adapters.adapterFor(pairing)
     const isOpen = () => link.currentState === 'open'
     try {
       const fresh = await connection.value().command('workspace.list', {})
@@ -46,7 +48,8 @@ export class CatalogReads {
       if (!ok) return
       this.publish(pairing, fresh)
       this.lastGoodAt = clock.now()
-      if (linkOpen) connection.update({ error: null, incompatible: false })
+      const catalogIsCurrent = live.timesToldWhole > this.toldBeforeLoss
+      if (linkOpen) connection.update({ error: null, incompatible: false, catalogIsCurrent })
     } catch (failure) {
       if (connection.pairing.current !== pairing) return
       connection.report({ kind: 'read', ok: false, linkOpen: isOpen() })

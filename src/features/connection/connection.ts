@@ -84,7 +84,8 @@ export class Connection implements ConnectionSource {
 
   /** Keeps the time since which the link is gone. */
   report(event: LinkEvent): void {
-    this.update({ clock: watchLink(this.state.clock, event, this.phone.clock.now()) })
+    const clock = watchLink(this.state.clock, event, this.phone.clock.now())
+    this.update({ clock, ...(!clock.connected && { catalogIsCurrent: false }) })
   }
 
   /** Tells screens only when something changed. */

@@ -13,6 +13,7 @@ export interface ConnectionState
     ConnectionValue,
     | 'pairing'
     | 'catalog'
+    | 'catalogIsCurrent'
     | 'selection'
     | 'incompatible'
     | 'working'
@@ -30,6 +31,7 @@ const UNPAIRED = {
   desktop: null,
   pairing: null,
   catalog: EMPTY_CATALOG,
+  catalogIsCurrent: false,
   selection: null,
   clock: LINK_CLOCK_START,
   incompatible: false,

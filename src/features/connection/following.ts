@@ -18,11 +18,15 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
   const { reads } = connection
   const { link, live } = adapters.adapterFor(pairing)
   let stopped = false
+  reads.toldBeforeLoss = 0
 
   const onLink = (state: LinkState) => {
     connection.report({ kind: 'link', state })
     if (state === 'unauthorized') connection.update({ removed: true })
-    if (state !== 'open') return
+    if (state !== 'open') {
+      reads.toldBeforeLoss = live.timesToldWhole
+      return
+    }
     connection.update({ removed: false, incompatible: false })
     reads.refresh()
   }

@@ -19,6 +19,8 @@ export interface ConnectionValue extends ConnectionOperations {
   /** Null while unpaired, and at start until the secure store was read. */
   pairing: Pairing | null
   catalog: Catalog
+  /** It was read since the link opened: only what changes from then on is news. */
+  catalogIsCurrent: boolean
   /** Null when nothing is hidden. */
   selection: Selection | null
   connected: boolean

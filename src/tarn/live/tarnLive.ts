@@ -25,6 +25,8 @@ export class TarnLive {
   private readonly shellWaiters = new Set<(failure: TarnRpcError | null) => void>()
   private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
   private orderReadAt = 0
+  /** How often the computer told everything anew: on each new link, before any change. */
+  timesToldWhole = 0
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
   private readonly shares: GuestShares
@@ -95,11 +97,13 @@ export class TarnLive {
   private applyShell(items: readonly unknown[]): void {
     const before = this.shell
     this.shell = applyShellItems(before, items)
-    if (items.some(isShellSnapshot)) {
+    const whole = items.some(isShellSnapshot)
+    if (whole) {
+      this.timesToldWhole++
       this.orderReadAt = this.clock.now()
       this.releaseWaiters(null)
     }
-    if (this.shell !== before) this.shellListeners.tell()
+    if (whole || this.shell !== before) this.shellListeners.tell()
   }
 
   // ---- Pins

@@ -1,5 +1,5 @@
 // Tells, while the app is not in front, that a chat waits for the user or has finished.
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
@@ -7,7 +7,7 @@ import { notifications, type PermissionAnswer } from '@/platform/notifications'
 import type { Catalog } from '@/tarn/adapter/records'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { isNotificationEnabled, NOTIFICATION_CATEGORIES, useNotificationPreferences } from './preferences'
-import { type SessionNews, type SessionSnapshot, sessionNews, snapshotOf } from './sessionNews'
+import { type SessionNews, SessionWatch } from './sessionNews'
 
 const CHANNEL = 'sessions'
 
@@ -82,21 +82,14 @@ function useChannelAndPermission(): void {
 }
 
 function useSessionWatch(): void {
-  const { connected, catalog } = useConnection()
-  const last = useRef<SessionSnapshot | null>(null)
+  const { catalog, catalogIsCurrent } = useConnection()
+  const [watch] = useState(() => new SessionWatch())
   useEffect(() => {
-    if (!connected) {
-      // What changes while the link is down is not news once it is back.
-      last.current = null
-      return
-    }
-    const before = last.current
-    last.current = snapshotOf(catalog.sessions)
-    if (!before || isAppActive()) return
-    for (const news of sessionNews(before, catalog.sessions)) {
-      if (isNotificationEnabled(news.category)) notify(news, catalog)
-    }
-  }, [connected, catalog])
+    const news = watch.look({ catalog, catalogIsCurrent })
+    // Seen in the app is told: it does not come up again later.
+    if (isAppActive()) return
+    for (const one of news) if (isNotificationEnabled(one.category)) notify(one, catalog)
+  }, [watch, catalog, catalogIsCurrent])
 }
 
 function notify({ session, category }: SessionNews, catalog: Catalog): void {

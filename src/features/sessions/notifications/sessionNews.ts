@@ -1,19 +1,33 @@
-// What changed between two pictures of the chats that is worth telling somebody who looks elsewhere.
-import type { SessionSummary } from '@/tarn/adapter/records'
-
-export type SessionSnapshot = ReadonlyMap<string, { busy: boolean; waiting: SessionSummary['waiting'] }>
+// What changed among the chats that is worth telling somebody who looks elsewhere.
+import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
 
 export interface SessionNews {
   session: SessionSummary
   category: 'agentInput' | 'agentFinished'
 }
 
-export function snapshotOf(sessions: readonly SessionSummary[]): SessionSnapshot {
-  return new Map(sessions.map(({ id, busy, waiting }) => [id, { busy, waiting }]))
+type Snapshot = ReadonlyMap<string, Pick<SessionSummary, 'busy' | 'waiting'>>
+
+export class SessionWatch {
+  private last: Snapshot | null = null
+
+  /** Takes every state of the lists in turn. What changed while the computer was away is no news afterwards. */
+  look({ catalog: { sessions }, catalogIsCurrent }: Seen): SessionNews[] {
+    const before = this.last
+    this.last = catalogIsCurrent
+      ? new Map(sessions.map(({ id, busy, waiting }) => [id, { busy, waiting }]))
+      : null
+    return before && this.last ? newsSince(before, sessions) : []
+  }
+}
+
+interface Seen {
+  catalog: Pick<Catalog, 'sessions'>
+  catalogIsCurrent: boolean
 }
 
 /** Chats that were not there before tell nothing: they may be old ones that only came into view. */
-export function sessionNews(before: SessionSnapshot, sessions: readonly SessionSummary[]): SessionNews[] {
+function newsSince(before: Snapshot, sessions: readonly SessionSummary[]): SessionNews[] {
   return sessions.flatMap((session): SessionNews[] => {
     const was = before.get(session.id)
     if (!was) return []
