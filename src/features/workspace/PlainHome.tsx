@@ -6,6 +6,7 @@ import { Composer } from '@/features/composer/Composer'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { randomUuid } from '@/platform/random'
@@ -16,6 +17,7 @@ import { space } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
 
 export function PlainHome() {
+  useDrawerSwipe()
   const { projects, sessions } = useWorkspace()
   const { pageTop, bottom } = useSessionInsets()
   return (

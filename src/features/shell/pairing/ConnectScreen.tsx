@@ -1,8 +1,9 @@
 // The way to a computer: scan its code or paste its link, and see what comes of it.
-import { useEffect, useEffectEvent, useState } from 'react'
-import { BackHandler, Platform, StyleSheet, View } from 'react-native'
+import { useState } from 'react'
+import { StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { tMaybe, useT } from '@/i18n'
+import { useBackButton } from '../useBackButton'
 import { PairingLinkSheet } from './PairingLinkSheet'
 import { QrScanner } from './QrScanner'
 import { useQrScanner } from './useQrScanner'
@@ -77,19 +78,6 @@ export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
       />
     </View>
   )
-}
-
-/** While active, the system's back button belongs to the caller. */
-function useBackButton(active: boolean, onBack: () => void): void {
-  const back = useEffectEvent(onBack)
-  useEffect(() => {
-    if (!active || Platform.OS === 'web') return
-    const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
-      back()
-      return true
-    })
-    return () => subscription.remove()
-  }, [active])
 }
 
 const styles = StyleSheet.create({ screen: { flex: 1 } })

@@ -1,0 +1,142 @@
+// Moves the workspace aside and back: by what screens ask for, by a finger, and at once when its width changes.
+// Following the finger and the springs never wait for the app's event loop; only the change between open and
+// closed crosses over.
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { GestureStateManager, PointerType, usePanGesture } from 'react-native-gesture-handler'
+import {
+  cancelAnimation,
+  ReduceMotion,
+  type SharedValue,
+  useSharedValue,
+  withSpring,
+} from 'react-native-reanimated'
+import { scheduleOnRN } from 'react-native-worklets'
+import { haptics } from '@/ui/haptics'
+import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
+import { DRAWER_SPRING } from '@/ui/theme/motion'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { type DrawerActions, tabBarZone } from './drawerActions'
+import { movesDrawer, opensAfterRelease } from './swipeRules'
+
+/** The drawer moves even with reduced motion: without it nobody could tell where the screen went. */
+const SPRING = { ...DRAWER_SPRING, reduceMotion: ReduceMotion.Never }
+
+export function useDrawerMotion(width: number, hasDrawer: boolean) {
+  /** As screens know it: a moment behind `isOpen`, which names where the drawer is heading. */
+  const [open, setOpen] = useState(false)
+  const isOpen = useSharedValue(false)
+  const shift = useSharedValue(0)
+  const swipes = useSharedValue(0)
+
+  if (!hasDrawer && open) setOpen(false)
+  const place = useEffectEvent((at: number) => {
+    cancelAnimation(shift)
+    isOpen.set(open)
+    shift.set(open ? at : 0)
+  })
+  useEffect(() => place(hasDrawer ? width : 0), [width, hasDrawer])
+
+  const toggled = (next: boolean) => {
+    haptics.present()
+    if (next) dismissSearchKeyboard()
+    setOpen(next)
+  }
+  const goTo = useStableCallback((next: boolean) => {
+    if (!hasDrawer) return
+    if (next !== open) toggled(next)
+    isOpen.set(next)
+    shift.set(withSpring(next ? width : 0, SPRING))
+  })
+  const swipe = useSwipe({ enabled: hasDrawer && width > 0, width, shift, isOpen, swipes, toggled })
+  return { open, shift, swipe, actions: useActions(goTo, swipes) }
+}
+
+interface SwipeOptions {
+  enabled: boolean
+  width: number
+  shift: SharedValue<number>
+  isOpen: SharedValue<boolean>
+  swipes: SharedValue<number>
+  toggled: (open: boolean) => void
+}
+
+function useSwipe({ enabled, width, shift, isOpen, swipes, toggled }: SwipeOptions) {
+  const touchedAt = useSharedValue<{ x: number; y: number } | null>(null)
+  const dragStart = useSharedValue(0)
+  const moving = useSharedValue(false)
+  return usePanGesture({
+    enabled,
+    manualActivation: true,
+    onTouchesDown: event => {
+      'worklet'
+      const [touch] = event.allTouches
+      if (moving.get() || !touch) return
+      const zone = tabBarZone.get()
+      // A mouse that is dragged over a page selects its text.
+      const mayOpen = swipes.get() > 0 && event.pointerType !== PointerType.MOUSE
+      if ((isOpen.get() || mayOpen) && !(zone > 0 && touch.absoluteY > zone)) {
+        touchedAt.set({ x: touch.absoluteX, y: touch.absoluteY })
+        return
+      }
+      touchedAt.set(null)
+      GestureStateManager.fail(event.handlerTag)
+    },
+    onTouchesMove: event => {
+      'worklet'
+      const [touch] = event.allTouches
+      const start = touchedAt.get()
+      if (moving.get() || !touch) return
+      const opening = !isOpen.get() && shift.get() <= 1
+      const moves = start && movesDrawer(touch.absoluteX - start.x, touch.absoluteY - start.y, opening)
+      if (start && moves === null) return
+      if (moves) {
+        moving.set(true)
+        GestureStateManager.activate(event.handlerTag)
+      } else GestureStateManager.fail(event.handlerTag)
+    },
+    onActivate: () => {
+      'worklet'
+      dragStart.set(shift.get())
+    },
+    onUpdate: event => {
+      'worklet'
+      shift.set(Math.min(width, Math.max(0, dragStart.get() + event.translationX)))
+    },
+    onDeactivate: event => {
+      'worklet'
+      const was = isOpen.get()
+      const next = event.canceled ? was : opensAfterRelease(was, event.translationX, event.velocityX)
+      isOpen.set(next)
+      if (next !== was) scheduleOnRN(toggled, next)
+      shift.set(withSpring(next ? width : 0, { ...SPRING, velocity: event.velocityX }))
+    },
+    onFinalize: () => {
+      'worklet'
+      moving.set(false)
+    },
+  })
+}
+
+function useActions(goTo: (open: boolean) => void, swipes: SharedValue<number>): DrawerActions {
+  // Screens keep these for their whole life; the effects that depend on them must not run again.
+  return useMemo(() => {
+    const close = () => goTo(false)
+    let allowing = 0
+    const count = (change: number) => {
+      allowing += change
+      swipes.set(allowing)
+    }
+    return {
+      open: () => goTo(true),
+      close,
+      closeThen(navigate) {
+        navigate()
+        requestAnimationFrame(close)
+      },
+      allowSwipe() {
+        count(1)
+        return () => count(-1)
+      },
+    }
+  }, [goTo, swipes])
+}
