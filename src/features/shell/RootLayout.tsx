@@ -14,12 +14,16 @@ import { useLanguage } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
+import { applySavedAppearance } from '@/ui/theme/appearance'
 import { FocusRing } from '@/ui/theme/FocusRing'
 import { ReducedMotion } from '@/ui/theme/ReducedMotion'
 import { WorkspaceGate } from './pairing/WorkspaceGate'
 import { SystemBars } from './SystemBars'
 import { LinkedWorkspace } from './stack/LinkedWorkspace'
 import { useNavigationLook } from './stack/screenOptions'
+
+// Before anything is drawn: the first frame is already in the chosen colours.
+applySavedAppearance()
 
 export function RootLayout() {
   const { navigation } = useNavigationLook()

@@ -1,6 +1,6 @@
 // What a phone without a computer sees: what the app is, and the ways to connect.
 import { useState } from 'react'
-import { ActivityIndicator, Pressable, View } from 'react-native'
+import { ActivityIndicator, Pressable, ScrollView, View } from 'react-native'
 import Animated, { FadeIn, FadeInDown } from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { type TextKey, useT } from '@/i18n'
@@ -40,7 +40,14 @@ export function Welcome({ error, working, onStart, onRetrySignOut, onCancel }: W
   const entrance = useEntrance()
   const [primary, ...others] = SIGN_IN_METHODS
   return (
-    <View style={[styles.page, { paddingTop: insets.top + 24, paddingBottom: insets.bottom + 12 }]}>
+    <ScrollView
+      style={styles.screen}
+      contentContainerStyle={[
+        styles.page,
+        { paddingTop: insets.top + 24, paddingBottom: insets.bottom + 12 },
+      ]}
+      alwaysBounceVertical={false}
+    >
       <Animated.View entering={entrance.brand} style={styles.brand}>
         <TarnMark size={72} />
         <View style={styles.tagline}>
@@ -81,7 +88,7 @@ export function Welcome({ error, working, onStart, onRetrySignOut, onCancel }: W
         {!working && <LoginLink label={t('Phone permissions')} onPress={openPhonePermissions} />}
         {onCancel && <LoginLink label={t('Back to saved chats')} onPress={onCancel} />}
       </Animated.View>
-    </View>
+    </ScrollView>
   )
 }
 
@@ -186,8 +193,10 @@ export function LoginError({ message }: { message: string | null }) {
 }
 
 const useStyles = themedStyles(colors => ({
-  page: { flex: 1, paddingHorizontal: 24, backgroundColor: colors.paper },
-  brand: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 28 },
+  screen: { flex: 1, backgroundColor: colors.paper },
+  // As high as the screen, and higher on a turned phone or with large text.
+  page: { flexGrow: 1, gap: 16, paddingHorizontal: 24 },
+  brand: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 28 },
   tagline: { maxWidth: 300, gap: 10 },
   centered: { textAlign: 'center' },
   actions: { gap: 8, width: '100%', maxWidth: 480, alignSelf: 'center' },
