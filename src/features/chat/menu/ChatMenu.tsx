@@ -2,6 +2,7 @@
 import { router } from 'expo-router'
 import { type ReactElement, useEffect, useRef, useState } from 'react'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { afterMenu } from '@/features/transcript/menus/afterMenu'
 import { UsageSheet } from '@/features/usage/UsageSheet'
 import { renameChat } from '@/features/workspace/renameChat'
 import { useT } from '@/i18n'
@@ -98,8 +99,9 @@ function useSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void): r
   const inWorktree = worktreePath ? { worktreePath } : {}
   const unlisted = session === undefined
 
+  const opens = (sheet: Sheet) => () => afterMenu(() => openSheet(sheet))
   const search: ChoiceItem[] = onSearch
-    ? [{ label: t('Search in chat'), icon: 'search', onPress: onSearch }]
+    ? [{ label: t('Search in chat'), icon: 'search', onPress: () => afterMenu(onSearch) }]
     : []
   const filesOfProject: ChoiceItem[] = [
     {
@@ -124,9 +126,9 @@ function useSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void): r
   }
   return [
     [
-      { label: t('Share'), icon: 'share', onPress: () => openSheet('share') },
+      { label: t('Share'), icon: 'share', onPress: opens('share') },
       ...search,
-      { label: t('Chat files'), icon: 'folder', onPress: () => openSheet('files') },
+      { label: t('Chat files'), icon: 'folder', onPress: opens('files') },
       { label: t('Connectors'), icon: 'plug', onPress: onOpenApps ?? (() => router.push('/apps')) },
       {
         label: session?.pinned ? t('Unpin') : t('Pin'),
@@ -134,15 +136,21 @@ function useSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void): r
         disabled: unlisted,
         onPress: togglePin,
       },
-      { label: t('Rename'), icon: 'edit', disabled: unlisted, onPress: rename },
+      { label: t('Rename'), icon: 'edit', disabled: unlisted, onPress: () => afterMenu(rename) },
       ...(project.container ? [] : filesOfProject),
-      { label: t('Usage'), icon: 'metrics', onPress: () => openSheet('usage') },
-      { label: t('Recap'), icon: 'note', onPress: () => openSheet('recap') },
+      { label: t('Usage'), icon: 'metrics', onPress: opens('usage') },
+      { label: t('Recap'), icon: 'note', onPress: opens('recap') },
       ...(project.container ? [] : [openProject]),
     ],
     [
-      { label: t('Archive'), icon: 'archive', disabled: unlisted, onPress: archive },
-      { label: t('Delete'), icon: 'trash', destructive: true, disabled: unlisted, onPress: remove },
+      { label: t('Archive'), icon: 'archive', disabled: unlisted, onPress: () => afterMenu(archive) },
+      {
+        label: t('Delete'),
+        icon: 'trash',
+        destructive: true,
+        disabled: unlisted,
+        onPress: () => afterMenu(remove),
+      },
     ],
   ]
 }

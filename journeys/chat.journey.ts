@@ -1,0 +1,117 @@
+// What surrounds a conversation: consent, questions, a guest, a recap, and the way to and from other chats.
+import type { Page } from '@playwright/test'
+import { expect, test } from './phone'
+
+/** An entry of the chat's menu, or of the sheet behind its last one. */
+async function choose(page: Page, name: string, isInMore = false): Promise<void> {
+  const menu = page.getByRole('dialog')
+  await page.getByRole('button', { name: 'Chat options' }).click()
+  if (isInMore) await menu.getByRole('button', { name: 'More' }).click()
+  await menu.getByRole('button', { name, exact: true }).click()
+}
+
+test('a command runs only after all of it could be read', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Please deploy it')
+  await expect(page.getByText('Deploy the lamp to the harbour computer')).toBeVisible()
+  await page.getByRole('button', { name: /^Show details/ }).click()
+  await expect(page.getByText('sudo systemctl restart lamp')).toBeVisible()
+  await page.getByTestId('approval-details').getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Allow once' }).click()
+  await expect(page.getByRole('button', { name: 'Allow once' })).toHaveCount(0)
+  await expect(page.getByText('Deployed. The lamp restarted and answers.')).toBeVisible()
+})
+
+test('what the agent should do instead is told right after the no', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Please deploy it')
+  await page.getByRole('button', { name: 'Tell Tarn what to do instead' }).click()
+  await expect(phone.field).toBeFocused()
+  await expect(page.getByText('All right, nothing was deployed.')).toBeVisible()
+})
+
+test('questions are answered one after the other, in the agent’s words or the user’s', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('I have several questions, so ask')
+  await page.getByRole('radio', { name: 'Red' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('checkbox', { name: 'Friday' }).click()
+  await page.getByRole('checkbox', { name: 'Sunday' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByLabel('Type your answer').fill('Quiet nights')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(page.getByText('Noted: Red; Friday and Sunday; Quiet nights.')).toBeVisible()
+})
+
+test('a guest speaks in a chat only when the user lets them', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  const chat = await phone.openChat('lamp flicker')
+  await choose(page, 'Share')
+  const sheet = page.getByTestId('guest-share-sheet')
+  await sheet.getByRole('button', { name: 'Create share link' }).click()
+  await expect(sheet.getByText('Link ready · one-time invite')).toBeVisible()
+  await expect(sheet.getByText('Robin joined this chat')).toBeVisible({ timeout: 15_000 })
+  const proposal = 'Could the lamp be green on Fridays?'
+  expect((await desktop.thread(chat))?.messages.some(({ text }) => text === proposal)).toBe(false)
+  await sheet.getByRole('button', { name: 'Send' }).click()
+  await expect(sheet.getByText(proposal)).toHaveCount(0)
+  await expect.poll(() => desktop.countMessages(proposal)).toBe(1)
+  await sheet.getByRole('button', { name: 'Stop sharing' }).click()
+  await expect(sheet.getByRole('button', { name: 'Create share link' })).toBeVisible()
+})
+
+test('a chat is summed up, renamed, pinned and left behind from its menu', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  const chat = await phone.openChat('lamp flicker')
+  await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
+  await choose(page, 'Recap')
+  const recap = page.getByTestId('recap-sheet')
+  await expect(recap.getByText(/^The latest: /)).toBeVisible()
+  await recap.getByRole('button', { name: 'Close' }).click()
+
+  await choose(page, 'Rename')
+  await page.getByRole('textbox', { name: 'Rename chat' }).fill('A quiet lamp')
+  await page.getByRole('button', { name: 'Rename', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'A quiet lamp' })).toBeVisible()
+  expect((await desktop.thread(chat))?.title).toBe('A quiet lamp')
+
+  await choose(page, 'Unpin', true)
+  await choose(page, 'Archive')
+  await page.getByRole('button', { name: 'Archive', exact: true }).click()
+  await expect(page).toHaveURL(/\/\?projectId=/)
+  expect((await desktop.thread(chat))?.archivedAt).toBeTruthy()
+})
+
+test('another chat that waits is one tap away', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await page.getByRole('button', { name: /Deploy the new lamp/ }).click()
+  await expect(page.getByRole('heading', { name: 'Deploy the new lamp' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
+})
+
+test('a search goes from place to place in a chat', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
+  await choose(page, 'Search in chat')
+  const count = page.getByTestId('in-chat-search-count')
+  await expect(page.getByRole('textbox', { name: 'Search in chat' })).toBeFocused()
+  await page.keyboard.type('SUNSET')
+  await expect(count).toHaveText('1 / 2')
+  await expect(page.getByTestId('in-chat-match-active')).toHaveText('sunset')
+  await page.getByRole('button', { name: 'Previous match' }).click()
+  await expect(count).toHaveText('2 / 2')
+  await page.getByRole('button', { name: 'Close' }).click()
+  await expect(page.getByTestId('in-chat-match')).toHaveCount(0)
+})
