@@ -167,6 +167,12 @@ test('moving to another computer leaves the first one properly', async () => {
   expect(events.findLast(event => event.kind === 'paired')?.selection?.projectIds).toEqual(['p'])
 })
 
+test('a code that is read twice in a row does not cost the pairing', async () => {
+  const phone = await startApp()
+  expect([await phone.pair(code(STUDIO)), await phone.pair(code(STUDIO))]).toEqual([true, true])
+  expect([phone.current?.identity.bearer, logouts()]).toEqual(['token of studio', []])
+})
+
 test('a new pairing that can not be stored leaves the old one whole', async () => {
   const phone = await startApp()
   await phone.pair(code(STUDIO))

@@ -214,7 +214,8 @@ export class PhonePairing {
 
     if (this.live) {
       releaseAdapter(this.live)
-      this.revoke(this.live).catch(() => {})
+      // A code that is read twice in a row brings the same credential again: it must not be revoked.
+      if (this.live.identity.bearer !== bearer) this.revoke(this.live).catch(() => {})
     }
     this.generation++
     this.live = pairing
