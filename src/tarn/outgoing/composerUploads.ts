@@ -1,5 +1,7 @@
 // How the files of one conversation reach the computer.
+import { dropped } from '../link/failures'
 import type { Command } from '../methods/vocabulary'
+import { currentPairingScope } from '../pairing/pairingScope'
 import { toWire, type WireAttachment } from './attachments'
 import { readable } from './keptFiles'
 import type { Outgoing } from './outgoing'
@@ -10,9 +12,12 @@ export function composerUploads(
   conversationId: string,
   { files, orphans }: Pick<Outgoing, 'files' | 'orphans'>,
 ): UploadWay {
+  const owner = currentPairingScope()
   return {
     async upload(attachment, onProgress, signal) {
       const [wire] = toWire([await readable(files, attachment)])
+      // The phone may have moved to another computer while the file waited for its turn.
+      if (currentPairingScope() !== owner) throw dropped()
       return command('attachment.upload', {
         conversationId,
         attachment: wire as WireAttachment,

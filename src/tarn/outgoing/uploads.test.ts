@@ -1,7 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { dropped } from '../link/failures'
 import { ManualClock, settle } from '../manualClock'
-import { file, uploadedAs } from './outgoingPhone'
+import type { Command } from '../methods/vocabulary'
+import { bindPairingScope } from '../pairing/pairingScope'
+import { composerUploads } from './composerUploads'
+import { file, OutgoingPhone, uploadedAs } from './outgoingPhone'
 import { STANDSTILL_MS, UploadCancelled, Uploads, type UploadWay, uploadSummary } from './uploads'
 
 let clock: ManualClock
@@ -93,6 +96,20 @@ test('an upload that no longer moves ends like a lost link', async () => {
   await clock.advance(1)
   await outcome
   expect(clock.waiting).toBe(0)
+})
+
+test('a file whose turn comes after the phone moved to another computer does not go there', async () => {
+  const phone = new OutgoingPhone()
+  const asked: string[] = []
+  const command = (async (_: string, { attachment }: { attachment: { name: string } }) => {
+    asked.push(attachment.name)
+    bindPairingScope('another computer')
+    return uploadedAs('a', 'a')
+  }) as unknown as Command
+  const ownWay = composerUploads(command, 'chat', phone.outgoing)
+  const [first, second] = [file('a', { data: 'YQ==' }), file('b', { data: 'Yg==' })]
+  await expect(uploads.ensureUploaded([first, second], ownWay)).rejects.toThrow(dropped().message)
+  expect(asked).toEqual(['a.txt'])
 })
 
 test('several uploads add up', () => {
