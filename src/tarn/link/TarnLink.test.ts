@@ -369,6 +369,21 @@ describe('waking up', () => {
     },
   )
 
+  test('words from before the sleep do not pass for a living socket for long', async () => {
+    const { link, states } = await desktop.openLink()
+    await desktop.clock.advance(3000)
+    link.wake('long')
+    desktop.socket.say({ _tag: 'Pong' })
+    await desktop.clock.advance(1620)
+    expect([desktop.sockets.length, states]).toEqual([2, []])
+
+    // So does another network while words stream in.
+    await desktop.liveOn(1000)
+    link.wake()
+    await desktop.clock.advance(1620)
+    expect([desktop.sockets.length, states]).toEqual([3, []])
+  })
+
   test('an old socket that speaks before the new one opens wins', async () => {
     const { link } = await desktop.openLink()
     await desktop.clock.advance(3000)
@@ -379,7 +394,11 @@ describe('waking up', () => {
     old?.say({ _tag: 'Pong' })
     spare?.accept()
     expect([old?.isClosed, spare?.isClosed]).toEqual([false, true])
-    expect(desktop.clock.waiting).toBe(1)
+    for (let second = 0; second < 3; second++) {
+      old?.say({ _tag: 'Pong' })
+      await desktop.clock.advance(1000)
+    }
+    expect([desktop.sockets.length, desktop.clock.waiting]).toEqual([2, 1])
   })
 
   test('a resume that fails leaves the old socket in service; one that is refused ends the pairing', async () => {

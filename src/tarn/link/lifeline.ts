@@ -13,6 +13,11 @@ const RETRY_BASE_MS = 500
 const RETRY_MAX_MS = 15_000
 /** An open link that was heard this recently needs no waking. */
 const FRESH_MS = 1000
+/**
+ * What a socket had received before the phone slept or changed its network is read only afterwards, and passes for a
+ * sign of life. So a link that seems alive is looked at once more.
+ */
+const SECOND_LOOK_MS = 1500
 /** How long the old socket may take to answer after a short absence before a new one is prepared. */
 const OLD_SOCKET_CHANCE_MS = 120
 
@@ -34,6 +39,7 @@ export class Lifeline {
   private approach: Approach | null = null
   private stopRetry: Stop | null = null
   private stopWarmResume: Stop | null = null
+  private stopSecondLook: Stop | null = null
   private failures = 0
   private disposed = false
   private readonly heartbeat: Heartbeat
@@ -63,6 +69,7 @@ export class Lifeline {
   wake(kind: WakeKind): void {
     if (this.disposed || this.state === 'unauthorized') return
     if (this.state === 'open') {
+      this.lookAgain()
       if (this.heartbeat.quietMs >= FRESH_MS) this.resumeWarm(kind)
     } else if (kind === 'long' || !this.approach?.isShakingHands) {
       this.reset()
@@ -133,6 +140,7 @@ export class Lifeline {
   }
 
   private letGo(): void {
+    this.stopSecondLook?.()
     this.stopWarmResume?.()
     this.approach?.cancel()
     this.approach = null
@@ -140,6 +148,13 @@ export class Lifeline {
     this.heartbeat.stop()
     this.socket?.close()
     this.socket = null
+  }
+
+  private lookAgain(): void {
+    this.stopSecondLook?.()
+    this.stopSecondLook = this.network.clock.after(SECOND_LOOK_MS, () => {
+      if (!this.stopWarmResume && this.heartbeat.quietMs >= FRESH_MS) this.resumeWarm('short')
+    })
   }
 
   /** The old socket may be dead without anyone knowing. Whichever socket speaks first serves on. */
@@ -154,6 +169,7 @@ export class Lifeline {
       spare = this.newApproach({
         opened: socket => {
           this.stopWarmResume = null
+          this.stopSecondLook?.()
           this.socket?.close()
           this.serveOver(socket)
           this.events.lost()
