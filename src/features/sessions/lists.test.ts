@@ -74,6 +74,19 @@ test('an archived chat stays away while the computer still reports it', async ()
   expect(row('one')).toBeDefined()
 })
 
+test('an older chat, which no list of the computer names, can be removed and renamed too', async () => {
+  const old = { ...row('one')!, id: 'old', title: 'old' }
+  now().rememberSession(old)
+  const { edited } = now()
+  await now().renameSession(old, 'Lamp')
+  expect(now().edited(old)?.title).toBe('Lamp')
+  await now().deleteSession('old')
+  await reports(chat('one', { title: 'again' }), chat('two'))
+  expect([now().edited(old), row('old')]).toEqual([null, undefined])
+  // Whoever showed it has to look again.
+  expect(now().edited).not.toBe(edited)
+})
+
 test('new chats come first until the computer lists them, and a remembered one stays', async () => {
   const start = { projectId: null, choice: { harness: 'codex' } }
   const text = `${'x'.repeat(61)}\nmore`

@@ -24,13 +24,16 @@ const NO_LISTS: WorkspaceLists = {
   routeProjects: [],
   tarnbots: [],
   sessions: [],
+  edited: session => session,
 }
 
 export class SessionLists {
   private readonly titles = new Map<string, Edit<string>>()
   private readonly pins = new Map<string, Edit<boolean>>()
-  private readonly removed = new Set<string>()
+  /** Deleted and archived chats. True once the lists came without one: if it is in them again, it is back. */
+  private readonly removed = new Map<string, boolean>()
   private readonly remembered = new Map<string, SessionSummary>()
+  private edited: WorkspaceLists['edited'] = row => this.withEdits(row)
   private readonly tarnbotEdits: TarnbotEdits
   private readonly listeners = new Listeners()
   private lists = NO_LISTS
@@ -55,7 +58,6 @@ export class SessionLists {
       this.remembered.set(session.id, session)
       this.rebuild()
     },
-    edited: session => this.edited(session),
     renameSession: (session, title) => this.rename(session, title),
     pinSession: (conversationId, pinned) => this.pin(conversationId, pinned),
     deleteSession: id => this.remove('session.delete', id),
@@ -83,6 +85,7 @@ export class SessionLists {
       routeProjects: catalog.projects,
       tarnbots: sameItems(before.tarnbots, shown.tarnbots.map(this.tarnbotEdits.edited)),
       sessions: sameItems(before.sessions, this.sessionsOf(catalog, shown)),
+      edited: this.edited,
     }
     const isSame = (field: string) => Reflect.get(before, field) === Reflect.get(lists, field)
     if (Object.keys(lists).every(isSame)) return
@@ -92,18 +95,21 @@ export class SessionLists {
 
   private sessionsOf(catalog: Catalog, shown: Catalog): SessionSummary[] {
     const listed = new Set(catalog.sessions.map(({ id }) => id))
-    for (const id of this.removed) if (!listed.has(id)) this.removed.delete(id)
+    for (const [id, wasGone] of this.removed) {
+      if (!listed.has(id)) this.removed.set(id, true)
+      else if (wasGone) this.removed.delete(id)
+    }
     const shownIds = new Set(shown.sessions.map(({ id }) => id))
     const remembered = [...this.remembered.values()].filter(({ id }) => !shownIds.has(id))
     const starting = this.core.outgoing.outbox.messages
       .own()
       .filter(({ start, conversationId: id }) => start && !shownIds.has(id) && !this.remembered.has(id))
     return [...starting.map(startRow), ...shown.sessions, ...remembered].flatMap(
-      row => this.edited(row) ?? [],
+      row => this.withEdits(row) ?? [],
     )
   }
 
-  private edited(row: SessionSummary): SessionSummary | null {
+  private withEdits(row: SessionSummary): SessionSummary | null {
     if (this.removed.has(row.id)) return null
     const title = this.titles.get(row.id)
     const pin = this.pins.get(row.id)
@@ -118,38 +124,40 @@ export class SessionLists {
     const reported = this.core.connection.value().catalog.sessions.find(row => row.id === id)?.title
     const from = reported ?? this.titles.get(id)?.from ?? shownTitle
     this.titles.set(id, { value: title, from })
-    this.rebuildAndRead()
+    this.showEdits()
+    this.core.connection.value().refresh()
   }
 
   private async pin(id: string, pinned: boolean): Promise<void> {
     this.pins.set(id, { value: pinned, from: !pinned })
-    this.rebuild()
+    this.showEdits()
     try {
       await this.core.sendCommand('session.pin', { conversationId: id, pinned })
     } catch (failure) {
       this.pins.delete(id)
-      this.rebuild()
+      this.showEdits()
       throw failure
     }
-    this.rebuildAndRead()
+    this.core.connection.value().refresh()
   }
 
   private async remove(command: 'session.delete' | 'session.archive', id: string): Promise<void> {
-    this.removed.add(id)
-    this.rebuild()
+    this.removed.set(id, false)
+    this.showEdits()
     try {
       await this.core.sendCommand(command, { conversationId: id })
     } catch (failure) {
       this.removed.delete(id)
-      this.rebuild()
+      this.showEdits()
       throw failure
     }
-    this.rebuildAndRead()
+    this.core.connection.value().refresh()
   }
 
-  private rebuildAndRead(): void {
+  /** Rows of a page are in none of the lists: it takes another function to have them drawn again. */
+  private showEdits(): void {
+    this.edited = row => this.withEdits(row)
     this.rebuild()
-    this.core.connection.value().refresh()
   }
 }
 

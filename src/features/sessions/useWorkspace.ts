@@ -27,6 +27,11 @@ export interface WorkspaceLists {
   tarnbots: Tarnbot[]
   /** New chats that still wait to be sent come first. */
   sessions: SessionSummary[]
+  /**
+   * A row of a session page as the lists show it; null for one that was deleted or archived. Another function after
+   * every such change.
+   */
+  edited: (session: SessionSummary) => SessionSummary | null
 }
 
 /** Failures reach the caller. */
@@ -39,8 +44,6 @@ export interface SessionOperations {
   ): Promise<SessionPage>
   /** Keeps a chat in `sessions` that the catalog no longer lists. */
   rememberSession(session: SessionSummary): void
-  /** A row of a session page as the lists show it; null for one that was deleted or archived. */
-  edited(session: SessionSummary): SessionSummary | null
   /** What can be chosen for a project's chats, and what the given one runs with. */
   listModels(projectId: string, conversationId?: string): Promise<ModelCatalog>
   configureSession(conversationId: string, changes: SessionChanges): Promise<void>
