@@ -15,6 +15,8 @@ export interface ChatModel {
   /** Undefined for the agent's own default. */
   accountId: string | undefined
   label: string
+  /** Run by the product itself, which shows its own logo. */
+  tarnManaged?: boolean
   hasEffort: boolean
   effortLabel?: string
   effortHot?: boolean
@@ -66,6 +68,7 @@ export function chatModel(facts: ChatModelFacts): ChatModel {
     harness,
     accountId,
     label,
+    ...(entry && { tarnManaged: entry.tarnManaged === true }),
     ...effortOf(entry, chosen?.pick.modelSettings ?? current?.modelSettings),
   }
 }
