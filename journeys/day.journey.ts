@@ -27,7 +27,8 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
     const file = `${String(pictures).padStart(2, '0')} ${name}.png`
     await page.screenshot({ path: path.join(info.outputDir, file), animations: 'disabled' })
   }
-  const sees = (text: string | RegExp) => expect(page.getByText(text).first()).toBeVisible({ timeout: 20_000 })
+  const sees = (text: string | RegExp) =>
+    expect(page.getByText(text).first()).toBeVisible({ timeout: 20_000 })
   const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
   await phone.pair()

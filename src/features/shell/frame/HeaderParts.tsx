@@ -34,7 +34,7 @@ export function HeaderTitle({ center, pill, title, subtitle }: ScreenChrome) {
   if (pill) return <Pill {...pill} />
   if (!title) return null
   return (
-    <View style={{ alignItems: 'center' }}>
+    <View style={{ maxWidth: '100%', alignItems: 'center' }}>
       <AppText variant="heading" tone="ink" numberOfLines={1} accessibilityRole="header">
         {title}
       </AppText>
