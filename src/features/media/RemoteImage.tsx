@@ -1,21 +1,102 @@
-// A picture that lies on the computer. Provisional: the phone can't fetch one yet, so its place stands for it.
-import { View } from 'react-native'
-import type { MediaImageProps } from '@/features/markdown/contexts'
+// A picture that lies on the computer, or at an address that the caller knows.
+import { Image } from 'expo-image'
+import { useState } from 'react'
+import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useT } from '@/i18n'
+import type { MediaRef } from '@/tarn/files/mediaRef'
+import type { UriSource } from '@/tarn/media/computerAddresses'
 import { Icon } from '@/ui/icons/Icon'
-import { useColors } from '@/ui/theme/theme'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, useColors } from '@/ui/theme/theme'
+import { useMediaSource, useResolvedUriSource } from './useMediaSource'
 
-export type RemoteImageProps = Pick<MediaImageProps, 'mediaRef' | 'label' | 'style'> &
-  Partial<MediaImageProps>
+export interface RemoteImageProps {
+  mediaRef?: MediaRef
+  /** Shown in place of `mediaRef`. */
+  directSource?: UriSource
+  label?: string
+  style?: StyleProp<ViewStyle>
+  /** Default "cover". */
+  resizeMode?: 'cover' | 'contain'
+  /** Default "card". The viewer is dark in every theme, and lets the user try again. */
+  variant?: 'card' | 'viewer'
+  /** The picture's own size in pixels, each time it was loaded. */
+  onSize?: (width: number, height: number) => void
+}
 
-export function RemoteImage({ label, style }: RemoteImageProps) {
-  const { faint, fillSecondary } = useColors()
+export function RemoteImage(props: RemoteImageProps) {
+  const { mediaRef, directSource, label, style, resizeMode = 'cover', variant = 'card', onSize } = props
+  const { muted, faint } = useColors()
+  const [reload, setReload] = useState(0)
+  const [broken, setBroken] = useState('')
+  const direct = useResolvedUriSource(directSource ?? null, reload)
+  const own = useMediaSource((!directSource && mediaRef) || null, reload, true)
+  const { source, error } = directSource ? direct : own
+  const failed = error !== null || (source !== null && source.uri === broken)
+  const retry = () => {
+    setBroken('')
+    setReload(reload + 1)
+  }
+  // Most pictures fail for want of a computer.
+  useWhenBack(() => failed && retry())
+
+  if (failed && variant === 'viewer') return <FailedInViewer style={style} onRetry={retry} />
+  const standsIn = (failed || !source) && { role: 'img' as const, 'aria-label': label }
   return (
-    <View
-      role="img"
-      aria-label={label}
-      style={[{ alignItems: 'center', justifyContent: 'center', backgroundColor: fillSecondary }, style]}
-    >
-      <Icon name="image" size={22} color={faint} />
+    <View {...standsIn} style={[styles.box, style]}>
+      {failed ? (
+        <Icon name="image" size={22} color={faint} />
+      ) : source ? (
+        <Image
+          source={source}
+          style={StyleSheet.absoluteFill}
+          contentFit={resizeMode}
+          accessibilityLabel={label}
+          onError={() => setBroken(source.uri)}
+          onLoad={({ source: { width, height } }) => {
+            if (width && height) onSize?.(width, height)
+          }}
+        />
+      ) : (
+        <ActivityIndicator color={variant === 'viewer' ? 'rgba(255, 255, 255, 0.72)' : muted} />
+      )}
     </View>
   )
 }
+
+function FailedInViewer({ style, onRetry }: { style: StyleProp<ViewStyle>; onRetry: () => void }) {
+  const t = useT()
+  return (
+    <View style={[styles.box, styles.failed, style]}>
+      <Icon name="image" size={32} color="rgba(255, 255, 255, 0.56)" />
+      <AppText variant="secondary" style={styles.sorry}>
+        {t("Couldn't load this image")}
+      </AppText>
+      <Pressable
+        role="button"
+        aria-label={t('Retry')}
+        onPress={onRetry}
+        style={({ pressed }) => [styles.retry, pressed && styles.pressed]}
+      >
+        <AppText variant="uiMedium" tone="onColor">
+          {t('Retry')}
+        </AppText>
+      </Pressable>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  box: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
+  failed: { gap: space.md, paddingHorizontal: space.xl },
+  sorry: { color: 'rgba(255, 255, 255, 0.72)', textAlign: 'center' },
+  retry: {
+    minHeight: 36,
+    justifyContent: 'center',
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+    backgroundColor: 'rgba(255, 255, 255, 0.16)',
+  },
+  pressed: { opacity: 0.7 },
+})

@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { vi } from 'vitest'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/chat/transcriptActions'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { TranscriptConversationId } from './contexts'
 
@@ -11,6 +12,14 @@ import { TranscriptConversationId } from './contexts'
 
 // The test's browser calls every movement that ends early a failure.
 setReduceMotionPreference('on')
+
+/** Pictures stay on their way. */
+const connection = {
+  deviceKey: 'computer',
+  connected: true,
+  command: () => new Promise<never>(() => {}),
+} as Partial<ConnectionValue> as ConnectionValue
+const computer = { subscribe: () => () => {}, value: () => connection }
 
 const yes = () => vi.fn(async () => {})
 
@@ -41,9 +50,11 @@ export async function read(rows: ReactNode, actions: TranscriptActions | null = 
   await act(async () =>
     root?.render(
       <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
-        <TranscriptActionsContext value={actions}>
-          <TranscriptConversationId value={actions ? 'chat' : undefined}>{rows}</TranscriptConversationId>
-        </TranscriptActionsContext>
+        <ConnectionContext value={computer}>
+          <TranscriptActionsContext value={actions}>
+            <TranscriptConversationId value={actions ? 'chat' : undefined}>{rows}</TranscriptConversationId>
+          </TranscriptActionsContext>
+        </ConnectionContext>
       </SafeAreaInsetsContext>,
     ),
   )

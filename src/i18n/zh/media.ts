@@ -10,4 +10,9 @@ export const zh_media: Readonly<Record<string, string>> = {
   'Local preview': '本地预览',
   'Create an image{ratio}: {prompt}': '画一张图{ratio}：{prompt}',
   ' (aspect ratio {ratio})': '（宽高比 {ratio}）',
+
+  "Couldn't load this image": '无法加载这张图片',
+  "This file can't be loaded from your computer.": '无法从电脑加载这个文件。',
+  'This file is not on your computer.': '这个文件不在你的电脑上。',
+  'That file is no longer in the library.': '这个文件已不在资料库中。',
 }

@@ -25,6 +25,17 @@ export function isAbsolutePath(path: string): boolean {
   return /^(?:[a-z]:[\\/]|\/|\\\\)/i.test(path)
 }
 
+/** Where an absolute path lies below a folder, empty for the folder itself; null when it lies elsewhere. */
+export function relativeInsideDir(path: string, folder: string): string | null {
+  const file = path.replace(/\\/g, '/')
+  const root = withoutTrailingSeparators(folder).replace(/\\/g, '/')
+  if (!root) return null
+  // Drives know no capitals.
+  const key = (text: string) => (/^[a-z]:/i.test(root) ? text.toLowerCase() : text)
+  if (key(file) === key(root)) return ''
+  return key(file).startsWith(`${key(root)}/`) ? file.slice(root.length + 1) : null
+}
+
 /** Without the punctuation that ends the sentence or bracket around a path. */
 export function cleanPathToken(text: string): string {
   let end = text.length

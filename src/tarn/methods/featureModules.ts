@@ -6,6 +6,7 @@ import { accountModule } from './account'
 import { chatToolsModule } from './chatTools'
 import { type FeatureModule, type Method, methodIn } from './featureModule'
 import { filesModule } from './files'
+import { mediaModule } from './media'
 import { pluginsModule } from './plugins'
 import { tarnbotModule } from './tarnbots'
 
@@ -13,6 +14,7 @@ export const FEATURE_MODULES = [
   tarnbotModule,
   pluginsModule,
   filesModule,
+  mediaModule,
   accountModule,
   chatToolsModule,
 ] as const satisfies readonly FeatureModule[]

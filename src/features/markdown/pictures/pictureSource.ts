@@ -3,6 +3,7 @@
 import type { FileScope } from '@/tarn/conversation/types'
 import { decodePercents, pathOfFileUrl, stripPathPosition } from '@/tarn/files/localPaths'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
+import { attachmentAddress, isPictureAddress } from '@/tarn/media/computerAddresses'
 import { isWebLink } from '../links/linkTarget'
 
 export type PictureSource =
@@ -12,9 +13,6 @@ export type PictureSource =
   /** An address that only looks like one of the computer's pictures. */
   | { from: 'nowhere' }
 
-/** The phone sends its credential along, so no other address of the computer may be reached through these. */
-const MEDIA_ASSET = /^\/api\/tarn\/media\/assets\/[\w-]+\/\d+$/
-const LOCAL_IMAGE = /^\/api\/local-image\?[^#]*$/
 const ATTACHMENT = /^\/attachments\/([^/?#]+)$/
 const COMPUTERS_OWN = /^\/(?:api|attachments)(?:[/?#]|$)/
 
@@ -22,12 +20,9 @@ export function pictureSource(written: string, scope: FileScope | null): Picture
   const uri = written.trim()
   if (isWebLink(uri)) return { from: 'web', uri }
   if (/^data:image\//i.test(uri)) return { from: 'data', uri }
-  if (MEDIA_ASSET.test(uri) || LOCAL_IMAGE.test(uri))
-    return { from: 'computer', ref: { mediaAssetPath: uri } }
+  if (isPictureAddress(uri)) return { from: 'computer', ref: { mediaAssetPath: uri } }
   const attachmentId = decodePercents(ATTACHMENT.exec(uri)?.[1] ?? '')
-  if (/^[^/\\%]+$/.test(attachmentId) && !/^\.+$/.test(attachmentId)) {
-    return { from: 'computer', ref: { attachmentId } }
-  }
+  if (attachmentAddress(attachmentId)) return { from: 'computer', ref: { attachmentId } }
   const { path } = stripPathPosition(decodePercents(pathOfFileUrl(uri) ?? uri))
   if (path === '' || COMPUTERS_OWN.test(path)) return { from: 'nowhere' }
   return { from: 'computer', ref: { path, ...scope }, path }

@@ -1,0 +1,33 @@
+// What the phone has fetched of the computer's pictures and files, for as long as the app runs. The credential is
+// no part of any key: keys name the pairing.
+import { t } from '@/i18n'
+import { mediaFiles } from '@/platform/mediaFiles'
+import type { MediaRef } from '@/tarn/files/mediaRef'
+import type { UriSource } from '@/tarn/media/computerAddresses'
+import { hashCacheKey } from '@/tarn/media/hashCacheKey'
+import { SharedAnswers } from '@/tarn/media/sharedAnswers'
+
+export const MEDIA_SOURCE_CACHE_LIMIT = 120
+export const DISK_MEDIA_CACHE_LIMIT = 80
+
+/** Where files lie on the computer. */
+export const sources = new SharedAnswers<UriSource>(MEDIA_SOURCE_CACHE_LIMIT)
+
+/** Pictures on the phone itself. */
+export const copies = new SharedAnswers<UriSource>(DISK_MEDIA_CACHE_LIMIT, ({ uri }) => mediaFiles.drop(uri))
+
+export function mediaKey(deviceKey: string, ref: MediaRef): string {
+  return `${deviceKey}\n${JSON.stringify(ref)}`
+}
+
+export function directKey(deviceKey: string, uri: string): string {
+  return `${deviceKey}\ndirect\n${uri}`
+}
+
+/** The source as a view can show it: a file on the phone, wherever it was. */
+export async function resolveDisplayMediaSource(source: UriSource, key: string): Promise<UriSource> {
+  if (!/^https?:\/\//i.test(source.uri)) return source
+  const uri = await mediaFiles.copy(hashCacheKey(`${key}\n${source.uri}`), source)
+  if (!uri) throw new Error(t("This file can't be loaded from your computer."))
+  return { uri, headers: {} }
+}

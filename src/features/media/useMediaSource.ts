@@ -1,0 +1,66 @@
+// How views get at the files of the computer. What is known is there at once, so that a row that comes back into
+// view shows its pictures without a gap.
+import { useEffect, useSyncExternalStore } from 'react'
+import { useConnectionSource } from '@/features/connection/useConnection'
+import type { MediaRef } from '@/tarn/files/mediaRef'
+import type { UriSource } from '@/tarn/media/computerAddresses'
+import type { SharedAnswers } from '@/tarn/media/sharedAnswers'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { copies, directKey, mediaKey, resolveDisplayMediaSource, sources } from './mediaCaches'
+
+export interface MediaSourceState {
+  /** Empty when nothing is asked for. */
+  key: string
+  /** Null until it is known, and after a failure. */
+  source: UriSource | null
+  error: string | null
+}
+
+/**
+ * `reload` asks the computer again each time it grows. With `asFile` the source is a copy on the phone, and without
+ * it the computer's own address, for players and web views.
+ */
+export function useMediaSource(ref: MediaRef | null, reload = 0, asFile = false): MediaSourceState {
+  const { command, deviceKey } = useAsker()
+  const key = ref ? mediaKey(deviceKey, ref) : ''
+  const address = async () => command('media.source', { ref: ref as MediaRef })
+  const copy = async () => {
+    if (reload > 0) sources.forget(key)
+    return resolveDisplayMediaSource(await sources.get(key, address), key)
+  }
+  return useShared(asFile ? copies : sources, key, reload, asFile ? copy : address)
+}
+
+/** For an address that the caller has; a copy of it on the phone is shown. */
+export function useResolvedUriSource(source: UriSource | null, reload = 0): MediaSourceState {
+  const { deviceKey } = useAsker()
+  const key = source?.uri ? directKey(deviceKey, source.uri) : ''
+  return useShared(copies, key, reload, () => resolveDisplayMediaSource(source as UriSource, key))
+}
+
+/** The pairing is all that matters here of a connection that changes with every catalog. */
+function useAsker() {
+  const { subscribe, value } = useConnectionSource()
+  const read = () => value().deviceKey
+  return { deviceKey: useSyncExternalStore(subscribe, read, read), command: value().command }
+}
+
+function useShared(
+  cache: SharedAnswers<UriSource>,
+  key: string,
+  reload: number,
+  ask: () => Promise<UriSource>,
+): MediaSourceState {
+  const read = () => (key ? cache.answer(key) : null)
+  const answer = useSyncExternalStore(cache.subscribe, read, read)
+  const latestAsk = useStableCallback(ask)
+  useEffect(() => {
+    if (!key) return
+    if (reload > 0) cache.forget(key)
+    return cache.view(key, latestAsk)
+  }, [cache, key, reload, latestAsk])
+  if (!answer) return { key, source: null, error: null }
+  if ('value' in answer) return { key, source: answer.value, error: null }
+  const { failure } = answer
+  return { key, source: null, error: failure instanceof Error ? failure.message : String(failure) }
+}

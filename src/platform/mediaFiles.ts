@@ -1,0 +1,64 @@
+// Files that are fetched from the computer to be shown or handed on. They lie in the phone's cache folder, which
+// the system may empty.
+import { Directory, File, Paths } from 'expo-file-system'
+import * as Sharing from 'expo-sharing'
+import { randomUuid } from './random'
+
+export interface FetchedFrom {
+  uri: string
+  headers: Readonly<Record<string, string>>
+}
+
+export interface SharedAs {
+  name: string
+  mimeType: string
+  title: string
+}
+
+/** Another app may still read the ones before. */
+const MOST_SHARED = 12
+
+let shown: Directory | null = null
+
+/** What an earlier run of the app left there is of no use any more. */
+function shownFolder(): Directory {
+  if (shown) return shown
+  const folder = new Directory(Paths.cache, 'tarn-media-cache')
+  if (folder.exists) folder.delete()
+  shown = folder
+  return folder
+}
+
+export const mediaFiles = {
+  /** Gives the address of a copy that pictures can be drawn from; null when nothing came. */
+  async copy(name: string, { uri, headers }: FetchedFrom): Promise<string | null> {
+    const folder = new Directory(shownFolder(), name)
+    folder.create({ idempotent: true, intermediates: true })
+    const file = await File.downloadFileAsync(uri, folder, { headers, idempotent: true })
+    return file.size === 0 ? null : file.uri
+  },
+
+  drop(uri: string): void {
+    const file = new File(uri)
+    try {
+      if (shown && uri.startsWith(shown.uri)) file.parentDirectory.delete()
+    } catch {
+      // The system was faster.
+    }
+  },
+
+  canShare: () => Sharing.isAvailableAsync(),
+
+  /** Resolves when the share sheet closes. */
+  async share(source: FetchedFrom, { name, mimeType, title }: SharedAs): Promise<void> {
+    const folder = new Directory(Paths.cache, 'share-tmp')
+    folder.create({ idempotent: true, intermediates: true })
+    const before = folder.list()
+    for (const entry of before.slice(0, Math.max(0, before.length - MOST_SHARED + 1))) entry.delete()
+    const own = new Directory(folder, randomUuid())
+    own.create()
+    const { uri, headers } = source
+    const file = await File.downloadFileAsync(uri, new File(own, name), { headers, idempotent: true })
+    await Sharing.shareAsync(file.uri, { mimeType, dialogTitle: title })
+  },
+}

@@ -1,0 +1,47 @@
+// The browser's twin. An image element can't send a header, so that what needs one is fetched and shown from an
+// object address, which must be dropped again.
+import type { FetchedFrom, mediaFiles as phone } from './mediaFiles'
+
+export type { FetchedFrom, SharedAs } from './mediaFiles'
+
+async function fetched({ uri, headers }: FetchedFrom): Promise<Blob> {
+  // A redirect could carry the header elsewhere.
+  const reply = await fetch(uri, { headers, credentials: 'omit', redirect: 'error' })
+  if (!reply.ok) throw new Error(`The file could not be fetched (${reply.status}).`)
+  return reply.blob()
+}
+
+export const mediaFiles: typeof phone = {
+  async copy(_name, source) {
+    if (Object.keys(source.headers).length === 0) return source.uri
+    const blob = await fetched(source)
+    return blob.size === 0 ? null : URL.createObjectURL(blob)
+  },
+
+  drop(uri) {
+    if (uri.startsWith('blob:')) URL.revokeObjectURL(uri)
+  },
+
+  canShare: async () => true,
+
+  /** Browsers without a share sheet save the file. */
+  async share(source, { name, mimeType, title }) {
+    const blob = await fetched(source)
+    const shared = { files: [new File([blob], name, { type: mimeType })], title }
+    if (navigator.canShare?.(shared)) {
+      try {
+        return await navigator.share(shared)
+      } catch (error) {
+        // The browser forgets the user's tap while a large file arrives.
+        if (!(error instanceof DOMException && error.name === 'NotAllowedError')) throw error
+      }
+    }
+    const address = URL.createObjectURL(blob)
+    const link = document.createElement('a')
+    link.href = address
+    link.download = name
+    link.click()
+    // The browser begins to read it only after this.
+    setTimeout(() => URL.revokeObjectURL(address), 60_000)
+  },
+}

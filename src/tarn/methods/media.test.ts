@@ -1,0 +1,71 @@
+import { beforeEach, expect, test } from 'vitest'
+import { ScriptedComputer } from '../adapter/scriptedComputer'
+import type { MediaRef } from '../files/mediaRef'
+import { sampleThread } from '../live/sampleThreads'
+import { sourceAt } from '../media/computerAddresses'
+
+const credentials = { origin: 'http://desk:4870', bearer: 'secret' }
+const headers = { Authorization: 'Bearer secret' }
+let computer: ScriptedComputer
+const source = (ref: MediaRef, name = 'media.source') => computer.adapter.request(name, { ref })
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+  computer.shows(
+    [{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }],
+    [sampleThread({ id: 't', projectId: 'p' })],
+  )
+  computer.link.answer('projects.createLocalFilePreviewGrant', () => ({ grant: 'g&1' }))
+  computer.link.answer('library.list', () => ({ items: [{ id: 'a', path: '/files/a.png' }, { id: 'b' }] }))
+})
+
+const scope = { projectId: 'p', threadId: 't' }
+
+test.each<[MediaRef, string]>([
+  [{ attachmentId: 'a b?c' }, '/attachments/a%20b%3Fc'],
+  [{ mediaAssetPath: '/api/tarn/media/assets/tarn_a-1/0' }, '/api/tarn/media/assets/tarn_a-1/0'],
+  [{ path: '/api/tarn/media/assets/tarn_a-1/0' }, '/api/tarn/media/assets/tarn_a-1/0'],
+  [{ path: 'a&b/c.png', ...scope }, '/api/local-image?path=a%26b%2Fc.png&cwd=%2Fwork%2Fp&threadId=t'],
+  [{ path: '/work/p/c.png', projectId: 'p' }, '/api/local-image?path=%2Fwork%2Fp%2Fc.png&cwd=%2Fwork%2Fp'],
+  [{ path: '/tmp/c.png' }, '/api/local-image?path=%2Ftmp%2Fc.png&grant=g%261'],
+  [
+    { path: '/api/auth/logout', projectId: 'gone' },
+    '/api/local-image?path=%2Fapi%2Fauth%2Flogout&grant=g%261',
+  ],
+  [{ libraryId: 'a' }, '/api/local-image?path=%2Ffiles%2Fa.png&grant=g%261'],
+])('%j lies at %s', async (ref, address) => {
+  expect(await source(ref)).toEqual({ uri: credentials.origin + address, headers })
+  const mark = address.includes('?') ? '&' : '?'
+  expect(await source(ref, 'media.downloadSource')).toMatchObject({
+    uri: `${credentials.origin + address}${mark}download=1`,
+  })
+})
+
+test.each<MediaRef>([
+  { attachmentId: '..' },
+  { attachmentId: '../api/auth/logout' },
+  { attachmentId: '%2e%2e' },
+  { mediaAssetPath: '/api/auth/logout' },
+  { mediaAssetPath: '/api/tarn/media/assets/../../auth/logout' },
+  { mediaAssetPath: '/api/tarn/media/assets/%2e%2e/0' },
+  { mediaAssetPath: '@evil.io/api/tarn/media/assets/a/0' },
+  { mediaAssetPath: 'https://evil.io/a.png' },
+  { libraryId: 'b' },
+  { libraryId: 'constructor' },
+])('%j is refused', async ref => {
+  await expect(source(ref)).rejects.toThrow(/computer|library/)
+})
+
+test.each([
+  ['http://desk:4870/api/tarn/media/assets/a/0', true],
+  ['http://desk:4870/api/local-image?path=a', true],
+  ['http://desk:4870/api/auth/logout', false],
+  ['http://desk:4870/api/tarn/media/assets/../../auth/logout', false],
+  ['http://desk:4870.evil.io/api/tarn/media/assets/a/0', false],
+  ['http://desk:48701/api/tarn/media/assets/a/0', false],
+  ['http://evil.io/http://desk:4870/api/tarn/media/assets/a/0', false],
+  ['data:image/png;base64,AA', false],
+])('%s gets the credential: %s', (uri, isTrusted) => {
+  expect(sourceAt(uri, credentials)).toEqual({ uri, headers: isTrusted ? headers : {} })
+  expect(sourceAt(uri, undefined).headers).toEqual({})
+})

@@ -1,0 +1,101 @@
+// Under which addresses the files of the computer can be fetched, and what is known of them before that.
+import { t } from '@/i18n'
+import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { fileKind, fileViewer } from '../files/kinds'
+import type { MediaRef } from '../files/mediaRef'
+import { isAbsolutePath, relativeInsideDir } from '../files/paths'
+import { TarnRpcError } from '../link/failures'
+import {
+  attachmentAddress,
+  computerOrigin,
+  credentialHeaders,
+  isPictureAddress,
+  type UriSource,
+} from '../media/computerAddresses'
+import { isRecord, listOf, recordOf, textOf } from '../tools/payload'
+import type { FeatureModule } from './featureModule'
+
+interface MediaQuestion {
+  ref: MediaRef
+}
+
+/** `missing`: the computer says that the file is gone. */
+export interface MediaInfo {
+  size?: number
+  mimeType?: string
+  missing?: true
+}
+
+export const mediaModule = {
+  methods: {
+    'media.source': (adapter: TarnAdapter, { ref, download }: MediaQuestion & { download?: boolean }) =>
+      sourceOf(adapter, ref, download === true),
+
+    /** The computer sends it as a file to be saved. */
+    'media.downloadSource': (adapter: TarnAdapter, { ref }: MediaQuestion) => sourceOf(adapter, ref, true),
+
+    /** Never fails: what can't be found out is left out. */
+    async 'media.info'(adapter: TarnAdapter, { ref }: MediaQuestion): Promise<MediaInfo> {
+      const isText = 'path' in ref && fileViewer(fileKind(ref.path)) === 'code'
+      try {
+        const { uri, headers } = await sourceOf(adapter, ref, isText)
+        const reply = await adapter.phone.fetch(uri, { method: 'HEAD', headers })
+        if (!reply.ok) return reply.status === 404 && !isText ? { missing: true } : {}
+        const size = Number(reply.headers.get('content-length'))
+        const mimeType = reply.headers.get('content-type')?.split(';', 1)[0]?.trim()
+        return { ...(size > 0 && Number.isFinite(size) && { size }), ...(mimeType && { mimeType }) }
+      } catch (failure) {
+        return failure instanceof TarnRpcError ? { missing: true } : {}
+      }
+    },
+  },
+} satisfies FeatureModule
+
+async function sourceOf(adapter: TarnAdapter, ref: MediaRef, download: boolean): Promise<UriSource> {
+  const address = await addressOf(adapter, ref)
+  const saved = download ? `${address}${address.includes('?') ? '&' : '?'}download=1` : address
+  const { credentials } = adapter
+  return { uri: computerOrigin(credentials) + saved, headers: credentialHeaders(credentials) }
+}
+
+async function addressOf(adapter: TarnAdapter, ref: MediaRef): Promise<string> {
+  if ('attachmentId' in ref) return attachmentAddress(ref.attachmentId) ?? unloadable()
+  if ('libraryId' in ref) {
+    const path = await libraryPath(adapter, ref.libraryId)
+    return localImage({ path, grant: await grantFor(adapter, path) })
+  }
+  const asset = 'mediaAssetPath' in ref ? ref.mediaAssetPath : ref.path
+  if (isPictureAddress(asset)) return asset
+  if (!('path' in ref)) return unloadable()
+
+  const { path, projectId, worktreePath, threadId } = ref
+  const cwd = projectId ? await adapter.cwd(projectId, worktreePath).catch(() => undefined) : undefined
+  const isOutside = isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '') === null
+  const grant = isOutside ? await grantFor(adapter, path).catch(() => undefined) : undefined
+  return localImage({ path, cwd, threadId, grant })
+}
+
+function unloadable(): never {
+  throw new TarnRpcError(t("This file can't be loaded from your computer."))
+}
+
+function localImage(query: Record<string, string | undefined>): string {
+  const asked = Object.entries(query).flatMap(([name, value]) =>
+    value ? `${name}=${encodeURIComponent(value)}` : [],
+  )
+  return `/api/local-image?${asked.join('&')}`
+}
+
+/** The computer hands out files outside of its projects one by one. */
+async function grantFor(adapter: TarnAdapter, path: string): Promise<string | undefined> {
+  return textOf(recordOf(await adapter.link.request('projects.createLocalFilePreviewGrant', { path })).grant)
+}
+
+async function libraryPath(adapter: TarnAdapter, libraryId: string): Promise<string> {
+  const { items } = recordOf(await adapter.link.request('library.list', { includeTrashed: true }))
+  const item = listOf(items).find(each => isRecord(each) && each.id === libraryId)
+  if (!isRecord(item)) throw new TarnRpcError(t('That file is no longer in the library.'))
+  const path = textOf(item.path)
+  if (!path) throw new TarnRpcError(t('This file is not on your computer.'))
+  return path
+}
