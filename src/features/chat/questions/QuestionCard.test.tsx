@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
@@ -22,6 +22,8 @@ beforeEach(() => {
   host = document.body.appendChild(document.createElement('div'))
   root = createRoot(host)
 })
+// What is still drawn goes on after the test's browser is gone.
+afterEach(() => act(async () => root.unmount()))
 
 const show = (prompt: Omit<ShownQuestion, 'displayId'>) =>
   act(async () =>
