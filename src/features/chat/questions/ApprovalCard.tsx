@@ -42,7 +42,7 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
   return (
     <PromptCard>
       {stepper}
-      <PromptHeading icon={iconOf(approval)} identity={identity} title={title} />
+      <PromptHeading icon={iconOf(approval)} identity={identity} title={title} titleLines={2} />
       <Target approval={approval} title={title} />
       {reason && (
         <AppText variant="secondary" tone="inkSecondary">

@@ -32,10 +32,12 @@ interface PromptHeadingProps {
   /** A small line above the title. */
   identity?: string
   title: string
+  /** Default 1. */
+  titleLines?: number
   children?: ReactNode
 }
 
-export function PromptHeading({ icon, identity, title, children }: PromptHeadingProps) {
+export function PromptHeading({ icon, identity, title, titleLines = 1, children }: PromptHeadingProps) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   return (
@@ -49,7 +51,7 @@ export function PromptHeading({ icon, identity, title, children }: PromptHeading
             {identity}
           </AppText>
         ) : null}
-        <AppText variant="uiMedium" tone="ink" role="heading" numberOfLines={2}>
+        <AppText variant="uiMedium" tone="ink" role="heading" numberOfLines={titleLines}>
           {title}
         </AppText>
       </View>

@@ -17,13 +17,28 @@ export interface InChatMatch {
 export function findInChatMatches(turns: readonly Turn[], query: string): InChatMatch[] {
   const needle = query.trim().toLowerCase()
   if (needle === '') return []
-  return turns.flatMap(({ id: turnId, items }, turnIndex) =>
-    items.flatMap(item =>
-      placesOf(needle, searchedText(item)).map(start => {
-        return { turnIndex, turnId, itemId: item.id, start, end: start + needle.length }
-      }),
-    ),
+  return turns.flatMap((turn, turnIndex) => matchesIn(turn, turnIndex, needle))
+}
+
+interface Searched {
+  needle: string
+  turnIndex: number
+  matches: readonly InChatMatch[]
+}
+
+/** While an agent streams, the whole chat is searched again with every word: only its turn has changed. */
+const searched = new WeakMap<Turn, Searched>()
+
+function matchesIn(turn: Turn, turnIndex: number, needle: string): readonly InChatMatch[] {
+  const known = searched.get(turn)
+  if (known?.needle === needle && known.turnIndex === turnIndex) return known.matches
+  const matches = turn.items.flatMap(item =>
+    placesOf(needle, searchedText(item)).map(start => {
+      return { turnIndex, turnId: turn.id, itemId: item.id, start, end: start + needle.length }
+    }),
   )
+  searched.set(turn, { needle, turnIndex, matches })
+  return matches
 }
 
 function placesOf(needle: string, text: string): number[] {
@@ -32,8 +47,11 @@ function placesOf(needle: string, text: string): number[] {
   return places
 }
 
-/** Kept for each item: while an agent streams, the whole chat is searched again with every word. */
+/** Kept for each item, for the next letter of the query. */
 const searchedText = oncePer((item: TurnItem): string => {
-  if (item.type === 'text') return plainText(item.text).toLowerCase()
+  if (item.type === 'text') {
+    // To read all of its markdown anew for each word would hold up the next one.
+    return (item.streaming ? item.text : plainText(item.text)).toLowerCase()
+  }
   return item.type === 'user' || item.type === 'notice' ? item.text.toLowerCase() : ''
 })

@@ -52,7 +52,7 @@ export function useInChatSearch({
     if (match) scrollToTurnIndex(match.turnIndex)
   })
   // Only for another occurrence, not for every word that an agent adds meanwhile: the user reads there.
-  const place = match && JSON.stringify([match.turnId, match.itemId, match.start, query, steps])
+  const place = match && JSON.stringify([match.turnId, match.itemId, query, steps])
   useEffect(() => {
     if (place) scrollToMatch()
   }, [place, scrollToMatch])

@@ -1,0 +1,74 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+
+const phone = vi.hoisted(() => ({ active: true }))
+vi.mock('@/ui/activity/appActive', () => ({ useAppActive: () => phone.active }))
+
+import { bandHeight } from './ConnectionBand'
+import { useConnectionLine } from './useConnectionLine'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+let root: ReturnType<typeof createRoot>
+let line = ''
+
+function Chat() {
+  line = useConnectionLine()
+  return null
+}
+
+const draw = (fields: Partial<ConnectionValue>) => {
+  const value = { computer: { id: 'c', name: 'c' }, connected: false, hasEverOpened: true, ...fields }
+  const source = { subscribe: () => () => {}, value: () => value as ConnectionValue }
+  act(() =>
+    root.render(
+      <ConnectionContext value={source}>
+        <Chat />
+      </ConnectionContext>,
+    ),
+  )
+}
+const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms))
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 100_000 })
+  phone.active = true
+  root = createRoot(document.createElement('div'))
+})
+afterEach(() => {
+  act(() => root.unmount())
+  expect(vi.getTimerCount()).toBe(0)
+  vi.useRealTimers()
+})
+
+test('a loss is told once it lasts, and then nothing ticks any more', () => {
+  draw({ lostAt: 100_000 })
+  pass(1400)
+  expect(line).toBe('none')
+  pass(100)
+  expect(line).toBe('reconnecting')
+  pass(8500)
+  expect(line).toBe('unreachable')
+  expect(vi.getTimerCount()).toBe(0)
+  draw({ connected: true, lostAt: null })
+  expect(line).toBe('none')
+})
+
+test('time behind another app counts when the user is back', () => {
+  draw({ lostAt: 100_000 })
+  pass(5000)
+  phone.active = false
+  draw({ lostAt: 100_000 })
+  pass(15_000)
+  expect(line).toBe('reconnecting')
+  phone.active = true
+  draw({ lostAt: 100_000 })
+  expect(line).toBe('unreachable')
+})
+
+test('the band has room for two lines, however large they are', () => {
+  expect([0.85, 1, 1.3, 2].map(bandHeight)).toEqual([46, 46, 58, 58])
+})
