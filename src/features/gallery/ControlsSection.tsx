@@ -121,6 +121,9 @@ export function ControlsSection() {
             Open Tarn on your computer and choose “Connect a phone”. 在电脑上打开 Tarn，选择“连接手机”。
           </AppText>
         </Collapsible>
+        <Collapsible open>
+          <AppText tone="muted">This one starts open.</AppText>
+        </Collapsible>
       </Specimen>
     </>
   )

@@ -1,8 +1,11 @@
 import { useState } from 'react'
-import { Pressable, ScrollView } from 'react-native'
+import { Pressable, ScrollView, View } from 'react-native'
 import { ask, chooseAction, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/TextPrompt'
+import { PinchPage } from '@/ui/gestures/PinchPage'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
+import { ModalSheet } from '@/ui/sheets/ModalSheet'
+import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, useColors } from '@/ui/theme/theme'
 import { Specimen } from './Specimen'
@@ -58,6 +61,26 @@ function StubbornSheet() {
   )
 }
 
+/** Screens open this one by their address; here it stands in a window of its own. */
+function PageSheet() {
+  const [open, setOpen] = useState(false)
+  const close = () => setOpen(false)
+  return (
+    <>
+      <Opener label="A sheet for a page" onPress={() => setOpen(true)} />
+      {open && (
+        <ModalWindow label="A page" onRequestClose={close}>
+          <ModalSheet onClose={close}>
+            <AppText variant="title" style={{ padding: space.xl }}>
+              A page
+            </AppText>
+          </ModalSheet>
+        </ModalWindow>
+      )}
+    </>
+  )
+}
+
 export function SheetsSection() {
   return (
     <>
@@ -65,6 +88,16 @@ export function SheetsSection() {
         <SheetSpecimen label="As high as its content" lines={4} />
         <SheetSpecimen label="Two heights" lines={40} detents={[0.55, 0.92]} />
         <StubbornSheet />
+        <PageSheet />
+      </Specimen>
+      <Specimen name="Pinch, double tap, swipe down">
+        <View style={{ height: 120, overflow: 'hidden', borderRadius: radii.card }}>
+          <PinchPage width={358} height={120} onSwipeDownClose={() => tell('Closed')}>
+            <AppText variant="pageTitle" style={{ padding: space.xxl }}>
+              Zoom me 放大
+            </AppText>
+          </PinchPage>
+        </View>
       </Specimen>
       <Specimen name="Dialogs">
         <Opener label="Notice" onPress={() => tell('Saved', 'Your computer keeps a copy.')} />

@@ -1,5 +1,14 @@
 // Opens and closes a block of content by its height, so that what lies below slides along.
-import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
+import {
+  type ComponentRef,
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { type LayoutChangeEvent, StyleSheet, View } from 'react-native'
 import Animated, {
   Easing,
@@ -50,6 +59,12 @@ export function Collapsible({ open, children }: { open: boolean; children?: Reac
     if (measured.current) animate(open ? 1 : 0)
   })
 
+  // Layout events come a frame late: what starts open would push the rows below it down as one looks.
+  const content = useRef<ComponentRef<typeof View>>(null)
+  useLayoutEffect(() => {
+    height.set(content.current?.getBoundingClientRect().height ?? 0)
+  }, [height])
+
   const onLayout = (event: LayoutChangeEvent) => {
     height.set(event.nativeEvent.layout.height)
     if (measured.current) return
@@ -77,7 +92,7 @@ export function Collapsible({ open, children }: { open: boolean; children?: Reac
       importantForAccessibility={open ? 'auto' : 'no-hide-descendants'}
       aria-hidden={!open}
     >
-      <View style={styles.content} onLayout={onLayout}>
+      <View ref={content} style={styles.content} onLayout={onLayout}>
         {children}
       </View>
     </Animated.View>

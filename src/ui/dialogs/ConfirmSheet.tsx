@@ -92,6 +92,13 @@ interface ActionsProps {
   choose: (action: DialogAction) => void
 }
 
+const buttonOf = (action: DialogAction, index: number, choose: ActionsProps['choose']) => ({
+  testID: `confirm-action-${index}`,
+  accessibilityRole: 'button' as const,
+  accessibilityLabel: action.label,
+  onPress: () => choose(action),
+})
+
 function ActionRow({ actions, choose }: ActionsProps) {
   const styles = useStyles()
   const colors = useColors()
@@ -99,12 +106,9 @@ function ActionRow({ actions, choose }: ActionsProps) {
     <View style={styles.buttons}>
       {actions.map((action, index) => (
         <Pressable
+          {...buttonOf(action, index, choose)}
           // biome-ignore lint/suspicious/noArrayIndexKey: the actions of a dialog never change
           key={index}
-          testID={`confirm-action-${index}`}
-          accessibilityRole="button"
-          accessibilityLabel={action.label}
-          onPress={() => choose(action)}
           style={({ pressed }) => [
             styles.button,
             { backgroundColor: colors[LOOKS[action.tone].fill], opacity: pressed ? 0.78 : 1 },
@@ -126,13 +130,10 @@ function ActionList({ actions, choose }: ActionsProps) {
     <View style={styles.card}>
       {actions.map((action, index) => (
         <Pressable
+          {...buttonOf(action, index, choose)}
           // biome-ignore lint/suspicious/noArrayIndexKey: the actions of a dialog never change
           key={index}
-          testID={`confirm-action-${index}`}
-          accessibilityRole="button"
-          accessibilityLabel={action.label}
           android_ripple={{ color: colors.fillHover }}
-          onPress={() => choose(action)}
           style={({ pressed }) => [
             styles.row,
             index > 0 && styles.divided,

@@ -1,23 +1,13 @@
 // Asks for one line of text.
-import { type ComponentRef, useEffect, useRef, useState } from 'react'
-import { Pressable, TextInput, View } from 'react-native'
+import { useEffect, useRef, useState } from 'react'
+import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
-import { textColor } from '@/ui/text/textColor'
-import {
-  MAX_FONT_SCALE,
-  RADIUS_CURVE,
-  radii,
-  sizes,
-  space,
-  themedStyles,
-  typography,
-  useColors,
-  useScheme,
-} from '@/ui/theme/theme'
+import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { finishPrompt, type TextPromptRequest, usePendingPrompt } from './promptState'
 
 export { promptText } from './promptState'
@@ -34,10 +24,9 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
-  const scheme = useScheme()
   const [text, setText] = useState(request.initial)
   const trimmed = text.trim()
-  const field = useRef<ComponentRef<typeof TextInput>>(null)
+  const field = useRef<TextInputHandle>(null)
 
   useEffect(() => {
     const timer = setTimeout(() => field.current?.focus(), SECOND_FOCUS_MS)
@@ -68,7 +57,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
       }
     >
       <View style={styles.content}>
-        <TextInput
+        <AppTextInput
           ref={field}
           style={styles.field}
           value={text}
@@ -76,12 +65,9 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           onSubmitEditing={confirm}
           accessibilityLabel={request.title}
           placeholder={request.placeholder ?? request.title}
-          placeholderTextColor={textColor(colors, 'inkHint')}
           autoFocus
           selectTextOnFocus
           returnKeyType="done"
-          keyboardAppearance={scheme}
-          maxFontSizeMultiplier={MAX_FONT_SCALE}
         />
         <Pressable
           disabled={!trimmed}
@@ -110,8 +96,6 @@ const useStyles = themedStyles(colors => ({
     borderColor: colors.hairline,
     borderRadius: radii.card,
     backgroundColor: colors.panel,
-    color: colors.ink,
-    fontSize: typography.ui.fontSize,
     ...RADIUS_CURVE,
   },
   confirm: {

@@ -1,18 +1,8 @@
 // A labelled line of text for screens that ask for a few values.
-import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native'
+import { StyleSheet, type TextInputProps, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
-import { textColor } from '@/ui/text/textColor'
-import {
-  MAX_FONT_SCALE,
-  RADIUS_CURVE,
-  radii,
-  sizes,
-  space,
-  themedStyles,
-  typography,
-  useColors,
-  useScheme,
-} from '@/ui/theme/theme'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 
 export interface FormFieldProps {
   label: string
@@ -29,25 +19,18 @@ export interface FormFieldProps {
 
 export function FormField({ label, secret = false, help, error, ...input }: FormFieldProps) {
   const styles = useStyles()
-  const colors = useColors()
-  const scheme = useScheme()
   return (
     <View style={styles.column}>
       <AppText variant="secondary" tone="inkSecondary">
         {label}
       </AppText>
-      <TextInput
+      <AppTextInput
         {...input}
         style={[styles.field, error ? styles.wrong : null]}
         accessibilityLabel={label}
         secureTextEntry={secret}
         autoCapitalize="none"
         autoCorrect={false}
-        placeholderTextColor={textColor(colors, 'inkHint')}
-        selectionColor={colors.accent}
-        cursorColor={colors.accent}
-        keyboardAppearance={scheme}
-        maxFontSizeMultiplier={MAX_FONT_SCALE}
       />
       {error || help ? (
         <AppText variant="caption" tone={error ? 'danger' : 'inkSecondary'}>

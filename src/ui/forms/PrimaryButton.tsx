@@ -33,7 +33,7 @@ export function PrimaryButton({
       style={({ pressed }) => [styles.button, quiet && styles.quiet, (pressed || disabled) && styles.dimmed]}
     >
       {busy ? (
-        <ActivityIndicator size="small" color={colors[tone]} />
+        <ActivityIndicator aria-hidden size="small" color={colors[tone]} />
       ) : (
         <AppText variant="heading" tone={tone}>
           {label}

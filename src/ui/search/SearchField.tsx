@@ -1,22 +1,12 @@
 // The one-line search box of the app's lists.
 import { type Ref, useImperativeHandle, useRef } from 'react'
-import { Pressable, type StyleProp, TextInput, View, type ViewStyle } from 'react-native'
+import { Pressable, type StyleProp, View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
-import { textColor } from '@/ui/text/textColor'
-import {
-  MAX_FONT_SCALE,
-  RADIUS_CURVE,
-  radii,
-  sizes,
-  space,
-  themedStyles,
-  typography,
-  useColors,
-  useScheme,
-} from '@/ui/theme/theme'
+import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { dismissSearchKeyboard } from './dismissSearchKeyboard'
-import { type TextInputHandle, useBlurOnNavigationLeave } from './useBlurOnNavigationLeave'
+import { useBlurOnNavigationLeave } from './useBlurOnNavigationLeave'
 
 export interface SearchFieldProps {
   value: string
@@ -46,7 +36,6 @@ export function SearchField({
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
-  const scheme = useScheme()
   const input = useRef<TextInputHandle>(null)
   const focused = useRef(false)
   useImperativeHandle<TextInputHandle | null, TextInputHandle | null>(inputRef, () => input.current)
@@ -64,20 +53,17 @@ export function SearchField({
   return (
     <View style={[styles.box, style]}>
       <Icon name="search" size={sizes.iconSmall} color={colors.muted} />
-      <TextInput
+      <AppTextInput
         ref={input}
         style={styles.input}
         value={value}
         onChangeText={onChangeText}
         placeholder={placeholder}
-        placeholderTextColor={textColor(colors, 'muted')}
         accessibilityLabel={label}
         autoFocus={autoFocus}
         autoCapitalize="none"
         autoCorrect={false}
         returnKeyType="search"
-        keyboardAppearance={scheme}
-        maxFontSizeMultiplier={MAX_FONT_SCALE}
         onFocus={() => {
           focused.current = true
         }}
@@ -116,8 +102,6 @@ const useStyles = themedStyles(colors => ({
     flex: 1,
     minWidth: 0,
     paddingVertical: space.md,
-    color: colors.content,
-    fontSize: typography.ui.fontSize,
     // The caret shows where one types; browsers would draw a second box inside this one.
     outlineStyle: 'solid',
     outlineWidth: 0,

@@ -1,10 +1,8 @@
 // Lets a text field go when its screen is left, so that no keyboard stays open over the next one.
 import { useNavigation } from 'expo-router'
-import { type ComponentRef, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
-import type { TextInput } from 'react-native'
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { dismissSearchKeyboard } from './dismissSearchKeyboard'
-
-export type TextInputHandle = ComponentRef<typeof TextInput>
 
 type ScreenEvents = {
   addListener?: (event: string, run: (event: { data?: { closing?: boolean } }) => void) => () => void

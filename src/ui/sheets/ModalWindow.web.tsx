@@ -1,6 +1,7 @@
 // A browser's windows lie in one layer of the page, the newest on top. The focus stays in the topmost one and
 // goes back to where it was when that closes.
 import {
+  type CSSProperties,
   type KeyboardEvent,
   type ReactNode,
   type SyntheticEvent,
@@ -68,6 +69,15 @@ function goRound(event: KeyboardEvent<HTMLElement>): void {
 // React hands events on to whatever drew the window: a tap in a menu would also open the row behind it.
 const keepInside = (event: SyntheticEvent) => event.stopPropagation()
 
+const FILL: CSSProperties = {
+  position: 'fixed',
+  inset: 0,
+  zIndex: 9999,
+  display: 'flex',
+  flexDirection: 'column',
+  outline: 'none',
+}
+
 /** Heard on the way in, since text fields keep their keys to themselves. */
 function readKey(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void {
   if (open.at(-1)?.root !== event.currentTarget || event.nativeEvent.isComposing) return
@@ -88,7 +98,7 @@ export function ModalWindow({ children, label, onRequestClose }: ModalWindowProp
       aria-modal
       aria-label={label}
       tabIndex={-1}
-      style={{ position: 'fixed', inset: 0, zIndex: 9999, outline: 'none' }}
+      style={FILL}
       onClick={keepInside}
       onKeyDown={keepInside}
       onKeyDownCapture={event => readKey(event, onRequestClose)}

@@ -1,6 +1,6 @@
 // An agent's questions, answered one after the other and sent together.
 import { type ComponentRef, use, useRef, useState } from 'react'
-import { ScrollView, TextInput, useWindowDimensions, View } from 'react-native'
+import { ScrollView, useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { CardButton } from '@/features/transcript/cards/CardButton'
@@ -8,17 +8,8 @@ import { useT } from '@/i18n'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
-import {
-  MAX_FONT_SCALE,
-  RADIUS_CURVE,
-  radii,
-  space,
-  tabularNums,
-  themedStyles,
-  typography,
-  useColors,
-  useScheme,
-} from '@/ui/theme/theme'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
 import {
   type Answers,
   answersInOwnWords,
@@ -194,19 +185,14 @@ interface OwnWordsProps {
 function OwnWords({ value, disabled, onChange }: OwnWordsProps) {
   const t = useT()
   const styles = useStyles()
-  const scheme = useScheme()
-  const { muted } = useColors()
   return (
-    <TextInput
+    <AppTextInput
       multiline
       editable={!disabled}
       value={value}
       onChangeText={onChange}
       placeholder={t('Type your answer')}
-      placeholderTextColor={muted}
       accessibilityLabel={t('Type your answer')}
-      keyboardAppearance={scheme}
-      maxFontSizeMultiplier={MAX_FONT_SCALE}
       style={styles.input}
     />
   )

@@ -1,21 +1,11 @@
 // The bar that floats over a transcript while it is searched.
-import { Pressable, TextInput, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import {
-  MAX_FONT_SCALE,
-  radii,
-  sizes,
-  space,
-  tabularNums,
-  themedStyles,
-  typography,
-  useColors,
-  useElevation,
-  useScheme,
-} from '@/ui/theme/theme'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { radii, sizes, space, tabularNums, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
 
 export interface InChatSearchBarProps {
   query: string
@@ -39,28 +29,24 @@ export function InChatSearchBar({
 }: InChatSearchBarProps) {
   const t = useT()
   const styles = useStyles()
-  const scheme = useScheme()
   const elevation = useElevation()
-  const { inkHint, muted } = useColors()
+  const { inkHint } = useColors()
   const hasMatches = matchCount > 0
   return (
     <View testID="in-chat-search-bar" accessibilityRole="search" style={[styles.bar, elevation.composer]}>
       <Icon name="search" size={sizes.iconSm} color={inkHint} />
-      <TextInput
+      <AppTextInput
         testID="in-chat-search-input"
         style={styles.input}
         value={query}
         onChangeText={onChangeQuery}
         placeholder={t('Search in this chat…')}
-        placeholderTextColor={muted}
         accessibilityLabel={t('Search in chat')}
         autoFocus
         autoCapitalize="none"
         autoCorrect={false}
         returnKeyType="search"
         submitBehavior="submit"
-        keyboardAppearance={scheme}
-        maxFontSizeMultiplier={MAX_FONT_SCALE}
         onSubmitEditing={() => hasMatches && onNext()}
       />
       {query.trim() !== '' && (
@@ -146,8 +132,6 @@ const useStyles = themedStyles(colors => ({
     flex: 1,
     minWidth: 0,
     paddingVertical: space.md,
-    color: colors.ink,
-    fontSize: typography.ui.fontSize,
     // The caret shows where one types; browsers would draw a second box inside this one.
     outlineStyle: 'solid',
     outlineWidth: 0,

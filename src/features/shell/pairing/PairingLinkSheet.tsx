@@ -1,20 +1,12 @@
 // Takes a pairing link that the user copied. The link lets a phone in, so it is masked, and gone from here as
 // soon as the sheet closes, whichever way.
-import { type ComponentRef, useEffect, useRef, useState } from 'react'
-import { Pressable, TextInput, View } from 'react-native'
+import { useEffect, useRef, useState } from 'react'
+import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
-import {
-  MAX_FONT_SCALE,
-  RADIUS_CURVE,
-  radii,
-  sizes,
-  themedStyles,
-  typography,
-  useColors,
-  useScheme,
-} from '@/ui/theme/theme'
+import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, sizes, themedStyles } from '@/ui/theme/theme'
 
 /** The field is asked for its focus once the sheet stands. */
 const FOCUS_AFTER_MS = 350
@@ -37,10 +29,8 @@ export function PairingLinkSheet({ isPresented, onDismiss, onConnect }: PairingL
 function LinkForm({ onConnect, focus }: { onConnect: (link: string) => void; focus: boolean }) {
   const t = useT()
   const styles = useStyles()
-  const colors = useColors()
-  const scheme = useScheme()
   const [text, setText] = useState('')
-  const field = useRef<ComponentRef<typeof TextInput>>(null)
+  const field = useRef<TextInputHandle>(null)
   const link = text.trim()
 
   useEffect(() => {
@@ -67,7 +57,7 @@ function LinkForm({ onConnect, focus }: { onConnect: (link: string) => void; foc
           {t('Paste what you copied from Pair a device on your computer.')}
         </AppText>
       </View>
-      <TextInput
+      <AppTextInput
         ref={field}
         style={styles.field}
         value={text}
@@ -76,15 +66,10 @@ function LinkForm({ onConnect, focus }: { onConnect: (link: string) => void; foc
         secureTextEntry
         accessibilityLabel={t('Link from your computer')}
         placeholder={t('Link')}
-        placeholderTextColor={colors.muted}
         autoCapitalize="none"
         autoCorrect={false}
         autoComplete="off"
         returnKeyType="go"
-        keyboardAppearance={scheme}
-        cursorColor={colors.accent}
-        selectionColor={colors.accent}
-        maxFontSizeMultiplier={MAX_FONT_SCALE}
       />
       <Pressable
         accessibilityRole="button"
@@ -114,8 +99,6 @@ const useStyles = themedStyles(colors => ({
     borderColor: colors.hairline,
     borderRadius: radii.control,
     backgroundColor: colors.fillSecondary,
-    color: colors.content,
-    fontSize: typography.ui.fontSize,
     ...RADIUS_CURVE,
   },
   connect: {

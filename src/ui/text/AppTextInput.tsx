@@ -1,0 +1,26 @@
+// A field for words that are typed, in the theme's colours and with the keyboard that goes with them.
+import type { ComponentRef, Ref } from 'react'
+import { TextInput, type TextInputProps } from 'react-native'
+import { MAX_FONT_SCALE, typography, useColors, useScheme } from '../theme/theme'
+import { textColor } from './textColor'
+
+export type TextInputHandle = ComponentRef<typeof TextInput>
+
+export interface AppTextInputProps extends TextInputProps {
+  ref?: Ref<TextInputHandle>
+}
+
+export function AppTextInput({ style, ...rest }: AppTextInputProps) {
+  const colors = useColors()
+  return (
+    <TextInput
+      placeholderTextColor={textColor(colors, 'inkHint')}
+      selectionColor={colors.accent}
+      cursorColor={colors.accent}
+      keyboardAppearance={useScheme()}
+      maxFontSizeMultiplier={MAX_FONT_SCALE}
+      {...rest}
+      style={[{ color: colors.ink, fontSize: typography.ui.fontSize }, style]}
+    />
+  )
+}
