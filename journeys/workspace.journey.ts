@@ -26,7 +26,31 @@ test('a message sent on one phone is answered on both', async ({ phone, desktop,
   await other.page.close()
 })
 
-test('a new name and a chat that is put away show on both phones', async ({ phone, desktop, browser }) => {
+test('a chat begun on one phone appears on the other and streams there', async ({
+  phone,
+  desktop,
+  browser,
+}) => {
+  const other = new Phone(await browser.newPage(), desktop)
+  await phone.pair()
+  await other.pair()
+  await phone.say('Tell it slowly')
+  await other.openDrawer()
+  await other.page.getByRole('button', { name: /^Tell it slowly/ }).click()
+  const { id } = await chatCalled(desktop, 'Tell it slowly')
+  const answer = async () => (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'assistant')
+  await expect.poll(async () => (await answer())?.text.length).toBeGreaterThan(200)
+  const soFar = (await answer())?.text.slice(150, 180) ?? ''
+  await expect(other.page.getByText(soFar)).toBeVisible()
+  expect((await answer())?.streaming).toBe(true)
+  await other.page.close()
+})
+
+test('a new name, a pin and a chat that is put away show on both phones', async ({
+  phone,
+  desktop,
+  browser,
+}) => {
   const other = new Phone(await browser.newPage(), desktop)
   await phone.pair()
   await other.pair()
@@ -37,6 +61,12 @@ test('a new name and a chat that is put away show on both phones', async ({ phon
   for (const { page } of [phone, other]) {
     await expect(page.getByText('The tower at night').first()).toBeVisible()
     await expect(page.getByText(title)).toHaveCount(0)
+  }
+  const place = { sectionId: null, destination: 'pinned', beforeThreadId: null, sectionCreatedAt: null }
+  await command({ type: 'sidebar-section.thread.place', ...place })
+  for (const each of [phone, other]) {
+    await each.openDrawer()
+    await expect(each.page.getByText('Pinned', { exact: true })).toBeVisible()
   }
   await command({ type: 'thread.archive' })
   for (const { page } of [phone, other]) await expect(page.getByText('The tower at night')).toHaveCount(0)
