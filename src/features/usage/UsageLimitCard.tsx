@@ -141,6 +141,8 @@ function Action({ label, onPress, accent = false, disabled = false, on }: Action
 
 const useStyles = themedStyles(colors => ({
   card: {
+    marginHorizontal: space.lg,
+    marginBottom: space.md,
     gap: space.xs,
     padding: space.xl,
     paddingBottom: space.lg,

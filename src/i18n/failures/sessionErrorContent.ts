@@ -45,6 +45,7 @@ const ROWS: readonly (readonly [accepts: (raw: string) => boolean, sentence: (ra
       t("The previous agent process hadn't stopped yet, so this message wasn't sent. You can send it again."),
   ],
   [raw => mentions(raw, TURN_STILL_RUNNING), stillFinishing],
+  [raw => /usage limit/i.test(raw), () => t('Usage limit reached')],
   [
     raw => /rate limit|too many requests|\b429\b/i.test(raw),
     () => t('The service is limiting requests. Try again soon.'),
