@@ -18,6 +18,8 @@ export interface ConversationState {
   readonly history: OlderTurns | null
   /** There are turns before `turns`. */
   readonly windowOlder: boolean
+  /** The computer has told how it stands. */
+  readonly known: boolean
   readonly busy: boolean
   readonly error: string | null
   readonly question: ShownQuestion | null
@@ -30,6 +32,7 @@ const NOTHING_KNOWN: ConversationState = {
   pending: null,
   history: null,
   windowOlder: false,
+  known: false,
   busy: false,
   error: null,
   question: null,
@@ -97,10 +100,10 @@ export class Conversations {
     const of = this.get(id)
     const held = this.views.get(id)
     if (held?.of === of) return held
-    const { busy, error, question, usageLimit, messages, history, windowOlder } = of
+    const { known, busy, error, question, usageLimit, messages, history, windowOlder } = of
     const views: Views = {
       of,
-      status: keptRecord(held?.status, { busy, error, question, usageLimit }),
+      status: keptRecord(held?.status, { known, busy, error, question, usageLimit }),
       turns: keptRecord(held?.turns, {
         messages,
         turns: keptList(held?.turns.turns, this.displayed(id, of)),

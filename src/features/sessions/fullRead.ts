@@ -29,6 +29,7 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
       turns,
       messages: read.messages,
       pending: pending && userCount > pending.userCount ? null : pending,
+      known: true,
       busy: read.busy,
       question: core.conversations.questionShown(id, read.question),
       usageLimit: read.usageLimit,

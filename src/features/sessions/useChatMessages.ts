@@ -9,6 +9,7 @@ import type { QueuedMessage, SendQueued } from '@/tarn/outgoing/messageQueue'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { outgoing, useQueued } from './outgoing'
+import type { ConversationStatus } from './useWorkspace'
 
 const { outbox, queue } = outgoing
 
@@ -51,10 +52,11 @@ export interface ChatMessages {
 /** `worded` gives a message the form in which it goes out. */
 export function useChatMessages(
   conversationId: string,
-  busy: boolean,
+  { known, busy }: Pick<ConversationStatus, 'known' | 'busy'>,
   worded: (text: string) => string = same,
 ): ChatMessages {
-  useQueueRunner({ conversationId, busy })
+  // A chat that opens may be at work without the phone knowing it yet.
+  useQueueRunner({ conversationId, busy: busy || !known })
   const queued = useQueued(conversationId)
   return {
     queued,

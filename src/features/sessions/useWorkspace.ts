@@ -104,6 +104,8 @@ export interface StartOptions extends SessionChanges, Omit<SendOptions, 'dispatc
 }
 
 export interface ConversationStatus {
+  /** The computer has told how it stands; until then a chat that works looks idle. */
+  known: boolean
   busy: boolean
   error: string | null
   question: ShownQuestion | null

@@ -16,7 +16,13 @@ import type {
 import { WatchLoop } from './watchLoop'
 import { WorkspaceCore, type WorkspaceFacilities } from './workspaceCore'
 
-const NO_STATUS: ConversationStatus = { busy: false, error: null, question: null, usageLimit: null }
+const NO_STATUS: ConversationStatus = {
+  known: false,
+  busy: false,
+  error: null,
+  question: null,
+  usageLimit: null,
+}
 const NO_TURNS: ConversationTurns = {
   messages: [],
   turns: [],
