@@ -91,3 +91,63 @@ test('a draft keeps its text and its file when the phone is closed', async ({ ph
   const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'What does it say?')
   expect(sent?.attachments).toMatchObject([{ name: log.name, sizeBytes: log.buffer.length }])
 })
+
+test('a request for a picture that was refused goes out as it was typed, once the computer takes it', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+  await page.getByRole('button', { name: 'Create image' }).click()
+  await desktop.refuse('orchestration.dispatchCommand', 'The keeper sleeps.')
+  await phone.say('A red lamp')
+  await expect(page.getByText('Message not sent')).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await expect(phone.field).toHaveValue('A red lamp')
+  await desktop.behave()
+  await phone.send()
+  await expect.poll(() => desktop.countMessages('Create an image: A red lamp')).toBe(1)
+})
+
+test('what waits behind a running turn still waits after the app was opened anew', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Tell it slowly')
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible()
+  await phone.say('And then?')
+  const steer = page.getByRole('button', { name: 'Send now: And then?' })
+  await expect(steer).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible()
+  await expect(steer).toBeEnabled()
+  expect(await desktop.countMessages('And then?')).toBe(0)
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await expect.poll(() => desktop.countMessages('And then?')).toBe(1)
+})
+
+test('while a new chat starts, the user can begin another one and go elsewhere', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await desktop.untilReceived('orchestration.subscribeShell')
+  await desktop.stall()
+  await phone.say('Count the gulls')
+  await expect(phone.field).toHaveValue('')
+  await phone.say('Count the ships')
+  await phone.openDrawer()
+  await page.getByRole('button', { name: /Why does the lamp flicker/ }).click()
+  const elsewhere = page.url()
+  await desktop.resume()
+  await expect.poll(() => desktop.countMessages('Count the gulls')).toBe(1)
+  await expect.poll(() => desktop.countMessages('Count the ships')).toBe(1)
+  await expect(page.getByRole('heading', { name: 'Why does the lamp flicker?' })).toBeVisible()
+  expect(page.url()).toBe(elsewhere)
+})

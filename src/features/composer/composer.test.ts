@@ -93,6 +93,21 @@ test('a command of the phone runs and leaves files alone; any other text that be
   expect([ran, handed.map(([text]) => text)]).toEqual([['plan'], ['/review', '/plan b']])
 })
 
+test('what is written while a command runs stays', async () => {
+  let ran = (_: boolean) => {}
+  const onSlashCommand = () =>
+    new Promise<boolean>(resolve => {
+      ran = resolve
+    })
+  composition.lend({ ...host, onSlashCommand })
+  composition.type('/compact')
+  const sending = send(composition)
+  composition.type('Next')
+  ran(true)
+  await sending
+  expect([composition.text, handed]).toEqual(['Next', []])
+})
+
 test('send waits for files that are prepared and uploaded, and a second press does not send twice', async () => {
   let prepared = () => {}
   let uploaded = () => {}

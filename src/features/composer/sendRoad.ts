@@ -75,12 +75,16 @@ async function ranAsCommand(composition: Composition): Promise<boolean> {
 
 /** True when nothing is left to do: the command ran, or the user was told why not. */
 export async function runCommand(composition: Composition, name: string): Promise<boolean> {
+  const { text } = composition
   try {
     if (!(await composition.host.onSlashCommand?.(name))) return false
     haptics.send()
+    composition.change({ closedSlash: null })
+    // The computer may have taken its time, and the user may be writing the next message.
+    if (composition.text !== text) return true
     composition.write('')
     composition.outgoing.drafts.flushDrafts()
-    composition.change({ closedSlash: null, keyboard: { wanted: false } })
+    composition.change({ keyboard: { wanted: false } })
   } catch (failure) {
     tell(t('Couldn’t send'), plainReason(failure))
   }
@@ -133,17 +137,18 @@ async function handOver(composition: Composition, decision: SendDecision): Promi
     for (const { id } of attachments) outgoing.uploads.forgetUpload(id)
     letGoOf(outgoing.files, attachments)
   } catch (failure) {
-    bringBack(composition, content, failure instanceof MessageRefused)
+    bringBack(composition, content, failure instanceof MessageRefused ? failure.text : null)
     tell(t('Message not sent'), plainReason(failure))
   }
 }
 
-/** Puts the message back before what was written since, and takes it apart again. */
-function bringBack(composition: Composition, content: Written, isInDraft: boolean): void {
+/** Puts the message back before what was written since, unless it is `inDraft` already, and takes it apart again. */
+function bringBack(composition: Composition, content: Written, inDraft: string | null): void {
   const { outgoing, draftKey, host } = composition
-  const { message, typed, chips, quote, app, attachments } = content
+  const { typed, chips, quote, app, attachments } = content
+  const message = (inDraft ?? content.message).trim()
   outgoing.store.together(() => {
-    if (!isInDraft) outgoing.drafts.restoreToDraft(draftKey, { text: message, attachments })
+    if (inDraft === null) outgoing.drafts.restoreToDraft(draftKey, { text: message, attachments })
     const { text } = composition
     if (!text.startsWith(message)) return
     const since = text.slice(message.length).trim()

@@ -32,9 +32,12 @@ export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
 /** The computer said no. The message is back in its draft. */
 export class MessageRefused extends Error {
   override name = 'MessageRefused'
+  /** As it stands in the draft: the chat may have worded it otherwise than the composer. */
+  readonly text: string
 
-  constructor(reason: unknown) {
+  constructor(reason: unknown, text: string) {
     super(reason instanceof Error ? reason.message : String(reason), { cause: reason })
+    this.text = text
   }
 }
 
@@ -154,7 +157,7 @@ export class Outbox {
   ): void {
     const delivery = deliveryAfter(failure)
     if (delivery === 'refused') {
-      if (this.returnToDraft(message, failure)) throw new MessageRefused(failure)
+      if (this.returnToDraft(message, failure)) throw new MessageRefused(failure, message.text)
     } else if (delivery === 'not sent' && notSent) {
       this.phone.store.together(() => this.messages.remove(message) && notSent(message))
       throw failure

@@ -1,7 +1,5 @@
 // The composer of a chat that has not started. The phone gives the chat its id, so that files can go up before the
 // computer knows of it.
-import { useRouter } from 'expo-router'
-import { useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { outgoing } from '@/features/sessions/outgoing'
@@ -10,46 +8,47 @@ import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { pickProject } from '@/ui/projects/projectPick'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { chatHref } from '../navigate'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { projectIdOf } from './chatPlaces'
 import type { ChatSettings } from './chatSettings'
-import { asImageRequest } from './imageMode'
+import { asImageRequest, spendImageMode } from './imageMode'
 
 interface NewChatComposerProps extends ChatComposerProps {
   /** "new" for a copy of the project to be made, or the path of one that exists. */
   copy?: string
   onPickProject: () => void
   nextId: string
-  /** The chat with that id exists now. */
-  onStarted: () => void
+  /** The chat with that id is on its way. */
+  onSent: () => void
+  /** It can be opened now. */
+  onStarted: (chatId: string) => void
 }
 
-export function NewChatComposer({ copy, onPickProject, nextId, onStarted, ...shared }: NewChatComposerProps) {
-  const { place, settings, focused } = shared
+export function NewChatComposer({
+  copy,
+  onPickProject,
+  nextId,
+  onSent,
+  onStarted,
+  ...shared
+}: NewChatComposerProps) {
+  const { place, settings } = shared
   const { project } = place
   const { command } = useConnection()
-  const router = useRouter()
-  // Two taps must not start two chats.
-  const underWay = useRef(false)
   const onSend = useStableCallback(
     async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
-      if (underWay.current) return
-      underWay.current = true
-      try {
-        await outgoing.outbox.submitMessage({
-          conversationId: nextId,
-          text: asImageRequest(text, settings.image),
-          attachments,
-          ...(appMention && { appMention }),
-          start: { projectId: projectIdOf(project) ?? null, choice: startChoice(settings, copy) },
-        })
-        settings.setImage(null)
-        onStarted()
-        if (focused) router.push(chatHref(project.id, nextId))
-      } finally {
-        underWay.current = false
-      }
+      const { image, setImage } = settings
+      const sent = outgoing.outbox.submitMessage({
+        conversationId: nextId,
+        text: asImageRequest(text, image),
+        attachments,
+        ...(appMention && { appMention }),
+        start: { projectId: projectIdOf(project) ?? null, choice: startChoice(settings, copy) },
+      })
+      // What is written before this chat opens starts one of its own.
+      onSent()
+      await spendImageMode(sent, image, setImage)
+      onStarted(nextId)
     },
   )
   return (

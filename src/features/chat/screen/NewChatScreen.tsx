@@ -1,5 +1,5 @@
 // The chat home: a chat that starts with its first message.
-import { useIsFocused } from 'expo-router'
+import { useIsFocused, useNavigation, useRouter } from 'expo-router'
 import { useState } from 'react'
 import { noProject } from '@/features/sessions/chatPlace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
@@ -7,6 +7,7 @@ import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { randomUuid } from '@/platform/random'
 import { HomeIntro } from '../home/HomeIntro'
 import type { NewChatPlace } from '../home/workspaceCues'
+import { chatHref } from '../navigate'
 import { useChatSettings } from './chatSettings'
 import { NewChatComposer } from './NewChatComposer'
 import { useOpenApps } from './useOpenApps'
@@ -18,6 +19,8 @@ interface NewChatScreenProps extends NewChatPlace {
 }
 
 export function NewChatScreen({ onPickProject, ...where }: NewChatScreenProps) {
+  const router = useRouter()
+  const navigation = useNavigation()
   const focused = useIsFocused()
   useDrawerSwipe()
   const place = { project: where.project ?? noProject() }
@@ -37,7 +40,11 @@ export function NewChatScreen({ onPickProject, ...where }: NewChatScreenProps) {
           onOpenApps={openApps}
           onPickProject={onPickProject}
           nextId={nextId}
-          onStarted={() => setNextId(randomUuid())}
+          onSent={() => setNextId(randomUuid())}
+          onStarted={chatId => {
+            // The user may have gone elsewhere while the computer took its time.
+            if (navigation.isFocused()) router.push(chatHref(place.project.id, chatId))
+          }}
         />
       }
     >

@@ -17,7 +17,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { approvalOf } from '../questions/approval'
 import { QuestionCard } from '../questions/QuestionCard'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
-import { asImageRequest } from './imageMode'
+import { asImageRequest, spendImageMode } from './imageMode'
 import { useScopedState } from './scopedState'
 
 interface SessionComposerProps extends ChatComposerProps {
@@ -31,12 +31,10 @@ export function SessionComposer({ sessionId, status, ...shared }: SessionCompose
   const { command, connected } = useConnection()
   const stop = useInWorkspace(workspace => workspace.stop)
   const { image, setImage } = settings
-  const chat = useChatMessages(sessionId, busy, text => asImageRequest(text, image))
+  const chat = useChatMessages(sessionId, status, text => asImageRequest(text, image))
   const onSend = useStableCallback(
-    async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
-      await chat.onSend(text, attachments, appMention)
-      setImage(null)
-    },
+    (text: string, attachments: readonly Attachment[], appMention?: AppMention) =>
+      spendImageMode(chat.onSend(text, attachments, appMention), image, setImage),
   )
   const onQueue = useStableCallback(
     (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
@@ -59,7 +57,7 @@ export function SessionComposer({ sessionId, status, ...shared }: SessionCompose
         sendsOffline: true,
         inboxKey: sessionId,
         uploads: composerUploads(command, sessionId, outgoing),
-        notice: useComposerNotice(sessionId),
+        notice: useComposerNotice(sessionId, usageLimit !== null),
       }}
     >
       {question && (
@@ -87,8 +85,9 @@ export function SessionComposer({ sessionId, status, ...shared }: SessionCompose
 }
 
 /** What the user should know before writing on: an error that ended the work, or messages kept for another computer. */
-function useComposerNotice(sessionId: string) {
-  const error = useSessionErrorNotice(sessionId)
+function useComposerNotice(sessionId: string, isLimited: boolean) {
+  // A reached limit has a card of its own.
+  const error = useSessionErrorNotice(isLimited ? undefined : sessionId)
   const quarantined = useQuarantinedOutgoing()
   const [seen, setSeen] = useScopedState(sessionId, false)
   if (error || !quarantined || seen) return error

@@ -23,6 +23,21 @@ export function imageChipLabel({ ratio }: ImageMode): string {
   return `${WORDS[getLanguage()].createImage} · ${ratioLabel(ratio)}`
 }
 
+/** The mode is for one message: it goes with that, and comes back with one that was not sent. */
+export async function spendImageMode(
+  sent: Promise<unknown>,
+  image: ImageMode | null,
+  setImage: (mode: ImageMode | null) => void,
+): Promise<void> {
+  setImage(null)
+  try {
+    await sent
+  } catch (failure) {
+    setImage(image)
+    throw failure
+  }
+}
+
 /** A message in the form in which it goes out. */
 export function asImageRequest(prompt: string, mode: ImageMode | null): string {
   if (!mode) return prompt
