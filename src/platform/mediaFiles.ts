@@ -57,8 +57,12 @@ export const mediaFiles = {
     for (const entry of before.slice(0, Math.max(0, before.length - MOST_SHARED + 1))) entry.delete()
     const own = new Directory(folder, randomUuid())
     own.create()
+    const file = new File(own, name)
     const { uri, headers } = source
-    const file = await File.downloadFileAsync(uri, new File(own, name), { headers, idempotent: true })
+    if (uri.startsWith('data:')) {
+      file.create()
+      await file.write(uri.slice(uri.indexOf(',') + 1), { encoding: 'base64' })
+    } else await File.downloadFileAsync(uri, file, { headers })
     await Sharing.shareAsync(file.uri, { mimeType, dialogTitle: title })
   },
 }

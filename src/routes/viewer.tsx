@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ViewerRoute as default } from '@/features/media/viewer/ImageViewer'

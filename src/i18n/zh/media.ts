@@ -15,4 +15,11 @@ export const zh_media: Readonly<Record<string, string>> = {
   "This file can't be loaded from your computer.": '无法从电脑加载这个文件。',
   'This file is not on your computer.': '这个文件不在你的电脑上。',
   'That file is no longer in the library.': '这个文件已不在资料库中。',
+  'This picture is no longer open.': '这张图片已经关闭。',
+  'Show or hide the controls': '显示或隐藏控件',
+  Saved: '已保存',
+  "Couldn't save the image": '无法保存图片',
+  "Couldn't share the image": '无法分享图片',
+  "Couldn't open the file": '无法打开文件',
+  "This phone can't open files from other apps.": '这台手机无法在其他应用中打开文件。',
 }

@@ -191,6 +191,17 @@ export function mimeTypeFor(name: string): string {
   return MIME_BY_EXTENSION.get(extensionOf(name)) ?? UNKNOWN_MIME
 }
 
+const EXTENSION_BY_MIME: ReadonlyMap<string, string> = new Map(
+  // The first extension of a type is the usual one.
+  [...MIME_BY_EXTENSION].reverse().map(([extension, mimeType]) => [mimeType, extension]),
+)
+
+/** Empty for a type that has no usual one. */
+export function extensionFor(mimeType = ''): string {
+  const [type = ''] = mimeType.toLowerCase().split(';')
+  return EXTENSION_BY_MIME.get(type.trim()) ?? ''
+}
+
 const SIZE_UNITS = ['KB', 'MB', 'GB', 'TB'] as const
 
 export function formatFileSize(bytes: number): string {

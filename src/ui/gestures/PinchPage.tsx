@@ -112,7 +112,8 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
     transform: [{ translateX: x.get() }, { translateY: y.get() + dismiss.get() }, { scale: scale.get() }],
   }))
   return (
-    <GestureDetector gesture={gestures}>
+    // In a browser, pages side by side are swiped by the list around them.
+    <GestureDetector gesture={gestures} touchAction="pan-x">
       <Animated.View style={[{ width, height }, page]}>{children}</Animated.View>
     </GestureDetector>
   )

@@ -4,7 +4,16 @@ import { type ReactElement, type ReactNode, useContext } from 'react'
 import { Pressable, View } from 'react-native'
 import { Icon, type IconName } from '../icons/Icon'
 import { AppText } from '../text/AppText'
-import { radii, sizes, space, tabularNums, themedStyles, useColors, weights } from '../theme/theme'
+import {
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+  VIEWER_COLORS,
+  weights,
+} from '../theme/theme'
 import { toggleState } from '../toggleState'
 import { GradualFade } from './GradualFade'
 
@@ -26,14 +35,23 @@ export function sheetScreenLayout(color: string, { skipHeaderBlur = false } = {}
   )
 }
 
-export function CodeHeaderTitle({ name, children }: { name: string; children?: ReactNode }) {
+export interface CodeHeaderTitleProps {
+  name: string
+  /** The line below it. */
+  children?: ReactNode
+  /** White, over pictures. */
+  light?: boolean
+}
+
+export function CodeHeaderTitle({ name, children, light = false }: CodeHeaderTitleProps) {
   const styles = useStyles()
+  const white = light && { color: VIEWER_COLORS.content }
   return (
     <View style={styles.title}>
-      <AppText numberOfLines={1} style={styles.name}>
+      <AppText numberOfLines={1} style={[styles.name, white]}>
         {name}
       </AppText>
-      <AppText variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+      <AppText variant="caption" tone="muted" numberOfLines={1} style={[tabularNums, white]}>
         {children}
       </AppText>
     </View>

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { isShareCancelledError, sharedName } from './sharedFile'
+
+test.each([
+  ['report', 'application/pdf', 'report.pdf'],
+  ['photo', 'IMAGE/JPEG; q=1', 'photo.jpg'],
+  ['a/b:c.txt', undefined, 'a_b_c.txt'],
+  ['灯塔 1.png', undefined, '灯塔 1.png'],
+  ['', undefined, 'file'],
+  ['..', 'image/png', 'file.png'],
+  [`${'a'.repeat(116)}.png`, undefined, `${'a'.repeat(76)}.png`],
+])('%j of type %s is shared as %s', (name, mimeType, shared) => {
+  expect(sharedName(name, mimeType)).toBe(shared)
+})
+
+test('a closed share sheet is no failure', () => {
+  expect(isShareCancelledError(new DOMException('Share canceled', 'AbortError'))).toBe(true)
+  expect(isShareCancelledError({ code: 'ERR_USER_DISMISSED' })).toBe(true)
+  for (const failure of [new Error('Disk full'), 'cancel', null])
+    expect(isShareCancelledError(failure)).toBe(false)
+})

@@ -1,0 +1,20 @@
+// Under which name a file leaves the app, and how a share sheet tells that the user thought better of it.
+import { extensionFor, extensionOf } from '../files/kinds'
+import { isRecord } from '../tools/payload'
+
+const LONGEST_NAME = 80
+
+/** A name that every system takes, with an extension where the type tells one. */
+export function sharedName(name: string, mimeType?: string): string {
+  const written = name.replace(/[^\w.\- \u4e00-\u9fff]+/g, '_').slice(-LONGEST_NAME)
+  // Points alone would name a folder.
+  const safe = /^\.*$/.test(written) ? 'file' : written
+  const extension = extensionOf(name) ? '' : extensionFor(mimeType)
+  return extension ? `${safe}.${extension}` : safe
+}
+
+export function isShareCancelledError(failure: unknown): boolean {
+  if (!isRecord(failure) && !(failure instanceof Error)) return false
+  const { code, message, name } = failure as { code?: unknown; message?: unknown; name?: unknown }
+  return /cancel|dismiss|abort/i.test(`${code} ${name}`) || /cancel|dismiss/i.test(String(message))
+}
