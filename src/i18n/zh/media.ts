@@ -17,6 +17,7 @@ export const zh_media: Readonly<Record<string, string>> = {
   'That file is no longer in the library.': '这个文件已不在资料库中。',
   'This picture is no longer open.': '这张图片已经关闭。',
   'Show or hide the controls': '显示或隐藏控件',
+  Save: '保存',
   Saved: '已保存',
   "Couldn't save the image": '无法保存图片',
   "Couldn't share the image": '无法分享图片',
