@@ -1,11 +1,11 @@
 // A small deck of cards for what waits elsewhere. A swipe brings the next one to the front.
 import { useState } from 'react'
-import { PanResponder, View } from 'react-native'
+import { View } from 'react-native'
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
-import { useStableCallback } from '@/ui/useStableCallback'
 import { NEEDS_YOU_LIMIT, type NeedsYouCard } from './needsYou'
 import { WaitingCard } from './WaitingCard'
 
@@ -26,14 +26,14 @@ export function NeedsYouDeck({ cards: all, colorOf }: NeedsYouDeckProps) {
   const t = useT()
   const cards = all.slice(0, NEEDS_YOU_LIMIT)
   const [turned, setTurned] = useState(0)
-  const swipe = useSwipe(direction => {
+  const isDeck = cards.length > 1
+  const swipe = useSwipe(isDeck, direction => {
     haptics.selection()
     setTurned(turned + direction)
   })
   if (cards.length === 0) return null
   const front = ((turned % cards.length) + cards.length) % cards.length
   const inOrder = [...cards.slice(front), ...cards.slice(0, front)]
-  const isDeck = cards.length > 1
   return (
     <View style={{ gap: space.lg }}>
       {isDeck && (
@@ -41,15 +41,17 @@ export function NeedsYouDeck({ cards: all, colorOf }: NeedsYouDeckProps) {
           {t('Waiting for you')}
         </AppText>
       )}
-      <View {...(isDeck && swipe)} style={{ paddingBottom: STEP * (cards.length - 1) }}>
-        {inOrder
-          .map((card, depth) => (
-            <View key={card.key} {...(depth > 0 && BEHIND)} style={[depth > 0 && COVERED, lookAt(depth)]}>
-              <WaitingCard card={card} colorOf={colorOf} />
-            </View>
-          ))
-          .reverse()}
-      </View>
+      <GestureDetector gesture={swipe} touchAction="pan-y">
+        <View collapsable={false} style={{ paddingBottom: STEP * (cards.length - 1) }}>
+          {inOrder
+            .map((card, depth) => (
+              <View key={card.key} {...(depth > 0 && BEHIND)} style={[depth > 0 && COVERED, lookAt(depth)]}>
+                <WaitingCard card={card} colorOf={colorOf} />
+              </View>
+            ))
+            .reverse()}
+        </View>
+      </GestureDetector>
     </View>
   )
 }
@@ -62,22 +64,22 @@ function lookAt(depth: number) {
 const BEHIND = { 'aria-hidden': true, importantForAccessibility: 'no-hide-descendants' } as const
 const COVERED = { position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none' } as const
 
-const TAKEN_FROM = 12
+/** Less than the drawer waits for: a swipe to the right over the deck would open it. */
+const TAKEN_FROM = 4
 const LEAST_TRAVEL = 32
-/** Points in a millisecond. */
-const LEAST_SPEED = 0.35
+/** Points in a second. */
+const LEAST_SPEED = 350
 
 /** Tells 1 for a swipe to the left and -1 for one to the right. Vertical drags scroll the page. */
-function useSwipe(onSwipe: (direction: 1 | -1) => void) {
-  const swiped = useStableCallback(onSwipe)
-  const [responder] = useState(() =>
-    PanResponder.create({
-      onMoveShouldSetPanResponder: (_, { dx, dy }) =>
-        Math.abs(dx) > TAKEN_FROM && Math.abs(dx) > Math.abs(dy),
-      onPanResponderRelease: (_, { dx, vx }) => {
-        if (Math.abs(dx) >= LEAST_TRAVEL || Math.abs(vx) >= LEAST_SPEED) swiped(dx < 0 ? 1 : -1)
-      },
-    }),
-  )
-  return responder.panHandlers
+function useSwipe(enabled: boolean, onSwipe: (direction: 1 | -1) => void) {
+  return usePanGesture({
+    enabled,
+    runOnJS: true,
+    activeOffsetX: [-TAKEN_FROM, TAKEN_FROM],
+    failOffsetY: [-TAKEN_FROM, TAKEN_FROM],
+    onDeactivate: ({ translationX, velocityX, canceled }) => {
+      const counts = Math.abs(translationX) >= LEAST_TRAVEL || Math.abs(velocityX) >= LEAST_SPEED
+      if (counts && !canceled) onSwipe(translationX < 0 ? 1 : -1)
+    },
+  })
 }
