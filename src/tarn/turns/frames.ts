@@ -60,18 +60,16 @@ export function applyFrames(held: readonly Turn[], frames: readonly WatchFrame[]
   return applied
 }
 
+/** The order that a list of turns was put into. A watch hands over the same one until it changes. */
+const orderOf = new WeakMap<readonly Turn[], readonly string[]>()
+
 /** Most frames change the last turn of many: that must cost next to nothing for each of the others. */
 function turnsAfter(
   held: readonly Turn[],
   { turns = [], patches = [] }: WatchFrame,
   order: readonly string[],
 ): readonly Turn[] | null {
-  const inOrder: (Turn | undefined)[] = []
-  for (let place = 0; place < order.length; place++) {
-    const id = order[place]
-    const there = held[place]
-    inOrder.push(there?.id === id ? there : held.find(turn => turn.id === id))
-  }
+  const inOrder: (Turn | undefined)[] = orderOf.get(held) === order ? held.slice() : putInOrder(held, order)
   for (const turn of turns) {
     const place = order.lastIndexOf(turn.id)
     if (place >= 0 && !structuralEqual(inOrder[place], turn)) inOrder[place] = turn
@@ -82,7 +80,17 @@ function turnsAfter(
     if (!patched) return null
     inOrder[place] = patched
   }
-  return isWhole(inOrder) ? keptList(held, inOrder) : null
+  if (!isWhole(inOrder)) return null
+  const after = keptList(held, inOrder)
+  orderOf.set(after, order)
+  return after
+}
+
+function putInOrder(held: readonly Turn[], order: readonly string[]): (Turn | undefined)[] {
+  return order.map((id, place) => {
+    const there = held[place]
+    return there?.id === id ? there : held.find(turn => turn.id === id)
+  })
 }
 
 function isWhole(turns: readonly (Turn | undefined)[]): turns is readonly Turn[] {
