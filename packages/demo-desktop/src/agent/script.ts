@@ -4,7 +4,7 @@ import type { Turn } from './turn.ts'
 export interface Script {
   /** A message that holds one of these asks for it; of several, the longest found decides. */
   words: readonly string[]
-  /** For the list in the README. */
+  /** For the lists in the README and in the sample chat "What to try here". */
   shows: string
   run(turn: Turn): Promise<void>
 }

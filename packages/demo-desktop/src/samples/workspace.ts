@@ -1,4 +1,5 @@
 // The workspace that a new desktop opens with: projects, and chats that show what a chat can hold.
+import { whatToTry } from '../agent/whatToTry.ts'
 import { HOME } from '../machine/disk.ts'
 import type { DesktopProject, ModelSelection, SidebarOrderItem, Thread } from '../workspace/records.ts'
 import type { Sample } from '../workspace/workspace.ts'
@@ -156,6 +157,10 @@ export function sampleWorkspace(now: number): Sample {
       })
       .said('| Month | Wind |\n| --- | --- |\n| January | NW 6 |\n| February | W 4 |')
       .thread({ worktreePath: null, branch: 'main' }),
+    chat('try', 'What to try here', models.claude, 15)
+      .asked('What can I try here?')
+      .said(whatToTry())
+      .thread(),
     chat('eggs', 'Three eggs and an onion', models.claude, 50, home)
       .asked('What can I cook with three eggs and an onion?')
       .said(
@@ -172,8 +177,9 @@ export function sampleWorkspace(now: number): Sample {
     threads,
     sidebar: [
       { itemType: 'section', key: 'section:nights', destination: 'default', sectionId: null, sortOrder: 0 },
-      placed('thread-welcome', 'pinned', null, 0),
-      placed('thread-eggs', 'pinned', null, 1),
+      placed('thread-try', 'pinned', null, 0),
+      placed('thread-welcome', 'pinned', null, 1),
+      placed('thread-eggs', 'pinned', null, 2),
       placed('thread-nights', 'section', 'nights', 0),
     ],
     running: [
