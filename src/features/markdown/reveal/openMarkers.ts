@@ -4,11 +4,12 @@ import { CODE, isWhitespace, isWordCharacter } from '../text/characters'
 import { rowCells } from '../text/lines'
 
 const FENCE_LINE = /^[ \t>]*(`{3,}|~{3,})/gm
-const CODE_SPAN = /`[^`]*`/g
+/** Code and escaped marks. */
+const LITERAL = /`[^`]*`|\\[\\`*_~[\]$]/g
 const LINE_MATH = /\$[^$\n]*\$/g
 const EMPHASIS = /[*_~]/g
 /** The marks of a fence, item, heading, quote or table before anything follows them. */
-const ONLY_MARKS = /^(?=.*\S)[ \t>]*(?:[-*+#|]+|`{1,2}|~{1,2}|(?:`{3,}|~{3,})[\w+-]*)?$/
+const ONLY_MARKS = /^(?=.*\S)[ \t>]*(?:[-*+#|]+|\d{1,9}[.)]|`{1,2}|~{1,2}|(?:`{3,}|~{3,})[\w+-]*)?$/
 
 export function closeOpenMarkers(text: string): string {
   const lineStart = text.lastIndexOf('\n') + 1
@@ -24,16 +25,25 @@ export function closeOpenMarkers(text: string): string {
   const formula = openFormula(paragraph)
   if (formula !== null) return text + (formula === '' || formula.includes('\n') ? '\n$$' : '$$')
 
-  const end = lineStart + line.trimEnd().length
-  if (end === lineStart) return text
-  const plain = text.slice(start, end).replace(CODE_SPAN, filled)
-  const { at, keep, ending } = unfinishedPiece(plain)
+  const words = line.trimEnd()
+  if (words === '') return text
+  const space = line.slice(words.length)
+  const end = space === '' ? withoutLastMarks(text, lineStart) : lineStart + words.length
+  const plain = text.slice(start, end).replace(LITERAL, filled)
+  const { at, keep, ending } = unfinishedPiece(plain, space !== '')
   // Emphasis opens before a piece too, so the piece's first character counts.
   const emphasis = openEmphasis(plain.slice(0, at + 1).replace(LINE_MATH, filled))
-  return text.slice(0, start + keep) + ending + emphasis + text.slice(end)
+  return text.slice(0, start + keep) + ending + emphasis + space
 }
 
-/** Takes the place of code and formulas, whose marks mean nothing: neither spaces nor letters, line by line. */
+/** Marks at the very end may still become others, and what they close is closed anyway. */
+function withoutLastMarks(text: string, lineStart: number): number {
+  let end = text.length
+  while (end > lineStart && '*_~\\'.includes(text.charAt(end - 1))) end--
+  return end
+}
+
+/** Takes the place of literal pieces and formulas, whose marks mean nothing: neither spaces nor letters, line by line. */
 function filled(piece: string): string {
   return piece.replace(/[^\n]/g, '·')
 }
@@ -51,7 +61,7 @@ function endsInsideFence(text: string): boolean {
 
 /** What stands behind the "$$" that is still open; null without one. */
 function openFormula(paragraph: string): string | null {
-  const pieces = paragraph.replace(CODE_SPAN, '').split('$$')
+  const pieces = paragraph.replace(LITERAL, '').split('$$')
   return pieces.length % 2 === 0 ? (pieces.at(-1) ?? '') : null
 }
 
@@ -63,7 +73,8 @@ function begunTable(lines: readonly string[]): string | null {
     const columns = rowCells(last).length
     return columns > 1 ? `${last}\n${'|-'.repeat(columns)}` : ''
   }
-  const underHeader = isRow(above) && !isRow(before) && /^[ |:-]*$/.test(last)
+  const header = isRow(above) || (above.includes('|') && last.includes('--'))
+  const underHeader = header && !isRow(before) && /^[ |:-]*$/.test(last)
   return underHeader && rowCells(above).length > 1 ? '|-'.repeat(rowCells(above).length) : null
 }
 
@@ -81,18 +92,19 @@ interface Piece {
 }
 
 /** The code, picture, link or formula that a text ends in, when it is not complete. */
-function unfinishedPiece(text: string): Piece {
-  const whole = { at: text.length, keep: text.length, ending: '' }
+function unfinishedPiece(text: string, spaceFollows: boolean): Piece {
+  const upTo = (end: number) => ({ at: end, keep: end, ending: '' })
+  const last = text.length - 1
   const code = text.indexOf('`')
-  if (code >= 0) return { at: code, keep: text.length, ending: '`' }
+  if (code >= 0) return code === last ? upTo(code) : { at: code, keep: text.length, ending: '`' }
   const lineStart = text.lastIndexOf('\n') + 1
 
-  const link = openLink(text.slice(lineStart))
+  const link = openLink(text.slice(lineStart), spaceFollows)
   if (link) {
     const at = lineStart + link.at
     // Half an address leads nowhere: no picture and no visual is fetched from it. "[!" begins a callout.
     const begins = text[at - 1] === '!' ? at - 1 : at
-    if (begins < at || text[at + 1] === '!') return { at: begins, keep: begins, ending: '' }
+    if (begins < at || text[at + 1] === '!' || link.labelEnd === link.at + 1) return upTo(begins)
     if (OF_THE_APP.some(scheme => scheme.startsWith(link.target) || link.target.startsWith(scheme))) {
       return { at, keep: lineStart + link.labelEnd, ending: '](#)' }
     }
@@ -100,21 +112,30 @@ function unfinishedPiece(text: string): Piece {
   }
 
   const dollar = text.replace(LINE_MATH, filled).indexOf('$', lineStart)
-  // A price is no formula, and neither is what follows a word.
-  if (dollar < 0 || !/^\$[^\s\d$]/.test(text.slice(dollar)) || isWordBefore(text, dollar)) return whole
+  if (dollar < 0 || isWordBefore(text, dollar)) return upTo(text.length)
+  if (dollar === last && !spaceFollows) return upTo(dollar)
+  // A price is no formula.
+  if (!/^\$[^\s\d$]/.test(text.slice(dollar))) return upTo(text.length)
   return { at: dollar, keep: text.length, ending: '$' }
 }
 
 const OF_THE_APP = ['tarn:', 'thread:']
 
-/** The "[label", "[label]" or "[label](target" that a line ends in. */
-function openLink(line: string): { at: number; labelEnd: number; target: string } | null {
+/** The "[label", "[label]" or "[label](target" that a line ends in. A label may still be empty. */
+function openLink(
+  line: string,
+  spaceFollows: boolean,
+): { at: number; labelEnd: number; target: string } | null {
   const at = line.lastIndexOf('[')
-  const found = /^\[([^\]\s][^\]]*)(?:\](?:\(([^\s)]*))?)?$/.exec(line.slice(at))
+  const found = /^\[([^\]]*)(\](?:\(([^\s)]*))?)?$/.exec(line.slice(at))
   if (at < 0 || !found || isWordBefore(line, at)) return null
-  const [, label = '', target = ''] = found
-  // The box of a task is no link.
-  if (label.length === 1 && /^\s*[-*+]\s+$/.test(line.slice(0, at))) return null
+  const [, label = '', closed = '', target = ''] = found
+  // Only "(" right behind it makes a closed label a link.
+  if (closed === ']' && (spaceFollows || label.trim() === '')) return null
+  // The box of a task: nothing shows of it until it is whole.
+  if (label.length < 2 && /^\s*[-*+]\s+$/.test(line.slice(0, at))) {
+    return closed === '' ? { at, labelEnd: at + 1, target } : null
+  }
   return { at, labelEnd: at + 1 + label.length, target }
 }
 
@@ -133,14 +154,12 @@ function openEmphasis(text: string): string {
     if (!double && code === CODE.tilde) continue
     const next = at + (double ? 2 : 1)
     EMPHASIS.lastIndex = next
-    if (!double && code === CODE.underscore && isInsideWord(text, at)) continue
+    if (code === CODE.underscore && isWordBefore(text, at) && isWordCharacter(text.charCodeAt(next))) continue
     const marker = text.slice(at, next)
-    if (open.at(-1) === marker) open.pop()
+    const opened = open.indexOf(marker)
+    // What was opened within and is still open there never closes.
+    if (opened >= 0) open.length = isWhitespace(text.charCodeAt(at - 1)) ? open.length : opened
     else if (next < text.length && !isWhitespace(text.charCodeAt(next))) open.push(marker)
   }
   return open.reverse().join('')
-}
-
-function isInsideWord(text: string, at: number): boolean {
-  return isWordBefore(text, at) && (at + 1 === text.length || isWordCharacter(text.charCodeAt(at + 1)))
 }

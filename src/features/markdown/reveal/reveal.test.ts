@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { plainText } from '../text/plainText'
 import { closeOpenMarkers } from './openMarkers'
 import { revealEnd } from './shownText'
 import { fadeEase, WordClock } from './wordClock'
@@ -8,6 +9,9 @@ test.each([
   ['**bold ', '**bold** '],
   ['*a **b', '*a **b***'],
   ['**a** b', '**a** b'],
+  ['_a_ ', '_a_ '],
+  ['***a*** b', '***a*** b'],
+  ['**a ** b', '**a ** b**'],
   ['~~a ~b', '~~a ~b~~'],
   ['snake_case 2 * 3', 'snake_case 2 * 3'],
   ['**a\n\nb', '**a\n\nb'],
@@ -24,12 +28,15 @@ test.each([
   ['[sales](tarn:visual:we', '[sales](#)'],
   ['**a\n', '**a\n'],
   ['see ![a map](https://a.io/m', 'see '],
-  ['- [x', '- [x'],
+  ['- [', '- '],
+  ['- [x', '- '],
+  ['see [1]', 'see [1](#)'],
+  ['see [1] ', 'see [1] '],
   ['> [!TI', '> '],
 
   ['$$\nx^2', '$$\nx^2\n$$'],
   ['$$E = mc', '$$E = mc$$'],
-  ['$a_b$ for $x_', '$a_b$ for $x_$'],
+  ['$a_b$ for $x_i', '$a_b$ for $x_i$'],
   ['$5 and US$a', '$5 and US$a'],
 
   ['```\n**a', '```\n**a'],
@@ -46,9 +53,32 @@ test.each([
   ['| a | b', '| a | b\n|-|-'],
   ['| a | b |\n', '| a | b |\n|-|-'],
   ['| a | b |\n|-', '| a | b |\n|-|-'],
+  ['a | b\n--- ', 'a | b\n|-|-'],
   ['| a | b |\n|-|-|\n| c', '| a | b |\n|-|-|\n| c'],
 ])('%j is completed as %j', (text, closed) => {
   expect(closeOpenMarkers(text)).toBe(closed)
+})
+
+test('what a reply has shown never changes while more of it arrives', () => {
+  const reply = `It is **bold**, *really* and __very__ ~~old~~: \`code()\` in **\`bold\`**, 中文**也**一样，see [the docs](https://a.io/x_y).
+
+- [ ] a task with _one_ note
+- [x] list[0] and a \\*star\\*
+
+> [!TIP]
+> The chat [has](thread:abc) $E = mc^2$ in it.
+
+| a | b |
+|---|---|
+| c | d |
+
+## Done`
+  let before = ''
+  for (let cut = 1; cut <= reply.length; cut++) {
+    const shown = plainText(closeOpenMarkers(reply.slice(0, cut)))
+    expect(shown.startsWith(before), `${JSON.stringify(before)} became ${JSON.stringify(shown)}`).toBe(true)
+    before = shown
+  }
 })
 
 test.each([
