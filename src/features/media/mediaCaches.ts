@@ -2,6 +2,7 @@
 // no part of any key: keys name the pairing.
 import { t } from '@/i18n'
 import { mediaFiles } from '@/platform/mediaFiles'
+import type { Stop } from '@/tarn/clock'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
@@ -10,11 +11,16 @@ import { SharedAnswers } from '@/tarn/media/sharedAnswers'
 export const MEDIA_SOURCE_CACHE_LIMIT = 120
 export const DISK_MEDIA_CACHE_LIMIT = 80
 
+export interface HeldSource extends UriSource {
+  /** Frees what lies behind the address. */
+  readonly letGo?: Stop
+}
+
 /** Where files lie on the computer. */
-export const sources = new SharedAnswers<UriSource>(MEDIA_SOURCE_CACHE_LIMIT)
+export const sources = new SharedAnswers<HeldSource>(MEDIA_SOURCE_CACHE_LIMIT)
 
 /** Pictures on the phone itself. */
-export const copies = new SharedAnswers<UriSource>(DISK_MEDIA_CACHE_LIMIT, ({ uri }) => mediaFiles.drop(uri))
+export const copies = new SharedAnswers<HeldSource>(DISK_MEDIA_CACHE_LIMIT, ({ letGo }) => letGo?.())
 
 export function mediaKey(deviceKey: string, ref: MediaRef): string {
   return `${deviceKey}\n${JSON.stringify(ref)}`
@@ -25,9 +31,9 @@ export function directKey(deviceKey: string, uri: string): string {
 }
 
 /** The source as a view can show it: a file on the phone, wherever it was. */
-export async function resolveDisplayMediaSource(source: UriSource, key: string): Promise<UriSource> {
+export async function resolveDisplayMediaSource(source: UriSource, key: string): Promise<HeldSource> {
   if (!/^https?:\/\//i.test(source.uri)) return source
   const uri = await mediaFiles.copy(hashCacheKey(`${key}\n${source.uri}`), source)
   if (!uri) throw new Error(t("This file can't be loaded from your computer."))
-  return { uri, headers: {} }
+  return { uri, headers: {}, letGo: () => mediaFiles.drop(uri) }
 }

@@ -6,7 +6,14 @@ import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import type { SharedAnswers } from '@/tarn/media/sharedAnswers'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { copies, directKey, mediaKey, resolveDisplayMediaSource, sources } from './mediaCaches'
+import {
+  copies,
+  directKey,
+  type HeldSource,
+  mediaKey,
+  resolveDisplayMediaSource,
+  sources,
+} from './mediaCaches'
 
 export interface MediaSourceState {
   /** Empty when nothing is asked for. */
@@ -46,10 +53,10 @@ function useAsker() {
 }
 
 function useShared(
-  cache: SharedAnswers<UriSource>,
+  cache: SharedAnswers<HeldSource>,
   key: string,
   reload: number,
-  ask: () => Promise<UriSource>,
+  ask: () => Promise<HeldSource>,
 ): MediaSourceState {
   const read = () => (key ? cache.answer(key) : null)
   const answer = useSyncExternalStore(cache.subscribe, read, read)

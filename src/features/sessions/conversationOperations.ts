@@ -25,7 +25,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       const userCount = countUserItems(conversations.get(id).turns)
       const at = core.clock.now()
       const isSame = core.notePairing()
-      const pending = pendingEntry(id, { text, files: attachments.length, at, userCount })
+      const pending = pendingEntry(id, { text, attachments, at, userCount })
       conversations.change(id, { pending })
       try {
         await flushSessionChoice(id)
@@ -57,7 +57,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         ...options,
       })
       core.startGrace.set(sessionId, core.clock.now() + START_GRACE_MS)
-      const sent = { text, files: attachments.length, at, userCount: 0 }
+      const sent = { text, attachments, at, userCount: 0 }
       conversations.change(sessionId, {
         error: null,
         busy: true,

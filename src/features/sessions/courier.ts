@@ -1,5 +1,6 @@
 // Carries messages and files into the conversations of the workspace's computer.
 
+import { showOwnCopies } from '@/features/media/ownCopies'
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
@@ -24,6 +25,7 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     uploadWay: conversationId => composerUploads(connection.value().command, conversationId, outgoing),
     cancelUpload: ({ id }) => core.command('attachment.cancel', { attachmentId: id }),
     send({ id, conversationId, text, attachments, appMention, start, steer }, retry) {
+      showOwnCopies(connection.value().deviceKey, attachments, outgoing.files)
       const options = { messageId: id, ...(appMention && { appMention }), ...(retry && { retry }) }
       if (!start) {
         const joined = { ...options, ...(steer && { dispatchMode: 'steer' as const }) }

@@ -1,6 +1,6 @@
 // What the user writes on this phone: drafts, files, and messages on their way. Screens read it through the hooks
 // here and change it through the operations of `outgoing`.
-import { createContext, useEffect, useState, useSyncExternalStore } from 'react'
+import { createContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { files } from '@/platform/files'
 import { randomUuid } from '@/platform/random'
@@ -48,19 +48,26 @@ export function useQueued(conversationId: string): readonly QueuedMessage[] {
 /** The files of a chat's messages that only this phone has yet, by the id of the turn that shows them. */
 export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, readonly Attachment[]> {
   const messages = useOutgoing(conversationId)
-  const [files, setFiles] = useState<ReadonlyMap<string, readonly Attachment[]>>(new Map())
+  // Addresses of an earlier run of the app lead nowhere; those of this one can be shown at once.
+  const [found, setFound] = useState<ReadonlyMap<string, Attachment>>(new Map())
   useEffect(() => {
     let isCurrent = true
-    const found = messages.map(async ({ id, attachments }) => {
-      const shown = attachments.map(each => readable(outgoing.files, each).catch(() => each))
-      return [outboxTurnId(id), await Promise.all(shown)] as const
-    })
-    Promise.all(found).then(entries => isCurrent && setFiles(new Map(entries)))
+    const files = messages.flatMap(({ attachments }) => attachments)
+    const shown = files.map(each => readable(outgoing.files, each).catch(() => each))
+    Promise.all(shown).then(list => isCurrent && setFound(new Map(list.map(each => [each.id, each]))))
     return () => {
       isCurrent = false
     }
   }, [messages])
-  return files
+  return useMemo(() => {
+    const sent = messages.filter(({ attachments }) => attachments.length > 0)
+    return new Map(
+      sent.map(({ id, attachments }) => [
+        outboxTurnId(id),
+        attachments.map(each => found.get(each.id) ?? each),
+      ]),
+    )
+  }, [messages, found])
 }
 
 /** Takes a waiting message back by its id; rows offer it only where this is given. */

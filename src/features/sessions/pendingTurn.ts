@@ -1,6 +1,8 @@
 // The message that was just sent, shown until the computer's own turn with it arrives.
 import { t } from '@/i18n'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import { attachmentFiles } from '@/tarn/files/attachments'
+import type { Attachment } from '@/tarn/outgoing/attachments'
 import { isTarnbotConversation } from './useWorkspace'
 
 export interface PendingEntry {
@@ -9,13 +11,25 @@ export interface PendingEntry {
   readonly userCount: number
 }
 
+interface SentMessage {
+  text: string
+  attachments: readonly Attachment[]
+  at: number
+  userCount: number
+}
+
 export function pendingEntry(
   conversationId: string,
-  { text, files, at, userCount }: { text: string; files: number; at: number; userCount: number },
+  { text, attachments, at, userCount }: SentMessage,
   withHeader = isTarnbotConversation(conversationId),
 ): PendingEntry {
   const id = `pending:${at}`
-  const items: TurnItem[] = [{ type: 'user', id, text, at, ...(files > 0 && { attachments: files }) }]
+  // As the computer's own turn will have them, so that nothing moves when that comes.
+  const files = attachmentFiles(attachments.flatMap(({ uploaded }) => uploaded ?? []))
+  const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
+  const others = attachments.length - files.length
+  if (text || others > 0 || files.length === 0)
+    items.push({ type: 'user', id, text, at, ...(others > 0 && { attachments: others }) })
   if (withHeader) items.push(thinking(id, at))
   return { turn: { id, items, copyText: '' }, userCount }
 }
@@ -38,6 +52,11 @@ function thinking(id: string, at: number): TurnItem {
 
 export function countUserItems(turns: readonly Turn[] | null): number {
   let count = 0
-  for (const { items } of turns ?? []) for (const item of items) if (item.type === 'user') count++
+  for (const { items } of turns ?? []) {
+    for (const [place, item] of items.entries()) {
+      const isFilesOnly = item.type === 'files' && item.own && items[place + 1]?.type !== 'user'
+      if (item.type === 'user' || isFilesOnly) count++
+    }
+  }
   return count
 }

@@ -1,4 +1,5 @@
 // One turn of a transcript: each of its items goes to the row that draws its kind.
+
 import { memo, use } from 'react'
 import { View } from 'react-native'
 import { HighlightedText, InChatItemContext } from '@/features/chat/search/searchHighlight'
@@ -6,6 +7,7 @@ import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { FileCards } from '@/features/media/FileCards'
 import { getTurnCoordinatorExtras } from '@/tarn/conversation/sideTables'
 import type { FileEntry, NoticeItem, TextItem, Turn, TurnItem } from '@/tarn/conversation/types'
+import { isSaidByUser } from '@/tarn/conversation/userText'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
 import { TarnThreadCreationCard, WorkerMonitorNoticePill } from './cards/coordinator'
@@ -97,10 +99,9 @@ function isTakenByMessage(item: TurnItem, next: TurnItem | undefined): boolean {
 }
 
 function spaceAbove(item: TurnItem, before: TurnItem | undefined): number {
-  const isOwn = item.type === 'user' || (item.type === 'files' && item.own)
-  if (isOwn) return space.xl
+  if (isSaidByUser(item)) return space.xl
   if (item.type === 'text') {
-    return !before || before.type === 'user' || before.type === 'text' ? space.md : space.xs
+    return !before || isSaidByUser(before) || before.type === 'text' ? space.md : space.xs
   }
   return item.type === 'header' || item.type === 'work' ? space.xs : space.md
 }

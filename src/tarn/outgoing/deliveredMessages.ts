@@ -33,12 +33,13 @@ const LAST_TURNS = 40
 
 /**
  * The messages on their way as turns, to follow the conversation's own. One that is being sent is shown by the
- * conversation itself; a new chat has nothing to show until the computer knows it.
+ * conversation itself, once its files are there; a new chat has nothing to show until the computer knows it.
  */
 export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonly Turn[]): Turn[] {
   const arrived = messages.length > 0 ? messageIdsIn(shown.slice(-LAST_TURNS)) : null
   return messages.flatMap(({ id, text, createdAt, state, attachments, start }) => {
-    const isShown = arrived?.has(id) || (start ? shown.length > 0 : state === 'sending')
+    const isLeaving = state === 'sending' && attachments.every(({ uploaded }) => uploaded)
+    const isShown = arrived?.has(id) || (start ? shown.length > 0 : isLeaving)
     if (isShown) return []
     const turnId = outboxTurnId(id)
     const files = attachments.length > 0 && { attachments: attachments.length }

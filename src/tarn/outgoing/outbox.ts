@@ -8,7 +8,7 @@ import { isRecord, type PayloadRecord, recordOf, textOf } from '../tools/payload
 import type { Attachment } from './attachments'
 import type { Courier } from './courier'
 import { type Drafts, draftKey } from './drafts'
-import { FileLost, isSafe, type KeptFiles, keepContent, letGoOf } from './keptFiles'
+import { FileLost, isSafe, type KeptFiles, keepContent, letGoOf, readable } from './keptFiles'
 import type { OutgoingMessage } from './outgoingMessage'
 import { Pauses } from './pauses'
 import { type StoredMessage, StoredMessages } from './storedMessages'
@@ -137,7 +137,9 @@ export class Outbox {
       if (attachments.length > 0) {
         const way = courier.uploadWay(conversationId)
         const uploaded = await this.phone.uploads.ensureUploaded(attachments, way)
-        sending = this.messages.replace(message, { attachments: uploaded })
+        // The chat goes on showing them from here.
+        const shown = uploaded.map(each => readable(this.phone.files, each).catch(() => each))
+        sending = this.messages.replace(message, { attachments: await Promise.all(shown) })
       }
       // Taken back, or the phone was paired with another computer, while the files travelled.
       if (!sending) return

@@ -4,6 +4,7 @@ import type { KeyValueStore } from '../stores'
 import type { Courier } from './courier'
 import { Drafts } from './drafts'
 import type { KeptFiles } from './keptFiles'
+import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
 import { Outbox } from './outbox'
 import { UploadOrphans } from './uploadOrphans'
@@ -19,14 +20,15 @@ interface Phone {
 
 export class Outgoing {
   readonly store: WholeStore
-  readonly files: KeptFiles
+  readonly files: LastingFiles
   readonly drafts: Drafts
   readonly uploads: Uploads
   readonly orphans: UploadOrphans
   readonly outbox: Outbox
   readonly queue: MessageQueue
 
-  constructor({ store, files, clock, newId }: Phone) {
+  constructor({ store, files: kept, clock, newId }: Phone) {
+    const files = new LastingFiles(kept)
     this.store = new WholeStore(store)
     this.files = files
     this.drafts = new Drafts(this.store, clock)

@@ -9,7 +9,7 @@ import {
   MarkdownFileScope,
 } from '@/features/markdown/contexts'
 import { InlineVisualLoader } from '@/features/markdown/visuals/visualSource'
-import { OutboxCancel, outgoing, useOutgoing } from '@/features/sessions/outgoing'
+import { OutboxCancel, outgoing, useOutgoingFiles } from '@/features/sessions/outgoing'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
 import type { Turn } from '@/tarn/conversation/types'
@@ -36,7 +36,7 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
   const router = useRouter()
   const { command, computer } = useConnection()
   const workspace = useWorkspaceStore()
-  const files = useOutgoing(sessionId)
+  const previews = useOutgoingFiles(sessionId)
 
   const scope = useMemo(
     () => ({ projectId, worktreePath, threadId: sessionId }),
@@ -72,10 +72,6 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
         return reply.paths
       }),
     [fingerprint, projectId, worktreePath, command],
-  )
-  const previews = useMemo(
-    () => new Map(files.flatMap(({ id, attachments }) => (attachments.length ? [[id, attachments]] : []))),
-    [files],
   )
 
   return (

@@ -1,6 +1,8 @@
 // Where a conversation opens, and which of its turns are drawn first: those that fill the first screen. All
 // before anything is measured.
+
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import { isSaidByUser } from '@/tarn/conversation/userText'
 import { isOnComputer } from '../menus/messageRules'
 
 /** A point in a conversation that stays true when turns are added or change around it. */
@@ -77,13 +79,13 @@ function weightOf(item: TurnItem): number {
 // ---- The first turns
 
 export function lastUserTurn(turns: readonly Turn[]): number {
-  return turns.findLastIndex(({ items }) => items.some(({ type }) => type === 'user'))
+  return turns.findLastIndex(({ items }) => items.some(isSaidByUser))
 }
 
 /** A screen from the end, but as far back as the message that is being answered. */
 export function initialVisibleTurnStart(turns: readonly Turn[], { busy, agent }: Circumstances): number {
   const asked = agent ? -1 : lastUserTurn(turns)
-  const message = turns[asked]?.items.findLast(({ type }) => type === 'user')
+  const message = turns[asked]?.items.findLast(isSaidByUser)
   const isAnswered = message !== undefined && !busy && isOnComputer(message.id)
   let weight = 0
   for (let i = turns.length - 1; i > 0; i--) {

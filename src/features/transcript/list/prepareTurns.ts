@@ -1,8 +1,10 @@
 // Takes how turns ended out of their items: it is told once, under the turn. Old errors that say nothing new go.
+
 import { getLanguage, t } from '@/i18n'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
 import { isTransientProcessShutdownError } from '@/i18n/failures/signs'
 import type { NoticeItem, OutcomeItem, Turn, TurnItem } from '@/tarn/conversation/types'
+import { isSaidByUser } from '@/tarn/conversation/userText'
 import { errorOutcomeSentence, retryLabel, stoppedText } from '@/tarn/words/turnOutcome'
 import type { TurnOverlay } from '../cards/TurnOutcomeOverlay'
 
@@ -132,6 +134,6 @@ function explained({ id, detail }: OutcomeItem): NoticeItem | undefined {
 function addStopped(items: TurnItem[], turn: Turn, { id }: OutcomeItem): void {
   const header = items.find(item => item.type === 'header')
   const workedMs = (header && 'durationMs' in header && header.durationMs) || turn.durationMs
-  const said = items.findLastIndex(item => item.type === 'user' || (item.type === 'files' && item.own))
+  const said = items.findLastIndex(isSaidByUser)
   items.splice(said + 1, 0, { type: 'notice', id: `${id}:stopped-header`, text: stoppedText(workedMs) })
 }

@@ -1,10 +1,12 @@
 // Ties a list to its placement: tells it what is drawn, and carries out what it decides.
+
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useSharedValue, withTiming } from 'react-native-reanimated'
 import { useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
 import { GrowthContext } from '@/features/shell/frame/sessionLayout'
 import { type ChatScrollHandle, whenLaidOut } from '@/platform/chatScroll'
 import type { Turn } from '@/tarn/conversation/types'
+import { isSaidByUser } from '@/tarn/conversation/userText'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
 import { easeOutTiming, motion } from '@/ui/theme/motion'
@@ -145,6 +147,6 @@ export function usePlacement(input: PlacementInput) {
 
 function newestMessage(turns: readonly Turn[]): Anchor | undefined {
   const turn = turns[lastUserTurn(turns)]
-  const message = turn?.items.findLast(item => item.type === 'user')
-  return turn && message && { id: message.id, turnId: turn.id, text: message.text }
+  const message = turn?.items.findLast(isSaidByUser)
+  return turn && message && { id: message.id, turnId: turn.id, text: 'text' in message ? message.text : '' }
 }

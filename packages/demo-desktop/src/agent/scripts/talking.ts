@@ -21,7 +21,7 @@ export const talking: readonly Script[] = [
         return
       }
       await turn.say(
-        `You said: “${subject}”. I'm the agent of a demo desktop, so I follow a script: write **everything**, **run the tests**, **ask me a question** or **fix the lamp** and I'll show you that.`,
+        `${subject && `You said: “${subject}”. `}I'm the agent of a demo desktop, so I follow a script: write **everything**, **run the tests**, **ask me a question** or **fix the lamp** and I'll show you that.`,
       )
     },
   },

@@ -1,0 +1,54 @@
+// Pictures in a chat, on both sides of it: seen at once, opened, swiped through and closed.
+import type { Page } from '@playwright/test'
+import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { expect, test } from './phone'
+
+const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: sunsetPicture() })
+
+/** The drawn pixels count, not the element. */
+const isDrawn = (page: Page, name: string) =>
+  expect
+    .poll(() => page.getByRole('img', { name }).evaluate(img => (img as HTMLImageElement).naturalWidth))
+    .toBe(720)
+
+test('photos that were sent are seen and can be opened, and so is what the agent draws', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByText('Photos', { exact: true }).click()
+  await (await choosing).setFiles([photo('lamp.png'), photo('horn.png')])
+  await expect(page.getByRole('progressbar')).toHaveCount(0)
+
+  // The phone has its own copy: it never asks for the computer's.
+  const fetched: string[] = []
+  page.on('request', request => fetched.push(new URL(request.url()).pathname))
+  await phone.say('Draw a picture like these')
+  await isDrawn(page, 'lamp.png')
+  await isDrawn(page, 'horn.png')
+
+  await page.getByRole('button', { name: 'horn.png' }).click()
+  await expect(page.getByText('2 / 2')).toBeVisible()
+  await page.getByRole('button', { name: 'Show or hide the controls' }).last().hover()
+  await page.mouse.wheel(-390, 0)
+  await expect(page.getByText('1 / 2')).toBeVisible()
+  await page.getByRole('button', { name: 'Close' }).click()
+
+  const drawn = page.getByRole('button', { name: /sunset-\w+\.png/ })
+  await expect(drawn).toBeVisible()
+  expect(fetched.filter(path => path.startsWith('/attachments/'))).toEqual([])
+  expect(fetched).toContain('/api/local-image')
+  await drawn.click()
+  const saving = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Save' }).click()
+  expect((await saving).suggestedFilename()).toMatch(/^sunset-\w+\.png$/)
+
+  // Another day the photos come from the computer.
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.reload()
+  await isDrawn(page, 'lamp.png')
+  expect(fetched.some(path => path.startsWith('/attachments/'))).toBe(true)
+})

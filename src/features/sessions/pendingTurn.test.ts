@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { countUserItems, pendingEntry } from './pendingTurn'
+
+const photo: Attachment = {
+  id: 'p',
+  name: 'a.png',
+  mimeType: 'image/png',
+  size: 9,
+  uri: 'blob:a',
+  data: '',
+  uploaded: { type: 'image', id: 'up', name: 'a.png', mimeType: 'image/png', sizeBytes: 9 },
+}
+const sent = (text: string, attachments: Attachment[]): Turn =>
+  pendingEntry('chat', { text, attachments, at: 5, userCount: 0 }, false).turn
+const rows = ({ items }: Turn) =>
+  items.map((item: TurnItem) => (item.type === 'files' ? item.files.map(({ ref }) => ref) : item.type))
+
+test('a message that was just sent looks as it will when the computer tells it', () => {
+  const { uploaded: _, ...onlyHere } = photo
+  expect(rows(sent('Look', [photo]))).toEqual([[{ attachmentId: 'up' }], 'user'])
+  expect(rows(sent('', [photo]))).toEqual([[{ attachmentId: 'up' }]])
+  expect(sent('', [onlyHere]).items).toMatchObject([{ type: 'user', attachments: 1 }])
+  expect(rows(sent('', []))).toEqual(['user'])
+})
+
+test('a message counts once, with or without words', () => {
+  expect(countUserItems([sent('Look', [photo]), sent('', [photo]), sent('Go', [])])).toBe(3)
+  expect(countUserItems(null)).toBe(0)
+})
