@@ -1,7 +1,7 @@
 // The pages of the projects place.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
-import { modalStackOptions, TAB_PAGE_HEADER } from '@/ui/navigation/headerOptions'
+import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
 import { useColors } from '@/ui/theme/theme'
 
@@ -10,7 +10,7 @@ export function ProjectsLayout() {
   const colors = useColors()
   return (
     <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
-      <Stack.Screen name="index" options={{ title: t('Projects (coordinated)'), ...TAB_PAGE_HEADER }} />
+      <Stack.Screen name="index" options={{ title: t('Projects (coordinated)') }} />
       <Stack.Screen name="[projectId]" options={{ title: '' }} />
     </Stack>
   )

@@ -11,6 +11,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { pickProject } from '@/ui/projects/projectPick'
 import { SearchField } from '@/ui/search/SearchField'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsDivider, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -26,6 +27,7 @@ export function ProjectsScreen() {
   const filter = search.trim().toLowerCase()
   const listed = projects.filter(({ name }) => name.toLowerCase().includes(filter))
 
+  const title = t(picking ? 'Start the chat in…' : 'Projects (coordinated)')
   const choose = (id: string) => {
     haptics.selection()
     if (!picking) {
@@ -38,7 +40,7 @@ export function ProjectsScreen() {
   const offersNone = picking && !filter
   return (
     <>
-      <Stack.Screen options={{ title: t(picking ? 'Start the chat in…' : 'Projects (coordinated)') }} />
+      <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
       <SettingsPage>
         <SearchField
           value={search}

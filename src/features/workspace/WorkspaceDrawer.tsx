@@ -4,6 +4,7 @@ import { memo, useDeferredValue, useState } from 'react'
 import { FlatList, Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { chatHref, extractChatTarget, openConversation, openNewChat } from '@/features/chat/navigate'
+import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useDrawerOpen, useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
@@ -101,13 +102,15 @@ function useRows(query: string): Row[] {
 }
 
 function ComputerLine() {
+  const t = useT()
   const shellT = useShellT()
   const styles = useStyles()
-  const { computer, connected } = useConnection()
+  const { connected } = useConnection()
+  const name = useComputerName() ?? t('Your computer')
   return (
     <View style={styles.computer}>
       <AppText variant="heading" tone="ink" numberOfLines={1} style={styles.grow}>
-        {computer?.name}
+        {name}
       </AppText>
       <View style={[styles.dot, connected && styles.online]} />
       <AppText variant="caption" tone="inkSecondary">

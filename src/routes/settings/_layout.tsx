@@ -1,1 +1,1 @@
-export { PlainStack as default } from '@/features/shell/PlainStack'
+export { SettingsLayout as default } from '@/features/settings/SettingsLayout'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { AdvancedSettingsScreen as default } from '@/features/settings/AdvancedSettingsScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { AppearanceScreen as default } from '@/features/settings/appearance/AppearanceScreen'

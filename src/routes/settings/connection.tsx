@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { AboutConnectionScreen as default } from '@/features/settings/AboutConnectionScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { SettingsScreen as default } from '@/features/settings/SettingsScreen'

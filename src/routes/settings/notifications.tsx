@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { NotificationSettingsScreen as default } from '@/features/settings/NotificationSettingsScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { PermissionSettingsScreen as default } from '@/features/settings/PermissionSettingsScreen'

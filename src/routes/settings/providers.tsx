@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { DefaultModelScreen as default } from '@/features/settings/DefaultModelScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ServicesScreen as default } from '@/features/settings/ServicesScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { UsageScreen as default } from '@/features/settings/UsageScreen'

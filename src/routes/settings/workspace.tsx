@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ShownOnPhoneScreen as default } from '@/features/settings/ShownOnPhoneScreen'

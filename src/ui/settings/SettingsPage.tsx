@@ -34,7 +34,7 @@ export function SettingsPage({ children, top, onRefresh, refreshing = false }: S
     <KeyboardAvoidScroll
       style={styles.page}
       contentContainerStyle={{
-        paddingTop: top ?? (opaqueHeader ? 0 : headerHeight) + space.lg,
+        paddingTop: top ?? (opaqueHeader ? FADE_BELOW_HEADER : headerHeight + space.lg),
         paddingBottom: bottom + 40,
         paddingHorizontal: sizes.screenPadding,
       }}

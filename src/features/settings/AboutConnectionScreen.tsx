@@ -1,0 +1,28 @@
+// Facts about the paired computer that someone who helps may ask for.
+import { useComputerName } from '@/features/connection/useComputerName'
+import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
+import { useT } from '@/i18n'
+import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+
+export function AboutConnectionScreen() {
+  const t = useT()
+  const { connected } = useConnection()
+  const { address, os, version } = useRemote('account.overview').data?.computer ?? {}
+  const name = useComputerName()
+  return (
+    <SettingsPage>
+      <SettingsCard>
+        <SettingsRow label={t('Computer')} value={name || t('Unknown')} />
+        <SettingsRow label={t('Status')} value={connected ? t('Online') : t('Offline')} />
+        <SettingsRow label={t('Address')} value={address || t('Unknown')} />
+        <SettingsRow label={t('Operating system')} value={os || t('Unknown')} />
+        <SettingsRow label={t('Tarn version')} value={version || t('Unknown')} />
+      </SettingsCard>
+      <SettingsNote>
+        {t('Someone helping you set up Tarn may ask for these. They are not needed day to day.')}
+      </SettingsNote>
+    </SettingsPage>
+  )
+}

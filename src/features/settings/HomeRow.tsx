@@ -1,0 +1,94 @@
+// A row of the settings' home, with the value that it has now.
+import { useRouter } from 'expo-router'
+import { useRemote } from '@/features/connection/useRemote'
+import {
+  NOTIFICATION_CATEGORIES,
+  useNotificationPreferences,
+} from '@/features/sessions/notifications/preferences'
+import { useNotificationsBlocked } from '@/features/sessions/notifications/SessionNotifications'
+import { useT } from '@/i18n'
+import { serviceRows } from '@/tarn/usage/services'
+import { usageCards, usageSummary } from '@/tarn/usage/usageRows'
+import { haptics, useHapticsEnabled } from '@/ui/haptics'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { useAppearancePreference } from '@/ui/theme/appearance'
+import { useReduceMotionPreference } from '@/ui/theme/reduceMotion'
+import { SwitchRow } from './SwitchRow'
+import type { SettingRow } from './settingRows'
+
+export function HomeRow({ row }: { row: SettingRow }) {
+  switch (row.id) {
+    case 'services':
+      return <ServicesRow row={row} />
+    case 'usage':
+      return <UsageRow row={row} />
+    case 'appearance':
+      return <AppearanceRow row={row} />
+    case 'notifications':
+      return <NotificationsRow row={row} />
+    case 'haptics':
+      return <HapticsRow row={row} />
+    case 'reduceMotion':
+      return <ReduceMotionRow row={row} />
+    default:
+      return <PageRow row={row} />
+  }
+}
+
+function PageRow({ row: { icon, label, page }, value }: { row: SettingRow; value?: string }) {
+  const t = useT()
+  const router = useRouter()
+  return (
+    <SettingsRow icon={icon} label={t(label)} value={value} onPress={page && (() => router.push(page))} />
+  )
+}
+
+function ServicesRow({ row }: { row: SettingRow }) {
+  const t = useT()
+  const { data } = useRemote('account.providers')
+  const ready = data && serviceRows(data.providers).filter(({ state }) => state === 'ready').length
+  return <PageRow row={row} value={ready === null ? undefined : t('{n} ready', { n: ready })} />
+}
+
+function UsageRow({ row }: { row: SettingRow }) {
+  const snapshots = useRemote('account.usage').data?.snapshots ?? []
+  return <PageRow row={row} value={usageSummary(usageCards(snapshots)) ?? undefined} />
+}
+
+function AppearanceRow({ row }: { row: SettingRow }) {
+  const t = useT()
+  const [preference] = useAppearancePreference()
+  const words = { system: t('System'), dark: t('Dark'), light: t('Light') }
+  return <PageRow row={row} value={words[preference]} />
+}
+
+function NotificationsRow({ row }: { row: SettingRow }) {
+  const t = useT()
+  const { enabled } = useNotificationPreferences()
+  const blocked = useNotificationsBlocked()
+  const total = NOTIFICATION_CATEGORIES.length
+  const n = NOTIFICATION_CATEGORIES.filter(({ id }) => enabled(id)).length
+  const words = n === total ? t('On') : n === 0 ? t('Off') : t('{n} of {total} on', { n, total })
+  return <PageRow row={row} value={blocked ? t('Off in system settings') : words} />
+}
+
+function HapticsRow({ row }: { row: SettingRow }) {
+  const t = useT()
+  const [on, setOn] = useHapticsEnabled()
+  const change = (next: boolean) => {
+    setOn(next)
+    if (next) haptics.selection()
+  }
+  return <SwitchRow icon={row.icon} label={t(row.label)} value={on} onChange={change} />
+}
+
+function ReduceMotionRow({ row }: { row: SettingRow }) {
+  const t = useT()
+  const [preference, setPreference] = useReduceMotionPreference()
+  const change = (next: boolean) => {
+    haptics.selection()
+    // Switched off here, it follows the phone.
+    setPreference(next ? 'on' : 'system')
+  }
+  return <SwitchRow icon={row.icon} label={t(row.label)} value={preference === 'on'} onChange={change} />
+}

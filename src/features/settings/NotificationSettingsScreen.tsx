@@ -1,0 +1,59 @@
+// Which news the phone tells while the app is away.
+import {
+  NOTIFICATION_CATEGORIES,
+  type NotificationCategoryId,
+  useNotificationPreferences,
+} from '@/features/sessions/notifications/preferences'
+import {
+  useNotificationsAvailable,
+  useNotificationsBlocked,
+} from '@/features/sessions/notifications/SessionNotifications'
+import { useT } from '@/i18n'
+import type { IconName } from '@/ui/icons/Icon'
+import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
+import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { SwitchRow } from './SwitchRow'
+
+const ICONS: Readonly<Record<NotificationCategoryId, IconName>> = {
+  agentInput: 'shield',
+  agentFinished: 'check',
+  tarnbotMessages: 'chat',
+}
+
+export function NotificationSettingsScreen() {
+  const t = useT()
+  const { enabled, setEnabled } = useNotificationPreferences()
+  const blocked = useNotificationsBlocked()
+  if (!useNotificationsAvailable()) {
+    return (
+      <SettingsPage>
+        <SettingsNote>{t("This version of Tarn can't show notifications on this phone.")}</SettingsNote>
+      </SettingsPage>
+    )
+  }
+  return (
+    <SettingsPage>
+      <SettingsCard>
+        {NOTIFICATION_CATEGORIES.map(({ id, label }) => (
+          <SwitchRow
+            key={id}
+            icon={ICONS[id]}
+            label={label}
+            value={enabled(id)}
+            onChange={on => setEnabled(id, on)}
+          />
+        ))}
+      </SettingsCard>
+      {blocked && (
+        <SettingsNote>
+          {t('Notifications are off for this app in system settings.')}{' '}
+          <AppText variant="caption" tone="accent" role="button" onPress={openPhonePermissions}>
+            {t('Open Settings')}
+          </AppText>
+        </SettingsNote>
+      )}
+    </SettingsPage>
+  )
+}

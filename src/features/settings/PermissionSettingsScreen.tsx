@@ -1,0 +1,43 @@
+// What the agents of new chats may do without asking.
+import { accessMode, accessModes } from '@/features/sessions/choice/accessModes'
+import { useDefaultModels, useDefaultRuntimeMode } from '@/features/sessions/choice/defaultModels'
+import { useLanguage, useT } from '@/i18n'
+import type { RuntimeMode } from '@/tarn/agentProviders'
+import { haptics } from '@/ui/haptics'
+import { SettingsCard, SettingsChoiceRow, SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+
+export function PermissionSettingsScreen() {
+  const t = useT()
+  const language = useLanguage()
+  const stored = useDefaultRuntimeMode()
+  const { setRuntimeMode } = useDefaultModels()
+  const current = stored && accessMode(stored, language).id
+  const choose = (mode: RuntimeMode | null) => {
+    if (mode === current) return
+    haptics.selection()
+    setRuntimeMode(mode)
+  }
+  return (
+    <SettingsPage>
+      <SettingsHeading first>{t('New sessions start with')}</SettingsHeading>
+      <SettingsCard>
+        <SettingsChoiceRow
+          icon="computer"
+          label={t('Use computer default')}
+          selected={!current}
+          onPress={() => choose(null)}
+        />
+        {accessModes(language).map(({ id, label, icon }) => (
+          <SettingsChoiceRow
+            key={id}
+            icon={icon}
+            label={label}
+            selected={id === current}
+            onPress={() => choose(id)}
+          />
+        ))}
+      </SettingsCard>
+    </SettingsPage>
+  )
+}

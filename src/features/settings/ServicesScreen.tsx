@@ -1,0 +1,64 @@
+// The agents on the computer: which can be used, and which are switched off.
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
+import { t } from '@/i18n'
+import { harnessOf } from '@/tarn/agentProviders'
+import { type ServiceRow, serviceRows } from '@/tarn/usage/services'
+import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { SkeletonCard } from '@/ui/skeleton/Skeleton'
+
+export function ServicesScreen() {
+  const { data, error, loading, refresh, set } = useRemote('account.providers')
+  const { command } = useConnection()
+  const [changing, setChanging] = useState<ReadonlySet<string>>(new Set())
+
+  const enable = async ({ id, provider }: ServiceRow, enabled: boolean) => {
+    if (changing.has(id)) return
+    setChanging(now => new Set(now).add(id))
+    try {
+      set(await command('account.setProviderEnabled', { provider, enabled }))
+    } catch (failure) {
+      tell(t('Could not change the provider'), failure)
+    }
+    setChanging(now => new Set([...now].filter(each => each !== id)))
+  }
+  const rows = serviceRows(data?.providers ?? [])
+  return (
+    <SettingsPage refreshing={loading && data !== null} onRefresh={() => void refresh({ refresh: true })}>
+      {!data && loading && (
+        <View style={{ gap: 8 }}>
+          {['a', 'b', 'c'].map(key => (
+            <SkeletonCard key={key} hasAvatar lines={2} />
+          ))}
+        </View>
+      )}
+      {rows.length > 0 && (
+        <SettingsCard>
+          {rows.map(row => (
+            <SettingsRow
+              key={row.id}
+              icon={<ProviderLogo harness={harnessOf(row.provider)} size={20} />}
+              label={row.name}
+              value={row.detail}
+              accessory={
+                <TarnSwitch
+                  accessibilityLabel={t('{name}, on', { name: row.name })}
+                  value={row.enabled}
+                  disabled={changing.has(row.id)}
+                  onValueChange={on => void enable(row, on)}
+                />
+              }
+            />
+          ))}
+        </SettingsCard>
+      )}
+      {error && <SettingsNote tone="error">{error}</SettingsNote>}
+    </SettingsPage>
+  )
+}

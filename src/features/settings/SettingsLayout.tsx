@@ -1,0 +1,46 @@
+// The pages under /settings, each pushed over the settings' home.
+import { Stack } from 'expo-router'
+import { placeName } from '@/features/shell/places/places'
+import { type TextKey, useLanguage, useT } from '@/i18n'
+import { modalStackOptions } from '@/ui/navigation/headerOptions'
+import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
+import { useColors } from '@/ui/theme/theme'
+
+const PAGES: readonly (readonly [name: string, title: TextKey])[] = [
+  ['appearance', 'Appearance'],
+  ['notifications', 'Notifications'],
+  ['advanced', 'Advanced'],
+  ['providers', 'Default model'],
+  ['permissions', 'Before Tarn acts'],
+  ['library', 'Library'],
+  ['usage', 'Usage and limits'],
+  ['models', 'Models'],
+  ['connection', 'About this connection'],
+  ['workspace', 'Shown on this phone'],
+]
+
+export function SettingsLayout() {
+  const t = useT()
+  const language = useLanguage()
+  const colors = useColors()
+  const back = (title: string) => ({ title, ...androidBackHeader(title) })
+  const look = {
+    ...modalStackOptions(colors),
+    headerTransparent: false,
+    headerStyle: { backgroundColor: colors.paper },
+  }
+  return (
+    <SettingsOpaqueHeaderContext value={true}>
+      <Stack screenOptions={look} screenLayout={sheetScreenLayout(colors.paper, { skipHeaderBlur: true })}>
+        <Stack.Screen name="index" options={back(t('Settings'))} />
+        {PAGES.map(([name, title]) => (
+          <Stack.Screen key={name} name={name} options={back(t(title))} />
+        ))}
+        <Stack.Screen name="services" options={back(placeName('modelsAndAgents', language))} />
+        <Stack.Screen name="devices" options={back(language === 'zh' ? '连接' : 'Connections')} />
+      </Stack>
+    </SettingsOpaqueHeaderContext>
+  )
+}

@@ -1,0 +1,95 @@
+// The settings' home: the computer, every setting as a row, and a search through them.
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
+import { SearchField } from '@/ui/search/SearchField'
+import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { space } from '@/ui/theme/theme'
+import { AccountCard } from './AccountCard'
+import { ComputerCard } from './ComputerCard'
+import { HomeRow } from './HomeRow'
+import { matches, SETTING_ROWS, type Section, SIGN_OUT_WORDS } from './settingRows'
+
+const SECTIONS: readonly Section[] = ['customize', 'phone', 'advanced']
+
+export function SettingsScreen() {
+  const t = useT()
+  const [search, setSearch] = useState('')
+  const query = search.trim().toLowerCase()
+  const found = SETTING_ROWS.filter(row => matches(query, t(row.label), row))
+  const findsSignOut = matches(query, t('Sign out'), { words: SIGN_OUT_WORDS })
+  return (
+    <SettingsPage>
+      <SearchField value={search} onChangeText={setSearch} placeholder={t('Search settings')} />
+      {!query && (
+        <Card>
+          <AccountCard />
+        </Card>
+      )}
+      {!query && (
+        <Card>
+          <ComputerCard />
+        </Card>
+      )}
+      {SECTIONS.map(section => {
+        const rows = found.filter(row => row.section === section)
+        if (rows.length === 0) return null
+        return (
+          <Card key={section}>
+            <SettingsCard>
+              {rows.map(row => (
+                <HomeRow key={row.label} row={row} />
+              ))}
+            </SettingsCard>
+          </Card>
+        )
+      })}
+      {findsSignOut && (
+        <Card>
+          <SignOut />
+        </Card>
+      )}
+      {found.length === 0 && !findsSignOut && <SettingsNote>{t('Nothing matches.')}</SettingsNote>}
+    </SettingsPage>
+  )
+}
+
+const Card = ({ children }: { children: React.ReactNode }) => (
+  <View style={{ marginTop: space.xxl }}>{children}</View>
+)
+
+function SignOut() {
+  const t = useT()
+  const router = useRouter()
+  const { signOut } = useConnection()
+  const leave = async () => {
+    const confirmed = await ask({
+      title: t('Sign out?'),
+      message: t('This phone signs out of the computer. Use a new code to sign in again.'),
+      confirm: t('Sign out'),
+      destructive: true,
+    })
+    if (!confirmed) return
+    try {
+      await signOut()
+      router.replace('/')
+    } catch (failure) {
+      reportFailure(t('Could not sign out'), failure)
+    }
+  }
+  return (
+    <SettingsCard>
+      <SettingsRow
+        destructive
+        icon="computerOff"
+        label={t('Sign out')}
+        showChevron={false}
+        onPress={() => void leave()}
+      />
+    </SettingsCard>
+  )
+}

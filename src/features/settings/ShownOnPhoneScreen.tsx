@@ -1,0 +1,56 @@
+// Which projects and Tarnbots this phone shows. The computer keeps them all.
+import type { ReactElement } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import { NOTHING_HIDDEN, withProjectShown, withTarnbotShown } from '@/tarn/pairing/selection'
+import { haptics } from '@/ui/haptics'
+import { ProjectTile } from '@/ui/projects/ProjectTile'
+import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { SwitchRow } from './SwitchRow'
+
+const TILE = 22
+
+export function ShownOnPhoneScreen() {
+  const t = useT()
+  const { catalog, selection, select } = useConnection()
+  const now = selection ?? NOTHING_HIDDEN
+  const projects = catalog.projects.filter(({ container }) => !container)
+
+  const row = (
+    { id, name, color = '' }: { id: string; name: string; color?: string },
+    hidden: readonly string[],
+    shown: typeof withProjectShown,
+  ): ReactElement => (
+    <SwitchRow
+      key={id}
+      icon={<ProjectTile name={name} color={color} size={TILE} />}
+      label={name}
+      value={!hidden.includes(id)}
+      onChange={on => {
+        haptics.selection()
+        void select(shown(now, id, on))
+      }}
+    />
+  )
+  return (
+    <SettingsPage>
+      <SettingsHeading first>{t('Projects')}</SettingsHeading>
+      {projects.length > 0 ? (
+        <SettingsCard>
+          {projects.map(project => row(project, now.hiddenProjectIds, withProjectShown))}
+        </SettingsCard>
+      ) : (
+        <SettingsNote>{t('No projects yet (coordinated)')}</SettingsNote>
+      )}
+      {catalog.tarnbots.length > 0 && (
+        <>
+          <SettingsHeading>Tarnbot</SettingsHeading>
+          <SettingsCard>
+            {catalog.tarnbots.map(tarnbot => row(tarnbot, now.hiddenTarnbotIds, withTarnbotShown))}
+          </SettingsCard>
+        </>
+      )}
+    </SettingsPage>
+  )
+}

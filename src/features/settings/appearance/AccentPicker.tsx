@@ -1,0 +1,89 @@
+// The colour of what can be pressed: the theme's own, or one for all themes.
+import { Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import { Icon } from '@/ui/icons/Icon'
+import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
+import {
+  ACCENTS,
+  type AccentChoice,
+  paletteFor,
+  setAccent,
+  space,
+  THEMES,
+  themedStyles,
+  useAccent,
+  useColors,
+  useScheme,
+  useTheme,
+} from '@/ui/theme/theme'
+import { usePending } from './usePending'
+
+export function AccentPicker() {
+  const t = useT()
+  const styles = useStyles()
+  const scheme = useScheme()
+  const theme = useTheme()
+  const [shown, choose] = usePending<AccentChoice>(useAccent(), setAccent)
+  const ofTheme = THEMES.find(({ id }) => id === theme)?.label ?? ''
+  return (
+    <>
+      <SettingsHeading>{t('Accent color')}</SettingsHeading>
+      <SettingsCard>
+        <View role="radiogroup" style={styles.row}>
+          <Dot
+            label={t('{theme} (theme)', { theme: ofTheme })}
+            color={paletteFor(scheme, theme, 'theme').accent}
+            chosen={shown === 'theme'}
+            ofTheme
+            onPress={() => choose('theme')}
+          />
+          {ACCENTS.map(accent => (
+            <Dot
+              key={accent.id}
+              label={accent.label}
+              color={accent[scheme]}
+              chosen={shown === accent.id}
+              onPress={() => choose(accent.id)}
+            />
+          ))}
+        </View>
+      </SettingsCard>
+    </>
+  )
+}
+
+interface DotProps {
+  label: string
+  color: string
+  chosen: boolean
+  ofTheme?: boolean
+  onPress: () => void
+}
+
+function Dot({ label, color, chosen, ofTheme = false, onPress }: DotProps) {
+  const styles = useStyles()
+  const { onColor } = useColors()
+  return (
+    <Pressable
+      role="radio"
+      aria-checked={chosen}
+      aria-label={label}
+      hitSlop={space.xs}
+      onPress={onPress}
+      style={[styles.ring, { borderColor: chosen ? color : 'transparent' }]}
+    >
+      <View style={[styles.dot, { backgroundColor: color }]}>
+        {ofTheme ? <View style={styles.hollow} /> : chosen && <Icon name="check" size={14} color={onColor} />}
+      </View>
+    </Pressable>
+  )
+}
+
+const circle = (size: number) => ({ width: size, height: size, borderRadius: size / 2 })
+
+const useStyles = themedStyles(colors => ({
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: space.sm, paddingVertical: space.md },
+  ring: { ...circle(38), alignItems: 'center', justifyContent: 'center', borderWidth: 2 },
+  dot: { ...circle(28), alignItems: 'center', justifyContent: 'center' },
+  hollow: { ...circle(10), borderWidth: 2, borderColor: colors.onColor },
+}))

@@ -1,0 +1,40 @@
+// The language and the looks of the app. Every choice holds at once.
+import { type LanguageSetting, useLanguageSetting, useT } from '@/i18n'
+import { SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { type AppearancePreference, useAppearancePreference } from '@/ui/theme/appearance'
+import { AccentPicker } from './AccentPicker'
+import { Segments } from './Segments'
+import { ThemeList } from './ThemeList'
+
+export function AppearanceScreen() {
+  const t = useT()
+  const [language, setLanguage] = useLanguageSetting()
+  const [scheme, setScheme] = useAppearancePreference()
+  return (
+    <SettingsPage>
+      <SettingsHeading first>{t('Language')}</SettingsHeading>
+      <Segments<LanguageSetting>
+        options={[
+          { value: 'system', label: t('Follow system') },
+          { value: 'zh', label: '中文' },
+          { value: 'en', label: 'English' },
+        ]}
+        value={language}
+        onChange={setLanguage}
+      />
+      <SettingsHeading>{t('Color scheme')}</SettingsHeading>
+      <Segments<AppearancePreference>
+        options={[
+          { value: 'system', label: t('System') },
+          { value: 'light', label: t('Light') },
+          { value: 'dark', label: t('Dark') },
+        ]}
+        value={scheme}
+        onChange={setScheme}
+      />
+      <ThemeList />
+      <AccentPicker />
+    </SettingsPage>
+  )
+}

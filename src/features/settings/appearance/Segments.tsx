@@ -1,0 +1,56 @@
+// A choice between a few short words, side by side.
+import { Pressable, View } from 'react-native'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
+
+interface SegmentsProps<Value extends string> {
+  options: readonly { value: Value; label: string }[]
+  value: Value
+  onChange: (value: Value) => void
+}
+
+export function Segments<Value extends string>({ options, value, onChange }: SegmentsProps<Value>) {
+  const styles = useStyles()
+  return (
+    <View style={styles.segments}>
+      {options.map(option => {
+        const isChosen = option.value === value
+        return (
+          <Pressable
+            key={option.value}
+            role="button"
+            {...toggleState(isChosen)}
+            onPress={() => {
+              haptics.selection()
+              onChange(option.value)
+            }}
+            style={[styles.segment, isChosen && styles.chosen]}
+          >
+            <AppText variant={isChosen ? 'uiMedium' : 'ui'} tone={isChosen ? 'ink' : 'inkSecondary'}>
+              {option.label}
+            </AppText>
+          </Pressable>
+        )
+      })}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  segments: {
+    flexDirection: 'row',
+    padding: space.xs,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.fillSecondary,
+  },
+  segment: {
+    flex: 1,
+    minHeight: sizes.touch - 2 * space.xs,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.card,
+  },
+  chosen: { backgroundColor: colors.panel },
+}))

@@ -1,0 +1,59 @@
+// The app's themes, each with a look at its colours.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { Icon } from '@/ui/icons/Icon'
+import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { setTheme, THEMES, type Theme, themedStyles, useColors, useTheme } from '@/ui/theme/theme'
+import { usePending } from './usePending'
+
+export function ThemeList() {
+  const t = useT()
+  const { accent } = useColors()
+  const [shown, choose] = usePending(useTheme(), setTheme)
+  return (
+    <>
+      <SettingsHeading>{t('Theme')}</SettingsHeading>
+      <SettingsCard>
+        {THEMES.map(theme => (
+          <SettingsRow
+            key={theme.id}
+            icon={<Swatch theme={theme} />}
+            label={theme.label}
+            showChevron={false}
+            accessory={theme.id === shown && <Icon name="check" size={18} color={accent} />}
+            onPress={() => choose(theme.id)}
+          />
+        ))}
+      </SettingsCard>
+    </>
+  )
+}
+
+/** Its light and its dark side, and its accent. */
+function Swatch({ theme: { palettes } }: { theme: Theme }) {
+  const styles = useStyles()
+  return (
+    <View style={styles.swatch}>
+      <View style={[styles.half, { backgroundColor: palettes.light.surface }]} />
+      <View style={[styles.half, { backgroundColor: palettes.dark.surface }]} />
+      <View style={[styles.accent, { backgroundColor: palettes.dark.accent }]} />
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  swatch: {
+    width: 24,
+    height: 24,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: 12,
+  },
+  half: { width: 12, height: 24 },
+  accent: { position: 'absolute', width: 10, height: 10, borderRadius: 5 },
+}))

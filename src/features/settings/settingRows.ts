@@ -1,0 +1,85 @@
+// Every setting as a row of the settings' home, and the words by which the search finds it in either language.
+import type { TextKey } from '@/i18n'
+import type { IconName } from '@/ui/icons/Icon'
+
+export type Section = 'customize' | 'phone' | 'advanced'
+/** A row whose value or switch is its own. */
+export type RowId = 'services' | 'appearance' | 'haptics' | 'reduceMotion' | 'notifications' | 'usage'
+
+export interface SettingRow {
+  section: Section
+  label: TextKey
+  icon: IconName
+  page?: `/settings/${string}`
+  id?: RowId
+  words?: readonly string[]
+  /** The page is a part of another; only the search leads straight to it. */
+  searchOnly?: boolean
+}
+
+export const SETTING_ROWS: readonly SettingRow[] = [
+  {
+    section: 'customize',
+    id: 'services',
+    label: 'Models & agents',
+    icon: 'sparkle',
+    page: '/settings/services',
+    words: ['models & agents', '模型与智能体'],
+  },
+  {
+    section: 'customize',
+    label: 'Models',
+    icon: 'sparkle',
+    page: '/settings/models',
+    words: ['model', 'models', '模型'],
+    searchOnly: true,
+  },
+  {
+    section: 'phone',
+    id: 'appearance',
+    label: 'Appearance',
+    icon: 'palette',
+    page: '/settings/appearance',
+    words: ['language', 'theme', 'appearance', '语言', '主题', '外观'],
+  },
+  { section: 'phone', id: 'haptics', label: 'Haptics', icon: 'sparkle' },
+  { section: 'phone', id: 'reduceMotion', label: 'Reduce motion', icon: 'sliders' },
+  {
+    section: 'phone',
+    id: 'notifications',
+    label: 'Notifications',
+    icon: 'notifications',
+    page: '/settings/notifications',
+    words: ['notifications', 'alerts', '通知', '提醒'],
+  },
+  { section: 'phone', id: 'usage', label: 'Usage and limits', icon: 'effortDial', page: '/settings/usage' },
+  { section: 'advanced', label: 'Advanced', icon: 'settings', page: '/settings/advanced' },
+  {
+    section: 'advanced',
+    label: 'Before Tarn acts',
+    icon: 'shield',
+    page: '/settings/permissions',
+    words: ['permissions', 'before tarn acts', '权限'],
+    searchOnly: true,
+  },
+  {
+    section: 'advanced',
+    label: 'Connection',
+    icon: 'computer',
+    page: '/settings/connection',
+    words: ['connection', 'connections', '连接'],
+    searchOnly: true,
+  },
+]
+
+export const SIGN_OUT_WORDS = ['sign out', '退出登录']
+
+/** `label` as it is shown. */
+export function matches(
+  query: string,
+  label: string,
+  { words = [], searchOnly = false }: Partial<SettingRow>,
+) {
+  if (!query) return !searchOnly
+  return [label.toLowerCase(), ...words].some(text => text.includes(query))
+}
