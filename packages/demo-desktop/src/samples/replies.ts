@@ -45,6 +45,10 @@ $$
 E(d) = \\frac{I_0 \\, e^{-\\mu d}}{4 \\pi d^2}
 $$
 
+On a clear evening it looks like this:
+
+![The harbour at sunset](pictures/harbour.png)
+
 How the parts hang together:
 
 \`\`\`vurezad

@@ -9,10 +9,12 @@ import {
   MarkdownFileScope,
 } from '@/features/markdown/contexts'
 import { InlineVisualLoader } from '@/features/markdown/visuals/visualSource'
+import { isImage, openFile as showFile } from '@/features/media/openFile'
 import { OutboxCancel, outgoing, useOutgoingFiles } from '@/features/sessions/outgoing'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
 import type { Turn } from '@/tarn/conversation/types'
+import { fileNameOf } from '@/tarn/files/kinds'
 import { collectTurnKnownPaths } from '@/tarn/files/mentions'
 import { fileOpenRouteParams, localPreviewRouteParams } from '@/tarn/files/openTarget'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -45,7 +47,9 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
   const openFile = useStableCallback((path: string, line?: number) => {
     const knownAbsolutePaths = collectTurnKnownPaths(turns)
     const params = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
-    router.push({ pathname: '/file', params: { ...params } })
+    const name = fileNameOf(params.path)
+    if (isImage({ name })) showFile({ id: params.path, name, ref: { ...scope, path: params.path } })
+    else router.push({ pathname: '/file', params: { ...params } })
   })
   const openPreview = useStableCallback((url: string) => {
     router.push({ pathname: '/preview', params: localPreviewRouteParams(url, sessionId) })

@@ -18,8 +18,8 @@ export function usePictureOpener(src: string, alt: string): OpenablePicture {
   const source = pictureSource(src, scope)
   const file = source.from === 'computer' ? source.path : undefined
   const open = () => {
-    // The screen knows best where the files of its chat lie.
-    if (file !== undefined && openFile) openFile(file)
+    // Where the text belongs to a project, what opens is what was drawn. Elsewhere the screen may know the file.
+    if (file !== undefined && openFile && !scope) openFile(file)
     else void openInlineImage(src, alt, scope)
   }
   return { source, name: pictureName(src, alt) || t('Picture'), open }
