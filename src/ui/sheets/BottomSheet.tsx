@@ -8,13 +8,13 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
-import { GestureDetector } from 'react-native-gesture-handler'
 import Animated from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
+import { DragZone } from './DragZone'
 import { ModalWindow } from './ModalWindow'
 import { useOpenings } from './opening'
 import { ExpandingContent, type SheetScroll, SheetScrollContext, scrollExpands } from './sheetScroll'
@@ -102,7 +102,6 @@ function Panel({
     windowHeight,
     topInset: insets.top,
     bottomInset,
-    draggable: enableDragToDismiss,
     followsKeyboard: keyboardAware,
   })
   const scroll: SheetScroll = {
@@ -132,19 +131,17 @@ function Panel({
           style,
         ]}
       >
-        <GestureDetector gesture={panel.gesture}>
-          <View collapsable={false}>
-            {showHandle && (
-              <Handle
-                toggles={heights !== null}
-                expanded={panel.expanded}
-                onToggle={() => panel.goTo(!panel.expanded)}
-                testID={heights && testID ? `${testID}-handle` : undefined}
-              />
-            )}
-            <SheetHeader {...headerProps} />
-          </View>
-        </GestureDetector>
+        <DragZone drag={panel.dragging} enabled={enableDragToDismiss}>
+          {showHandle && (
+            <Handle
+              toggles={heights !== null}
+              expanded={panel.expanded}
+              onToggle={() => panel.goTo(!panel.expanded)}
+              testID={heights && testID ? `${testID}-handle` : undefined}
+            />
+          )}
+          <SheetHeader {...headerProps} />
+        </DragZone>
         <SheetScrollContext value={scroll}>
           {heights && scrollToExpand ? (
             <ExpandingContent scroll={scroll}>{children}</ExpandingContent>

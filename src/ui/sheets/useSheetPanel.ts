@@ -1,7 +1,6 @@
 // The motion of one opened sheet: its entrance and exit, the drag, and the move between its two heights.
 // Everything a finger does changes animated values only, so the content is never redrawn during a drag.
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import { usePanGesture } from 'react-native-gesture-handler'
 import {
   type SharedValue,
   useAnimatedStyle,
@@ -13,10 +12,10 @@ import { scheduleOnRN } from 'react-native-worklets'
 import { useKeyboardMotion } from '@/platform/keyboard'
 import { haptics } from '@/ui/haptics'
 import { snapTiming, useReduceMotion } from '@/ui/theme/motion'
+import type { SheetDrag } from './DragZone'
 import { type Passage, usePassage } from './opening'
 import {
   computeSheetDragOffset,
-  DRAG_CLAIM,
   getSheetMotionConfig,
   growCollapsedSheet,
   resolveDetentTransition,
@@ -36,7 +35,6 @@ export interface SheetPanelOptions extends Pick<Passage, 'open' | 'onGone'> {
   windowHeight: number
   topInset: number
   bottomInset: number
-  draggable: boolean
   followsKeyboard: boolean
 }
 
@@ -47,6 +45,7 @@ export function useSheetPanel(options: SheetPanelOptions) {
   const [expanded, setExpanded] = useState(false)
   const [collapsedHeight, expandedHeight] = heights ?? [0, 0]
   const detent = expanded ? expandedHeight : collapsedHeight
+  const hasDetents = heights !== null
 
   const progress = usePassage({ open, onGone, reduceMotion, ...config })
   const drag = useSharedValue(0)
@@ -76,10 +75,13 @@ export function useSheetPanel(options: SheetPanelOptions) {
     onClose()
     setCloseRequests(count => count + 1)
   }
+  const settleBack = () => {
+    'worklet'
+    settle(drag, 0)
+    if (hasDetents) settle(detentHeight, detent)
+  }
   const comeBackIfStillOpen = useEffectEvent(() => {
-    if (!open) return
-    drag.set(reduceMotion ? 0 : withSpring(0, config.spring))
-    if (heights) detentHeight.set(reduceMotion ? detent : withSpring(detent, config.spring))
+    if (open) settleBack()
   })
   useEffect(() => {
     if (closeRequests > 0) comeBackIfStillOpen()
@@ -100,15 +102,9 @@ export function useSheetPanel(options: SheetPanelOptions) {
     changeDetent(toExpanded)
   }
 
-  const hasDetents = heights !== null
-  const gesture = usePanGesture({
-    enabled: options.draggable,
-    // A drag belongs to the sheet once it is clearly vertical; until then it may become a tap or a swipe.
-    activeOffsetY: [-DRAG_CLAIM, DRAG_CLAIM],
-    failOffsetX: [-2 * DRAG_CLAIM, 2 * DRAG_CLAIM],
-    onUpdate: event => {
+  const dragging: SheetDrag = {
+    moved: distance => {
       'worklet'
-      const distance = event.translationY
       if (hasDetents && !expanded && distance < 0) {
         drag.set(0)
         detentHeight.set(growCollapsedSheet(distance, collapsedHeight, expandedHeight))
@@ -116,30 +112,25 @@ export function useSheetPanel(options: SheetPanelOptions) {
         drag.set(computeSheetDragOffset(distance))
       }
     },
-    onDeactivate: event => {
+    released: (distance, velocity) => {
       'worklet'
-      const { translationY: distance, velocityY: velocity } = event
       const height = panelHeight.get()
-      const transition = event.canceled
-        ? 'stay'
-        : hasDetents
-          ? resolveDetentTransition(expanded, distance, velocity, height)
-          : shouldDismissSheet(distance, velocity, height)
-            ? 'dismiss'
-            : 'stay'
+      const transition = hasDetents
+        ? resolveDetentTransition(expanded, distance, velocity, height)
+        : shouldDismissSheet(distance, velocity, height)
+          ? 'dismiss'
+          : 'stay'
       if (transition === 'dismiss') {
         // The panel leaves from where it was let go.
         scheduleOnRN(requestClose)
         return
       }
+      if (transition === 'stay') return settleBack()
       settle(drag, 0)
-      if (transition === 'stay') {
-        if (hasDetents) settle(detentHeight, detent)
-      } else {
-        scheduleOnRN(changeDetent, transition === 'expand')
-      }
+      scheduleOnRN(changeDetent, transition === 'expand')
     },
-  })
+    lost: settleBack,
+  }
 
   const keyboard = useKeyboardMotion()
   const followsKeyboard = open && options.followsKeyboard
@@ -164,7 +155,7 @@ export function useSheetPanel(options: SheetPanelOptions) {
   return {
     expanded,
     goTo,
-    gesture,
+    dragging,
     panelStyle: [heightStyle, motionStyle],
     scrimStyle,
     measured: (height: number) => {

@@ -1,0 +1,55 @@
+// Opens a sheet in a browser that is slowed like a phone, and counts the frames it costs.
+import { chromium, type ElementHandle } from '@playwright/test'
+import { startDemoDesktop } from '@tarn/demo-desktop'
+import { findBrowser } from '../scripts/browser.ts'
+import { buildWeb } from '../scripts/webBuild.ts'
+import { report } from './report.ts'
+
+const SLOWDOWN = 6
+const ROUNDS = 15
+const AT_MOST = 2
+/** Longer than the sheet moves. */
+const WATCH_MS = 500
+
+/** Frames that were due and not drawn: first while nothing happens, then from the tap until the sheet rests. */
+async function lostFrames(
+  button: ElementHandle<HTMLElement | SVGElement>,
+): Promise<[idle: number, opening: number]> {
+  return button.evaluate(async (element, watchMs) => {
+    const lostDuring = async (start: () => void) => {
+      const frames = [await new Promise(requestAnimationFrame)]
+      start()
+      while (frames.at(-1)! - frames[0]! < watchMs) frames.push(await new Promise(requestAnimationFrame))
+      const gaps = frames.slice(1).map((time, index) => time - frames[index]!)
+      const frame = Math.min(...gaps)
+      return gaps.reduce((lost, gap) => lost + Math.round(gap / frame) - 1, 0)
+    }
+    const idle = await lostDuring(() => {})
+    return [idle, await lostDuring(() => element.dispatchEvent(new MouseEvent('click', { bubbles: true })))]
+  }, WATCH_MS)
+}
+
+export default async function measureSheet(): Promise<boolean> {
+  const web = await buildWeb({ gallery: true })
+  const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
+  const desktop = await startDemoDesktop({ web })
+  const page = await (await browser.newContext({ viewport: { width: 390, height: 844 } })).newPage()
+  await page.goto(await desktop.newPairingLink())
+  await page.waitForURL(`${desktop.origin}/`)
+  await page.goto(`${desktop.origin}/gallery?section=sheets`)
+  const button = await page.getByRole('button', { name: 'Question', exact: true }).elementHandle()
+  if (!button) throw new Error('The gallery has no question to ask')
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+
+  const lost: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    const [idle, opening] = await lostFrames(button)
+    lost.push(opening - idle)
+    await page.keyboard.press('Escape')
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+  await browser.close()
+  await desktop.close()
+  return report('frames lost by opening a sheet', lost, AT_MOST)
+}
