@@ -115,3 +115,16 @@ test('a search goes from place to place in a chat', async ({ phone }) => {
   await page.getByRole('button', { name: 'Close' }).click()
   await expect(page.getByTestId('in-chat-match')).toHaveCount(0)
 })
+
+test('a new chat starts in the project that was picked for it', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await page.getByRole('button', { name: 'Choose project' }).click()
+  await page.getByRole('button', { name: 'Logbook' }).last().click()
+  await expect(page.getByRole('heading', { name: 'What should we build in Logbook?' })).toBeVisible()
+  await phone.say('How was the harvest?')
+  await expect(page).toHaveURL(/\/project\/project-logbook\/session\//)
+  await expect(page.getByText('How was the harvest?', { exact: true })).toBeVisible()
+  const started = (await desktop.threads()).filter(({ title }) => title.includes('harvest'))
+  expect(started.map(({ projectId }) => projectId)).toEqual(['project-logbook'])
+})

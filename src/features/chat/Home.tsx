@@ -1,13 +1,15 @@
 // The address of the chat home, which says where the next chat will work.
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { onProjectPick } from '@/ui/projects/projectPick'
+import type { RouteParams } from './navigate'
 import { NewChatScreen } from './screen/NewChatScreen'
 
 export function Home() {
   const router = useRouter()
+  const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
   const { projectId, copy, copyName } = useLocalSearchParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.projects)
   const project = homeProject(projects, projectId)
@@ -15,10 +17,11 @@ export function Home() {
     () =>
       onProjectPick(id => {
         const picked = id === NO_PROJECT_ID ? undefined : id
-        // A copy of one project is none of another.
-        router.setParams({ projectId: picked, copy: undefined, copyName: undefined })
+        // The picker still lies on top, and the router would change its address instead of this one. A copy of one
+        // project is none of another.
+        navigation.setParams({ projectId: picked, copy: undefined, copyName: undefined })
       }),
-    [router],
+    [navigation],
   )
   const pickProject = () => {
     const current = project && { current: project.id }
