@@ -16,8 +16,7 @@ export function closeOpenMarkers(text: string): string {
   const line = text.slice(lineStart)
   const inFence = endsInsideFence(text)
   const gap = text.lastIndexOf('\n\n')
-  const start = gap < 0 ? 0 : gap + 2
-  const paragraph = text.slice(start)
+  const paragraph = text.slice(gap < 0 ? 0 : gap + 2)
   const row = inFence ? null : begunTable(paragraph.split('\n').slice(-3))
   if (row !== null) return text.slice(0, lineStart) + row
   if (ONLY_MARKS.test(line)) return text.slice(0, lineStart)
@@ -29,11 +28,28 @@ export function closeOpenMarkers(text: string): string {
   if (words === '') return text
   const space = line.slice(words.length)
   const end = space === '' ? withoutLastMarks(text, lineStart) : lineStart + words.length
+  const start = isRow(line) ? text.lastIndexOf('|') + 1 : lastTextStart(text, lineStart)
   const plain = text.slice(start, end).replace(LITERAL, filled)
   const { at, keep, ending } = unfinishedPiece(plain, space !== '')
   // Emphasis opens before a piece too, so the piece's first character counts.
   const emphasis = openEmphasis(plain.slice(0, at + 1).replace(LINE_MATH, filled))
   return text.slice(0, start + keep) + ending + emphasis + space
+}
+
+const BEGINS_TEXT = /^[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6})[ \t]/
+const ENDS_TEXT = /^[ \t>]*(?:$|#{1,6}[ \t]|`{3}|~{3}|\|)/
+
+/** Where the paragraph, item or heading of the last line begins: marks that stay open before it never close. */
+function lastTextStart(text: string, lineStart: number): number {
+  let start = lineStart
+  let line = text.slice(start)
+  while (start > 0 && !BEGINS_TEXT.test(line)) {
+    const above = text.lastIndexOf('\n', start - 2) + 1
+    line = text.slice(above, start - 1)
+    if (ENDS_TEXT.test(line)) break
+    start = above
+  }
+  return start
 }
 
 /** Marks at the very end may still become others, and what they close is closed anyway. */
@@ -61,6 +77,7 @@ function endsInsideFence(text: string): boolean {
 
 /** What stands behind the "$$" that is still open; null without one. */
 function openFormula(paragraph: string): string | null {
+  if (!paragraph.includes('$$')) return null
   const pieces = paragraph.replace(LITERAL, '').split('$$')
   return pieces.length % 2 === 0 ? (pieces.at(-1) ?? '') : null
 }

@@ -12,6 +12,10 @@ test.each([
   ['_a_ ', '_a_ '],
   ['***a*** b', '***a*** b'],
   ['**a ** b', '**a ** b**'],
+  // What an earlier item or cell leaves open is no business of the last one.
+  ['- all *.ts `\n- **b', '- all *.ts `\n- **b**'],
+  ['- **a\n  b', '- **a\n  b**'],
+  ['| a |\n|-|\n| *.ts | b', '| a |\n|-|\n| *.ts | b'],
   ['~~a ~b', '~~a ~b~~'],
   ['snake_case 2 * 3', 'snake_case 2 * 3'],
   ['**a\n\nb', '**a\n\nb'],
