@@ -166,6 +166,26 @@ test('new words fade in, unless motion is reduced', async () => {
   expect(faded()).toBe(0)
 })
 
+test.each([
+  ['item', '- `a.ts`\n- `b.ts`'],
+  ['row', 'first|second\n-|-\n`a.ts`|1\n`b.ts`|2'],
+])('a word more draws only its own %s again', async (_, text) => {
+  // Each drawing of such a name looks it up.
+  const check = Object.assign(async () => null, { peek: vi.fn((_path: string) => null) })
+  const reply = (written: string) => (
+    <MarkdownFileCheck value={check}>
+      <Markdown text={written} streaming />
+    </MarkdownFileCheck>
+  )
+  const { host, draw } = await show(reply(text))
+  await pass(200)
+  check.peek.mockClear()
+  await draw(reply(`${text} x `))
+  await pass(200)
+  expect(host.textContent).toContain('x')
+  expect(new Set(check.peek.mock.calls.flat())).toEqual(new Set(['b.ts']))
+})
+
 test('while a chat opens, code and formulas wait, and then come one a frame', async () => {
   clearHighlightCache()
   const gate = createTransitionGate()

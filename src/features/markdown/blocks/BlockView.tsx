@@ -15,10 +15,12 @@ import { parseMarkdownLinkTarget } from '../links/linkTarget'
 import { Picture } from '../pictures/Picture'
 import { EMPHASIS } from '../styles'
 import type { MarkdownBlock, MarkdownInline } from '../text/tree'
+import { wordsEnd } from '../text/words'
 import { parseVisualTreeSource } from '../visuals/parseVisualTree'
 import { CodeBlock } from './CodeBlock'
 import { ListBlock } from './ListBlock'
 import { Alert, QuoteBlock } from './QuoteBlock'
+import { saysTheSame } from './saysTheSame'
 import { TableBlock } from './TableBlock'
 
 export interface BlockViewProps {
@@ -57,7 +59,7 @@ function Drawn({ block, fade, deferHighlight = false }: BlockViewProps): ReactNo
         />
       )
     case 'list':
-      return <ListBlock list={block} draw={item => <Blocks blocks={item} fade={fade} gap={space.md} />} />
+      return <ListBlock list={block} fade={fade} Blocks={Blocks} />
     case 'quote': {
       const content = <Blocks blocks={block.children} fade={fade} />
       return block.alert ? <Alert kind={block.alert}>{content}</Alert> : <QuoteBlock>{content}</QuoteBlock>
@@ -75,13 +77,13 @@ interface BlocksProps {
   gap?: number
 }
 
-/** The inside of an item, a quote or an alert. */
+/** The inside of an item, a quote or an alert. Only what still fades is drawn again for it. */
 export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
   return (
     <View style={{ gap }}>
       {blocks.map((block, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
-        <BlockView key={i} block={block} fade={fade} />
+        <BlockView key={i} block={block} fade={fade && wordsEnd(block) > fade.from ? fade : null} />
       ))}
     </View>
   )
@@ -166,20 +168,9 @@ export function MarkdownVisualBlock({ visualId, title }: { visualId: string; tit
   return <InlineVisualCard visualId={visualId} threadId={threadId} title={title} />
 }
 
-const written = new WeakMap<MarkdownBlock, string>()
-
-function jsonOf(block: MarkdownBlock): string {
-  const known = written.get(block)
-  if (known !== undefined) return known
-  const json = JSON.stringify(block)
-  written.set(block, json)
-  return json
-}
-
-/** Whether nothing changed that shows: a streamed block is read anew, but mostly says the same. */
 export function sameBlock(before: BlockViewProps, after: BlockViewProps): boolean {
   if (before.fade !== after.fade || before.deferHighlight !== after.deferHighlight) return false
-  return before.block === after.block || jsonOf(before.block) === jsonOf(after.block)
+  return saysTheSame(before.block, after.block)
 }
 
 const useStyles = themedStyles(colors => ({

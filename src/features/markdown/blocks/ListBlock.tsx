@@ -1,36 +1,64 @@
 // Bulleted, numbered and task lists.
-import { type ReactNode, use } from 'react'
+import { type ComponentType, memo, use } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
-import { MarkdownMuted } from '../contexts'
+import { MarkdownMuted, type WordFade } from '../contexts'
 import type { MarkdownBlock, MarkdownList } from '../text/tree'
+import { wordsEnd } from '../text/words'
+import { saysTheSame } from './saysTheSame'
 
 export interface ListBlockProps {
   list: MarkdownList
-  /** Draws what an item holds. */
-  draw: (item: readonly MarkdownBlock[]) => ReactNode
+  fade: WordFade | null
+  Blocks: DrawsBlocks
 }
 
-export function ListBlock({ list: { items, ordered, start, checked }, draw }: ListBlockProps) {
-  const styles = useStyles()
+/** Draws what an item holds. Handed in, because items hold lists. */
+type DrawsBlocks = ComponentType<{ blocks: readonly MarkdownBlock[]; fade: WordFade | null; gap: number }>
+
+export function ListBlock({ list: { items, ordered, start, checked }, fade, Blocks }: ListBlockProps) {
   return (
     <View style={{ gap: space.sm }}>
       {items.map((item, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: an item has no other name than its place
-        <View key={i} style={styles.item}>
-          {typeof checked?.[i] === 'boolean' ? (
-            <TaskCheckbox checked={checked[i]} />
-          ) : (
-            <Marker text={ordered ? `${start + i}.` : '•'} />
-          )}
-          <View style={styles.content}>{draw(item)}</View>
-        </View>
+        <Item
+          // biome-ignore lint/suspicious/noArrayIndexKey: an item has no other name than its place
+          key={i}
+          blocks={item}
+          marker={checked?.[i] ?? (ordered ? `${start + i}.` : '•')}
+          fade={fade && item.some(block => wordsEnd(block) > fade.from) ? fade : null}
+          Blocks={Blocks}
+        />
       ))}
     </View>
   )
+}
+
+interface ItemProps {
+  blocks: readonly MarkdownBlock[]
+  /** A number, a bullet, or whether a task is done. */
+  marker: string | boolean
+  fade: WordFade | null
+  Blocks: DrawsBlocks
+}
+
+const Item = memo(function Item({ blocks, marker, fade, Blocks }: ItemProps) {
+  const styles = useStyles()
+  return (
+    <View style={styles.item}>
+      {typeof marker === 'boolean' ? <TaskCheckbox checked={marker} /> : <Marker text={marker} />}
+      <View style={styles.content}>
+        <Blocks blocks={blocks} fade={fade} gap={space.md} />
+      </View>
+    </View>
+  )
+}, sameItem)
+
+function sameItem(before: ItemProps, after: ItemProps): boolean {
+  if (before.fade !== after.fade || before.marker !== after.marker) return false
+  return saysTheSame(before.blocks, after.blocks)
 }
 
 function Marker({ text }: { text: string }) {

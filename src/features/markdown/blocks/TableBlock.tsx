@@ -1,22 +1,22 @@
 // A table that fits the phone's width where it can, and else scrolls sideways.
-import { use, useState } from 'react'
+import { memo, use, useState } from 'react'
 import { Text, View } from 'react-native'
 import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
 import { MarkdownSelectable, type WordFade } from '../contexts'
 import { Inlines } from '../inline/Inlines'
 import { EMPHASIS } from '../styles'
+import { inlineWordsEnd } from '../text/words'
 import { Sideways } from './Sideways'
-import { initialTableWidth, type TableRows, tableLayout } from './tableLayout'
+import { saysTheSame } from './saysTheSame'
+import { initialTableWidth, type TableLayout, type TableRows, tableLayout } from './tableLayout'
 
 /** Measured widths that differ by less are rounding, not another width. */
 const JITTER = 2
 
 export function TableBlock({ rows, fade }: { rows: TableRows; fade: WordFade | null }) {
-  const styles = useStyles()
-  const selectable = use(MarkdownSelectable)
   const [available, setAvailable] = useState(initialTableWidth)
-  const { widths, kinds } = tableLayout(rows, available)
-  const total = widths.reduce((sum, width) => sum + width, 0)
+  const layout = tableLayout(rows, available)
+  const total = layout.widths.reduce((sum, width) => sum + width, 0)
   const measure = (width: number) => setAvailable(known => (Math.abs(width - known) > JITTER ? width : known))
   return (
     <Sideways
@@ -24,30 +24,56 @@ export function TableBlock({ rows, fade }: { rows: TableRows; fade: WordFade | n
       onLayout={event => measure(Math.round(event.nativeEvent.layout.width))}
     >
       <View>
-        {/* biome-ignore-start lint/suspicious/noArrayIndexKey: rows and cells have no other name than their place */}
-        {rows.map((row, r) => (
-          <View key={r} style={[styles.row, r > 0 && styles.laterRow]}>
-            {row.map((cell, c) => (
-              <Text
-                key={c}
-                selectable={selectable}
-                maxFontSizeMultiplier={MAX_FONT_SCALE}
-                style={[
-                  styles.cell,
-                  { width: widths[c] },
-                  kinds[c] === 'numeric' && styles.figure,
-                  r === 0 && styles.header,
-                ]}
-              >
-                <Inlines nodes={cell} fade={fade} />
-              </Text>
-            ))}
-          </View>
+        {rows.map((cells, i) => (
+          <Row
+            // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+            key={i}
+            cells={cells}
+            layout={layout}
+            isHeader={i === 0}
+            fade={fade && cells.some(cell => inlineWordsEnd(cell) > fade.from) ? fade : null}
+          />
         ))}
-        {/* biome-ignore-end lint/suspicious/noArrayIndexKey: as above */}
       </View>
     </Sideways>
   )
+}
+
+interface RowProps {
+  cells: TableRows[number]
+  layout: TableLayout
+  isHeader: boolean
+  fade: WordFade | null
+}
+
+const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade }: RowProps) {
+  const styles = useStyles()
+  const selectable = use(MarkdownSelectable)
+  return (
+    <View style={[styles.row, !isHeader && styles.laterRow]}>
+      {cells.map((cell, i) => (
+        <Text
+          // biome-ignore lint/suspicious/noArrayIndexKey: a cell has no other name than its place
+          key={i}
+          selectable={selectable}
+          maxFontSizeMultiplier={MAX_FONT_SCALE}
+          style={[
+            styles.cell,
+            { width: widths[i] },
+            kinds[i] === 'numeric' && styles.figure,
+            isHeader && styles.header,
+          ]}
+        >
+          <Inlines nodes={cell} fade={fade} />
+        </Text>
+      ))}
+    </View>
+  )
+}, sameRow)
+
+function sameRow(before: RowProps, after: RowProps): boolean {
+  if (before.fade !== after.fade) return false
+  return saysTheSame(before.cells, after.cells) && saysTheSame(before.layout, after.layout)
 }
 
 const useStyles = themedStyles(colors => ({

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseMarkdown } from './blocks'
 import { plainText } from './plainText'
-import { numberWords, splitWords } from './words'
+import { numberWords, splitWords, wordsEnd } from './words'
 
 test('words are numbered through the whole text, but not in links, code and formulas', () => {
   const blocks = parseMarkdown('a b\n\n```\nx y\n```\n\n**c** [no](x) d\n\n- e\n- f\n\ng|h\n-|-\ni|j')
@@ -15,6 +15,7 @@ test('words are numbered through the whole text, but not in links, code and form
       [16, 20],
     ],
   })
+  expect(blocks.map(wordsEnd)).toEqual([12, 0, 14, 16, 20])
   expect(blocks[2]).toMatchObject({
     inline: [{ children: [{ word: 12 }] }, {}, {}, { text: ' d', word: 13 }],
   })

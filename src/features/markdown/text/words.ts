@@ -57,6 +57,40 @@ function numberInline(nodes: readonly MarkdownInline[], first: number): number {
   return count
 }
 
+/** The number after a numbered block's last word; 0 when it has none. Looks only at its end. */
+export function wordsEnd(block: MarkdownBlock): number {
+  switch (block.type) {
+    case 'paragraph':
+    case 'heading':
+      return inlineWordsEnd(block.inline)
+    case 'list':
+      return lastEnd(block.items, item => lastEnd(item, wordsEnd))
+    case 'quote':
+      return lastEnd(block.children, wordsEnd)
+    case 'table':
+      return lastEnd(block.rows, row => lastEnd(row, inlineWordsEnd))
+    default:
+      return 0
+  }
+}
+
+export function inlineWordsEnd(nodes: readonly MarkdownInline[]): number {
+  return lastEnd(nodes, node => {
+    if (node.type === 'text') return (node.word ?? 0) + countWords(node.text)
+    return node.type === 'strong' || node.type === 'em' || node.type === 'strike'
+      ? inlineWordsEnd(node.children)
+      : 0
+  })
+}
+
+function lastEnd<Part>(parts: readonly Part[], endOf: (part: Part) => number): number {
+  for (let at = parts.length - 1; at >= 0; at--) {
+    const end = endOf(parts[at]!)
+    if (end > 0) return end
+  }
+  return 0
+}
+
 /** Counts without making the words: a pattern takes five times as long on a phone. */
 export function countWords(text: string): number {
   let words = 0
