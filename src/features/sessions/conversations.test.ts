@@ -77,6 +77,13 @@ describe('a message', () => {
     expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])
   })
 
+  test('shows also below older pages', async () => {
+    await open(chat(30))
+    await workspace().turns('chat').loadOlder()
+    workspace().value().sendMessage('chat', 'More')
+    expect(workspace().turns('chat').turns.at(-1)).toMatchObject({ items: [{ type: 'user', text: 'More' }] })
+  })
+
   test('that is refused leaves the chat as it was, and tried again it carries the same id', async () => {
     await open(chat(10))
     const { link } = phone.computer

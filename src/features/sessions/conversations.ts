@@ -120,7 +120,8 @@ export class Conversations {
     const base = turns ?? this.cachedTurns(id) ?? []
     const older = history?.turns.length ? withoutThose(history.turns, base) : []
     const list = older.length > 0 ? [...older, ...base] : base
-    return pending && countUserItems(list) <= pending.userCount ? [...list, pending.turn] : list
+    // Older pages don't count: the message would have vanished for everyone who looked back before he wrote.
+    return pending && countUserItems(base) <= pending.userCount ? [...list, pending.turn] : list
   }
 
   // ---- Questions
