@@ -25,7 +25,8 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       const userCount = countUserItems(conversations.get(id).turns)
       const at = core.clock.now()
       const isSame = core.notePairing()
-      const pending = pendingEntry(id, { text, attachments, at, userCount })
+      const { messageId } = options
+      const pending = pendingEntry(id, { text, attachments, at, messageId, userCount })
       conversations.change(id, { pending })
       try {
         await flushSessionChoice(id)
@@ -57,7 +58,8 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         ...options,
       })
       core.startGrace.set(sessionId, core.clock.now() + START_GRACE_MS)
-      const sent = { text, attachments, at, userCount: 0 }
+      const { messageId } = options
+      const sent = { text, attachments, at, messageId, userCount: 0 }
       conversations.change(sessionId, {
         error: null,
         busy: true,

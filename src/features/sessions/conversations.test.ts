@@ -77,6 +77,22 @@ describe('a message', () => {
     expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])
   })
 
+  test('that is sent while only kept turns are on screen shows once', async () => {
+    await open(chat(10))
+    phone.show('background')
+    const { store } = phone
+    phone = new ScriptedPhone()
+    for (const key of store.keys()) phone.store.set(key, store.get(key) ?? '')
+    phone.computer.shows([sampleProject({ id: 'shop' })], [chat(0)])
+    await phone.start()
+    workspace().value().watch('chat')
+    await settle()
+    expect(turnIds()).toEqual(['q7', 'q8', 'q9'])
+    workspace().value().sendMessage('chat', 'Go', [], { messageId: 'q10' })
+    await shows(chat(11))
+    expect(turnIds()).toEqual(['q8', 'q9', 'q10'])
+  })
+
   test('shows also below older pages', async () => {
     await open(chat(30))
     await workspace().turns('chat').loadOlder()

@@ -6,7 +6,7 @@ import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types
 import { Listeners } from '@/tarn/listeners'
 import { keptList } from '@/tarn/sameItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { countUserItems, type PendingEntry } from './pendingTurn'
+import { hasArrived, type PendingEntry } from './pendingTurn'
 import type { ConversationStatus, ConversationTurns, ShownQuestion } from './useWorkspace'
 
 export interface ConversationState {
@@ -121,7 +121,7 @@ export class Conversations {
     const older = history?.turns.length ? withoutThose(history.turns, base) : []
     const list = older.length > 0 ? [...older, ...base] : base
     // Older pages don't count: the message would have vanished for everyone who looked back before he wrote.
-    return pending && countUserItems(base) <= pending.userCount ? [...list, pending.turn] : list
+    return pending && !hasArrived(pending, base) ? [...list, pending.turn] : list
   }
 
   // ---- Questions

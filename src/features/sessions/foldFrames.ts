@@ -2,7 +2,7 @@
 import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
 import type { ConversationState } from './conversations'
 import { isStartingUp } from './fullRead'
-import { countUserItems } from './pendingTurn'
+import { countUserItems, hasArrived } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'
 
 export type FoldingCore = Pick<
@@ -22,9 +22,8 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[], 
 
   const { turns, busy, usageLimit, questions, older, error } = applied
   const anchorLeft = from !== undefined && turns.length > 0 && turns[0]?.id !== from
-  const userCount = before.pending || startGrace.has(id) ? countUserItems(turns) : 0
-  const arrived = before.pending !== null && userCount > before.pending.userCount
-  if (userCount > 0) startGrace.delete(id)
+  const arrived = before.pending !== null && hasArrived(before.pending, turns)
+  if (startGrace.has(id) && countUserItems(turns) > 0) startGrace.delete(id)
   core.cachedShown.delete(id)
   const question = questions.reduce<ConversationState['question']>(
     (_, each) => conversations.questionShown(id, each),

@@ -2,7 +2,7 @@
 import { t } from '@/i18n'
 import { windowStart } from '@/tarn/conversation/paging'
 import { applyFrames } from '@/tarn/turns/frames'
-import { countUserItems } from './pendingTurn'
+import { countUserItems, hasArrived } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'
 
 /** How many turns a chat opens with. */
@@ -22,13 +22,12 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
     const fresh = read.turns.slice(start)
     const turns =
       applyFrames(held ?? [], [{ order: fresh.map(turn => turn.id), turns: fresh }])?.turns ?? fresh
-    const userCount = countUserItems(turns)
     core.cachedShown.delete(id)
-    if (userCount > 0) core.startGrace.delete(id)
+    if (countUserItems(turns) > 0) core.startGrace.delete(id)
     core.conversations.change(id, {
       turns,
       messages: read.messages,
-      pending: pending && userCount > pending.userCount ? null : pending,
+      pending: pending && hasArrived(pending, turns) ? null : pending,
       known: true,
       busy: read.busy,
       question: core.conversations.questionShown(id, read.question),

@@ -3,24 +3,26 @@ import { t } from '@/i18n'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import { attachmentFiles } from '@/tarn/files/attachments'
 import type { Attachment } from '@/tarn/outgoing/attachments'
+import { messageIdsIn } from '@/tarn/outgoing/deliveredMessages'
 import { isTarnbotConversation } from './useWorkspace'
 
 export interface PendingEntry {
   readonly turn: Turn
-  /** How often the user had spoken before: one more, and the message has arrived. */
+  /** The id that the message has on the computer too; absent when the computer gives it one. */
+  readonly messageId?: string | undefined
+  /** How often the user had spoken before: one more, and a message without an id has arrived. */
   readonly userCount: number
 }
 
-interface SentMessage {
+interface SentMessage extends Pick<PendingEntry, 'messageId' | 'userCount'> {
   text: string
   attachments: readonly Attachment[]
   at: number
-  userCount: number
 }
 
 export function pendingEntry(
   conversationId: string,
-  { text, attachments, at, userCount }: SentMessage,
+  { text, attachments, at, messageId, userCount }: SentMessage,
   withHeader = isTarnbotConversation(conversationId),
 ): PendingEntry {
   const id = `pending:${at}`
@@ -31,7 +33,12 @@ export function pendingEntry(
   if (text || others > 0 || files.length === 0)
     items.push({ type: 'user', id, text, at, ...(others > 0 && { attachments: others }) })
   if (withHeader) items.push(thinking(id, at))
-  return { turn: { id, items, copyText: '' }, userCount }
+  return { turn: { id, items, copyText: '' }, messageId, userCount }
+}
+
+/** Whether the computer's own turn with the message is among these. */
+export function hasArrived({ messageId, userCount }: PendingEntry, turns: readonly Turn[]): boolean {
+  return messageId ? messageIdsIn(turns).has(messageId) : countUserItems(turns) > userCount
 }
 
 /** A Tarnbot answers at once; other agents may take a while to begin. */
