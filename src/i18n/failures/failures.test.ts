@@ -1,0 +1,68 @@
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { preloadChineseCatalog, setLanguageSetting } from '..'
+import { plainFailure } from './plainFailure'
+import { sessionErrorContent } from './sessionErrorContent'
+
+// The texts that the app knows are the rows of this table.
+beforeAll(preloadChineseCatalog)
+afterEach(() => setLanguageSetting('en'))
+
+const UNREACHABLE = "Can't reach your computer. Try again when it's back."
+const WRONG = 'Something went wrong on your computer.'
+const SIGN_OUT =
+  'Sign-out is not finished. This phone is disconnected. Try signing out again before reopening Tarn.'
+
+test.each([
+  ['thread 7 HAS AN ACTIVE turn', 'Tarn is still finishing the last reply. Try again in a moment.'],
+  ['A pending approval blocks this', 'Tarn is waiting for your answer first.'],
+  ['error: serverOverloaded', 'The service is busy right now.'],
+  ['codex app-server exited (1)', 'The agent stopped unexpectedly. Try again.'],
+  ['stream disconnected before completion', UNREACHABLE],
+  [
+    'This phone is no longer paired with Tarn. Sign in again with a new code.',
+    'This phone was removed from your computer.',
+  ],
+  [SIGN_OUT, SIGN_OUT],
+  ['Details', 'Details'],
+  ['SQLITE_BUSY: database is locked', "This phone couldn't save that just now. Try again, or reopen Tarn."],
+  ['constructor', WRONG],
+  ['', WRONG],
+  [undefined, WRONG],
+  [7, WRONG],
+])('the failure %j is told as "%s"', (raw, sentence) => {
+  expect(plainFailure(raw)).toBe(sentence)
+  if (typeof raw === 'string') expect(plainFailure(new Error(` ${raw}\n`))).toBe(sentence)
+})
+
+test.each([
+  ['Stopped waiting. It was not sent again', 'Tarn timed out waiting for the AI service to respond'],
+  ['request failed: 504, timed out', 'The AI service took too long to respond.'],
+  ['HTTP 429: slow down', 'The service is limiting requests.'],
+  ['order 14290 is gone', WRONG],
+  ['stream disconnected before completion', 'The connection to the model service dropped.'],
+  ['socket disconnected', UNREACHABLE],
+  ['Claude Code process terminated', 'The agent stopped unexpectedly.'],
+])('the error of a turn "%s" is told as "%s…"', (raw, sentence) => {
+  const { message, technical, recovery } = sessionErrorContent(raw)
+  expect(message.startsWith(sentence), message).toBe(true)
+  expect([technical, recovery]).toEqual([raw, undefined])
+})
+
+test('an account that is gone asks for another one, and keeps what the agent said to itself', () => {
+  const { recovery, technical } = sessionErrorContent('429: Removed provider account "work"')
+  expect(recovery).toContain('choose another account')
+  expect(technical).toBeUndefined()
+})
+
+test('what needs no more words has no details', () => {
+  expect(sessionErrorContent('  ').technical).toBeUndefined()
+  expect(sessionErrorContent(WRONG)).toEqual({ title: 'Couldn’t continue', message: WRONG })
+})
+
+test('failures are told in Chinese, also when they already were', () => {
+  setLanguageSetting('zh')
+  const busy = '模型服务暂时过载，请稍后重试。'
+  expect(plainFailure('service is busy')).toBe(busy)
+  expect(sessionErrorContent(busy)).toMatchObject({ message: busy })
+  expect(sessionErrorContent('ECONNRESET').message).toBe('与模型服务的连接已中断，请重试。')
+})
