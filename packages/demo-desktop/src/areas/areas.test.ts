@@ -79,7 +79,7 @@ test('an attachment is taken, given back, and can be cancelled until it was sent
   const file = await fetch(`${desktop.origin}/attachments/${attachment.id}`, { headers })
   expect([file.headers.get('content-type'), (await file.arrayBuffer()).byteLength]).toEqual(['image/png', 3])
   expect((await fetch(`${desktop.origin}/attachments/${attachment.id}`)).status).toBe(401)
-  expect((await upload(new Uint8Array(10_000_001))).status).toBe(413)
+  expect((await upload(new Uint8Array(10 * 1_048_576 + 1))).status).toBe(413)
 
   const message = { messageId: 'with-file', role: 'user', text: 'look', attachments: [attachment] }
   await phone.command('thread.turn.start', { threadId: 'thread-tests', message })

@@ -10,8 +10,8 @@ import { Refusal } from '../service/refusal.ts'
 import type { AttachmentRef } from '../workspace/records.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
-const IMAGE_LIMIT = 10_000_000
-const FILE_LIMIT = 25_000_000
+const IMAGE_LIMIT = 10 * 1_048_576
+const FILE_LIMIT = 25 * 1_048_576
 
 /** Shown in a browser these could run script in the desktop's own name, so they are only ever saved. */
 const onlySaved = /html|xml|svg|javascript/i
