@@ -32,7 +32,11 @@ function windowLayer(): HTMLElement {
 }
 
 function keepFocus({ target }: FocusEvent): void {
-  if (target instanceof Node && !layer?.contains(target)) open.at(-1)?.root.focus({ preventScroll: true })
+  const top = open.at(-1)
+  if (!top || !(target instanceof Element) || layer?.contains(target)) return
+  // A field that asks for the focus while a sheet leaves gets it when the sheet has gone.
+  top.cameFrom = target
+  top.root.focus({ preventScroll: true })
 }
 
 function openWindow(root: HTMLElement, cameFrom: Element | null): () => void {
@@ -41,8 +45,11 @@ function openWindow(root: HTMLElement, cameFrom: Element | null): () => void {
   if (!root.contains(document.activeElement)) root.focus({ preventScroll: true })
   return () => {
     open.splice(open.indexOf(opened), 1)
-    const focused = document.activeElement
-    if (focused === document.body || root.contains(focused)) giveFocusBack(opened)
+    // While React takes the window away, a field would not hear that it has the focus.
+    queueMicrotask(() => {
+      const focused = document.activeElement
+      if (focused === document.body || root.contains(focused)) giveFocusBack(opened)
+    })
   }
 }
 

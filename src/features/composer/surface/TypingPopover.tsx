@@ -29,7 +29,7 @@ export function TypingPopover({
   const styles = useStyles()
   const { inkSecondary } = useColors()
   return (
-    <View testID={testID} style={[styles.panel, useElevation().popover]}>
+    <View {...LEAVES_FOCUS} testID={testID} style={[styles.panel, useElevation().popover]}>
       <View style={styles.header}>
         <Icon name={icon} size={sizes.iconSm} color={inkSecondary} />
         <AppText variant="secondary" tone="muted" numberOfLines={1} style={{ flex: 1 }}>
@@ -49,6 +49,9 @@ export function TypingPopover({
     </View>
   )
 }
+
+/** In browsers a click would take the focus from the field. */
+const LEAVES_FOCUS = { onMouseDown: (event: { preventDefault(): void }) => event.preventDefault() } as object
 
 interface TypingRowProps {
   /** What is said of it aloud. */
