@@ -46,7 +46,7 @@ export function AttachmentChip({ attachment, state, onRemove, onRetry, onOrigina
         )}
         {failed && (
           <View style={[styles.failed, picture && styles.failedThumbnail]}>
-            <Icon name="refresh" size={sizes.iconSm} color={danger} />
+            {picture && <Icon name="refresh" size={sizes.iconSm} color={danger} />}
           </View>
         )}
       </Pressable>
@@ -102,7 +102,8 @@ function FileLabel({ attachment, state }: MarkProps) {
 }
 
 function Mark({ attachment, state, size, stroke }: MarkProps & { size: number; stroke?: number }) {
-  const { inkSecondary } = useColors()
+  const { inkSecondary, danger } = useColors()
+  if (state?.status === 'failed') return <Icon name="refresh" size={size} color={danger} />
   if (attachment.pending) return <ActivityIndicator aria-hidden size="small" color={inkSecondary} />
   if (state?.status === 'uploading')
     return <UploadRing size={size} progress={state.progress} stroke={stroke} />

@@ -49,7 +49,7 @@ export function SheetRow({ icon, leading, label, value, trailing, onPress, ...sp
   const face = (
     <>
       <View style={styles.mark}>{leading ?? (icon && <Icon name={icon} size={18} />)}</View>
-      <AppText numberOfLines={1} style={{ flex: 1 }}>
+      <AppText numberOfLines={1} style={{ flexGrow: 1 }}>
         {label}
       </AppText>
       {value ? (
@@ -103,5 +103,5 @@ const useStyles = themedStyles(colors => ({
   row: { ...line, paddingHorizontal: space.xl },
   face: { ...line, flex: 1 },
   mark: { width: 24, alignItems: 'center' },
-  value: { maxWidth: '45%', textAlign: 'right' },
+  value: { flexShrink: 1, maxWidth: '45%', textAlign: 'right' },
 }))
