@@ -26,6 +26,14 @@ export function closesBySwipe(distance: number, velocity: number): boolean {
   return distance > 96 || (distance > 36 && velocity > 680)
 }
 
+/**
+ * In a browser, pages side by side are swiped by the list around them. The detector's own option for this is lost
+ * whenever a gesture changes.
+ */
+function leavingSwipes<Config extends object>(config: Config): Config {
+  return { ...config, touchAction: 'pan-x' }
+}
+
 export interface PinchPageProps {
   width: number
   height: number
@@ -55,55 +63,63 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
     start.set({ scale: scale.get(), x: x.get(), y: y.get() })
   }
 
-  const pinch = usePinchGesture({
-    enabled,
-    onActivate: remember,
-    onUpdate: event => {
-      'worklet'
-      scale.set(Math.min(MAX_ZOOM, Math.max(1, start.get().scale * event.scale)))
-    },
-    onDeactivate: () => {
-      'worklet'
-      if (scale.get() <= RESTING_ZOOM) reset()
-    },
-  })
-  const pan = usePanGesture({
-    enabled,
-    minPointers: 2,
-    onActivate: remember,
-    onUpdate: event => {
-      'worklet'
-      const reach = (scale.get() - 1) / 2
-      x.set(clamp(start.get().x + event.translationX, width * reach))
-      y.set(clamp(start.get().y + event.translationY, height * reach))
-    },
-  })
-  const doubleTap = useTapGesture({
-    enabled,
-    numberOfTaps: 2,
-    onDeactivate: event => {
-      'worklet'
-      if (event.canceled) return
-      if (scale.get() > 1) reset()
-      else scale.set(withTiming(DOUBLE_TAP_ZOOM))
-    },
-  })
-  const swipe = usePanGesture({
-    enabled: enabled && onSwipeDownClose !== undefined,
-    maxPointers: 1,
-    activeOffsetY: 16,
-    failOffsetX: [-20, 20],
-    onUpdate: event => {
-      'worklet'
-      if (scale.get() <= RESTING_ZOOM && event.translationY > 0) dismiss.set(event.translationY)
-    },
-    onDeactivate: event => {
-      'worklet'
-      const closes = scale.get() <= RESTING_ZOOM && closesBySwipe(event.translationY, event.velocityY)
-      if (closes && !event.canceled && onSwipeDownClose) scheduleOnRN(onSwipeDownClose)
-      else dismiss.set(withTiming(0))
-    },
-  })
+  const pinch = usePinchGesture(
+    leavingSwipes({
+      enabled,
+      onActivate: remember,
+      onUpdate: event => {
+        'worklet'
+        scale.set(Math.min(MAX_ZOOM, Math.max(1, start.get().scale * event.scale)))
+      },
+      onDeactivate: () => {
+        'worklet'
+        if (scale.get() <= RESTING_ZOOM) reset()
+      },
+    }),
+  )
+  const pan = usePanGesture(
+    leavingSwipes({
+      enabled,
+      minPointers: 2,
+      onActivate: remember,
+      onUpdate: event => {
+        'worklet'
+        const reach = (scale.get() - 1) / 2
+        x.set(clamp(start.get().x + event.translationX, width * reach))
+        y.set(clamp(start.get().y + event.translationY, height * reach))
+      },
+    }),
+  )
+  const doubleTap = useTapGesture(
+    leavingSwipes({
+      enabled,
+      numberOfTaps: 2,
+      onDeactivate: event => {
+        'worklet'
+        if (event.canceled) return
+        if (scale.get() > 1) reset()
+        else scale.set(withTiming(DOUBLE_TAP_ZOOM))
+      },
+    }),
+  )
+  const swipe = usePanGesture(
+    leavingSwipes({
+      enabled: enabled && onSwipeDownClose !== undefined,
+      maxPointers: 1,
+      activeOffsetY: 16,
+      failOffsetX: [-20, 20],
+      onUpdate: event => {
+        'worklet'
+        if (scale.get() <= RESTING_ZOOM && event.translationY > 0) dismiss.set(event.translationY)
+      },
+      onDeactivate: event => {
+        'worklet'
+        const closes = scale.get() <= RESTING_ZOOM && closesBySwipe(event.translationY, event.velocityY)
+        if (closes && !event.canceled && onSwipeDownClose) scheduleOnRN(onSwipeDownClose)
+        else dismiss.set(withTiming(0))
+      },
+    }),
+  )
   const gestures = useSimultaneousGestures(pinch, pan, doubleTap, swipe)
 
   const fadeDistance = Math.max(240, 0.55 * height)
@@ -112,8 +128,7 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
     transform: [{ translateX: x.get() }, { translateY: y.get() + dismiss.get() }, { scale: scale.get() }],
   }))
   return (
-    // In a browser, pages side by side are swiped by the list around them.
-    <GestureDetector gesture={gestures} touchAction="pan-x">
+    <GestureDetector gesture={gestures}>
       <Animated.View style={[{ width, height }, page]}>{children}</Animated.View>
     </GestureDetector>
   )

@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { mediaFiles } from '@/platform/mediaFiles'
+import { Listeners } from '@/tarn/listeners'
+import { copies } from './mediaCaches'
+import { RemoteImage } from './RemoteImage'
+
+vi.mock('expo-image', () => ({
+  Image: ({ source }: { source: { uri: string } }) => <img src={source.uri} alt="" />,
+}))
+
+const uri = 'http://desk/attachments/a'
+const headers = { Authorization: 'Bearer secret' }
+const command = vi.fn(async () => ({ uri, headers }))
+const listeners = new Listeners()
+let connection = { deviceKey: 'phone', connected: true, command } as unknown as ConnectionValue
+const source = { subscribe: listeners.add.bind(listeners), value: () => connection }
+
+let host: HTMLElement
+let root: ReturnType<typeof createRoot>
+const copy = vi.spyOn(mediaFiles, 'copy')
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  command.mockClear()
+  copy.mockReset().mockResolvedValue('blob:a')
+  host = document.createElement('div')
+  root = createRoot(host)
+})
+afterEach(() => act(async () => root.unmount()))
+
+const show = (...images: React.ReactNode[]) =>
+  act(async () => root.render(<ConnectionContext value={source}>{images}</ConnectionContext>))
+const drawn = () => [...host.querySelectorAll('img')].map(image => image.getAttribute('src'))
+const setConnected = (connected: boolean) =>
+  act(async () => {
+    connection = { ...connection, connected }
+    listeners.tell()
+  })
+
+test('tiles of one picture ask once, and the credential is no part of what is remembered', async () => {
+  const remembered = vi.spyOn(copies, 'view')
+  const ref = { attachmentId: 'shared' }
+  await show(<RemoteImage key="1" mediaRef={ref} />, <RemoteImage key="2" mediaRef={{ ...ref }} />)
+  expect(drawn()).toEqual(['blob:a', 'blob:a'])
+  expect(command).toHaveBeenCalledTimes(1)
+  expect(copy).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^[\da-f]{16}$/), { uri, headers })
+  expect(JSON.stringify(remembered.mock.calls)).not.toContain('secret')
+})
+
+test('a picture that failed comes when the computer is back, or when the viewer is told to try again', async () => {
+  copy.mockRejectedValue(new Error('no way'))
+  await show(<RemoteImage key="1" mediaRef={{ attachmentId: 'late' }} label="Lamp" />)
+  expect(host.querySelector('[role=img]')?.getAttribute('aria-label')).toBe('Lamp')
+  await setConnected(false)
+  copy.mockResolvedValue('blob:late')
+  await setConnected(true)
+  expect(drawn()).toEqual(['blob:late'])
+
+  copy.mockResolvedValue(null)
+  await show(<RemoteImage key="2" mediaRef={{ attachmentId: 'empty' }} variant="viewer" />)
+  expect(host.textContent).toContain("Couldn't load this image")
+  copy.mockResolvedValue('blob:full')
+  const asked = command.mock.calls.length
+  await act(async () => host.querySelector<HTMLElement>('[aria-label=Retry]')?.click())
+  expect(drawn()).toEqual(['blob:full'])
+  expect(command).toHaveBeenCalledTimes(asked + 1)
+})
+
+test('a direct source is shown without asking for another', async () => {
+  const direct = { uri: 'data:image/png;base64,AA', headers: {} }
+  await show(<RemoteImage key="1" directSource={direct} mediaRef={{ attachmentId: 'x' }} />)
+  expect(drawn()).toEqual([direct.uri])
+  await show(<RemoteImage key="2" />)
+  expect(command).not.toHaveBeenCalled()
+})
