@@ -49,6 +49,10 @@ export function codeFenceColours(text: string, language: string, light: boolean)
   )
 }
 
+export function plainCodeColor(light: boolean): string {
+  return colorAt(0, light)
+}
+
 function colorAt(index: number, light: boolean): string {
   const color = CODE_PALETTE[index] ?? CODE_PALETTE[0]
   return (light && LIGHT_TWIN.get(color)) || color

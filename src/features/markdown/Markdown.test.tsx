@@ -2,6 +2,7 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as codeFence from '@/features/code/codeFence'
 import { createTransitionGate, TranscriptTransitionGate } from '@/features/transcript/transitionGate'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { clearHighlightCache } from './blocks/codeColors'
@@ -184,6 +185,21 @@ test.each([
   await pass(200)
   expect(host.textContent).toContain('x')
   expect(new Set(check.peek.mock.calls.flat())).toEqual(new Set(['b.ts']))
+})
+
+test('code in a list is coloured in strides while it is written', async () => {
+  const colored = vi.spyOn(codeFence, 'codeFenceColours')
+  const line = "  const a = 'b'\n"
+  const { host, draw } = await show(<Markdown streaming text={'- a\n  ```ts\n'} />)
+  for (let lines = 2; lines <= 60; lines += 2) {
+    await act(async () => draw(<Markdown streaming text={`- a\n  \`\`\`ts\n${line.repeat(lines)}`} />))
+  }
+  const spans = () => [...host.querySelectorAll('span')].filter(span => span.textContent === "'b'").length
+  expect(host.textContent?.match(/const a = 'b'/g)).toHaveLength(60)
+  expect(spans()).toBeGreaterThan(40)
+  expect(colored.mock.calls.length).toBeLessThan(10)
+  await draw(<Markdown streaming text={`- a\n  \`\`\`ts\n${line.repeat(60)}  \`\`\`\n- b`} />)
+  expect(spans()).toBe(60)
 })
 
 test('while a chat opens, code and formulas wait, and then come one a frame', async () => {

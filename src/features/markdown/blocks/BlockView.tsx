@@ -152,7 +152,8 @@ function Code({
   deferHighlight: boolean
 }) {
   const key = lang.toLowerCase()
-  const code = <CodeBlock text={text} language={lang} deferHighlight={deferHighlight} />
+  const growing = use(MarkdownGrowing) && open === true
+  const code = <CodeBlock text={text} language={lang} deferHighlight={deferHighlight} growing={growing} />
   if (!open) {
     const visualId = VISUAL_FENCES.has(key) ? (text.trim().split('\n', 1)[0] ?? '').trim() : ''
     if (visualId) return <MarkdownVisualBlock visualId={visualId} />

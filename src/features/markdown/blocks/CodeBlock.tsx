@@ -29,12 +29,14 @@ export interface CodeBlockProps {
   language: string
   /** The text still grows: it is coloured once it stands. */
   deferHighlight?: boolean
+  /** Its last lines are still being written. */
+  growing?: boolean
 }
 
-export function CodeBlock({ text, language, deferHighlight = false }: CodeBlockProps) {
+export function CodeBlock({ text, language, deferHighlight = false, growing = false }: CodeBlockProps) {
   const styles = useStyles()
   const selectable = use(MarkdownSelectable)
-  const colors = useCodeColors(text, language, deferHighlight)
+  const colors = useCodeColors({ text, language, defer: deferHighlight, growing })
   const { label, fileName } = codeFenceHeader(language)
   return (
     <View testID="markdown-code-block" style={styles.card}>

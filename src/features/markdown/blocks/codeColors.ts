@@ -1,5 +1,11 @@
 // The colours of code blocks, remembered: a reply that scrolls back into view is not coloured again.
-import { type ColorRun, codeFenceColours, isCodeFenceGrammarWarm } from '@/features/code/codeFence'
+import { useState } from 'react'
+import {
+  type ColorRun,
+  codeFenceColours,
+  isCodeFenceGrammarWarm,
+  plainCodeColor,
+} from '@/features/code/codeFence'
 import { memoOf } from '@/tarn/memo'
 import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
 import { useScheme } from '@/ui/theme/theme'
@@ -32,9 +38,34 @@ export function cachedCodeFenceColours(text: string, language: string, light: bo
   return colors ?? null
 }
 
-/** Null while the code is drawn plain. With `defer` it stays so: the text still changes. */
-export function useCodeColors(text: string, language: string, defer: boolean): CodeColors {
+export interface ColoredCode {
+  text: string
+  language: string
+  /** Stays plain: the text still changes. */
+  defer: boolean
+  /** Its last lines are still being written. */
+  growing: boolean
+}
+
+/** Null while the code is drawn plain. */
+export function useCodeColors({ text, language, defer, growing }: ColoredCode): CodeColors {
   const light = useScheme() === 'light'
+  const begun = useInStrides(text, growing)
+  const colors = useColorsOf(begun, language, defer, light)
+  if (colors === null || begun === text) return colors
+  const rest = text.split('\n').slice(colors.length - 1)
+  return [...colors.slice(0, -1), ...rest.map((line): ColorRun[] => [[line, plainCodeColor(light)]])]
+}
+
+/** Colouring every word of a long block anew would hold up the app; in ever longer strides it costs little. */
+function useInStrides(text: string, growing: boolean): string {
+  const [begun, setBegun] = useState(text)
+  const waits = growing && text.startsWith(begun) && text.length < begun.length * 1.25 + 40
+  if (!waits && begun !== text) setBegun(text)
+  return waits ? begun : text
+}
+
+function useColorsOf(text: string, language: string, defer: boolean, light: boolean): CodeColors {
   const waits = useWorkWaits()
   const key = keyOf(text, language, light)
   const color = () => cachedCodeFenceColours(text, language, light)
