@@ -1,5 +1,5 @@
 // The messages that wait behind the running turn, above the composer.
-import { Pressable, View } from 'react-native'
+import { Pressable, ScrollView, View } from 'react-native'
 import { getLanguage, t } from '@/i18n'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { haptics } from '@/ui/haptics'
@@ -19,13 +19,13 @@ export function QueueStrip({ queued, ...actions }: QueueStripProps) {
   const styles = useStyles()
   if (queued.length === 0) return null
   return (
-    <View aria-live="polite" style={styles.panel}>
+    <ScrollView aria-live="polite" keyboardShouldPersistTaps="handled" style={styles.panel}>
       {queued.map((message, place) => (
         <View key={message.id} style={place > 0 && styles.divided}>
           <Row message={message} {...actions} />
         </View>
       ))}
-    </View>
+    </ScrollView>
   )
 }
 
@@ -78,6 +78,9 @@ function Row({
 
 const useStyles = themedStyles(colors => ({
   panel: {
+    // The fifth row shows by half that there are more.
+    maxHeight: 4.5 * sizes.touch,
+    flexGrow: 0,
     marginHorizontal: space.lg,
     marginBottom: space.md,
     borderRadius: radii.cardGroup,

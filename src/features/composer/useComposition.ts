@@ -2,7 +2,7 @@
 // reads has changed: a keystroke reaches the field and nothing else.
 import { useSyncExternalStore } from 'react'
 import { outgoing } from '@/features/sessions/outgoing'
-import type { UploadState } from '@/tarn/outgoing/uploads'
+import { type UploadState, uploadSummary } from '@/tarn/outgoing/uploads'
 import { Composition, type CompositionState } from './composition'
 
 const compositions = new Map<string, Composition>()
@@ -36,7 +36,6 @@ export function useUploadState(attachmentId: string): UploadState | undefined {
 
 /** How many of these files are still on their way. */
 export function useUploadsLeft(attachmentIds: readonly string[]): number {
-  const isLeft = (id: string) => outgoing.uploads.uploadStateOf(id)?.status === 'uploading'
-  const read = () => attachmentIds.filter(isLeft).length
+  const read = () => uploadSummary(attachmentIds.map(id => outgoing.uploads.uploadStateOf(id))).uploading
   return useSyncExternalStore(outgoing.uploads.subscribe, read, read)
 }

@@ -1,7 +1,7 @@
 // What a chat is set to: its agent and model, its access, and what its next message asks for.
 
 import { useEffect } from 'react'
-import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
+import { CHAT_CATALOG_REFRESH_DEFER_MS, useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
 import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import {
@@ -20,9 +20,6 @@ import { type ChatPlace, scopeOf } from './chatPlaces'
 import type { ImageMode } from './imageMode'
 import { useScopedState } from './scopedState'
 
-/** A chat opens with what is known; the computer is asked once it stands. */
-const REFRESH_MODELS_AFTER_MS = 500
-
 export type SettingSheet = 'model' | 'access'
 export type ChatSettings = ReturnType<typeof useChatSettings>
 
@@ -31,7 +28,9 @@ export function useChatSettings(place: ChatPlace) {
   const scope = scopeOf(place)
   const choice = useSessionChoice(project, sessionId)
   useForgetChoiceOnLeave(project.id, sessionId ?? null)
-  const { catalog } = useModelCatalog(project.id, sessionId, { deferRefreshMs: REFRESH_MODELS_AFTER_MS })
+  const { catalog } = useModelCatalog(project.id, sessionId, {
+    deferRefreshMs: CHAT_CATALOG_REFRESH_DEFER_MS,
+  })
   const access = useAccess(choice, sessionId, catalog)
   const plan = usePlanFirst(scope, sessionId, catalog)
   const [sheet, setSheet] = useScopedState<SettingSheet | null>(scope, null)

@@ -49,7 +49,8 @@ async function pickInto(
     for (const attachment of picked) {
       const kept = await keepContent(composition.outgoing.files, attachment)
       if (!shown.has(kept.id)) add([kept])
-      else if (!replaceAttachment(composition, kept.id, kept)) letGoOf(composition.outgoing.files, [kept])
+      else if (!replaceAttachment(composition, kept.id, () => kept))
+        letGoOf(composition.outgoing.files, [kept])
     }
   } catch (failure) {
     tell(t('Could not attach'), attachFailure(failure))
@@ -62,10 +63,10 @@ async function pickInto(
 function replaceAttachment(
   { attachments, changeAttachments }: Composition,
   id: string,
-  by: Attachment,
+  by: (held: Attachment) => Attachment,
 ): boolean {
   if (!attachments.some(each => each.id === id)) return false
-  changeAttachments(held => held.map(each => (each.id === id ? by : each)))
+  changeAttachments(held => held.map(each => (each.id === id ? by(each) : each)))
   return true
 }
 
@@ -85,7 +86,7 @@ export async function upload(composition: Composition, attachment: Attachment): 
   const { host, outgoing } = composition
   if (!host.uploads) return
   const uploaded = await outgoing.uploads.startUpload(attachment, host.uploads).catch(() => null)
-  if (uploaded) replaceAttachment(composition, attachment.id, { ...attachment, uploaded })
+  if (uploaded) replaceAttachment(composition, attachment.id, held => ({ ...held, uploaded }))
 }
 
 export function removeAttachment(composition: Composition, attachment: Attachment): void {
@@ -111,7 +112,7 @@ export async function sendOriginal(composition: Composition, attachment: Attachm
   if (!agrees) return
   try {
     const original = await keepContent(composition.outgoing.files, await withOriginal(attachment))
-    if (!replaceAttachment(composition, attachment.id, original)) return
+    if (!replaceAttachment(composition, attachment.id, () => original)) return
     drop(composition, attachment)
     uploadAhead(composition)
   } catch (failure) {
@@ -126,7 +127,7 @@ export async function findFilesAgain(composition: Composition): Promise<void> {
     const { id, uploaded } = attachment
     const found = await readable(files, attachment).catch(() => null)
     if (found && found.uri !== attachment.uri)
-      replaceAttachment(composition, id, { ...attachment, uri: found.uri })
+      replaceAttachment(composition, id, held => ({ ...held, uri: found.uri }))
     if (!found && !uploaded) composition.changeAttachments(held => held.filter(each => each.id !== id))
   }
 }

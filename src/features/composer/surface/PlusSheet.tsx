@@ -10,7 +10,9 @@ import { haptics } from '@/ui/haptics'
 import type { IconName } from '@/ui/icons/Icon'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { limitsLine } from '../attaching/limits'
 import { CaptureTile, SheetRow } from './SheetRow'
 
 interface Mode {
@@ -97,6 +99,9 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
             <CaptureTile icon="copy" label={t('Paste Image')} onPress={leaveFor(capture.onPaste)} />
           )}
         </View>
+        <AppText variant="caption" tone="muted" style={{ textAlign: 'center' }}>
+          {limitsLine()}
+        </AppText>
         <Card testID="plus-context-card">
           {project && (
             <SheetRow
