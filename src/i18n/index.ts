@@ -8,6 +8,7 @@ export {
   type Language,
   type LanguageSetting,
   setLanguageSetting,
+  subscribeLanguage,
   useLanguage,
   useLanguageSetting,
 } from './language'

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { sampleMessage, sampleThread } from '../live/sampleThreads'
+import { setLanguageSetting } from '@/i18n'
+import { sampleActivity, sampleMessage, sampleThread } from '../live/sampleThreads'
 import { settle } from '../manualClock'
 import type { WatchFrame } from '../turns/frames'
 import { ScriptedComputer } from './scriptedComputer'
@@ -77,6 +78,18 @@ test('however fast words come, one frame in 60 ms brings them all', async () => 
   await computer.clock.advance(1)
   const frames = watch.take()
   expect(frames.map(frame => frame.turns?.[0]?.copyText)).toEqual(['Done, and more'])
+})
+
+test('another language tells every turn anew whose words depend on it', async () => {
+  const payload = { itemType: 'command_execution', data: { toolCallId: 'c', command: 'npm test' } }
+  const createdAt = new Date(Date.UTC(2020, 0, 1, 0, 1, 0)).toISOString()
+  const work = sampleActivity({ id: 'c', kind: 'tool.completed', turnId: 't1', createdAt, payload })
+  const [watch, first] = await watching(chat(3, 'Done', { activities: [work] }))
+  expect(JSON.stringify(first)).toContain('Ran a command')
+  setLanguageSetting('zh')
+  const [next] = watch.take()
+  setLanguageSetting('system')
+  expect(JSON.stringify(next)).toContain('运行了 1 条命令')
 })
 
 test('a message that nothing answers stops counting as work without a word from the computer', async () => {

@@ -1,5 +1,6 @@
 // Follows one conversation for a screen: what changed in its turns is handed over in frames, some sixteen times a
 // second at most, however fast the words stream.
+import { subscribeLanguage } from '@/i18n'
 import type { Clock, Stop } from '../clock'
 import { dispatchGraceExpiryAt } from '../conversation/busy'
 import { type TurnWindow, windowStart } from '../conversation/paging'
@@ -35,6 +36,7 @@ export class Watch {
   private closed = false
   private readonly closeListeners = new Listeners()
   private readonly stopListening: Stop
+  private readonly stopLanguage: Stop
   private readonly threadId: string
   private readonly window: TurnWindow
   private readonly live: WatchedThreads
@@ -54,6 +56,8 @@ export class Watch {
     this.clock = clock
     this.build = build
     this.stopListening = live.watch(threadId, () => this.lookSoon())
+    // What the agent did is told in the app's language, and a quiet chat would keep the old one.
+    this.stopLanguage = subscribeLanguage(() => this.look())
     // What can't be read now is told by the mirror's later changes.
     live.thread(threadId).then(
       () => this.look(),
@@ -86,6 +90,7 @@ export class Watch {
     this.stopLook?.()
     this.stopGrace?.()
     this.stopListening()
+    this.stopLanguage()
     this.wakeReader?.()
     this.closeListeners.tell()
   }
