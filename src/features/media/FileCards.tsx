@@ -1,48 +1,163 @@
-// The files that a reply attached or named.
-import { Pressable, View } from 'react-native'
+// The files that a message brought: its pictures as tiles, the others as cards.
+import { useState } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import { useT } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
-import { fileKind } from '@/tarn/files/kinds'
+import { fileCaption } from '@/tarn/files/fileCaption'
+import { fileKind, fileViewer } from '@/tarn/files/kinds'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Icon } from '@/ui/icons/Icon'
+import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
-import { openFile } from './openFile'
+import { openChatImages } from './openChatImages'
+import { isImage, openFile } from './openFile'
+import { RemoteImage } from './RemoteImage'
+import { useMediaInfo } from './useMediaInfo'
 
-export function FileCards({ files }: { files: readonly FileEntry[] }) {
-  const styles = useStyles()
-  const { inkHint } = useColors()
+const TILE = 92
+const MOST_TILES = 4
+const MOST_ROWS = 4
+
+export interface FileCardsProps {
+  files: readonly FileEntry[]
+  /** Of the user's own message, on its side of the chat. Default false. */
+  own?: boolean
+}
+
+export function FileCards({ files, own = false }: FileCardsProps) {
+  const images = files.filter(isImage)
+  const others = files.filter(file => !isImage(file))
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}>
-      {files.map(file => (
+      {images.length > 0 && <ImageTiles images={images} own={own} />}
+      {others.length === 1 && others[0] ? (
+        <FileCard file={others[0]} onPress={file => openFile(file, files)} />
+      ) : (
+        others.length > 0 && <FileGroup files={others} onPress={file => openFile(file, files)} />
+      )}
+    </View>
+  )
+}
+
+function ImageTiles({ images, own }: { images: readonly FileEntry[]; own: boolean }) {
+  const styles = useStyles()
+  const [columns, setColumns] = useState(3)
+  const shown = images.slice(0, Math.min(MOST_TILES, columns))
+  const hidden = images.length - shown.length
+  return (
+    <View
+      style={[styles.tiles, own && styles.own]}
+      onLayout={({ nativeEvent }) =>
+        setColumns(Math.max(1, Math.floor((nativeEvent.layout.width + space.md) / (TILE + space.md))))
+      }
+    >
+      {shown.map((file, i) => (
         <Pressable
           key={file.id}
-          role="button"
+          {...PICTURE_BUTTON}
           aria-label={file.name}
-          onPress={() => openFile(file, files)}
-          style={({ pressed }) => [styles.card, pressed && styles.pressed]}
+          onPress={() => openChatImages(images, i, { asVersions: true })}
+          style={({ pressed }) => [styles.tile, pressed && styles.pressed]}
         >
-          <FileBadge kind={fileKind(file.name, file.mimeType)} />
-          <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle" style={{ flex: 1 }}>
-            {file.name}
-          </AppText>
-          <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+          <RemoteImage mediaRef={file.ref} label={file.name} style={StyleSheet.absoluteFill} />
+          {hidden > 0 && i === shown.length - 1 && (
+            <View style={styles.more}>
+              <AppText variant="heading" tone="onColor">
+                +{hidden}
+              </AppText>
+            </View>
+          )}
         </Pressable>
       ))}
     </View>
   )
 }
 
+interface PressableFiles {
+  onPress: (file: FileEntry) => void
+}
+
+function FileGroup({ files, onPress }: PressableFiles & { files: readonly FileEntry[] }) {
+  const t = useT()
+  const styles = useStyles()
+  const [expanded, setExpanded] = useState(false)
+  const hidden = files.length - MOST_ROWS
+  return (
+    <ChoiceCard>
+      {files.slice(0, expanded ? files.length : MOST_ROWS).map(file => (
+        <FileCard key={file.id} grouped file={file} onPress={onPress} />
+      ))}
+      {hidden > 0 && (
+        <Pressable
+          role="button"
+          aria-expanded={expanded}
+          onPress={() => setExpanded(!expanded)}
+          style={({ pressed }) => [styles.footer, pressed && styles.pressed]}
+        >
+          <AppText variant="uiMedium" tone="inkSecondary">
+            {expanded ? t('Show fewer') : t('Show {n} more', { n: hidden })}
+          </AppText>
+        </Pressable>
+      )}
+    </ChoiceCard>
+  )
+}
+
+export interface FileCardProps extends PressableFiles {
+  file: FileEntry
+  /** A row of a card that it shares with others. Default false. */
+  grouped?: boolean
+}
+
+export function FileCard({ file, onPress, grouped = false }: FileCardProps) {
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const info = useMediaInfo(file)
+  const { name, mimeType, ref } = file
+  const kind = fileKind(name, mimeType)
+  // Agents name files that they delete again. Texts stay: their names tell something by themselves.
+  if (info?.missing && 'path' in ref && fileViewer(kind) !== 'code') return null
+  return (
+    <Pressable
+      role="button"
+      aria-label={name}
+      onPress={() => onPress(file)}
+      style={({ pressed }) => [styles.file, !grouped && styles.card, pressed && styles.pressed]}
+    >
+      <FileBadge kind={kind} />
+      <View style={{ flex: 1 }}>
+        <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
+          {name}
+        </AppText>
+        <AppText variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+          {fileCaption(file, info?.size)}
+        </AppText>
+      </View>
+      <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+    </Pressable>
+  )
+}
+
 const useStyles = themedStyles(colors => ({
-  card: {
-    flexDirection: 'row',
+  tiles: { flexDirection: 'row', gap: space.md },
+  own: { justifyContent: 'flex-end' },
+  tile: { width: TILE, height: TILE, borderRadius: 16, ...RADIUS_CURVE, overflow: 'hidden' },
+  more: {
+    ...StyleSheet.absoluteFill,
     alignItems: 'center',
-    gap: space.lg,
-    padding: space.lg,
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0, 0, 0, 0.5)',
+  },
+  file: { flexDirection: 'row', alignItems: 'center', gap: space.lg, padding: space.lg },
+  card: {
     borderWidth: 1,
     borderColor: colors.hairline,
-    borderRadius: radii.card,
+    borderRadius: radii.composer,
     ...RADIUS_CURVE,
     backgroundColor: colors.panel,
   },
+  footer: { minHeight: sizes.touch, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.7 },
 }))

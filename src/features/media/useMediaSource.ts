@@ -4,7 +4,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { useConnectionSource } from '@/features/connection/useConnection'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerAddresses'
-import type { SharedAnswers } from '@/tarn/media/sharedAnswers'
+import type { Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
 import { useStableCallback } from '@/ui/useStableCallback'
 import {
   copies,
@@ -46,7 +46,7 @@ export function useResolvedUriSource(source: UriSource | null, reload = 0): Medi
 }
 
 /** The pairing is all that matters here of a connection that changes with every catalog. */
-function useAsker() {
+export function useAsker() {
   const { subscribe, value } = useConnectionSource()
   const read = () => value().deviceKey
   return { deviceKey: useSyncExternalStore(subscribe, read, read), command: value().command }
@@ -58,6 +58,20 @@ function useShared(
   reload: number,
   ask: () => Promise<HeldSource>,
 ): MediaSourceState {
+  const answer = useAnswer(cache, key, reload, ask)
+  if (!answer) return { key, source: null, error: null }
+  if ('value' in answer) return { key, source: answer.value, error: null }
+  const { failure } = answer
+  return { key, source: null, error: failure instanceof Error ? failure.message : String(failure) }
+}
+
+/** Null while it is not known. An empty key asks for nothing. */
+export function useAnswer<Value>(
+  cache: SharedAnswers<Value>,
+  key: string,
+  reload: number,
+  ask: () => Promise<Value>,
+): Answer<Value> | null {
   const read = () => (key ? cache.answer(key) : null)
   const answer = useSyncExternalStore(cache.subscribe, read, read)
   const latestAsk = useStableCallback(ask)
@@ -66,8 +80,5 @@ function useShared(
     if (reload > 0) cache.forget(key)
     return cache.view(key, latestAsk)
   }, [cache, key, reload, latestAsk])
-  if (!answer) return { key, source: null, error: null }
-  if ('value' in answer) return { key, source: answer.value, error: null }
-  const { failure } = answer
-  return { key, source: null, error: failure instanceof Error ? failure.message : String(failure) }
+  return answer
 }

@@ -1,4 +1,6 @@
 // What a file is, judged by its name: which viewer opens it, how it is labelled, what it is sent as.
+import type { TextKey } from '@/i18n'
+
 export type FileKind =
   | 'image'
   | 'video'
@@ -24,8 +26,7 @@ export type KindBadge =
   | { color: string; letter: string }
   | { color: string; glyph: 'note' | 'play' | 'code' | 'lines' | 'image' | 'zip' | 'file' }
 
-/** English keys of the translation. */
-export const KIND_LABELS: Readonly<Record<FileKind, string>> = {
+export const KIND_LABELS: Readonly<Record<FileKind, TextKey>> = {
   image: 'Image',
   video: 'Video',
   audio: 'Audio',

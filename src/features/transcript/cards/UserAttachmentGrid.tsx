@@ -3,9 +3,9 @@ import { Image } from 'expo-image'
 import type { ReactNode } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
-import { isImage, openFile, openImages } from '@/features/media/openFile'
+import { openChatImages } from '@/features/media/openChatImages'
+import { isImage, openFile } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { setViewerMeta, type ViewerMeta } from '@/features/media/viewerMeta'
 import { useLanguage } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
 import { fileKind } from '@/tarn/files/kinds'
@@ -63,15 +63,9 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
                 {...PICTURE_BUTTON}
                 aria-label={file.name}
                 style={({ pressed }) => pressed && styles.pressed}
-                onPress={() => openSentImages(images, i)}
+                onPress={() => openChatImages(images, i)}
               >
-                <RemoteImage
-                  mediaRef={file.ref}
-                  label={file.name}
-                  style={look}
-                  resizeMode="cover"
-                  onSize={nothing}
-                />
+                <RemoteImage mediaRef={file.ref} label={file.name} style={look} />
                 {i === lastRemote && <More count={tiles.hidden} />}
               </Pressable>
             ))}
@@ -92,17 +86,6 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
       </View>
     </View>
   )
-}
-
-const nothing = () => {}
-
-function openSentImages(images: readonly FileEntry[], index: number): void {
-  const metas = images.map(({ id, ref }): [string, ViewerMeta] => {
-    const threadId = 'threadId' in ref ? ref.threadId : undefined
-    return [id, { fileId: id, ...(threadId && { threadId, conversationId: threadId }) }]
-  })
-  setViewerMeta(new Map(metas))
-  openImages(images, index)
 }
 
 function More({ count }: { count: number }) {

@@ -1,0 +1,75 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import type { FileEntry } from '@/tarn/conversation/types'
+import { FileCards } from './FileCards'
+import { viewedImages } from './openFile'
+import { getViewerVersions } from './viewerMeta'
+
+vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
+
+const command = vi.fn(async (name: string) => {
+  if (name !== 'media.info') throw new Error('Not now')
+  return { missing: true }
+})
+const connection = { deviceKey: 'phone', connected: true, command } as unknown as ConnectionValue
+const source = { subscribe: () => () => {}, value: () => connection }
+
+let host: HTMLElement
+let root: ReturnType<typeof createRoot>
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  host = document.createElement('div')
+  root = createRoot(host)
+})
+afterEach(() => act(async () => root.unmount()))
+
+const show = (files: FileEntry[]) =>
+  act(async () =>
+    root.render(
+      <ConnectionContext value={source}>
+        <FileCards files={files} />
+      </ConnectionContext>,
+    ),
+  )
+const press = (name: string) =>
+  act(async () =>
+    [...host.querySelectorAll<HTMLElement>('button,[role=button]')]
+      .find(each => each.getAttribute('aria-label') === name || each.textContent === name)
+      ?.click(),
+  )
+const file = (name: string, size?: number): FileEntry => ({
+  id: name,
+  name,
+  ...(size !== undefined && { size }),
+  ref: { path: name, threadId: 'chat' },
+})
+
+test('pictures are tiles: the last one stands for those that have no room, and all of them open', async () => {
+  await show(['1.png', '2.png', '3.png', '4.png', '5.png', '6.png'].map(name => file(name)))
+  expect(host.textContent).toBe('+3')
+  await press('3.png')
+  expect(viewedImages()).toMatchObject({ files: { length: 6 }, index: 2 })
+  expect(getViewerVersions()).toHaveLength(6)
+  expect(getViewerVersions()[0]).toEqual({ fileId: '1.png', threadId: 'chat', conversationId: 'chat' })
+})
+
+test('four other files are shown, and the rest on request', async () => {
+  await show(['a.pdf', 'b.ts', 'c', 'd.zip', 'e.csv'].map(name => file(name, 1536)))
+  expect(host.textContent).toContain('a.pdfPDF · 1.50 KBb.tsTS · 1.50 KBcCode · 1.50 KB')
+  expect(host.textContent).not.toContain('e.csv')
+  await press('Show 1 more')
+  expect(host.textContent).toContain('e.csv')
+  await press('Show fewer')
+  expect(host.textContent).not.toContain('e.csv')
+  expect(command).not.toHaveBeenCalledWith('media.info', expect.anything())
+})
+
+test('a file that is gone from the computer has no card, unless it is a text', async () => {
+  await show([file('gone.pdf')])
+  expect(host.textContent).toBe('')
+  await show([file('gone.md')])
+  expect(host.textContent).toBe('gone.mdMarkdown')
+})

@@ -1,0 +1,17 @@
+// What stands below a file's name.
+import { t } from '@/i18n'
+import { extensionOf, fileKind, formatFileSize, KIND_LABELS } from './kinds'
+
+interface CaptionedFile {
+  name: string
+  mimeType?: string
+  size?: number
+}
+
+/** "PDF · 1.50 KB". A source file is called by its extension. */
+export function fileCaption({ name, mimeType, size }: CaptionedFile, measured = size): string {
+  const kind = fileKind(name, mimeType)
+  const extension = extensionOf(name)
+  const label = kind === 'code' && extension ? extension.toUpperCase() : t(KIND_LABELS[kind])
+  return measured && measured > 0 ? `${label} · ${formatFileSize(measured)}` : label
+}
