@@ -147,9 +147,10 @@ export class OpenThread {
 
   private fold(fresh: ThreadDetail): void {
     const held = this.thread
-    // Of two reads at a time the later one may be answered first.
-    if (this.closed || (held && fresh.sequence < this.headerSequence)) return
-    this.headerSequence = fresh.sequence
+    // Of two reads at a time the later one may be answered first. An answer without a sequence can't tell.
+    const isOvertaken = fresh.sequence > 0 && fresh.sequence < this.headerSequence
+    if (this.closed || (held && isOvertaken)) return
+    this.headerSequence = Math.max(this.headerSequence, fresh.sequence)
     if (held && fresh.sequence < this.sequence) {
       this.thread = { ...held, ...this.headerOf(fresh) }
     } else {

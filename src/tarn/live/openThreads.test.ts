@@ -148,6 +148,13 @@ describe('a fresh read', () => {
     expect(told).toHaveBeenCalledTimes(2)
   })
 
+  test('that names no sequence still tells that the user is asked', async () => {
+    link.answer(READ, () => snapshotOf(detail({ hasPendingApprovals: true })))
+    push(rename)
+    await clock.advance(250)
+    expect([threads.cached('thread')?.hasPendingApprovals, text()]).toEqual([true, 'Hel'])
+  })
+
   test('never ends a session that began after it', async () => {
     push(sessionSet({ status: 'stopped' }, 11))
     link.answer(READ, () => snapshotOf(detail({ session: { status: 'stopped' } }), 11))
