@@ -117,3 +117,37 @@ test('lists in which nothing changed stay the same objects', async () => {
   await phone.connection.value().refresh()
   expect(now()).toBe(after)
 })
+
+test('each change of a Tarnbot shows at once, and one that is refused takes only itself back', async () => {
+  const bot = { id: 'bot', name: 'Ada', mascot: 'owl', color: 'red', projectIds: ['shop'] }
+  let reported: object = bot
+  const updates: object[] = []
+  let outcome = () => Promise.resolve({})
+  const request = phone.computer.adapter.request.bind(phone.computer.adapter)
+  phone.computer.adapter.request = async (name, params, ...rest) => {
+    if (name === 'workspace.list')
+      return { ...((await request(name, params, ...rest)) as object), tarnbots: [reported] }
+    if (name !== 'tarnbot.update') return request(name, params, ...rest)
+    updates.push(params ?? {})
+    return outcome()
+  }
+  await phone.connection.value().refresh()
+  const shown = () => now().tarnbots[0]!
+  for (const name of ['Bea', 'Cleo']) {
+    const editing = now().editTarnbot(shown(), { name: ` ${name} ` })
+    expect(shown().name).toBe(name)
+    await editing
+    reported = { ...bot, name }
+    await phone.connection.value().refresh()
+  }
+  expect(updates).toEqual(['Bea', 'Cleo'].map(name => ({ tarnbotId: 'bot', name: ` ${name} ` })))
+
+  outcome = () => Promise.reject(new Error('No'))
+  const refused = now().editTarnbot(shown(), { color: 'blue' })
+  const later = now().editTarnbot(shown(), { addProject: 'home' })
+  expect(shown()).toMatchObject({ color: 'blue', projectIds: ['shop', 'home'] })
+  outcome = () => (updates.length < 4 ? Promise.reject(new Error('No')) : Promise.resolve({}))
+  await expect(refused).rejects.toThrow('No')
+  await later
+  expect(shown()).toMatchObject({ name: 'Cleo', color: 'red', projectIds: ['shop', 'home'] })
+})

@@ -62,10 +62,13 @@ export class TarnbotEdits {
       if (addProject && !projectIds.includes(addProject)) projectIds.push(addProject)
       value.projectIds = projectIds
     }
-    const said = Object.fromEntries(Object.keys(value).map(field => [field, Reflect.get(tarnbot, field)]))
+    // Not from the row that was edited: that may show an earlier edit already.
+    const { tarnbots } = this.core.connection.value().catalog
+    const reported = tarnbots.find(({ id }) => id === tarnbot.id) ?? tarnbot
+    const said = Object.fromEntries(Object.keys(value).map(field => [field, Reflect.get(reported, field)]))
     this.edits.set(tarnbot.id, {
       value: { ...earlier?.value, ...value },
-      from: { ...said, ...earlier?.from },
+      from: { ...earlier?.from, ...said },
     })
     this.changed()
     return value
