@@ -9,11 +9,13 @@ import { filesModule } from './files'
 import { mediaModule } from './media'
 import { pluginsModule } from './plugins'
 import { tarnbotModule } from './tarnbots'
+import { textFileModule } from './textFile'
 
 export const FEATURE_MODULES = [
   tarnbotModule,
   pluginsModule,
   filesModule,
+  textFileModule,
   mediaModule,
   accountModule,
   chatToolsModule,

@@ -51,7 +51,7 @@ export const mediaModule = {
   },
 } satisfies FeatureModule
 
-async function sourceOf(adapter: TarnAdapter, ref: MediaRef, download: boolean): Promise<UriSource> {
+export async function sourceOf(adapter: TarnAdapter, ref: MediaRef, download: boolean): Promise<UriSource> {
   const address = await addressOf(adapter, ref)
   const saved = download ? `${address}${address.includes('?') ? '&' : '?'}download=1` : address
   const { credentials } = adapter
@@ -75,7 +75,7 @@ async function addressOf(adapter: TarnAdapter, ref: MediaRef): Promise<string> {
   return localImage({ path, cwd, threadId, grant })
 }
 
-function unloadable(): never {
+export function unloadable(): never {
   throw new TarnRpcError(t("This file can't be loaded from your computer."))
 }
 
@@ -87,11 +87,11 @@ function localImage(query: Record<string, string | undefined>): string {
 }
 
 /** The computer hands out files outside of its projects one by one. */
-async function grantFor(adapter: TarnAdapter, path: string): Promise<string | undefined> {
+export async function grantFor(adapter: TarnAdapter, path: string): Promise<string | undefined> {
   return textOf(recordOf(await adapter.link.request('projects.createLocalFilePreviewGrant', { path })).grant)
 }
 
-async function libraryPath(adapter: TarnAdapter, libraryId: string): Promise<string> {
+export async function libraryPath(adapter: TarnAdapter, libraryId: string): Promise<string> {
   const { items } = recordOf(await adapter.link.request('library.list', { includeTrashed: true }))
   const item = listOf(items).find(each => isRecord(each) && each.id === libraryId)
   if (!isRecord(item)) throw new TarnRpcError(t('That file is no longer in the library.'))

@@ -18,7 +18,7 @@ test('changes of a project can be seen, staged, committed and pushed', async () 
     const { workingTree, aheadCount } = await phone.request('git.status', { cwd })
     return [workingTree.files.map((file: { path: string }) => file.path), aheadCount]
   }
-  expect(await changed()).toEqual([['src/lamp.ts', 'docs/night-log.md'], 0])
+  expect(await changed()).toEqual([['src/dimmer.ts', 'src/lamp.ts', 'docs/night-log.md'], 0])
   const patch = async (scope: string) =>
     (await phone.request('git.readWorkingTreeDiff', { cwd, scope })).patch
   expect(await patch('workingTree')).toContain('+- 23:40 fog, horn on')
@@ -32,9 +32,9 @@ test('changes of a project can be seen, staged, committed and pushed', async () 
   }
   const commit = { action: 'commit', filePaths: ['docs/night-log.md'], commitMessage: 'A log of the night' }
   expect((await run(commit)).result.commit.subject).toBe('A log of the night')
-  expect(await changed()).toEqual([['src/lamp.ts'], 1])
+  expect(await changed()).toEqual([['src/dimmer.ts', 'src/lamp.ts'], 1])
   expect((await run({ action: 'push' })).kind).toBe('action_finished')
-  expect(await changed()).toEqual([['src/lamp.ts'], 0])
+  expect(await changed()).toEqual([['src/dimmer.ts', 'src/lamp.ts'], 0])
   expect((await run({ action: 'create_pr' })).message).toContain('None of the git remotes')
 
   const newBranch = 'tarn/12345678'

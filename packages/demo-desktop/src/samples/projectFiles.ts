@@ -31,6 +31,26 @@ export function tick(lamp: { set(level: number): void }): void {
 }
 `
 
+const dimmerTs = (hour: string, dark: string) => `import { almanac } from './almanac.ts'
+
+export const dawn = 6
+
+/** Half light while ships are in the harbour at night. */
+export function dimmed(now: Date): boolean {
+  // After sunset, and before the first boat.
+  const hour = ${hour}
+  const dark = ${dark}
+  return dark && hour >= dawn && !almanac.isFoggy(now)
+}
+`
+
+const almanacTs = `export const almanac = {
+  localHour: (now: Date): number => now.getHours(),
+  sunset: (now: Date): number => (now.getMonth() > 3 && now.getMonth() < 9 ? 21 : 17),
+  isFoggy: (now: Date): boolean => now.getHours() === 23,
+}
+`
+
 const lighthouse: Repository = {
   folder: `${HOME}/lighthouse`,
   history: [
@@ -42,6 +62,8 @@ const lighthouse: Repository = {
         'package.json': `${JSON.stringify({ name: 'lighthouse', version: '2.1.0', type: 'module', scripts: { test: 'node --test' } }, null, 2)}\n`,
         'src/lamp.ts': lampTs,
         'src/sensor.ts': 'export const lux = (): number => 12\n',
+        'src/almanac.ts': almanacTs,
+        'src/dimmer.ts': dimmerTs('now.getUTCHours()', 'hour > 18'),
         'docs/wiring.md': '# Wiring\n\nThe sensor faces north, away from its own lamp.\n',
       },
     },
@@ -66,6 +88,7 @@ const lighthouse: Repository = {
     },
   ],
   changes: {
+    'src/dimmer.ts': dimmerTs('almanac.localHour(now)', 'hour > almanac.sunset(now)'),
     'src/lamp.ts': lampTs.replace('export const dusk = 40', 'export const dusk = 45'),
     'docs/night-log.md': '# Night log\n\n- 22:10 lamp steady\n- 23:40 fog, horn on\n',
   },

@@ -1,0 +1,176 @@
+// One text file of the computer: its code with line numbers, or how a page of markdown reads.
+
+import { Stack, useRouter } from 'expo-router'
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { use, useEffect, useState } from 'react'
+import { ActivityIndicator, ScrollView, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { Markdown } from '@/features/markdown/Markdown'
+import { openInSystem } from '@/features/media/openInSystem'
+import { useT } from '@/i18n'
+import { fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
+import type { MediaFile } from '@/tarn/files/mediaRef'
+import type { FileContent } from '@/tarn/methods/textFile'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { Icon } from '@/ui/icons/Icon'
+import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerPieces'
+import { useWrapPreference } from '@/ui/navigation/wrapPreference'
+import { AppText } from '@/ui/text/AppText'
+import { space, useColors, withAlpha } from '@/ui/theme/theme'
+import { type CodeRow, CodeView } from './CodeView'
+import { splitPath } from './splitPath'
+import { useHighlighted } from './useHighlighted'
+
+interface FileScreenProps {
+  file: MediaFile
+  /** Opens there, on the source. */
+  line?: number
+}
+
+/** The last choice holds for every file opened after it, until the app ends. */
+let prefersPreview = true
+
+export function FileScreen({ file, line }: FileScreenProps) {
+  const t = useT()
+  const router = useRouter()
+  const { command } = useConnection()
+  const { content, error } = useFileContent(file)
+  const [wrap, toggleWrap] = useWrapPreference()
+  const [preview, setPreview] = useState(prefersPreview)
+  const path = content?.path ?? ('path' in file.ref ? file.ref.path : file.name)
+  const isText = content && fileViewer(content.kind) === 'code'
+  const canPreview = isText && content.kind === 'markdown'
+  const isPreviewing = canPreview && preview && !line
+  const rows = useRows(isText && !isPreviewing ? content : undefined, path, line)
+  const { name, dir } = splitPath(path)
+  const share = () =>
+    openInSystem(command, file).catch(failure => reportFailure(t("Couldn't open this file"), failure))
+
+  return (
+    <View style={{ flex: 1 }}>
+      <Stack.Screen
+        options={{
+          headerTitle: () => (
+            <CodeHeaderTitle name={name}>
+              {content && !isText
+                ? KIND_LABELS[content.kind]
+                : `${dir || '/'}${rows ? `\u00a0 ${t('{n} lines', { n: rows.length })}` : ''}`}
+            </CodeHeaderTitle>
+          ),
+          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={() => router.back()} />,
+          headerRight: () => (
+            <HeaderButtons>
+              {canPreview && (
+                <HeaderButton
+                  icon={isPreviewing ? 'source' : 'preview'}
+                  label={isPreviewing ? t('Show source') : t('Show preview')}
+                  onPress={() => {
+                    prefersPreview = !isPreviewing
+                    setPreview(prefersPreview)
+                  }}
+                />
+              )}
+              {rows && (
+                <HeaderButton
+                  icon="wrap"
+                  on={wrap}
+                  label={wrap ? t("Don't wrap lines") : t('Wrap lines')}
+                  onPress={toggleWrap}
+                />
+              )}
+              <HeaderButton icon="share" label={t('Open in…')} onPress={() => void share()} />
+            </HeaderButtons>
+          ),
+        }}
+      />
+      <FileBody {...{ content, error, rows, wrap, path, line }} isPreviewing={isPreviewing === true} />
+      <HeaderBlur color={useColors().sheet} />
+    </View>
+  )
+}
+
+interface FileBodyProps {
+  content?: FileContent
+  error?: string
+  rows?: CodeRow[]
+  wrap: boolean
+  path: string
+  line?: number
+  isPreviewing: boolean
+}
+
+function FileBody({ content, error, rows, wrap, path, line, isPreviewing }: FileBodyProps) {
+  const t = useT()
+  const top = (use(HeaderHeightContext) ?? 0) + space.lg
+  if (error) return <FileNotice message={error} />
+  if (!content) return <ActivityIndicator style={{ flex: 1 }} />
+  if (isPreviewing) {
+    return (
+      <ScrollView contentContainerStyle={{ paddingTop: top, paddingHorizontal: 20, paddingBottom: 40 }}>
+        <Markdown text={content.text} />
+      </ScrollView>
+    )
+  }
+  if (!rows) return <FileNotice message={t('This file can only be opened in another app.')} />
+  return (
+    <CodeView
+      rows={rows}
+      wrap={wrap}
+      resetKey={path}
+      focusLine={line}
+      footer={
+        content.truncated ? (
+          <AppText tone="muted" style={{ paddingHorizontal: 20, paddingTop: space.lg }}>
+            {t('The rest of this file is too long to show here.')}
+          </AppText>
+        ) : undefined
+      }
+    />
+  )
+}
+
+export function FileNotice({ message }: { message: string }) {
+  const { content } = useColors()
+  return (
+    <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center', gap: 20, padding: 24 }}>
+      <Icon name="file" size={64} color={withAlpha(content, 0.25)} />
+      <AppText tone="muted" style={{ textAlign: 'center' }}>
+        {message}
+      </AppText>
+    </View>
+  )
+}
+
+function useFileContent({ ref, name }: MediaFile): { content?: FileContent; error?: string } {
+  const { command, connected } = useConnection()
+  const key = JSON.stringify([ref, name])
+  const [read, setRead] = useState<{ key: string; content?: FileContent; error?: string }>({ key })
+  const isRead = read.key === key && read.content !== undefined
+  useEffect(() => {
+    if (isRead || !connected) return
+    let wanted = true
+    const [ref, name] = JSON.parse(key) as [MediaFile['ref'], string]
+    command('project.file', { ref, name }).then(
+      content => wanted && setRead({ key, content }),
+      failure =>
+        wanted && setRead({ key, error: failure instanceof Error ? failure.message : String(failure) }),
+    )
+    return () => {
+      wanted = false
+    }
+  }, [isRead, connected, command, key])
+  return read.key === key ? read : {}
+}
+
+function useRows(content: FileContent | undefined, path: string, line?: number): CodeRow[] | undefined {
+  const { accent } = useColors()
+  const colored = useHighlighted(content?.text, path)
+  if (!content) return undefined
+  const tone = { row: withAlpha(accent, 0.16), gutter: withAlpha(accent, 0.26), fg: accent }
+  return content.text.split('\n').map((text, index) => ({
+    number: index + 1,
+    text,
+    runs: colored[index],
+    ...(index + 1 === line && { tone }),
+  }))
+}

@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest'
+import { ScriptedComputer } from '../adapter/scriptedComputer'
+import type { MediaRef } from '../files/mediaRef'
+import { recordOf } from '../tools/payload'
+
+let computer: ScriptedComputer
+const read = (ref: MediaRef) => computer.adapter.request('project.file', { ref })
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+  computer.shows([{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }], [])
+  computer.link.answer('projects.createLocalFilePreviewGrant', question => ({
+    grant: `for ${recordOf(question).path}`,
+  }))
+  computer.link.answer('projects.readFile', question => ({
+    relativePath: recordOf(question).relativePath,
+    contents: JSON.stringify(question),
+    truncated: false,
+  }))
+})
+
+test.each<[string, MediaRef, object, string]>([
+  [
+    'inside the project',
+    { path: 'a/b.ts', projectId: 'p' },
+    { cwd: '/work/p', relativePath: 'a/b.ts' },
+    'a/b.ts',
+  ],
+  [
+    'by its whole path',
+    { path: '/work/p/a/b.ts', projectId: 'p' },
+    { cwd: '/work/p', relativePath: 'a/b.ts' },
+    'a/b.ts',
+  ],
+  [
+    'in a copy of the project',
+    { path: 'b.ts', projectId: 'p', worktreePath: '/work/copy' },
+    { cwd: '/work/copy', relativePath: 'b.ts' },
+    'b.ts',
+  ],
+  [
+    'outside, only with a grant for it',
+    { path: '/etc/b.ts', projectId: 'p' },
+    { cwd: '/etc', relativePath: 'b.ts', previewGrant: 'for /etc/b.ts' },
+    'b.ts',
+  ],
+  [
+    'at the top of the disk',
+    { path: '/b.ts' },
+    { cwd: '/', relativePath: 'b.ts', previewGrant: 'for /b.ts' },
+    'b.ts',
+  ],
+])('a text is read %s', async (_, ref, question, path) => {
+  const content = await read(ref)
+  expect(content).toMatchObject({ path, kind: 'code' })
+  expect(JSON.parse((content as { text: string }).text)).toEqual(question)
+})
+
+test('what is no text is not read as one', async () => {
+  expect(await read({ path: 'a.png', projectId: 'p' })).toMatchObject({ kind: 'image', text: '' })
+  computer.link.answer('projects.readFile', () => {
+    throw new Error('This is a Binary file.')
+  })
+  expect(await read({ path: 'a.ts', projectId: 'p' })).toMatchObject({ kind: 'file', text: '' })
+  await expect(read({ path: 'a.ts' })).rejects.toThrow("can't be loaded")
+})

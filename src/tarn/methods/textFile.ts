@@ -1,0 +1,90 @@
+// The text of a file on the computer.
+import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { type FileKind, fileKind, fileViewer } from '../files/kinds'
+import type { MediaRef } from '../files/mediaRef'
+import { baseName, isAbsolutePath, relativeInsideDir } from '../files/paths'
+import { recordOf } from '../tools/payload'
+import type { FeatureModule } from './featureModule'
+import { grantFor, libraryPath, sourceOf, unloadable } from './media'
+
+export interface FileContent {
+  /** To show: inside the project, or the file's name. */
+  path: string
+  /** Empty for a file that is no text. */
+  text: string
+  truncated: boolean
+  kind: FileKind
+}
+
+interface FileQuestion {
+  ref: MediaRef
+  name?: string
+}
+
+const MOST_CHARACTERS = 1_000_000
+
+export const textFileModule = {
+  methods: {
+    'project.file': (adapter: TarnAdapter, { ref, name }: FileQuestion) => readFile(adapter, ref, name),
+  },
+} satisfies FeatureModule
+
+async function readFile(adapter: TarnAdapter, ref: MediaRef, name?: string): Promise<FileContent> {
+  if ('mediaAssetPath' in ref) return notText(name || ref.mediaAssetPath, 'file')
+  if ('attachmentId' in ref) return readOver(adapter, ref, name || ref.attachmentId)
+  if ('libraryId' in ref) {
+    const path = await libraryPath(adapter, ref.libraryId)
+    return readGranted(adapter, path, name)
+  }
+  const { path, projectId, worktreePath, threadId } = ref
+  const kind = fileKind(path)
+  if (fileViewer(kind) !== 'code') return notText(path, kind)
+  const cwd = projectId ? await adapter.cwd(projectId, worktreePath).catch(() => null) : null
+  const relative = isAbsolutePath(path) ? relativeInsideDir(path, cwd ?? '') : path
+  if (relative === null) return readGranted(adapter, path)
+  if (cwd) return readText(adapter, { cwd, relativePath: relative }, path)
+  return threadId ? readOver(adapter, ref, path) : unloadable()
+}
+
+/** Outside of the projects the computer hands out files one by one. */
+async function readGranted(adapter: TarnAdapter, path: string, name = baseName(path)): Promise<FileContent> {
+  const cwd = path.slice(0, -baseName(path).length).replace(/(.)[\\/]$/, '$1')
+  const previewGrant = await grantFor(adapter, path)
+  const content = await readText(adapter, { cwd, relativePath: baseName(path), previewGrant }, path)
+  return { ...content, path: name }
+}
+
+async function readText(
+  adapter: TarnAdapter,
+  question: { cwd: string; relativePath: string; previewGrant?: string },
+  path: string,
+): Promise<FileContent> {
+  const kind = fileKind(path)
+  if (fileViewer(kind) !== 'code') return notText(path, kind)
+  try {
+    const { relativePath, contents, truncated } = recordOf(
+      await adapter.link.request('projects.readFile', question),
+    )
+    return {
+      path: typeof relativePath === 'string' ? relativePath : path,
+      text: typeof contents === 'string' ? contents : '',
+      truncated: truncated === true,
+      kind,
+    }
+  } catch (failure) {
+    if (failure instanceof Error && /binary/i.test(failure.message)) return notText(path, 'file')
+    throw failure
+  }
+}
+
+async function readOver(adapter: TarnAdapter, ref: MediaRef, path: string): Promise<FileContent> {
+  const kind = fileKind(path)
+  if (fileViewer(kind) !== 'code') return notText(path, kind)
+  const { uri, headers } = await sourceOf(adapter, ref, 'path' in ref)
+  const reply = await adapter.phone.fetch(uri, { headers })
+  if (!reply.ok) return unloadable()
+  const text = await reply.text()
+  return { path, text: text.slice(0, MOST_CHARACTERS), truncated: text.length > MOST_CHARACTERS, kind }
+}
+
+const notText = (path: string, kind: FileKind): FileContent => ({ path, text: '', truncated: false, kind })
