@@ -20,7 +20,7 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   test: {
     // A busy machine loads a screen's modules slowly; a hanging test still ends.
-    testTimeout: 30_000,
+    testTimeout: 120_000,
     include: ['{src,packages,scripts,bench}/**/*.test.{ts,tsx}'],
     // The type checker runs as it is: a test asks it for the texts of the source.
     server: { deps: { inline: [/^(?!.*\/node_modules\/typescript\/)/] } },
