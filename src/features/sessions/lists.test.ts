@@ -47,6 +47,18 @@ test('another title stands from the moment the computer took it until it reports
   expect(row('one')?.title).toBe('Set at the desk')
 })
 
+test('what is changed back at the computer is changed back here', async () => {
+  await now().pinSession('one', true)
+  await now().renameSession(row('one')!, 'Lamp')
+  expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true })
+  phone.computer.pinned = ['one']
+  await reports(chat('one', { title: 'Lamp' }), chat('two'))
+  expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true })
+  phone.computer.pinned = []
+  await reports(chat('one'), chat('two'))
+  expect([row('one')?.title, row('one')?.pinned]).toEqual(['one', undefined])
+})
+
 describe('what the computer refuses is taken back', () => {
   test('a pin', async () => {
     refuses()

@@ -12,7 +12,7 @@ import type { WorkspaceCore } from './workspaceCore'
 
 export const SESSION_PAGE = 30
 
-/** Shows only while the computer still reports the value from before it. */
+/** Shows until the computer reports another value than the one from before it. */
 interface Edit<Value> {
   value: Value
   from: Value
@@ -94,11 +94,7 @@ export class SessionLists {
   }
 
   private sessionsOf(catalog: Catalog, shown: Catalog): SessionSummary[] {
-    const listed = new Set(catalog.sessions.map(({ id }) => id))
-    for (const [id, wasGone] of this.removed) {
-      if (!listed.has(id)) this.removed.set(id, true)
-      else if (wasGone) this.removed.delete(id)
-    }
+    this.forgetEdits(catalog)
     const shownIds = new Set(shown.sessions.map(({ id }) => id))
     const remembered = [...this.remembered.values()].filter(({ id }) => !shownIds.has(id))
     const starting = this.core.outgoing.outbox.messages
@@ -107,6 +103,21 @@ export class SessionLists {
     return [...starting.map(startRow), ...shown.sessions, ...remembered].flatMap(
       row => this.withEdits(row) ?? [],
     )
+  }
+
+  /** What the computer has answered is over: should it report the old value again, somebody meant it. */
+  private forgetEdits({ sessions }: Catalog): void {
+    const listed = new Map(sessions.map(row => [row.id, row]))
+    for (const [id, wasGone] of this.removed) {
+      if (!listed.has(id)) this.removed.set(id, true)
+      else if (wasGone) this.removed.delete(id)
+    }
+    for (const [id, { from }] of this.titles)
+      if (from !== (listed.get(id)?.title ?? from)) this.titles.delete(id)
+    for (const [id, { from }] of this.pins) {
+      const row = listed.get(id)
+      if (row && from !== (row.pinned ?? false)) this.pins.delete(id)
+    }
   }
 
   private withEdits(row: SessionSummary): SessionSummary | null {

@@ -5,7 +5,7 @@ import type { WorkspaceCore } from './workspaceCore'
 
 type Shown = Pick<Tarnbot, 'name' | 'mascot' | 'color' | 'projectIds'>
 
-/** What the user chose, and what the computer said before: only while it still says so the choice stands. */
+/** What the user chose, and what the computer said before: the choice stands until it says something else. */
 interface Edits {
   value: Partial<Shown>
   from: Partial<Shown>
@@ -28,7 +28,9 @@ export class TarnbotEdits {
     const standing = Object.entries(edits.value).filter(([field]) =>
       structuralEqual(Reflect.get(tarnbot, field), Reflect.get(edits.from, field)),
     )
-    return standing.length > 0 ? { ...tarnbot, ...Object.fromEntries(standing) } : tarnbot
+    const value = Object.fromEntries(standing)
+    this.edits.set(tarnbot.id, { ...edits, value })
+    return standing.length > 0 ? { ...tarnbot, ...value } : tarnbot
   }
 
   async edit(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void> {

@@ -43,6 +43,8 @@ export class ScriptedComputer {
   /** The answer to every upload. */
   uploaded: { status: number; text: string } | 'lost' = { status: 200, text: '{"id":"file-1"}' }
   readonly adapter: TarnAdapter
+  /** Threads, in order. */
+  pinned: string[] = []
   private ids = 0
 
   constructor() {
@@ -66,7 +68,10 @@ export class ScriptedComputer {
   }
 
   shows(projects: DesktopProject[], threads: Thread[] = []): void {
-    const snapshot = { projects, threads, sidebarOrderItems: [], sidebarOrderRevision: 1 }
+    const sidebarOrderItems = this.pinned.map((id, sortOrder) => {
+      return { itemType: 'thread', key: `thread:${id}`, destination: 'pinned', sectionId: null, sortOrder }
+    })
+    const snapshot = { projects, threads, sidebarOrderItems, sidebarOrderRevision: 1 }
     this.link.push('orchestration.subscribeShell', { kind: 'snapshot', snapshot })
   }
 
