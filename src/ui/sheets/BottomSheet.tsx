@@ -1,5 +1,5 @@
 // The sheet of every half-height panel of the app. Its owner holds whether it is open; the sheet only asks.
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import {
   Pressable,
   type StyleProp,
@@ -60,24 +60,31 @@ const FALLBACK_WINDOW_HEIGHT = 844
 const inPoints = (height: number | `${number}%`, whole: number) =>
   typeof height === 'number' ? height : (whole * Number.parseFloat(height)) / 100
 
-function Panel({
-  open,
-  onClose: askToClose,
-  onGone,
-  label,
-  children,
-  maxHeight = '85%',
-  showHandle = true,
-  dismissOnBackdrop = true,
-  enableDragToDismiss = true,
-  keyboardAware = true,
-  backdropLabel,
-  style,
-  detents,
-  scrollToExpand = true,
-  testID,
-  ...headerProps
-}: BottomSheetProps & { onGone: () => void }) {
+interface PanelProps extends BottomSheetProps {
+  onGone: () => void
+}
+
+function Panel(now: PanelProps) {
+  // While it leaves it shows what it showed, though its owner may have forgotten what that was.
+  const [last, setLast] = useState(now)
+  if (now.open && last !== now) setLast(now)
+  const { open, onGone } = now
+  const shown = open ? now : last
+  const {
+    onClose: askToClose,
+    label,
+    children,
+    maxHeight = '85%',
+    showHandle = true,
+    dismissOnBackdrop = true,
+    enableDragToDismiss = true,
+    keyboardAware = true,
+    backdropLabel,
+    style,
+    detents,
+    scrollToExpand = true,
+    testID,
+  } = shown
   const t = useT()
   const styles = useStyles()
   const elevation = useElevation()
@@ -115,7 +122,7 @@ function Panel({
   }
 
   return (
-    <ModalWindow label={label ?? headerProps.title} onRequestClose={onClose}>
+    <ModalWindow label={label ?? shown.title} onRequestClose={onClose}>
       <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, styles.scrim, panel.scrimStyle]} />
       <Backdrop label={backdropLabel ?? t('Close')} disabled={!dismissOnBackdrop} onPress={onClose} />
       <Animated.View
@@ -140,7 +147,7 @@ function Panel({
               testID={heights && testID ? `${testID}-handle` : undefined}
             />
           )}
-          <SheetHeader {...headerProps} />
+          <SheetHeader {...shown} />
         </DragZone>
         <SheetScrollContext value={scroll}>
           {heights && scrollToExpand ? (

@@ -65,7 +65,9 @@ function goRound(event: KeyboardEvent<HTMLElement>): void {
   const root = event.currentTarget
   const stops = [
     ...root.querySelectorAll<HTMLElement>('a, button, input, textarea, select, [tabindex]'),
-  ].filter(element => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility())
+  ].filter(
+    element => element.tabIndex >= 0 && !element.matches(':disabled') && element.getClientRects().length > 0,
+  )
   const [edge, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
   const focused = document.activeElement
   if (focused !== edge && !(event.shiftKey && focused === root)) return

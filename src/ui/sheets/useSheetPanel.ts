@@ -22,8 +22,6 @@ import {
   shouldDismissSheet,
 } from './sheetRules'
 
-/** What the panel is taken to measure until it has been laid out. */
-const ESTIMATED_HEIGHT = 420
 /** What stays free below the status area, however high the keyboard pushes the panel. */
 const TOP_GAP = 8
 
@@ -49,7 +47,8 @@ export function useSheetPanel(options: SheetPanelOptions) {
 
   const progress = usePassage({ open, onGone, reduceMotion, ...config })
   const drag = useSharedValue(0)
-  const panelHeight = useSharedValue(heights ? collapsedHeight : ESTIMATED_HEIGHT)
+  // Until it has been laid out it may be as high as it can: less, and its top would flash up before it slides in.
+  const panelHeight = useSharedValue(heights ? collapsedHeight : maxHeight)
   const detentHeight = useSharedValue(collapsedHeight)
 
   const settle = (value: SharedValue<number>, to: number) => {
