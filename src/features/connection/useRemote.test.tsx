@@ -56,5 +56,5 @@ test('two views ask once; a failure leaves what is shown, and a link that comes 
   expect(remote).toMatchObject({ data: { devices: ['one'] }, loading: false, error: 'gone' })
 
   await act(async () => remote.set({ devices: [], pairingLinks: [] }))
-  expect(remote.data).toEqual({ devices: [], pairingLinks: [] })
+  expect(remote).toMatchObject({ data: { devices: [], pairingLinks: [] }, error: null })
 })

@@ -1,6 +1,7 @@
 // What a screen reads of the computer by one method without parameters: the last answer at once, then a fresh one,
 // and another whenever the link comes back.
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { tMaybe } from '@/i18n'
 import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
 import { useConnection } from './useConnection'
@@ -14,6 +15,7 @@ export type Readable = {
 export interface Remote<Name extends Readable> {
   /** Null before the first answer; a failure leaves it as it was. */
   data: ReplyOf<Name> | null
+  /** Why the last answer did not come, to be shown; null again while another one is asked for. */
   error: string | null
   loading: boolean
   /** Never rejects; resolves when the answer is shown. */
@@ -60,10 +62,10 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
     async (params: ParamsOf<Name> = {} as ParamsOf<Name>) => {
       const own = {}
       latest.current = own
-      setState(now => (now.loading ? now : { ...now, loading: true }))
+      setState(now => (now.loading ? now : { loading: true, error: null }))
       const error = await ask(key, command, method, params).then(
         () => null,
-        failure => (failure instanceof Error ? failure.message : String(failure)),
+        failure => tMaybe(failure instanceof Error ? failure.message : String(failure)),
       )
       if (latest.current === own) setState({ loading: false, error })
     },
@@ -77,6 +79,12 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
     }
   }, [refresh])
 
-  const set = useCallback((answer: ReplyOf<Name>) => keep(key, answer), [key])
+  const set = useCallback(
+    (answer: ReplyOf<Name>) => {
+      keep(key, answer)
+      setState({ loading: false, error: null })
+    },
+    [key],
+  )
   return { data, ...state, refresh, set }
 }
