@@ -124,7 +124,7 @@ test('a new chat starts in the project that was picked for it', async ({ phone, 
   await expect(page.getByRole('heading', { name: 'What should we build in Logbook?' })).toBeVisible()
   await phone.say('How was the harvest?')
   await expect(page).toHaveURL(/\/project\/project-logbook\/session\//)
-  await expect(page.getByText('How was the harvest?', { exact: true })).toBeVisible()
+  await expect.poll(() => desktop.countMessages('How was the harvest?')).toBe(1)
   const started = (await desktop.threads()).filter(({ title }) => title.includes('harvest'))
   expect(started.map(({ projectId }) => projectId)).toEqual(['project-logbook'])
 })

@@ -136,11 +136,14 @@ test('while a new chat starts, the user can begin another one and go elsewhere',
 }) => {
   const { page } = phone
   await phone.pair()
-  await desktop.untilReceived('orchestration.subscribeShell')
+  await phone.openChat('lamp flicker')
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
   await desktop.stall()
   await phone.say('Count the gulls')
-  await expect(phone.field).toHaveValue('')
+  await expect(page.getByRole('heading', { name: 'Count the gulls' })).toBeVisible()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
   await phone.say('Count the ships')
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
   await phone.openDrawer()
   await page.getByRole('button', { name: /Why does the lamp flicker/ }).click()
   const elsewhere = page.url()

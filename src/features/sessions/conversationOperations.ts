@@ -51,13 +51,16 @@ export function conversationOperations(core: WorkspaceCore): Operations {
 
     async startSession(projectId, text, options = {}, attachments = []) {
       const at = core.clock.now()
+      const isStarting = (id: string) => core.startGrace.set(id, core.clock.now() + START_GRACE_MS)
+      // Its screen stands already, and asks for it until it is there.
+      if (options.threadId) isStarting(options.threadId)
       const { sessionId } = await core.sendCommand('session.start', {
         ...(projectId && { projectId }),
         text,
         ...wired(attachments),
         ...options,
       })
-      core.startGrace.set(sessionId, core.clock.now() + START_GRACE_MS)
+      isStarting(sessionId)
       const { messageId } = options
       const sent = { text, attachments, at, messageId, userCount: 0 }
       conversations.change(sessionId, {

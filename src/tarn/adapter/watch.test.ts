@@ -95,7 +95,7 @@ test('another language tells every turn anew whose words depend on it', async ()
 test('a message that nothing answers stops counting as work without a word from the computer', async () => {
   const createdAt = new Date(computer.clock.now()).toISOString()
   const messages = [sampleMessage({ id: 'q', role: 'user', createdAt })]
-  const [watch, first] = await watching(sampleThread({ messages, latestUserMessageAt: createdAt }))
+  const [watch, first] = await watching(sampleThread({ createdAt, messages, latestUserMessageAt: createdAt }))
   expect(first.busy).toBe(true)
   const next = watch.next(200_000)
   await computer.clock.advance(120_020)

@@ -27,13 +27,14 @@ test.each<[string, Partial<Thread>, boolean]>([
   expect(busyAt(1000, chat([], { ...fields, messages: undefined, activities: undefined }))).toBe(busy)
 })
 
-test('steering, an interruption and a failed start get no grace', () => {
+test('steering, an interruption, a failed start and a fork get no grace', () => {
   const graceOf = (...[happened, fields]: Parameters<typeof chat>) =>
     dispatchGraceExpiryAt(chat(happened, { ...ended('completed', 5), ...fields }), START + 101_000)
   expect(graceOf([user(100, 'Hello')])).not.toBeNull()
   expect(graceOf([user(100, 'Hello', { startsNewTurn: false })])).toBeNull()
   expect(graceOf([user(100, 'Hello')], ended('interrupted', 5))).toBeNull()
   expect(graceOf([user(100, 'Hello'), did(101, 'provider.turn.start.failed')])).toBeNull()
+  expect(graceOf([user(100, 'Hello')], { createdAt: time(101) })).toBeNull()
 })
 
 test('a turn that failed to start is no work until another one starts', () => {

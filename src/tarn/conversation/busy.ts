@@ -34,6 +34,8 @@ export function dispatchGraceExpiryAt(thread: Thread, now: number = Date.now()):
   const message = lastUserMessage(thread)
   const sentAt = lastUserTime(thread, message)
   if (sentAt === 0 || message?.startsNewTurn === false) return null
+  // A fork takes its messages along. Nobody answers them there.
+  if (sentAt < timeOf(thread.createdAt)) return null
   if (!message && latestTurn && timeOf(latestTurn.completedAt) >= sentAt) return null
   const { failures } = turnStarts(thread.activities ?? NO_ACTIVITIES)
   if (failures.some(({ kind, at }) => kind === 'provider.turn.start.failed' && at >= sentAt)) return null

@@ -84,6 +84,17 @@ test('in a chat the oldest goes first; a new one does not wait for older ones, a
   expect(phone.sent[2]).toBe('new')
 })
 
+test('what follows the first message of a chat waits until the chat has started', async () => {
+  let started = () => {}
+  phone.answer = () => new Promise<void>(done => (started = done))
+  say('begin', { start: { projectId: null, choice: {} } })
+  await say('and then')
+  expect([phone.sent, waiting()]).toEqual([['begin'], ['begin sending', 'and then waiting']])
+  started()
+  await settle()
+  expect(phone.sent).toEqual(['begin', 'and then'])
+})
+
 test('a refused message is back before what was written since, with its files', async () => {
   phone.answer = () => Promise.reject(new TarnRpcError('airdropped.png is too large.'))
   const { drafts } = phone.outgoing

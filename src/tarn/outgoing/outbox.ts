@@ -68,7 +68,12 @@ export class Outbox {
     notSent?: (message: OutgoingMessage) => void,
   ): Promise<void> {
     if (this.messages.find(id, owner)) return
-    const courier = owner === currentPairingScope() && this.courier?.isOnline() ? this.courier : null
+    // Before its chat has started, the computer would know no place for it.
+    const hasChat = !this.messages
+      .own()
+      .some(each => each.start && each.conversationId === content.conversationId)
+    const canLeave = hasChat && owner === currentPairingScope() && this.courier?.isOnline()
+    const courier = (canLeave && this.courier) || null
     const message: OutgoingMessage = {
       ...content,
       ...(owner !== undefined && { owner }),

@@ -5,7 +5,7 @@ import { Keyboard } from 'react-native'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useOutgoing } from '@/features/sessions/outgoing'
 import { useConversation } from '@/features/sessions/useConversation'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { type ConversationStatus, useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { TranscriptViewChanges } from '@/features/transcript/contexts'
@@ -41,9 +41,7 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
   useDrawerSwipe()
   const session = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === sessionId))
   const worktreePath = session?.worktreePath
-  const status = useConversation(sessionId)
-  const isStarting = useOutgoing(sessionId).some(({ start }) => start)
-  const error = isStarting ? null : status.error
+  const status = useChatStatus(sessionId)
   const place = { project, sessionId }
   const settings = useChatSettings(place)
   const { harness, label } = settings.model
@@ -103,13 +101,20 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
             projectId={project.id}
             worktreePath={worktreePath}
             busy={status.busy}
-            failed={error !== null}
+            failed={status.error !== null}
             searchOpen={searchOpen}
             onCloseSearch={closeSearch}
           />
         </TranscriptViewChanges>
       </ComposerSeamsProvider>
-      <ConnectionNotice error={error} />
+      <ConnectionNotice error={status.error} />
     </SessionScreen>
   )
+}
+
+/** A chat that is just being started works already, and that the computer doesn't know it yet is no error. */
+function useChatStatus(sessionId: string): ConversationStatus {
+  const status = useConversation(sessionId)
+  const starting = useOutgoing(sessionId).find(({ start }) => start)
+  return starting ? { ...status, busy: status.busy || starting.state === 'sending', error: null } : status
 }

@@ -18,10 +18,10 @@ interface NewChatComposerProps extends ChatComposerProps {
   copy?: string
   onPickProject: () => void
   nextId: string
-  /** The chat with that id is on its way. */
-  onSent: () => void
-  /** It can be opened now. */
-  onStarted: (chatId: string) => void
+  /** The chat is on its way and can be opened: it shows its message until the computer knows it. */
+  onSent: (chatId: string) => void
+  /** There will be no such chat. Its message is back in the composer. */
+  onRefused: (chatId: string) => void
 }
 
 export function NewChatComposer({
@@ -29,7 +29,7 @@ export function NewChatComposer({
   onPickProject,
   nextId,
   onSent,
-  onStarted,
+  onRefused,
   ...shared
 }: NewChatComposerProps) {
   const { place, settings } = shared
@@ -45,10 +45,13 @@ export function NewChatComposer({
         ...(appMention && { appMention }),
         start: { projectId: projectIdOf(project) ?? null, choice: startChoice(settings, copy) },
       })
-      // What is written before this chat opens starts one of its own.
-      onSent()
-      await spendImageMode(sent, image, setImage)
-      onStarted(nextId)
+      onSent(nextId)
+      try {
+        await spendImageMode(sent, image, setImage)
+      } catch (refusal) {
+        onRefused(nextId)
+        throw refusal
+      }
     },
   )
   return (

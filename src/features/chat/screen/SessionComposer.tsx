@@ -27,7 +27,7 @@ interface SessionComposerProps extends ChatComposerProps {
 
 export function SessionComposer({ sessionId, status, ...shared }: SessionComposerProps) {
   const { place, settings } = shared
-  const { busy, question, usageLimit } = status
+  const { known, busy, question, usageLimit } = status
   const { command, connected } = useConnection()
   const stop = useInWorkspace(workspace => workspace.stop)
   const { image, setImage } = settings
@@ -53,7 +53,8 @@ export function SessionComposer({ sessionId, status, ...shared }: SessionCompose
         queues: chat.queues,
         ...(approval
           ? { lockedReason: approvalMessage(getLanguage(), 'chat.composer.placeholder.resolveApproval') }
-          : { onStop: () => stop(sessionId) }),
+          : // A chat that is just being started can't be stopped yet.
+            known && { onStop: () => stop(sessionId) }),
         sendsOffline: true,
         inboxKey: sessionId,
         uploads: composerUploads(command, sessionId, outgoing),
