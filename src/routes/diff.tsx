@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { DiffRoute as default } from '@/features/files/changes/DiffRoute'

@@ -1,7 +1,11 @@
 // What screens can ask of a project's files and of its git repository.
+import { t } from '@/i18n'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { parseUnifiedPatch, type StatusFile, withStatusOnly } from '../files/unifiedPatch'
+import { TarnRpcError } from '../link/failures'
 import { isRecord, listOf, recordOf } from '../tools/payload'
 import { type GitBranch, worktreesOf } from '../words/git'
+import { gitFailureMessage } from '../words/gitFailures'
 import type { FeatureModule } from './featureModule'
 
 interface WorkingFolder {
@@ -32,6 +36,25 @@ export const filesModule = {
       return { files: listOf(recordOf(workingTree).files).length }
     },
 
+    /** What was changed since the last commit, file by file. */
+    async 'project.changes'(adapter: TarnAdapter, { projectId, worktreePath }: WorkingFolder) {
+      const cwd = await adapter.cwd(projectId, worktreePath)
+      const [status, diff] = await Promise.all([
+        adapter.link.request('git.status', { cwd }),
+        adapter.link.request('git.readWorkingTreeDiff', { cwd, scope: 'workingTree' }),
+      ]).catch(failure => {
+        const { known, detail } = gitFailureMessage(String(failure?.message ?? failure), 'changes')
+        throw new TarnRpcError([known && t(known), detail].filter(Boolean).join(' '))
+      })
+      const { branch, workingTree } = recordOf(status)
+      const { patch } = recordOf(diff)
+      const changed = listOf(recordOf(workingTree).files).filter(isStatusFile)
+      return {
+        branch: typeof branch === 'string' ? branch : '',
+        files: withStatusOnly(parseUnifiedPatch(typeof patch === 'string' ? patch : ''), changed),
+      }
+    },
+
     /** An absolute path for each name asked, or null where there is no such file. */
     async 'project.resolveFiles'(adapter: TarnAdapter, { paths, ...folder }: FileNames) {
       const cwd = await adapter.cwd(folder.projectId, folder.worktreePath)
@@ -44,6 +67,10 @@ export const filesModule = {
     },
   },
 } satisfies FeatureModule
+
+function isStatusFile(value: unknown): value is StatusFile {
+  return isRecord(value) && typeof value.path === 'string'
+}
 
 function isBranch(value: unknown): value is GitBranch {
   return isRecord(value) && typeof value.name === 'string'

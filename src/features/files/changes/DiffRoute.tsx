@@ -1,0 +1,76 @@
+// What is changed in one file.
+import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
+import { useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { useDiffTheme } from '@/features/code/diffTheme'
+import { type DiffText, highlightDiff } from '@/features/code/highlightDiff'
+import { useT } from '@/i18n'
+import type { DiffLine } from '@/tarn/files/unifiedPatch'
+import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
+import { useWrapPreference } from '@/ui/navigation/wrapPreference'
+import { AppText } from '@/ui/text/AppText'
+import { useColors } from '@/ui/theme/theme'
+import { type CodeRow, CodeView } from '../CodeView'
+import { FileNotice } from '../FileScreen'
+import { splitPath } from '../splitPath'
+import { ChangedLineCounts, STATUS_LETTER } from './counts'
+import { shownDiff } from './keptDiffs'
+
+const NO_LINES: DiffLine[] = []
+
+export function DiffRoute() {
+  const t = useT()
+  const router = useRouter()
+  const { id = '' } = useLocalSearchParams<{ id?: string }>()
+  // Held for as long as the screen stands, whatever is opened meanwhile.
+  const [file] = useState(() => shownDiff(id))
+  const [wrap, toggleWrap] = useWrapPreference(true)
+  const { add, del, status } = useDiffTheme()
+  const lines: (DiffLine & DiffText)[] = file?.lines ?? NO_LINES
+  const rows = useMemo(
+    () =>
+      highlightDiff(lines, file?.relative ?? '').map((line): CodeRow => {
+        const { kind, text, oldNumber, newNumber, runs } = line
+        if (kind === 'hunk') return { number: null, text, hunk: true }
+        if (kind === 'add') return { number: newNumber, text, runs, sign: '+', tone: add }
+        if (kind === 'del') return { number: oldNumber, text, runs, sign: '−', tone: del }
+        return { number: newNumber, text, runs, sign: ' ' }
+      }),
+    [lines, file, add, del],
+  )
+  const { name, dir } = splitPath(file?.relative ?? '')
+  return (
+    <View style={{ flex: 1 }}>
+      <Stack.Screen
+        options={{
+          headerTitle: () => (
+            <CodeHeaderTitle name={name}>
+              {file && (
+                <AppText variant="caption" style={{ color: status[file.status] }}>
+                  {STATUS_LETTER[file.status]}{' '}
+                </AppText>
+              )}
+              {`${dir || '/'}\u00a0 `}
+              {file && <ChangedLineCounts file={file} />}
+            </CodeHeaderTitle>
+          ),
+          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={() => router.back()} />,
+          headerRight: () => (
+            <HeaderButton
+              icon="wrap"
+              on={wrap}
+              label={wrap ? t("Don't wrap lines") : t('Wrap lines')}
+              onPress={toggleWrap}
+            />
+          ),
+        }}
+      />
+      {file ? (
+        <CodeView rows={rows} wrap={wrap} resetKey={file.relative} />
+      ) : (
+        <FileNotice message={t('This diff is no longer available. Open it again from Changes.')} />
+      )}
+      <HeaderBlur color={useColors().sheet} />
+    </View>
+  )
+}

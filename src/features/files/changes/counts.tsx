@@ -1,0 +1,24 @@
+// The short forms in which changes are counted.
+import { Text } from 'react-native'
+import { useDiffTheme } from '@/features/code/diffTheme'
+import type { ChangedFile, ChangeStatus } from '@/tarn/files/unifiedPatch'
+
+export const STATUS_LETTER: Readonly<Record<ChangeStatus, string>> = {
+  modified: 'M',
+  added: 'A',
+  deleted: 'D',
+  untracked: 'U',
+}
+
+const count = (lines: number) => lines.toLocaleString('en-US')
+
+/** Stands inside a text. */
+export function ChangedLineCounts({ file: { additions, deletions } }: { file: ChangedFile }) {
+  const { add, del } = useDiffTheme()
+  return (
+    <>
+      {additions > 0 && <Text style={{ color: add.fg }}>{`+${count(additions)} `}</Text>}
+      {deletions > 0 && <Text style={{ color: del.fg }}>{`−${count(deletions)}`}</Text>}
+    </>
+  )
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { parseUnifiedPatch, withStatusOnly } from './unifiedPatch'
+
+const patch = `commit 1
+--- not yet
+diff --git a/query.sql b/query.sql
+index 1..2 100644
+--- a/query.sql
++++ b/query.sql
+@@ -7 +7,2 @@ head
+ same
+--- an old comment
++++ counted
+\\ No newline at end of file
++-- a new comment
+diff --git a/old name b/old name
+similarity index 100%
+rename from old name
+rename to new name
+diff --git a/lamp.png b/lamp.png
+new file mode 100644
+Binary files /dev/null and b/lamp.png differ
+`
+
+test('every line has its numbers, whatever its text looks like', () => {
+  const [sql, moved, picture] = parseUnifiedPatch(patch)
+  expect(sql).toMatchObject({ relative: 'query.sql', status: 'modified', additions: 2, deletions: 1 })
+  expect(
+    sql?.lines.map(({ kind, text, oldNumber, newNumber }) => [kind, text, oldNumber, newNumber]),
+  ).toEqual([
+    ['hunk', '@@ -7 +7,2 @@ head', null, null],
+    ['context', 'same', 7, 7],
+    ['del', '-- an old comment', 8, null],
+    ['add', '++ counted', null, 8],
+    ['add', '-- a new comment', null, 9],
+  ])
+  expect(moved).toMatchObject({ relative: 'new name', lines: [] })
+  expect(picture).toMatchObject({ relative: 'lamp.png', status: 'added', lines: [] })
+})
+
+test('new files stand behind those that git knows', () => {
+  const known = parseUnifiedPatch(patch)
+  const status = [
+    { path: 'query.sql', insertions: 2, deletions: 1 },
+    { path: 'notes.md', insertions: 12, deletions: 0 },
+  ]
+  const files = withStatusOnly(known, status)
+  expect(files.slice(0, -1)).toEqual(known)
+  expect(files.at(-1)).toMatchObject({ relative: 'notes.md', status: 'untracked', additions: 12 })
+})
