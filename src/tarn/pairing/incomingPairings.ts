@@ -11,6 +11,9 @@ export interface IncomingPairingNeeds {
   pair(text: string, again: boolean): Promise<boolean>
   /** The computer that the phone belongs to now, or null. */
   paired(): Promise<Desktop | null>
+  /** The link that made the pairing comes again at later starts: phones hand it over whenever the app is reopened. */
+  isPairedBy(link: string): boolean
+  rememberLink(link: string): void
   /** Any web page can open such a link; only the user may move the phone to another computer. */
   confirmMove(toHost: string, from: Desktop): Promise<boolean>
 }
@@ -28,10 +31,10 @@ export class IncomingPairings {
   redeemIncomingPairing(text: string): Promise<PairingOutcome> {
     const link = parsePairingLink(text)
     const key = `${link.origin}\n${link.credential}`
-    if (this.redeemed.has(key)) return Promise.resolve('paired')
+    if (this.redeemed.has(key) || this.needs.isPairedBy(key)) return Promise.resolve('paired')
     const known = this.underWay.get(key)
     if (known) return known
-    const attempt = this.redeem(text.trim(), link)
+    const attempt = this.redeem(text.trim(), link, key)
       .catch((): PairingOutcome => 'failed')
       .then(outcome => {
         this.underWay.delete(key)
@@ -47,11 +50,13 @@ export class IncomingPairings {
     this.redeemed.clear()
   }
 
-  private async redeem(text: string, { origin }: PairingLink): Promise<PairingOutcome> {
+  private async redeem(text: string, { origin }: PairingLink, key: string): Promise<PairingOutcome> {
     const paired = await this.needs.paired()
     const again = paired?.fingerprint === origin
     if (paired && !again && !(await this.needs.confirmMove(new URL(origin).host, paired))) return 'declined'
-    // Phones hand over the link that once started the app at later starts too, and its code is used by then.
-    return (await this.needs.pair(text, again)) || again ? 'paired' : 'failed'
+    if (await this.needs.pair(text, again)) this.needs.rememberLink(key)
+    // An older link to the same computer is used up, and changes nothing.
+    else if (!again) return 'failed'
+    return 'paired'
   }
 }

@@ -9,6 +9,7 @@ import { normalizeSelection } from './selection'
 
 const PAIRING_KEY = 'tarn.mobile.pairing'
 const IDENTITY_KEY = 'tarn.mobile.identity'
+const LINK_KEY = 'tarn.mobile.pairedBy'
 
 export const EMPTY_CATALOG: Catalog = { projects: [], tarnbots: [], sessions: [] }
 
@@ -79,6 +80,21 @@ export class PairingStore {
       else await this.secrets.write(IDENTITY_KEY, earlier)
       throw failure
     }
+    this.remove(LINK_KEY)
+  }
+
+  /** Whether this link from outside made the present pairing. */
+  isPairedBy(link: string): boolean {
+    return this.readQuietly(LINK_KEY) === link
+  }
+
+  /** Its code is used up, so that it may lie here. */
+  rememberLink(link: string): void {
+    try {
+      this.store.set(LINK_KEY, link)
+    } catch {
+      // The next start tries the link again, and finds it used.
+    }
   }
 
   writeDesktop(desktop: Desktop): void {
@@ -111,7 +127,7 @@ export class PairingStore {
   /** The record and the lists; false when the store would not let go of something. */
   forgetDesktop(fingerprint: string | null): boolean {
     const ofComputer = fingerprint === null ? [] : [catalogKey(fingerprint), selectionKey(fingerprint)]
-    return [PAIRING_KEY, ...ofComputer].filter(key => !this.remove(key)).length === 0
+    return [PAIRING_KEY, LINK_KEY, ...ofComputer].filter(key => !this.remove(key)).length === 0
   }
 
   private readOrRemove<Value>(

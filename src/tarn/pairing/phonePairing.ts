@@ -84,6 +84,8 @@ export class PhonePairing {
         return this.live?.desktop ?? this.stranded
       },
       confirmMove: needs.confirmMove,
+      isPairedBy: link => needs.stored.isPairedBy(link),
+      rememberLink: link => needs.stored.rememberLink(link),
     })
   }
 
