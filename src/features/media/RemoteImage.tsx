@@ -1,5 +1,4 @@
 // A picture that lies on the computer, or at an address that the caller knows.
-import { Image } from 'expo-image'
 import { useState } from 'react'
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import { useWhenBack } from '@/features/connection/useWhenBack'
@@ -9,6 +8,7 @@ import type { UriSource } from '@/tarn/media/computerAddresses'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, useColors } from '@/ui/theme/theme'
+import { LocalImage } from './LocalImage'
 import { useMediaSource, useResolvedUriSource } from './useMediaSource'
 
 export interface RemoteImageProps {
@@ -48,11 +48,11 @@ export function RemoteImage(props: RemoteImageProps) {
       {failed ? (
         <Icon name="image" size={22} color={faint} />
       ) : source ? (
-        <Image
-          source={source}
+        <LocalImage
+          uri={source.uri}
           style={StyleSheet.absoluteFill}
           contentFit={resizeMode}
-          accessibilityLabel={label}
+          label={label}
           onError={() => setBroken(source.uri)}
           onLoad={({ source: { width, height } }) => {
             if (width && height) onSize?.(width, height)

@@ -1,8 +1,8 @@
 // The pictures and files that the user sent with a message, on the side of the user's bubbles.
-import { Image } from 'expo-image'
 import type { ReactNode } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
+import { LocalImage } from '@/features/media/LocalImage'
 import { openChatImages } from '@/features/media/openChatImages'
 import { isImage, openFile } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
@@ -71,7 +71,7 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
             ))}
             {tiles.local.map((file, i) => (
               <View key={file.id}>
-                <Image source={file.uri} accessibilityLabel={file.name} style={look} contentFit="cover" />
+                <LocalImage uri={file.uri} label={file.name} style={look} />
                 {i === lastLocal && <More count={tiles.hidden} />}
               </View>
             ))}
