@@ -1,7 +1,7 @@
 // The scroll view under a conversation. Its content stays where it is when rows are added or change above, it
 // rises with the keyboard while it is at its end, and it can keep free room below.
 import { type ComponentRef, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
-import { Platform, type ScrollView, View, type ViewStyle } from 'react-native'
+import { Platform, type ScrollView, View } from 'react-native'
 import { KeyboardChatScrollView } from 'react-native-keyboard-controller'
 import { makeMutable, type SharedValue } from 'react-native-reanimated'
 
@@ -13,7 +13,10 @@ export interface ChatScrollProps {
   ref?: Ref<ChatScrollHandle>
   /** `ChatRow`s and nothing else. */
   children: ReactNode
-  contentStyle?: ViewStyle
+  paddingTop: number
+  paddingBottom: number
+  /** Content that doesn't fill the screen stands at its bottom. */
+  standsAtBottom: boolean
   /** Free room below the content; less than 0 is none. */
   slack: SharedValue<number>
   /** How much taller than at rest the composer is, which covers the content's end. */
@@ -34,7 +37,8 @@ const SCROLL_EVENT_MS = 100
 const REST_MS = 80
 
 export function ChatScrollView(props: ChatScrollProps) {
-  const { ref, children, contentStyle, slack, growth = NONE, keyboardOffset } = props
+  const { ref, children, paddingTop, paddingBottom, standsAtBottom } = props
+  const { slack, growth = NONE, keyboardOffset } = props
   const { onMeasure, onScroll, onTaken, onRested } = props
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -59,7 +63,7 @@ export function ChatScrollView(props: ChatScrollProps) {
       offset={keyboardOffset}
       extraContentPadding={growth}
       blankSpace={slack}
-      contentContainerStyle={contentStyle}
+      contentContainerStyle={{ paddingTop, paddingBottom, ...(standsAtBottom && AT_BOTTOM) }}
       onContentInsetChange={({ bottom }) => onMeasure({ inset: bottom })}
       onLayout={event => onMeasure({ viewport: event.nativeEvent.layout.height })}
       onScroll={event => onScroll(event.nativeEvent.contentOffset.y)}
@@ -75,16 +79,17 @@ export function ChatScrollView(props: ChatScrollProps) {
   )
 }
 
+const AT_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
+
 export interface ChatRowProps {
   children?: ReactNode
-  style?: ViewStyle
   onHeight: (height: number) => void
 }
 
 /** A direct child of the scroll view, which holds its place by them. */
-export function ChatRow({ children, style, onHeight }: ChatRowProps) {
+export function ChatRow({ children, onHeight }: ChatRowProps) {
   return (
-    <View collapsable={false} style={style} onLayout={event => onHeight(event.nativeEvent.layout.height)}>
+    <View collapsable={false} onLayout={event => onHeight(event.nativeEvent.layout.height)}>
       {children}
     </View>
   )

@@ -1,29 +1,17 @@
-// The browser's twin. Most browsers hold the place of what is read by themselves; for the others it is put right
-// after each layout, before anything shows.
-import { type ComponentRef, useImperativeHandle, useLayoutEffect, useRef } from 'react'
-import { View } from 'react-native'
+// The browser's twin.
+import { useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { makeMutable, useAnimatedReaction } from 'react-native-reanimated'
+import { type Glide, glideOn, holdPlace, watchHand, watchHeight } from './browserScroll'
 import type { ChatRowProps, ChatScrollHandle, ChatScrollProps } from './chatScroll'
 
 export type { ChatRowProps, ChatScrollHandle, ChatScrollProps }
 
-const holdsPlace = typeof CSS !== 'undefined' && CSS.supports('overflow-anchor', 'auto')
 const NONE = makeMutable(0)
-/** After the last turn of a wheel, or where a browser doesn't tell that scrolling has ended. */
-const REST_MS = 150
-const SCROLL_KEYS: ReadonlySet<string> = new Set([
-  'ArrowUp',
-  'ArrowDown',
-  'PageUp',
-  'PageDown',
-  'Home',
-  'End',
-  ' ',
-])
 
 export function ChatScrollView(props: ChatScrollProps) {
-  const { ref, children, contentStyle, slack, growth = NONE, onMeasure } = props
+  const { ref, children, paddingTop, paddingBottom, standsAtBottom, slack, growth = NONE, onMeasure } = props
   const scroller = useRef<HTMLDivElement>(null)
+  const rows = useRef<HTMLDivElement>(null)
   const room = useRef<HTMLDivElement>(null)
   const latest = useRef(props)
   useLayoutEffect(() => {
@@ -35,9 +23,10 @@ export function ChatScrollView(props: ChatScrollProps) {
 
   useLayoutEffect(() => {
     const list = scroller.current
-    if (!list) return
+    if (!list || !rows.current) return
     const gliding = glideOn(list)
     glide.current = gliding
+    const stopHolding = holdPlace(list, rows.current)
     const stopMeasuring = watchHeight(list, viewport => latest.current.onMeasure({ viewport }))
     const stopHand = watchHand(list, {
       onScroll: y => latest.current.onScroll(y),
@@ -49,6 +38,7 @@ export function ChatScrollView(props: ChatScrollProps) {
     })
     return () => {
       gliding.stop()
+      stopHolding()
       stopMeasuring()
       stopHand()
     }
@@ -69,7 +59,12 @@ export function ChatScrollView(props: ChatScrollProps) {
 
   return (
     <div ref={scroller} style={SCROLLER}>
-      <View style={contentStyle}>{children}</View>
+      <div style={standsAtBottom ? AT_BOTTOM : AT_TOP}>
+        {/* A plain block: in a flexible one, a row more lays out all the others again. */}
+        <div ref={rows} style={{ position: 'relative', paddingTop, paddingBottom }}>
+          {children}
+        </div>
+      </div>
       <div ref={room} style={ROOM} />
     </div>
   )
@@ -83,151 +78,42 @@ const SCROLLER = {
   overflowY: 'auto',
   overscrollBehavior: 'contain',
   scrollbarWidth: 'none',
+  // Or a display without fine pixels paints the whole list again on every frame of a scroll.
+  willChange: 'scroll-position',
 } as const
 
+const AT_TOP = { flexShrink: 0 }
+const AT_BOTTOM = {
+  ...AT_TOP,
+  minHeight: '100%',
+  display: 'flex',
+  flexDirection: 'column',
+  justifyContent: 'flex-end',
+} as const
 const ROOM = { flexShrink: 0 }
 
-export function ChatRow({ children, style, onHeight }: ChatRowProps) {
-  const row = useRef<ComponentRef<typeof View>>(null)
+export function ChatRow({ children, onHeight }: ChatRowProps) {
+  const row = useRef<HTMLDivElement>(null)
   const latest = useRef(onHeight)
   useLayoutEffect(() => {
     latest.current = onHeight
   })
-  useLayoutEffect(() => {
-    const element = row.current as unknown as HTMLElement
-    return watchHeight(element, height => latest.current(height))
-  }, [])
+  useLayoutEffect(
+    () => (row.current ? watchHeight(row.current, height => latest.current(height)) : undefined),
+    [],
+  )
   return (
-    <View ref={row} style={style}>
+    <div ref={row} style={ROW}>
       {children}
-    </View>
+    </div>
   )
 }
+
+// What happens in one row leaves the others alone: a row that moves isn't painted again.
+const ROW = { contain: 'layout style paint' } as const
 
 /** The browser tells measures between layout and paint: what follows from them shows in the same frame. */
 export function whenLaidOut(run: () => void): () => void {
   run()
   return () => {}
-}
-
-// ---- Heights
-
-const heights = new WeakMap<Element, (height: number) => void>()
-const observer =
-  typeof ResizeObserver === 'undefined'
-    ? null
-    : new ResizeObserver(entries => {
-        for (const { target, borderBoxSize } of entries) {
-          const [size] = borderBoxSize
-          if (size) heights.get(target)?.(size.blockSize)
-        }
-      })
-
-function watchHeight(element: Element, tell: (height: number) => void): () => void {
-  heights.set(element, tell)
-  observer?.observe(element)
-  return () => {
-    heights.delete(element)
-    observer?.unobserve(element)
-  }
-}
-
-// ---- Movement
-
-interface Glide {
-  to(y: number, animated: boolean): void
-  stop(): void
-}
-
-/** In so many milliseconds most of the way is done. */
-const GLIDE_MS = 90
-
-/**
- * Moves to a place that may itself move on: a browser's own smooth scrolling begins slowly each time, and falls
- * far behind a reply that streams.
- */
-function glideOn(list: HTMLElement): Glide {
-  let frame = 0
-  let target = 0
-  let y = 0
-  let before = 0
-  const step = (now: number) => {
-    const way = target - y
-    y = Math.abs(way) < 1 ? target : y + way * (1 - Math.exp((before - now) / GLIDE_MS))
-    before = now
-    list.scrollTop = y
-    frame = y === target ? 0 : requestAnimationFrame(step)
-  }
-  const stop = () => {
-    cancelAnimationFrame(frame)
-    frame = 0
-  }
-  return {
-    stop,
-    to(next, animated) {
-      if (!animated || matchMedia('(prefers-reduced-motion: reduce)').matches) {
-        stop()
-        list.scrollTop = next
-        return
-      }
-      target = next
-      if (frame) return
-      y = list.scrollTop
-      before = performance.now()
-      frame = requestAnimationFrame(step)
-    },
-  }
-}
-
-type Hand = Pick<ChatScrollProps, 'onScroll' | 'onTaken' | 'onRested'>
-
-function watchHand(list: HTMLElement, hand: Hand): () => void {
-  let finger = false
-  let moving = false
-  let rest: ReturnType<typeof setTimeout> | undefined
-  const take = () => {
-    if (!moving) hand.onTaken()
-    moving = true
-    restSoon()
-  }
-  const restSoon = () => {
-    clearTimeout(rest)
-    rest = setTimeout(() => {
-      if (finger || !moving) return
-      moving = false
-      hand.onRested()
-    }, REST_MS)
-  }
-  const listeners: Partial<{
-    [Name in keyof HTMLElementEventMap]: (event: HTMLElementEventMap[Name]) => void
-  }> = {
-    scroll() {
-      // At its very top a browser doesn't hold the place: what is added above would push the reader away.
-      if (holdsPlace && list.scrollTop < 1 && list.scrollHeight > list.clientHeight) list.scrollTop = 1
-      hand.onScroll(list.scrollTop)
-      if (moving) restSoon()
-    },
-    wheel: take,
-    touchstart() {
-      finger = true
-    },
-    touchmove: take,
-    touchend() {
-      finger = false
-      restSoon()
-    },
-    touchcancel() {
-      finger = false
-      restSoon()
-    },
-    keydown(event) {
-      if (SCROLL_KEYS.has(event.key)) take()
-    },
-  }
-  const entries = Object.entries(listeners) as [string, EventListener][]
-  for (const [name, listener] of entries) list.addEventListener(name, listener, { passive: true })
-  return () => {
-    clearTimeout(rest)
-    for (const [name, listener] of entries) list.removeEventListener(name, listener)
-  }
 }

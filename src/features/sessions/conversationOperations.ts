@@ -22,11 +22,12 @@ export function conversationOperations(core: WorkspaceCore): Operations {
   const loadingOlder = new Set<string>()
   return {
     async sendMessage(id, text, attachments = [], options = {}) {
-      const userCount = countUserItems(conversations.get(id).turns)
+      const { turns: before } = conversations.get(id)
+      const userCount = countUserItems(before)
       const at = core.clock.now()
       const isSame = core.notePairing()
       const { messageId } = options
-      const pending = pendingEntry(id, { text, attachments, at, messageId, userCount })
+      const pending = pendingEntry(id, { text, attachments, at, messageId, userCount, before })
       conversations.change(id, { pending })
       try {
         await flushSessionChoice(id)

@@ -1,5 +1,6 @@
 // The message that was just sent, shown until the computer's own turn with it arrives.
 import { t } from '@/i18n'
+import { needsTimeStamp } from '@/tarn/conversation/buildConversation'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import { attachmentFiles } from '@/tarn/files/attachments'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -18,11 +19,13 @@ interface SentMessage extends Pick<PendingEntry, 'messageId' | 'userCount'> {
   text: string
   attachments: readonly Attachment[]
   at: number
+  /** What was said before: its time decides whether this gets a day stamp. */
+  before?: readonly Turn[] | null
 }
 
 export function pendingEntry(
   conversationId: string,
-  { text, attachments, at, messageId, userCount }: SentMessage,
+  { text, attachments, at, messageId, userCount, before }: SentMessage,
   withHeader = isTarnbotConversation(conversationId),
 ): PendingEntry {
   const id = `pending:${at}`
@@ -33,7 +36,14 @@ export function pendingEntry(
   if (text || others > 0 || files.length === 0)
     items.push({ type: 'user', id, text, at, ...(others > 0 && { attachments: others }) })
   if (withHeader) items.push(thinking(id, at))
-  return { turn: { id, items, copyText: '' }, messageId, userCount }
+  // With the stamp that the computer's own turn will have, too.
+  const stamp = needsTimeStamp(lastSaidAt(before), at) && { stampAt: at }
+  return { turn: { id, items, copyText: '', ...stamp }, messageId, userCount }
+}
+
+function lastSaidAt(turns: readonly Turn[] | null | undefined): number | null {
+  const said = turns?.at(-1)?.items.find(item => item.type === 'user')
+  return said?.at ?? null
 }
 
 /** Whether the computer's own turn with the message is among these. */

@@ -105,7 +105,9 @@ function OpenTranscript(props: TranscriptProps) {
             {...scrollView}
             keyboardOffset={insets.keyboardOffset}
             growth={insets.extraContentPadding}
-            contentStyle={{ paddingTop, paddingBottom, ...(standsAtBottom && STANDS_AT_THE_BOTTOM) }}
+            paddingTop={paddingTop}
+            paddingBottom={paddingBottom}
+            standsAtBottom={standsAtBottom}
           >
             {drawn.map((turn, i) => (
               <TurnRow
@@ -137,8 +139,6 @@ function OpenTranscript(props: TranscriptProps) {
   )
 }
 
-const STANDS_AT_THE_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
-
 interface TurnRowProps {
   turn: Turn
   agent?: TranscriptAgent
@@ -153,7 +153,7 @@ const TurnRow = memo(function TurnRow({ turn, agent, latest, overlay, ...calls }
   const { onError, onRetry, onHeight } = calls
   const retryOffered = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
-    <ChatRow style={row} onHeight={height => onHeight(turn.id, height)}>
+    <ChatRow onHeight={height => onHeight(turn.id, height)}>
       <TranscriptTurn
         turn={turn}
         agent={agent}
@@ -169,5 +169,3 @@ const TurnRow = memo(function TurnRow({ turn, agent, latest, overlay, ...calls }
     </ChatRow>
   )
 })
-
-const row = { paddingBottom: space.xs }

@@ -42,6 +42,8 @@ export interface DrawnTurns {
   to?: string
 }
 
+export type Side = 'older' | 'newer'
+
 // ---- Weight
 
 /** About one screen, in points. */

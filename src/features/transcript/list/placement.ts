@@ -1,7 +1,7 @@
 // Decides where a transcript stands and when it first shows itself. The list tells it every measure and every
 // movement, and carries out its scrolls.
 import { isOnComputer } from '../menus/messageRules'
-import type { Destination, RememberedScroll, TurnPlace } from './openWindow'
+import type { Destination, DrawnTurns, RememberedScroll, Side, TurnPlace } from './openWindow'
 import { AT_END_DISTANCE, afterNewContent, afterScroll, FOLLOW_START, type FollowState } from './scrollRules'
 
 /** The newest message of the user's; in a Tarnbot's chat the newest turn. */
@@ -43,8 +43,10 @@ export interface PlacementView {
   /** Calls back once the measures that were just told are on the display, which may be at once. */
   whenLaidOut(run: () => void): () => void
   reveal(): void
-  /** The list isn't filled, or its reader comes near the end of what is drawn. */
-  drawMore(side: 'older' | 'newer', atOnce: boolean): void
+  /** The rows don't fill the screen yet. */
+  drawMore(side: Side): void
+  /** One row more on the side that the reader nears, if any, and none outside of `near`. */
+  slide(side: Side | undefined, near: DrawnTurns): void
   drawAround(to: Destination): void
   /** The reader comes near the first turn that there is. */
   nearStart(): void
@@ -69,8 +71,13 @@ const ANCHOR_OFFSET = 36
 const PLACE_HOLD_MS = 400
 /** A jump that takes longer is finished at once. */
 const JUMP_MS = 300
-/** Drawn on either side of the screen, in screens. */
-const AHEAD = 2
+/**
+ * How far rows are drawn ahead of the reader, in screens: far while the list stands still, so that a pull finds
+ * them there and no frame of it is spent on drawing.
+ */
+const AHEAD = { still: 4, moving: 1 }
+/** How far rows are kept. */
+const KEPT = 6
 
 export class Placement {
   private list: DrawnList | null = null
@@ -123,10 +130,8 @@ export class Placement {
     for (const id of this.heights.keys()) if (!ids.has(id)) this.heights.delete(id)
     if (before) {
       if (isNewMessage(before, next)) this.begin()
-      else if (this.revealed && this.follow.following && !this.inHand) {
-        // What fills no screen has no place that the scroll view could hold when older turns come above it.
-        const fillsUp = this.content <= this.viewport && before.turnIds[0] !== next.turnIds[0]
-        if (fillsUp || before.frameSize !== next.frameSize) this.arrival ??= { to: 'end', animated: false }
+      else if (this.revealed && this.follow.following && before.frameSize !== next.frameSize) {
+        this.arrival ??= { to: 'end', animated: false }
       }
     }
     this.update()
@@ -184,7 +189,7 @@ export class Placement {
     else if (grew && this.follow.following && !this.inHand && (agent || (busy && this.slack <= 0))) {
       this.go(this.endOffset, true)
     }
-    this.fill()
+    this.fill(layout)
   }
 
   /** So much that the list, at its end, shows the newest message right under the header. */
@@ -204,14 +209,26 @@ export class Placement {
     return this.list?.reachesEnd ? this.endOffset - this.offset : Number.POSITIVE_INFINITY
   }
 
-  private fill(): void {
+  /** What is far from the reader costs time on every frame, drawn or not changed at all. */
+  private fill(layout: Layout): void {
     const { list, viewport, offset } = this
     if (!list || this.arrival) return
-    if (!list.reachesStart && offset < AHEAD * viewport) this.view.drawMore('older', false)
-    else if (!list.reachesEnd && this.content - offset - viewport < AHEAD * viewport) {
-      this.view.drawMore('newer', false)
-    }
+    const below = layout.content - offset - viewport
+    const ahead = (this.inHand ? AHEAD.moving : AHEAD.still) * viewport
+    const side =
+      !list.reachesStart && offset < ahead ? 'older' : !list.reachesEnd && below < ahead ? 'newer' : undefined
+    const isLong = !this.inHand && Math.max(offset, below) > (KEPT + 1) * viewport
+    if (side || isLong) this.view.slide(side, this.near(layout))
     if (list.reachesStart && offset <= viewport) this.view.nearStart()
+  }
+
+  private near({ tops }: Layout): DrawnTurns {
+    const { viewport, offset } = this
+    const ids = [...tops.keys()]
+    const first = ids.findLastIndex(id => tops.get(id)! <= offset - KEPT * viewport)
+    const beyond = ids.findIndex(id => tops.get(id)! > offset + (KEPT + 1) * viewport)
+    const from = ids[Math.max(0, first)]!
+    return beyond < 0 ? { from } : { from, to: ids[beyond]! }
   }
 
   // ---- Arriving
@@ -222,7 +239,7 @@ export class Placement {
     const y = this.offsetOf(arrival.to, layout)
     const isShortAbove = y < 0 && !list.reachesStart
     if (isShortAbove || (y + this.viewport > layout.content && !list.reachesEnd)) {
-      this.view.drawMore(isShortAbove ? 'older' : 'newer', true)
+      this.view.drawMore(isShortAbove ? 'older' : 'newer')
       return
     }
     if (this.inset + 1 < this.slack) return
@@ -281,7 +298,8 @@ export class Placement {
     if (distanceFromEnd <= AT_END_DISTANCE) this.jumping = false
     if (!this.held)
       this.setFollow(afterScroll(this.follow, { distanceFromEnd, byPerson: this.byPerson, movedUp }))
-    this.fill()
+    const layout = this.layOut()
+    if (layout) this.fill(layout)
   }
 
   /** The reader takes hold of the list, and decides from now on. */
@@ -295,6 +313,7 @@ export class Placement {
   /** The list stands still again. */
   rested(): void {
     this.inHand = false
+    this.update()
   }
 
   get followState(): FollowState {

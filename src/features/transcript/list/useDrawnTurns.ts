@@ -1,26 +1,20 @@
 // Which turns of a conversation have rows: those around the reader, and as many more as were asked for.
 import { startTransition, useEffect, useRef, useState } from 'react'
 import type { Turn } from '@/tarn/conversation/types'
-import { type Circumstances, type Destination, type DrawnTurns, drawnFirst } from './openWindow'
+import { type Circumstances, type Destination, type DrawnTurns, drawnFirst, type Side } from './openWindow'
 
 /** From the list's first sight to the first older turns, so that they don't hold it up. */
 const REVEAL_FIRST_DELAY_MS = 320
-const REVEAL_STEP_MS = 32
-const REVEAL_STEP_TURNS = 2
+const REVEAL_STEP_MS = 16
 
-export type Side = 'older' | 'newer'
-
-interface Range {
-  /** Indices; `end` is the first that isn't drawn. */
+/** Indices of turns; `end` is the first that isn't in it. */
+export interface TurnRange {
   start: number
   end: number
 }
 
 export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumstances: Circumstances) {
-  const [held, setDrawn] = useState<DrawnTurns | null>(null)
-  const drawn = held ?? drawnFirst(turns, to, circumstances)
-  if (drawn !== held) setDrawn(drawn)
-  const range = rangeOf(turns, drawn, circumstances)
+  const [drawn, setDrawn] = useState(() => drawnFirst(turns, to, circumstances))
 
   const latest = useRef({ turns, circumstances })
   useEffect(() => {
@@ -28,49 +22,48 @@ export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumsta
   })
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
-
-  const more = (side: Side) => (now: DrawnTurns | null) => {
-    const { turns, circumstances } = latest.current
-    return now && grown(turns, rangeOf(turns, now, circumstances), side)
-  }
   const revealedAt = useRef(Number.POSITIVE_INFINITY)
+
   return {
-    range,
-    /** Rows that the reader doesn't see yet are drawn in the gaps between frames. */
-    drawMore(side: Side, atOnce: boolean) {
-      if (atOnce) {
-        setDrawn(more(side))
-        return
-      }
+    range: rangeOf(turns, drawn),
+    drawMore: (side: Side) => setDrawn(now => now && slid(latest.current.turns, now, side)),
+    /** Rows that the reader doesn't see yet are drawn one by one, in the gaps between frames. */
+    slide(side: Side | undefined, near: DrawnTurns) {
       if (timer.current !== undefined) return
       const wait = Math.max(REVEAL_STEP_MS, revealedAt.current + REVEAL_FIRST_DELAY_MS - Date.now())
       timer.current = setTimeout(() => {
         timer.current = undefined
-        startTransition(() => setDrawn(more(side)))
+        startTransition(() => setDrawn(now => now && slid(latest.current.turns, now, side, near)))
       }, wait)
     },
-    draw: (to: Destination) => setDrawn(drawnFirst(latest.current.turns, to, latest.current.circumstances)),
+    draw(to: Destination) {
+      const { turns, circumstances } = latest.current
+      setDrawn(drawnFirst(turns, to, circumstances))
+    },
     revealed() {
       revealedAt.current = Date.now()
     },
   }
 }
 
-function rangeOf(turns: readonly Turn[], drawn: DrawnTurns | null, circumstances: Circumstances): Range {
+function rangeOf(turns: readonly Turn[], drawn: DrawnTurns | null): TurnRange {
   if (!drawn) return { start: 0, end: turns.length }
   const { from, to } = drawn
   const last = to === undefined ? -1 : turns.findIndex(({ id }) => id === to)
   const end = last < 0 ? turns.length : last + 1
   const first = turns.findIndex(({ id }) => id === from)
-  // The turn is gone: another answer took its place, or its messages were deleted.
-  const start =
-    first < 0 ? turns.findIndex(({ id }) => id === drawnFirst(turns, 'end', circumstances)?.from) : first
-  return { start: Math.max(0, Math.min(start, end)), end }
+  // Gone with its turn, which another answer replaced or the user deleted: begin at the end.
+  return { start: first < 0 ? Math.max(0, end - 1) : Math.min(first, end), end }
 }
 
-function grown(turns: readonly Turn[], { start, end }: Range, side: Side): DrawnTurns | null {
-  const from = turns[Math.max(0, side === 'older' ? start - REVEAL_STEP_TURNS : start)]
-  const last = side === 'newer' ? end + REVEAL_STEP_TURNS : end
-  if (!from) return null
-  return last >= turns.length ? { from: from.id } : { from: from.id, to: turns[last - 1]!.id }
+/** One row more on a side, and only rows that are near. */
+function slid(turns: readonly Turn[], drawn: DrawnTurns, side?: Side, near?: DrawnTurns): DrawnTurns {
+  const now = rangeOf(turns, drawn)
+  const kept = near ? rangeOf(turns, near) : now
+  const start = Math.max(0, Math.max(now.start, kept.start) - (side === 'older' ? 1 : 0))
+  const end = Math.min(turns.length, Math.min(now.end, kept.end) + (side === 'newer' ? 1 : 0))
+  const from = turns[start]
+  const to = turns[end - 1]
+  if (!from || !to || start >= end) return drawn
+  return end === turns.length ? { from: from.id } : { from: from.id, to: to.id }
 }

@@ -55,7 +55,8 @@ export function usePlacement(input: PlacementInput) {
         latest.current.drawn.revealed()
         latest.current.input.onReveal()
       },
-      drawMore: (side, atOnce) => latest.current.drawn.drawMore(side, atOnce),
+      drawMore: side => latest.current.drawn.drawMore(side),
+      slide: (side, near) => latest.current.drawn.slide(side, near),
       drawAround: to => latest.current.drawn.draw(to),
       nearStart: () => latest.current.input.onNearStart(),
       followChanged({ following, unseen }) {

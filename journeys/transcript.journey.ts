@@ -1,0 +1,82 @@
+// Reading a long chat: it stands still under its reader, whatever comes above or below, and is found again where it
+// was left.
+import type { Locator, Page } from '@playwright/test'
+import { expect, test } from './phone'
+
+const HISTORY = 'Two hundred nights'
+
+const top = async (line: Locator) => (await line.boundingBox())?.y ?? Number.NaN
+
+/** Pulls until the line stands between the header and the composer. */
+async function scrollUpTo(page: Page, text: string): Promise<Locator> {
+  await page.mouse.move(195, 400)
+  const line = page.getByText(text)
+  for (let pull = 0; pull < 300; pull++) {
+    if ((await line.count()) > 0 && (await top(line)) > 120) break
+    await page.mouse.wheel(0, -400)
+    await page.waitForTimeout(30)
+  }
+  await expect(line).toBeInViewport()
+  // The wheel's last turn runs out, and rows are drawn ahead.
+  await page.waitForTimeout(1000)
+  return line
+}
+
+test('a long chat opens at its end, pages back, and is found again at the line where it was left', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat(HISTORY)
+  await expect(page.getByText('Night 200.')).toBeInViewport()
+  const line = await scrollUpTo(page, 'Night 135.')
+  const before = await top(line)
+
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByText('Why does the lamp flicker?').first().click()
+  await expect(page.getByText('The lamp flickers after sunset')).toBeVisible()
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByText(HISTORY).first().click()
+  await expect(line).toBeInViewport()
+  await page.waitForTimeout(1000)
+  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+})
+
+test('old turns stand still while the agent writes below, and one press leads to the newest words', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat(HISTORY)
+  await expect(page.getByText('Night 200.')).toBeInViewport()
+  await phone.say('Tell me slowly')
+  const story = page.getByText('Night 1', { exact: true })
+  await expect(story).toBeVisible()
+  const line = await scrollUpTo(page, 'Night 196.')
+  const before = await top(line)
+  for (let look = 0; look < 8; look++) {
+    await page.waitForTimeout(250)
+    expect(Math.abs((await top(line)) - before)).toBeLessThan(1)
+  }
+  await page.getByRole('button', { name: 'Jump to latest, new replies' }).click()
+  await expect(story).toBeInViewport()
+  await expect(page.getByRole('button', { name: 'Jump to latest' })).toBeHidden()
+})
+
+test('a message that is sent takes its place under the header and stays there when the computer has it', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat(HISTORY)
+  await expect(page.getByText('Night 200.')).toBeInViewport()
+  await phone.say('Hello there')
+  const said = page.getByText('Hello there', { exact: true })
+  await expect.poll(() => top(said)).toBeLessThan(120)
+  await page.waitForTimeout(500)
+  const place = await top(said)
+  await expect.poll(() => desktop.countMessages('Hello there')).toBe(1)
+  await expect(page.getByRole('button', { name: 'Copy response' })).toBeVisible()
+  expect(Math.abs((await top(said)) - place)).toBeLessThan(2)
+})

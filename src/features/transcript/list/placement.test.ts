@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Destination } from './openWindow'
+import { type DrawnList, Placement } from './placement'
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+const SCREEN = 800
+const TOP = 100
+const BOTTOM = 100
+
+/** A list on a screen: it carries out what its placement decides, and tells it what comes of that. */
+class ListOnScreen {
+  y = 0
+  shown = false
+  asked: string[] = []
+  jumpOffered = false
+  private room = 0
+  private readonly heights: Map<string, number>
+  private list: DrawnList
+  readonly placement: Placement
+
+  constructor(heights: Record<string, number>, to: Destination = 'end', list: Partial<DrawnList> = {}) {
+    this.heights = new Map(Object.entries(heights))
+    this.list = {
+      turnIds: Object.keys(heights),
+      reachesStart: true,
+      reachesEnd: true,
+      anchor: { id: 'm1', turnId: Object.keys(heights)[0]!, text: 'Hi' },
+      paddingTop: TOP,
+      paddingBottom: BOTTOM,
+      standsAtBottom: false,
+      frameSize: '',
+      busy: false,
+      agent: false,
+      ...list,
+    }
+    this.placement = new Placement(
+      {
+        scrollTo: y => {
+          this.scroll(Math.min(y, this.end))
+        },
+        setSlack: points => {
+          this.room = Math.max(0, points)
+          queueMicrotask(() => this.placement.measured({ inset: this.room }))
+        },
+        whenLaidOut: run => {
+          run()
+          return () => {}
+        },
+        reveal: () => {
+          this.shown = true
+        },
+        drawMore: side => this.asked.push(side),
+        slide: side => side && this.asked.push(side),
+        drawAround: to => this.asked.push(JSON.stringify(to)),
+        nearStart: () => this.asked.push('page'),
+        followChanged: ({ following }) => {
+          this.jumpOffered = !following
+        },
+      },
+      to,
+    )
+    this.placement.measured({ viewport: SCREEN })
+    this.draw({})
+  }
+
+  get end(): number {
+    const rows = this.list.turnIds.reduce((sum, id) => sum + (this.heights.get(id) ?? 0), 0)
+    return Math.max(0, TOP + rows + BOTTOM + this.room - SCREEN)
+  }
+
+  scroll(y: number): void {
+    this.y = y
+    this.placement.scrolled(y)
+  }
+
+  /** Where a turn stands on the screen. */
+  topOf(turnId: string): number {
+    const before = this.list.turnIds.slice(0, this.list.turnIds.indexOf(turnId))
+    return TOP + before.reduce((sum, id) => sum + (this.heights.get(id) ?? 0), 0) - this.y
+  }
+
+  draw(next: Partial<DrawnList>, heights: Record<string, number> = {}): void {
+    this.list = { ...this.list, ...next }
+    this.placement.drawn(this.list)
+    for (const [id, height] of Object.entries(heights)) this.heights.set(id, height)
+    for (const id of this.list.turnIds) this.placement.rowMeasured(id, this.heights.get(id) ?? 0)
+  }
+
+  async say(id: string, text = 'And then?'): Promise<void> {
+    this.draw(
+      { turnIds: [...this.list.turnIds, id], anchor: { id, turnId: id, text }, busy: true },
+      { [id]: 60 },
+    )
+    await Promise.resolve()
+  }
+
+  pull(y: number): void {
+    this.placement.taken()
+    this.scroll(y)
+    this.placement.rested()
+  }
+}
+
+test('a chat shows itself at its end, once every row of the first screen is measured', () => {
+  const list = new ListOnScreen({ a: 600, b: 700 })
+  expect(list.shown).toBe(true)
+  expect(list.y).toBe(TOP + 1300 + BOTTOM - SCREEN)
+})
+
+test('rows are drawn until they fill the screen, before it shows', () => {
+  const list = new ListOnScreen({ b: 300 }, 'end', { reachesStart: false })
+  expect(list.shown).toBe(false)
+  expect(list.asked).toEqual(['older'])
+  list.draw({ turnIds: ['a', 'b'] }, { a: 500 })
+  expect(list.shown).toBe(true)
+})
+
+test('a sent message goes under the header, and the list follows its answer only when that fills the screen', async () => {
+  const list = new ListOnScreen({ a: 600, b: 700 })
+  await list.say('pending:1')
+  const under = TOP - 36
+  expect(list.topOf('pending:1')).toBe(under)
+  for (const height of [200, 400, 600]) {
+    list.draw({}, { 'pending:1': height })
+    await Promise.resolve()
+    expect(list.topOf('pending:1')).toBe(under)
+  }
+  list.draw({}, { 'pending:1': 1000 })
+  expect(list.y).toBe(list.end)
+  expect(list.topOf('pending:1')).toBeLessThan(0)
+})
+
+test("the computer's copy of a message moves nothing, and neither does a deleted one", async () => {
+  const list = new ListOnScreen({ a: 600, b: 700 })
+  await list.say('pending:1')
+  list.pull(300)
+  list.draw({ turnIds: ['a', 'b', 'c'], anchor: { id: 'm3', turnId: 'c', text: 'And then?' } }, { c: 60 })
+  expect(list.y).toBe(300)
+  list.draw({ turnIds: ['a', 'b'], anchor: { id: 'm2', turnId: 'b', text: 'Hi' } })
+  expect(list.y).toBe(300)
+})
+
+test('who scrolls away is left alone while the agent writes, and is offered the way back', () => {
+  const list = new ListOnScreen({ a: 600, b: 1700 }, 'end', { busy: true })
+  list.pull(list.end - 139)
+  list.draw({}, { b: 1720 })
+  expect(list.y).toBe(list.end)
+  list.pull(list.end - 140)
+  expect(list.jumpOffered).toBe(true)
+  const { y } = list
+  list.draw({}, { b: 2000 })
+  expect(list.y).toBe(y)
+  list.placement.jumpToEnd()
+  expect(list.y).toBe(list.end)
+  expect(list.jumpOffered).toBe(false)
+})
+
+test('nothing moves the list while a hand is on it', () => {
+  const list = new ListOnScreen({ a: 600, b: 1700 }, 'end', { busy: true })
+  list.placement.taken()
+  list.scroll(list.end - 20)
+  const { y } = list
+  list.draw({}, { b: 1900 })
+  expect(list.y).toBe(y)
+  list.placement.rested()
+  list.draw({}, { b: 1910 })
+  expect(list.y).toBe(list.end)
+})
+
+test('a place is found again among other turns, and is kept while another screen covers the list', () => {
+  const left = new ListOnScreen({ a: 600, b: 700, c: 900 })
+  left.pull(750)
+  const place = left.placement.leave()?.place
+  expect(place).toEqual({ turnId: 'b', into: 50 })
+  if (!place) return
+  const again = new ListOnScreen({ z: 400, a: 600, b: 700, c: 900 }, place)
+  expect(again.topOf('b')).toBe(-50)
+  again.placement.measured({ viewport: 0 })
+  again.placement.holdOpen()
+  again.scroll(0)
+  again.placement.holdPlace()
+  vi.advanceTimersByTime(400)
+  expect(again.topOf('b')).toBe(-50)
+})
+
+test('a list that follows its end returns there when the frame around it changes', () => {
+  const list = new ListOnScreen({ a: 600, b: 700 })
+  list.draw({ paddingBottom: BOTTOM, frameSize: 'another' })
+  expect(list.y).toBe(list.end)
+  list.pull(100)
+  list.draw({ frameSize: 'a third' })
+  expect(list.y).toBe(100)
+})

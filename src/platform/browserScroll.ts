@@ -1,0 +1,182 @@
+// How a list scrolls in a browser: who moves it, how it glides, and that it stays where it is read.
+
+/** Most browsers hold the place by themselves when something changes above it. */
+const holdsPlace = typeof CSS !== 'undefined' && CSS.supports('overflow-anchor', 'auto')
+
+// ---- Heights
+
+const heights = new Map<Element, (height: number) => void>()
+const holds = new Set<() => void>()
+const observer =
+  typeof ResizeObserver === 'undefined'
+    ? null
+    : new ResizeObserver(entries => {
+        for (const hold of holds) hold()
+        for (const { target, borderBoxSize } of entries) {
+          const [size] = borderBoxSize
+          if (size) heights.get(target)?.(size.blockSize)
+        }
+      })
+
+/** Told between layout and paint, so that what follows from it shows in the same frame. */
+export function watchHeight(element: Element, tell: (height: number) => void): () => void {
+  heights.set(element, tell)
+  observer?.observe(element)
+  return () => {
+    heights.delete(element)
+    observer?.unobserve(element)
+  }
+}
+
+// ---- Holding the place
+
+/**
+ * Puts the row at the top back where it was, after every layout: all the time in browsers that don't, and at the
+ * very top of the list, where none does.
+ */
+export function holdPlace(list: HTMLElement, rows: HTMLElement): () => void {
+  let row: Element | undefined
+  let place = 0
+  const placeOf = (element: Element) => element.getBoundingClientRect().top
+  const note = () => {
+    row = undefined
+    if (holdsPlace && list.scrollTop >= 1) return
+    const top = placeOf(list)
+    row = [...rows.children].find(child => child.getBoundingClientRect().bottom > top)
+    place = row ? placeOf(row) : 0
+  }
+  const hold = () => {
+    if (row?.isConnected) list.scrollTop += placeOf(row) - place
+    note()
+  }
+  const stopWatching = watchHeight(rows, () => {})
+  holds.add(hold)
+  list.addEventListener('scroll', note, { passive: true })
+  return () => {
+    stopWatching()
+    holds.delete(hold)
+    list.removeEventListener('scroll', note)
+  }
+}
+
+// ---- Gliding
+
+export interface Glide {
+  to(y: number, animated: boolean): void
+  stop(): void
+}
+
+/** In so many milliseconds most of the way is done. */
+const GLIDE_MS = 90
+
+/**
+ * Moves to a place that may itself move on: a browser's own smooth scrolling begins slowly each time, and falls
+ * far behind a reply that streams.
+ */
+export function glideOn(list: HTMLElement): Glide {
+  let frame = 0
+  let target = 0
+  let y = 0
+  let before = 0
+  const step = (now: number) => {
+    // Rows that came or went above have moved everything, the place to go to as well.
+    const moved = list.scrollTop - y
+    if (Math.abs(moved) > 1) {
+      y += moved
+      target += moved
+    }
+    const way = target - y
+    y = Math.abs(way) < 1 ? target : y + way * (1 - Math.exp((before - now) / GLIDE_MS))
+    before = now
+    list.scrollTop = y
+    frame = y === target ? 0 : requestAnimationFrame(step)
+  }
+  const stop = () => {
+    cancelAnimationFrame(frame)
+    frame = 0
+  }
+  return {
+    stop,
+    to(next, animated) {
+      if (!animated || matchMedia('(prefers-reduced-motion: reduce)').matches) {
+        stop()
+        list.scrollTop = next
+        return
+      }
+      target = next
+      if (frame) return
+      y = list.scrollTop
+      before = performance.now()
+      frame = requestAnimationFrame(step)
+    },
+  }
+}
+
+// ---- Who moves it
+
+/** After the last turn of a wheel, or the last movement of a fling. */
+const REST_MS = 150
+const SCROLL_KEYS: ReadonlySet<string> = new Set([
+  'ArrowUp',
+  'ArrowDown',
+  'PageUp',
+  'PageDown',
+  'Home',
+  'End',
+  ' ',
+])
+
+export interface Hand {
+  onScroll(y: number): void
+  onTaken(): void
+  onRested(): void
+}
+
+export function watchHand(list: HTMLElement, hand: Hand): () => void {
+  let finger = false
+  let moving = false
+  let rest: ReturnType<typeof setTimeout> | undefined
+  const take = () => {
+    if (!moving) hand.onTaken()
+    moving = true
+    restSoon()
+  }
+  const restSoon = () => {
+    clearTimeout(rest)
+    rest = setTimeout(() => {
+      if (finger || !moving) return
+      moving = false
+      hand.onRested()
+    }, REST_MS)
+  }
+  const listeners: Partial<{
+    [Name in keyof HTMLElementEventMap]: (event: HTMLElementEventMap[Name]) => void
+  }> = {
+    scroll() {
+      hand.onScroll(list.scrollTop)
+      if (moving) restSoon()
+    },
+    wheel: take,
+    touchstart() {
+      finger = true
+    },
+    touchmove: take,
+    touchend() {
+      finger = false
+      restSoon()
+    },
+    touchcancel() {
+      finger = false
+      restSoon()
+    },
+    keydown(event) {
+      if (SCROLL_KEYS.has(event.key)) take()
+    },
+  }
+  const entries = Object.entries(listeners) as [string, EventListener][]
+  for (const [name, listener] of entries) list.addEventListener(name, listener, { passive: true })
+  return () => {
+    clearTimeout(rest)
+    for (const [name, listener] of entries) list.removeEventListener(name, listener)
+  }
+}
