@@ -127,6 +127,7 @@ const SCROLL_KEYS: ReadonlySet<string> = new Set([
 ])
 
 export interface Hand {
+  onPressed(): void
   onScroll(y: number): void
   onTaken(): void
   onRested(): void
@@ -157,6 +158,7 @@ export function watchHand(list: HTMLElement, hand: Hand): () => void {
       if (moving) restSoon()
     },
     wheel: take,
+    pointerdown: hand.onPressed,
     touchstart() {
       finger = true
     },
@@ -170,6 +172,7 @@ export function watchHand(list: HTMLElement, hand: Hand): () => void {
       restSoon()
     },
     keydown(event) {
+      hand.onPressed()
       if (SCROLL_KEYS.has(event.key)) take()
     },
   }

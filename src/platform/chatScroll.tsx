@@ -26,6 +26,8 @@ export interface ChatScrollProps {
   /** The height of the scroll view, and the room below the content that it keeps in fact. */
   onMeasure: (measures: { viewport?: number; inset?: number }) => void
   onScroll: (y: number) => void
+  /** A person touches something in the list. */
+  onPressed: () => void
   /** A person moves the list; `onRested` tells that it stands still again. */
   onTaken: () => void
   onRested: () => void
@@ -39,7 +41,7 @@ const REST_MS = 80
 export function ChatScrollView(props: ChatScrollProps) {
   const { ref, children, paddingTop, paddingBottom, standsAtBottom } = props
   const { slack, growth = NONE, keyboardOffset } = props
-  const { onMeasure, onScroll, onTaken, onRested } = props
+  const { onMeasure, onScroll, onPressed, onTaken, onRested } = props
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined)
   useImperativeHandle(ref, () => ({
@@ -67,6 +69,7 @@ export function ChatScrollView(props: ChatScrollProps) {
       onContentInsetChange={({ bottom }) => onMeasure({ inset: bottom })}
       onLayout={event => onMeasure({ viewport: event.nativeEvent.layout.height })}
       onScroll={event => onScroll(event.nativeEvent.contentOffset.y)}
+      onTouchStart={onPressed}
       onScrollBeginDrag={take}
       onMomentumScrollBegin={() => clearTimeout(rest.current)}
       onScrollEndDrag={() => {

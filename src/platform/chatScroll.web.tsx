@@ -31,6 +31,7 @@ export function ChatScrollView(props: ChatScrollProps) {
     const stopHand = watchHand(list, {
       onScroll: y => latest.current.onScroll(y),
       onRested: () => latest.current.onRested(),
+      onPressed: () => latest.current.onPressed(),
       onTaken() {
         gliding.stop()
         latest.current.onTaken()

@@ -69,6 +69,9 @@ interface Layout {
 const ANCHOR_OFFSET = 36
 /** How long the place is held while the composer grows or the app comes back. */
 const PLACE_HOLD_MS = 400
+const SETTLING_MS = 1500
+/** What grows so soon after a press was unfolded by it. */
+const UNFOLDING_MS = 600
 /** A jump that takes longer is finished at once. */
 const JUMP_MS = 300
 /**
@@ -91,6 +94,8 @@ export class Placement {
   private follow: FollowState = FOLLOW_START
   private arrival: Arrival | null
   private revealed = false
+  private revealedAt = 0
+  private pressedAt = 0
   /** Whether the newest message stands under the header, with room below. Undecided until there is one. */
   private anchored: boolean | undefined
   private held: Destination | null = null
@@ -184,12 +189,20 @@ export class Placement {
     if (this.anchored === undefined && anchor) this.anchored = !agent && (busy || !isOnComputer(anchor.id))
     this.fitSlack(layout, this.list)
     const grew = layout.content !== this.content
+    const follows = this.followsGrowth(this.list)
     this.content = layout.content
     if (this.arrival) this.arrive(layout)
-    else if (grew && this.follow.following && !this.inHand && (agent || (busy && this.slack <= 0))) {
-      this.go(this.endOffset, true)
-    }
+    // Right after the opening, formulas and pictures find their size: nobody should see that as movement.
+    else if (grew && follows) this.go(this.endOffset, busy || Date.now() - this.revealedAt > SETTLING_MS)
     this.fill(layout)
+  }
+
+  /** A list at its end stays there as it grows, unless a reply has free room or its reader unfolds something. */
+  private followsGrowth({ busy, agent }: DrawnList): boolean {
+    if (!this.follow.following || this.inHand || this.slack > 0) return false
+    if (busy || agent) return true
+    const isAtEnd = !this.byPerson || this.distanceFromEnd <= AT_END_DISTANCE
+    return isAtEnd && Date.now() - this.pressedAt > UNFOLDING_MS
   }
 
   /** So much that the list, at its end, shows the newest message right under the header. */
@@ -260,6 +273,7 @@ export class Placement {
     this.go(this.offsetOf(arrival.to, layout), arrival.animated)
     if (this.revealed) return
     this.revealed = true
+    this.revealedAt = Date.now()
     this.view.reveal()
   }
 
@@ -300,6 +314,10 @@ export class Placement {
       this.setFollow(afterScroll(this.follow, { distanceFromEnd, byPerson: this.byPerson, movedUp }))
     const layout = this.layOut()
     if (layout) this.fill(layout)
+  }
+
+  readonly pressed = (): void => {
+    this.pressedAt = Date.now()
   }
 
   /** The reader takes hold of the list, and decides from now on. */

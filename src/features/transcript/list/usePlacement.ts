@@ -133,6 +133,7 @@ export function usePlacement(input: PlacementInput) {
       slack,
       onMeasure: placement.measured,
       onScroll: placement.scrolled,
+      onPressed: placement.pressed,
       onTaken() {
         activity.onScrollBeginDrag()
         latest.current.input.onPull()
