@@ -167,3 +167,23 @@ test('a sheet that was opened while writing gives the field back', async ({ phon
   await page.getByTestId('plus-session-sheet').getByRole('button', { name: 'Close' }).click()
   await expect(phone.field).toBeFocused()
 })
+
+test('a new chat that the computer refuses gives back everything that was written in it', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await expect(phone.field).toBeVisible()
+  await desktop.refuse('orchestration.dispatchCommand', 'The keeper sleeps.')
+  await desktop.stall()
+  await phone.say('Count the gulls')
+  await expect(page.getByRole('heading', { name: 'Count the gulls' })).toBeVisible()
+  await phone.say('And the ships')
+  await phone.write('And the clouds')
+  await desktop.resume()
+  await expect(page.getByText('Message not sent')).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await expect(page.getByRole('heading', { name: 'What should we build?' })).toBeVisible()
+  await expect(phone.field).toHaveValue('Count the gulls\n\nAnd the ships\n\nAnd the clouds')
+})

@@ -86,6 +86,9 @@ export class MessageQueue {
     if (message && this.messages.remove(message)) letGoOf(this.phone.files, message.attachments)
   }
 
+  readonly takeQueue = (conversationId: string): readonly QueuedMessage[] =>
+    this.messages.of(conversationId).filter(message => this.messages.remove(message))
+
   /** Follows an open chat: call it whenever something about the chat changed. Queues of closed chats rest. */
   follow(chat: QueuedChat): void {
     const { conversationId, busy } = chat

@@ -115,6 +115,20 @@ test('a first message that waited is refused into the draft of new chats, and th
   expect(phone.refusals).toEqual(['MessageRefused: No.'])
 })
 
+test('what was written in a chat that never starts is back where new chats are written', async () => {
+  const { drafts, queue } = phone.outgoing
+  phone.online = false
+  await say('begin', { start: { projectId: null, choice: {} } })
+  await say('go on')
+  queue.enqueue('chat', 'and then', [file('log')])
+  drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'or not')
+  phone.answer = () => Promise.reject(new TarnRpcError('No.'))
+  await phone.goOnline(true)
+  expect([draft(null), draft('chat')]).toEqual(['begin\n\ngo on\n\nand then\n\nor not', ''])
+  expect(drafts.readDraftFiles(draftKey(FINGERPRINT))).toMatchObject([{ id: 'log' }])
+  expect([waiting(), queue.messages.all(), phone.sent]).toEqual([[], [], ['begin']])
+})
+
 test('a message whose file is gone comes back without it instead of going out empty', async () => {
   phone.online = false
   await say('look', { attachments: [file('photo'), file('log')] })

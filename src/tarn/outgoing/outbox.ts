@@ -24,6 +24,8 @@ export interface OutgoingFacilities {
   readonly uploads: Uploads
   readonly clock: Clock
   newId(): string
+  /** Gives up what waits behind a chat's turn. */
+  takeQueue(conversationId: string): readonly StoredMessage[]
 }
 
 export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
@@ -91,7 +93,11 @@ export class Outbox {
 
   cancelOutgoing(id: string): void {
     const message = this.messages.find(id)
-    if (message) this.forget(message)
+    if (!message) return
+    const rest = this.restOfChat(message)
+    this.phone.store.together(() => {
+      if (this.forget(message, rest)) this.returnRest(message, rest)
+    })
   }
 
   /** Sends what waits, now and after every change. An attempt under way goes on after the stop. */
@@ -181,9 +187,11 @@ export class Outbox {
     const { owner, conversationId, start, text, attachments } = message
     const lost = failure instanceof FileLost ? failure.attachmentId : null
     const key = draftKey(fingerprintOf(owner), start ? null : conversationId)
+    const rest = this.restOfChat(message)
     return this.phone.store.together(() => {
-      if (!this.messages.remove(message)) return false
+      if (!this.messages.remove(message, rest)) return false
       this.pauses.forget(message.id)
+      this.returnRest(message, rest)
       this.phone.drafts.restoreToDraft(key, {
         text,
         attachments: attachments.filter(({ id }) => id !== lost),
@@ -192,11 +200,36 @@ export class Outbox {
     })
   }
 
-  private forget(message: OutgoingMessage): void {
-    if (!this.messages.remove(message)) return
+  /** What waits for the chat that a first message starts. */
+  private restOfChat(first: OutgoingMessage): readonly OutgoingMessage[] {
+    const { owner, conversationId, start } = first
+    if (!start) return []
+    const isRest = (each: OutgoingMessage) =>
+      each !== first && each.owner === owner && each.conversationId === conversationId
+    return this.messages.all().filter(isRest)
+  }
+
+  /** What was written in a chat that will never start would be out of reach there. */
+  private returnRest(
+    { owner, conversationId, start }: OutgoingMessage,
+    sent: readonly OutgoingMessage[],
+  ): void {
+    if (!start) return
+    const { drafts, takeQueue } = this.phone
+    const fingerprint = fingerprintOf(owner)
+    const ownDraft = draftKey(fingerprint, conversationId)
+    const unsent = { text: drafts.readDraft(ownDraft), attachments: drafts.readDraftFiles(ownDraft) }
+    const inOrder = [...sent, ...takeQueue(conversationId), unsent]
+    for (const written of inOrder.reverse()) drafts.restoreToDraft(draftKey(fingerprint), written)
+    drafts.clearDraft(ownDraft)
+  }
+
+  private forget(message: OutgoingMessage, others?: readonly OutgoingMessage[]): boolean {
+    if (!this.messages.remove(message, others)) return false
     this.pauses.forget(message.id)
     letGoOf(this.phone.files, message.attachments)
     for (const { id } of message.attachments) this.phone.uploads.forgetUpload(id)
+    return true
   }
 
   private async keepAll(attachments: readonly Attachment[]): Promise<Attachment[]> {

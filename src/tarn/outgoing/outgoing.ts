@@ -35,8 +35,8 @@ export class Outgoing {
     this.uploads = new Uploads(clock)
     this.orphans = new UploadOrphans(this.store, clock)
     const shared = { store: this.store, files, drafts: this.drafts, uploads: this.uploads, clock, newId }
-    this.outbox = new Outbox(shared)
     this.queue = new MessageQueue(shared)
+    this.outbox = new Outbox({ ...shared, takeQueue: this.queue.takeQueue })
   }
 
   /** Carries what waits as long as there is a courier. */

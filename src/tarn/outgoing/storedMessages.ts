@@ -95,10 +95,10 @@ export class StoredMessages<Message extends StoredMessage> {
     return changed
   }
 
-  /** False when this one was changed or removed meanwhile. */
-  remove(message: Message): boolean {
+  /** False, and nothing is removed, when this one was changed or removed meanwhile. `others` go with it. */
+  remove(message: Message, others: readonly Message[] = []): boolean {
     if (!this.list.includes(message)) return false
-    this.change(this.list.filter(each => each !== message))
+    this.change(this.list.filter(each => each !== message && !others.includes(each)))
     return true
   }
 

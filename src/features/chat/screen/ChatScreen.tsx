@@ -1,6 +1,6 @@
 // An open chat with an agent. It hands its header and its composer to the frame and draws the page between them.
 import { useIsFocused, useRouter } from 'expo-router'
-import type { ReactElement } from 'react'
+import { type ReactElement, useEffect } from 'react'
 import { Keyboard } from 'react-native'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useOutgoing } from '@/features/sessions/outgoing'
@@ -11,6 +11,7 @@ import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { TranscriptViewChanges } from '@/features/transcript/contexts'
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { ConnectionNotice } from '../connection/ConnectionBand'
 import { SessionMenu } from '../menu/SessionMenu'
@@ -41,7 +42,8 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
   useDrawerSwipe()
   const session = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === sessionId))
   const worktreePath = session?.worktreePath
-  const status = useChatStatus(sessionId)
+  const starting = useOutgoing(sessionId).find(({ start }) => start)
+  const status = useChatStatus(sessionId, starting)
   const place = { project, sessionId }
   const settings = useChatSettings(place)
   const { harness, label } = settings.model
@@ -55,6 +57,8 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
     if (router.canGoBack()) router.back()
     else openNewChat(project.container ? {} : { projectId: project.id })
   }
+  const isThere = Boolean(starting || session || status.known || status.busy)
+  useLeaveGoneStart(sessionId, { isStarting: starting !== undefined, isGone: focused && !isThere }, goBack)
   const viewChanges = useStableCallback(() => {
     const params = {
       projectId: project.id,
@@ -113,8 +117,22 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
 }
 
 /** A chat that is just being started works already, and that the computer doesn't know it yet is no error. */
-function useChatStatus(sessionId: string): ConversationStatus {
+function useChatStatus(sessionId: string, starting?: OutgoingMessage): ConversationStatus {
   const status = useConversation(sessionId)
-  const starting = useOutgoing(sessionId).find(({ start }) => start)
   return starting ? { ...status, busy: status.busy || starting.state === 'sending', error: null } : status
+}
+
+/** A first message that was refused or taken back leaves no chat to stay in. */
+function useLeaveGoneStart(
+  sessionId: string,
+  { isStarting, isGone }: { isStarting: boolean; isGone: boolean },
+  leave: () => void,
+): void {
+  const [wasStarting, setWasStarting] = useScopedState(sessionId, false)
+  if (isStarting && !wasStarting) setWasStarting(true)
+  const latestLeave = useStableCallback(leave)
+  const leaves = wasStarting && isGone
+  useEffect(() => {
+    if (leaves) latestLeave()
+  }, [leaves, latestLeave])
 }

@@ -20,18 +20,9 @@ interface NewChatComposerProps extends ChatComposerProps {
   nextId: string
   /** The chat is on its way and can be opened: it shows its message until the computer knows it. */
   onSent: (chatId: string) => void
-  /** There will be no such chat. Its message is back in the composer. */
-  onRefused: (chatId: string) => void
 }
 
-export function NewChatComposer({
-  copy,
-  onPickProject,
-  nextId,
-  onSent,
-  onRefused,
-  ...shared
-}: NewChatComposerProps) {
+export function NewChatComposer({ copy, onPickProject, nextId, onSent, ...shared }: NewChatComposerProps) {
   const { place, settings } = shared
   const { project } = place
   const { command } = useConnection()
@@ -46,12 +37,7 @@ export function NewChatComposer({
         start: { projectId: projectIdOf(project) ?? null, choice: startChoice(settings, copy) },
       })
       onSent(nextId)
-      try {
-        await spendImageMode(sent, image, setImage)
-      } catch (refusal) {
-        onRefused(nextId)
-        throw refusal
-      }
+      await spendImageMode(sent, image, setImage)
     },
   )
   return (

@@ -1,14 +1,13 @@
 // The chat home: a chat that starts with its first message.
-import { useIsFocused, useNavigation, usePathname, useRouter } from 'expo-router'
+import { useIsFocused, useNavigation, useRouter } from 'expo-router'
 import { useState } from 'react'
 import { noProject } from '@/features/sessions/chatPlace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { randomUuid } from '@/platform/random'
-import { useStableCallback } from '@/ui/useStableCallback'
 import { HomeIntro } from '../home/HomeIntro'
 import type { NewChatPlace } from '../home/workspaceCues'
-import { chatHref, extractChatTarget } from '../navigate'
+import { chatHref } from '../navigate'
 import { useChatSettings } from './chatSettings'
 import { NewChatComposer } from './NewChatComposer'
 import { useOpenApps } from './useOpenApps'
@@ -29,10 +28,6 @@ export function NewChatScreen({ onPickProject, ...where }: NewChatScreenProps) {
   const openApps = useOpenApps(place)
   useRouteWishes(undefined, settings.setImage)
   const [nextId, setNextId] = useState(randomUuid)
-  const path = usePathname()
-  const leaveChat = useStableCallback((chatId: string) => {
-    if (extractChatTarget(path)?.sessionId === chatId) router.back()
-  })
   return (
     <SessionScreen
       {...useStripBelow(focused)}
@@ -50,7 +45,6 @@ export function NewChatScreen({ onPickProject, ...where }: NewChatScreenProps) {
             // The user may have gone elsewhere while files went up.
             if (navigation.isFocused()) router.push(chatHref(place.project.id, chatId))
           }}
-          onRefused={leaveChat}
         />
       }
     >
