@@ -66,9 +66,10 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await sees("I'll set the lamp to that.")
 
   await phone.say('Tell me a long story')
-  await sees(/lamp/)
+  await sees('Night 1')
   await press('Stop')
   await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0)
+  await sees(/^You stopped/)
   await picture('stopped')
 
   await page.getByText('Tell me a long story').last().click({ delay: 700 })

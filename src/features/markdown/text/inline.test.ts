@@ -38,7 +38,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['`a', '`a'],
 
   ['$a$ $$b$$ $ c $', math('a'), ' ', math('b'), ' ', math('c')],
-  ['$5 and $10', math('5 and '), '10'],
+  ['$5 and $10', '$5 and $10'],
   ['$  $ and $$', '$  $ and $$'],
   ['$a$$b$', math('a$$b')],
 

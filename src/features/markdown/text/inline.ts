@@ -127,7 +127,7 @@ class InlineReader {
     if (fence.length > LONGEST_FENCE || this.unclosedMath.has(fence)) return -1
     if (fence.length < 2 && !MARKDOWN_MATH.singleDollarText) return -1
     let close = text.indexOf(fence, from)
-    while (close >= 0 && text[close + fence.length] === MARKDOWN_MATH.inline) {
+    while (close >= 0 && isNoMathEnd(fence, text[close + fence.length])) {
       close = text.indexOf(fence, close + fence.length + 1)
     }
     if (close < 0) this.unclosedMath.add(fence)
@@ -213,4 +213,9 @@ class InlineReader {
     if (code === CODE.underscore && isWordCharacter(after)) return false
     return marker.length === 2 || (before !== code && after !== code)
   }
+}
+
+/** "$5 to $10" are prices, and no formula. */
+function isNoMathEnd(fence: string, next = ''): boolean {
+  return next === MARKDOWN_MATH.inline || (fence === MARKDOWN_MATH.inline && /\d/.test(next))
 }
