@@ -1,4 +1,4 @@
-// The files that a message brought: its pictures as tiles, the others as cards.
+// The files that a message brought: its pictures as tiles, its videos to be played, the others as cards.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -11,8 +11,9 @@ import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
+import { InlineVideoCard } from './InlineVideoCard'
 import { openChatImages } from './openChatImages'
-import { isImage, openFile } from './openFile'
+import { isImage, isVideo, openFile } from './openFile'
 import { RemoteImage } from './RemoteImage'
 import { useMediaInfo } from './useMediaInfo'
 
@@ -28,10 +29,14 @@ export interface FileCardsProps {
 
 export function FileCards({ files, own = false }: FileCardsProps) {
   const images = files.filter(isImage)
-  const others = files.filter(file => !isImage(file))
+  const videos = files.filter(isVideo)
+  const others = files.filter(file => !isImage(file) && !isVideo(file))
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}>
       {images.length > 0 && <ImageTiles images={images} own={own} />}
+      {videos.map(file => (
+        <InlineVideoCard key={file.id} file={file} own={own} onPress={() => openFile(file, files)} />
+      ))}
       {others.length === 1 && others[0] ? (
         <FileCard file={others[0]} onPress={file => openFile(file, files)} />
       ) : (

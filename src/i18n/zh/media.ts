@@ -25,4 +25,8 @@ export const zh_media: Readonly<Record<string, string>> = {
   "This phone can't open files from other apps.": '这台手机无法在其他应用中打开文件。',
   'Show {n} more': '再显示 {n} 个',
   'Show fewer': '收起',
+  'Play video': '播放视频',
+  "Couldn't play this media.": '无法播放这个媒体文件。',
+  'Buffering…': '正在缓冲…',
+  'Open in other app / Save': '用其他应用打开 / 保存',
 }

@@ -1,0 +1,123 @@
+// A video among a message's files. Nothing of it is fetched, nor its player loaded, before it is started.
+import { lazy, Suspense, useState } from 'react'
+import { ActivityIndicator, Platform, Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import type { FileEntry } from '@/tarn/conversation/types'
+import { fileCaption } from '@/tarn/files/fileCaption'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { withAlpha } from '@/ui/theme/color'
+import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { FileBadge } from './FileBadge'
+import { useMediaInfo } from './useMediaInfo'
+import { useMediaSource } from './useMediaSource'
+
+const MediaPlayer = lazy(async () => ({ default: (await import('./MediaPlayer')).MediaPlayer }))
+
+export interface InlineVideoCardProps {
+  file: FileEntry
+  own: boolean
+  /** Opens it on a screen of its own. */
+  onPress: () => void
+}
+
+export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const info = useMediaInfo(file)
+  const [started, setStarted] = useState(false)
+  if (info?.missing && 'path' in file.ref) return null
+  return (
+    <View style={[styles.card, own && styles.own]}>
+      {started ? (
+        <View style={styles.stage}>
+          <InlineVideoStream file={file} onOpenFullScreen={onPress} />
+        </View>
+      ) : (
+        <Pressable
+          role="button"
+          aria-label={t('Play video')}
+          onPress={() => setStarted(true)}
+          style={({ pressed }) => [styles.stage, pressed && styles.pressed]}
+        >
+          <View style={styles.play}>
+            <Icon name="caretRight" size={24} color="#ffffff" />
+          </View>
+        </Pressable>
+      )}
+      <Pressable
+        role="button"
+        aria-label={file.name}
+        onPress={onPress}
+        style={({ pressed }) => [styles.footer, pressed && styles.pressed]}
+      >
+        <FileBadge kind="video" size={28} />
+        <View style={{ flex: 1 }}>
+          <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
+            {file.name}
+          </AppText>
+          <AppText variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+            {fileCaption(file, info?.size)}
+          </AppText>
+        </View>
+        <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+      </Pressable>
+    </View>
+  )
+}
+
+function InlineVideoStream({ file, onOpenFullScreen }: { file: FileEntry; onOpenFullScreen: () => void }) {
+  const t = useT()
+  const { inkSecondary } = useColors()
+  // A browser's player can't send the credential, so there the video comes whole before it plays.
+  const { source, error } = useMediaSource(file.ref, 0, Platform.OS === 'web')
+  if (error !== null) {
+    return (
+      <Pressable role="button" onPress={onOpenFullScreen}>
+        <AppText variant="caption">{t("Couldn't play this media.")}</AppText>
+      </Pressable>
+    )
+  }
+  const waiting = <ActivityIndicator color={inkSecondary} />
+  return (
+    <Suspense fallback={waiting}>
+      {source ? (
+        <MediaPlayer source={source} audio={false} autoPlay onOpenInSystem={onOpenFullScreen} />
+      ) : (
+        waiting
+      )}
+    </Suspense>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    alignSelf: 'flex-start',
+    width: '100%',
+    maxWidth: 340,
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.composer,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+  own: { alignSelf: 'flex-end' },
+  stage: {
+    aspectRatio: 16 / 9,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: withAlpha(colors.ink, 0.08),
+  },
+  play: {
+    width: 52,
+    height: 52,
+    borderRadius: 26,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0, 0, 0, 0.6)',
+  },
+  footer: { flexDirection: 'row', alignItems: 'center', gap: space.lg, padding: space.lg },
+  pressed: { opacity: 0.7 },
+}))

@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import type { VideoPlayerStatus } from 'expo-video'
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { MediaPlayer } from './MediaPlayer'
+
+type Listener = (event: { status: VideoPlayerStatus }) => void
+const platform = vi.hoisted(() => ({ sources: [] as unknown[], player: {} as Record<string, unknown> }))
+vi.mock('expo-video', () => ({
+  useVideoPlayer: (source: unknown) => {
+    platform.sources.push(source)
+    return platform.player
+  },
+  VideoView: () => null,
+}))
+
+let tell: Listener
+let host: HTMLElement
+let root: ReturnType<typeof createRoot>
+const player = { status: 'idle', play: vi.fn(), replay: vi.fn(), pause: vi.fn() }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.clearAllMocks()
+  platform.sources = []
+  platform.player = {
+    ...player,
+    addListener: (_: string, listener: Listener) => {
+      tell = listener
+      return { remove() {} }
+    },
+  }
+  host = document.createElement('div')
+  root = createRoot(host)
+})
+afterEach(async () => {
+  await act(async () => root.unmount())
+  vi.useRealTimers()
+})
+
+const show = (props: Partial<React.ComponentProps<typeof MediaPlayer>> = {}) =>
+  act(async () =>
+    root.render(<MediaPlayer source={{ uri: 'a.mp4', headers: {} }} audio={false} {...props} />),
+  )
+const become = (status: VideoPlayerStatus, ms = 0) =>
+  act(async () => {
+    tell({ status })
+    await vi.advanceTimersByTimeAsync(ms)
+  })
+
+test('a short wait is not worth a word, a longer one is', async () => {
+  await show()
+  await become('loading', 399)
+  await become('readyToPlay', 1000)
+  expect(host.textContent).toBe('')
+  await become('loading', 400)
+  expect(host.textContent).toBe('Buffering…')
+})
+
+test('a failure offers what can be done, and another try starts from the beginning', async () => {
+  const onOpenInSystem = vi.fn()
+  await show({ onOpenInSystem })
+  await become('loading', 100)
+  await become('error', 1000)
+  expect(host.textContent).toBe("Couldn't play this media.Try againOpen in other app / Save")
+  await act(async () => host.querySelector('button')?.click())
+  expect(player.replay).toHaveBeenCalledOnce()
+  expect(host.textContent).toBe('')
+})
+
+test('the credential goes along only where there is one, and playing starts once', async () => {
+  const headers = { Authorization: 'Bearer secret' }
+  await show({ autoPlay: true, source: { uri: 'b.mp4', headers } })
+  expect(platform.sources.at(-1)).toEqual({ uri: 'b.mp4', headers })
+  await become('readyToPlay')
+  await become('readyToPlay')
+  expect(player.play).toHaveBeenCalledOnce()
+  await show()
+  expect(platform.sources.at(-1)).toBe('a.mp4')
+})

@@ -1,0 +1,184 @@
+// Plays one video or sound of the computer, with the platform's own controls.
+import { useVideoPlayer, type VideoPlayer, type VideoPlayerStatus, VideoView } from 'expo-video'
+import { useEffect, useState } from 'react'
+import { ActivityIndicator, Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import type { UriSource } from '@/tarn/media/computerAddresses'
+import { onAppActiveChange } from '@/ui/activity/appActive'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import { FileBadge } from './FileBadge'
+
+/** A shorter wait is none. */
+const BUFFERING_AFTER_MS = 400
+
+export interface MediaPlayerProps {
+  source: UriSource
+  audio: boolean
+  /** Default false. */
+  autoPlay?: boolean
+  /** Offered when the media can't be played here. */
+  onOpenInSystem?: () => void
+}
+
+export function MediaPlayer({ source, audio, autoPlay = false, onOpenInSystem }: MediaPlayerProps) {
+  const styles = useStyles()
+  const { uri, headers } = source
+  const hasHeaders = Object.keys(headers).length > 0
+  const player = useVideoPlayer(hasHeaders ? { uri, headers: { ...headers } } : uri, created => {
+    created.loop = false
+  })
+  const { state, restart } = usePlayerState(player, autoPlay)
+  usePausedWhenAway(player)
+  return (
+    <View style={[styles.whole, audio && styles.audio]}>
+      {audio && <FileBadge kind="audio" size={96} />}
+      <VideoView
+        player={player}
+        nativeControls
+        contentFit="contain"
+        fullscreenOptions={{ enable: !audio }}
+        style={audio ? styles.strip : styles.video}
+      />
+      {state === 'buffering' && <Buffering />}
+      {state === 'failed' && <Failed onRetry={restart} onOpenInSystem={onOpenInSystem} />}
+    </View>
+  )
+}
+
+type PlayerState = 'fine' | 'buffering' | 'failed'
+
+function usePlayerState(player: VideoPlayer, autoPlay: boolean): { state: PlayerState; restart: () => void } {
+  const [state, setState] = useState<PlayerState>('fine')
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let mustStart = autoPlay
+    const follow = (status: VideoPlayerStatus) => {
+      clearTimeout(timer)
+      // Browsers call it a fault to play what isn't there yet.
+      if (mustStart && status === 'readyToPlay') {
+        mustStart = false
+        player.play()
+      }
+      if (status === 'loading') timer = setTimeout(() => setState('buffering'), BUFFERING_AFTER_MS)
+      else setState(status === 'error' ? 'failed' : 'fine')
+    }
+    follow(player.status)
+    const listening = player.addListener('statusChange', ({ status }) => follow(status))
+    return () => {
+      clearTimeout(timer)
+      listening.remove()
+    }
+  }, [player, autoPlay])
+  const restart = () => {
+    setState('fine')
+    player.replay()
+    player.play()
+  }
+  return { state, restart }
+}
+
+/** Nothing plays on behind another app, or goes on by itself afterwards. */
+function usePausedWhenAway(player: VideoPlayer): void {
+  useEffect(
+    () =>
+      onAppActiveChange(() => {
+        try {
+          player.pause()
+        } catch {
+          // The platform has let go of it already.
+        }
+      }),
+    [player],
+  )
+}
+
+function Buffering() {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View style={styles.over}>
+      <View style={styles.pill}>
+        <ActivityIndicator color="#ffffff" />
+        <AppText variant="secondary" tone="onColor">
+          {t('Buffering…')}
+        </AppText>
+      </View>
+    </View>
+  )
+}
+
+function Failed({ onRetry, onOpenInSystem }: { onRetry: () => void; onOpenInSystem?: () => void }) {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View style={styles.banner} role="alert">
+      <AppText variant="secondary" tone="onColor">
+        {t("Couldn't play this media.")}
+      </AppText>
+      <View style={styles.choices}>
+        <Choice label={t('Try again')} onPress={onRetry} />
+        {onOpenInSystem && <Choice label={t('Open in other app / Save')} onPress={onOpenInSystem} />}
+      </View>
+    </View>
+  )
+}
+
+function Choice({ label, onPress }: { label: string; onPress: () => void }) {
+  const styles = useStyles()
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={({ pressed }) => [styles.choice, pressed && styles.pressed]}
+    >
+      <AppText variant="uiMedium" tone="onColor">
+        {label}
+      </AppText>
+    </Pressable>
+  )
+}
+
+/** Over moving pictures, whatever the theme. */
+const SHADE = 'rgba(0, 0, 0, 0.72)'
+
+const useStyles = themedStyles(() => ({
+  whole: { flex: 1, alignSelf: 'stretch' },
+  audio: { alignItems: 'center', justifyContent: 'center', gap: space.xl },
+  video: { flex: 1 },
+  strip: { alignSelf: 'stretch', height: 64, marginHorizontal: 16 },
+  over: {
+    position: 'absolute',
+    inset: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingVertical: space.md,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+    backgroundColor: SHADE,
+  },
+  banner: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    gap: space.md,
+    padding: space.lg,
+    backgroundColor: SHADE,
+  },
+  choices: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md },
+  choice: {
+    minHeight: 36,
+    justifyContent: 'center',
+    paddingHorizontal: sizes.screenPadding,
+    borderRadius: radii.pill,
+    backgroundColor: 'rgba(255, 255, 255, 0.16)',
+  },
+  pressed: { opacity: 0.7 },
+}))
