@@ -1,21 +1,23 @@
 // One day with the phone, from pairing to the evening, with a picture of each step in the test's results.
 import path from 'node:path'
+import { sunsetPicture } from '@tarn/demo-desktop'
 import { expect, type Phone, test } from './phone'
 
-const photo = {
-  name: 'lamp room.png',
-  mimeType: 'image/png',
-  buffer: Buffer.from(
-    'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAIAAAACUFjqAAAAFElEQVR4nGP8z4APMOGVHbHSDAwAJBgBE9vQm0UAAAAASUVORK5CYII=',
-    'base64',
-  ),
-}
+const photo = { name: 'harbour.png', mimeType: 'image/png', buffer: sunsetPicture() }
 
 async function attachPhoto({ page }: Phone): Promise<void> {
   await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
   const choosing = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Photos', exact: true }).click()
   await (await choosing).setFiles(photo)
+}
+
+/** A press is none while the list still moves under it. */
+async function hold({ page }: Phone, message: string): Promise<void> {
+  await expect(async () => {
+    await page.getByText(message, { exact: true }).last().click({ delay: 700 })
+    await expect(page.getByText('Your message', { exact: true })).toBeVisible({ timeout: 2000 })
+  }).toPass()
 }
 
 test('a day with the phone', async ({ phone, desktop }, info) => {
@@ -42,10 +44,10 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await picture('read')
 
   await attachPhoto(phone)
-  await phone.write('This is the lamp room. Please run the tests.')
+  await phone.write('The tide was late today. Please run the tests.')
   await picture('written')
   await phone.send()
-  await sees('This is the lamp room. Please run the tests.')
+  await sees('The tide was late today. Please run the tests.')
   await picture('working')
   await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, { timeout: 40_000 })
   await picture('worked')
@@ -72,7 +74,7 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await sees(/^You stopped/)
   await picture('stopped')
 
-  await page.getByText('Tell me a long story').last().click({ delay: 700 })
+  await hold(phone, 'Tell me a long story')
   await press('Edit and resend')
   await page.getByRole('textbox', { name: 'Edit and resend' }).fill('How long did it take?')
   await picture('edited')
@@ -89,7 +91,7 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await picture('found')
   await page.getByRole('button', { name: 'Close', exact: true }).click()
 
-  await page.getByText('How long did it take?', { exact: true }).click({ delay: 700 })
+  await hold(phone, 'How long did it take?')
   await press('Fork chat from here')
   await expect(page).not.toHaveURL(/thread-tests/)
   await sees('How long did it take?')
