@@ -15,6 +15,7 @@ import { Listeners } from '@/tarn/listeners'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { UploadWay } from '@/tarn/outgoing/uploads'
+import { noteWriting } from '@/ui/activity/writing'
 import type { IconName } from '@/ui/icons/Icon'
 import {
   detectActiveMention,
@@ -152,6 +153,7 @@ export class Composition {
   }
 
   readonly type = (text: string): void => {
+    noteWriting()
     const { app } = this
     const isNamed = app && (text.startsWith(mentionHead(app.label)) || this.hasChipOf(app.mention))
     if (app && !isNamed) this.keepApp(null)

@@ -1,12 +1,15 @@
-// Whether looping decoration may move: not with reduced motion, in a hidden subtree or behind another app.
+// Whether looping decoration may move: not with reduced motion, in a hidden subtree, behind another app or while
+// someone writes.
 import { useContext } from 'react'
 import { useReduceMotion } from '../theme/motion'
 import { useAppActive } from './appActive'
 import { AnimationsPaused } from './frameToggle'
+import { useWriting } from './writing'
 
 export function useIdleMotion(): boolean {
   const reduced = useReduceMotion()
   const paused = useContext(AnimationsPaused)
   const visible = useAppActive()
-  return visible && !reduced && !paused
+  const writing = useWriting()
+  return visible && !reduced && !paused && !writing
 }
