@@ -99,7 +99,7 @@ test('what a command does further on is not hidden behind the harmless way it be
   expect(log).toMatchObject([{ summary: { label: 'Ran 2 commands' } }])
   const steps = log?.flatMap(entry => (entry.type === 'phase' ? entry.steps : [])) ?? []
   expect(steps.map(step => stepText(step).slice(0, 20))).toEqual([
-    'Ran cat a.txt rm -rf',
+    'Ran cat a.txt; rm -r',
     'Ran cat a.txt a.txt ',
   ])
 })

@@ -53,13 +53,26 @@ test('a row names the files read, says what was searched, and shows every other 
     mono: true,
   })
   expect(row('rg TODO src')).toMatchObject({ heading: 'Searching', object: 'for TODO in src', mono: false })
-  expect(row("& 'C:\\tools\\build.ps1' -Fast\n  now")).toMatchObject({
+  expect(row("& 'C:\\tools\\build.ps1' -Fast   now")).toMatchObject({
     heading: 'Running',
     object: 'build -Fast now',
     literal: true,
   })
   expect(row('rm -rf dist')).toMatchObject({ object: 'rm -rf dist', literal: true })
   expect(row(' ')).toBeUndefined()
+})
+
+test.each([
+  ['set -e\nnpm run build\r\nssh lamp "sudo a\nb"', 'npm run build; ssh lamp "sudo a b"'],
+  [
+    "bash -lc '# Build first\nset -euo pipefail\n\nnpm test && \\\n  npm run build |\n  tail'",
+    'npm test && npm run build | tail',
+  ],
+  ['for f in a b; do\n  rm $f\ndone\ncp a b', 'for f in a b; do rm $f; done; cp a b'],
+  ["tee a.md <<'EOF'\n# Title\nwords\nEOF", "tee a.md <<'EOF' # Title words EOF"],
+  ['set -e', 'set -e'],
+])('the script %j reads "%s" in a row', (line, object) => {
+  expect(commandRowParts(line, false, 'en')).toMatchObject({ object, literal: true })
 })
 
 test('a shell that is only started has its own name', () => {

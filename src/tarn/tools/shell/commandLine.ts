@@ -92,9 +92,29 @@ export function unwrapShellCommandIfPresent(line: string): string {
   return unwrapShell(line).command
 }
 
-/** What is left to show when a line is shown as it was run. */
+/** Comments and "set -e", with which scripts begin. */
+const OPENING_LINES = /^(?:#.*\n\s*|set(?: +(?:[-+]\w+|pipefail))+ *(?:&&|;|\n)\s*)+/
+/** The end of a line that goes on in the next. */
+const UNFINISHED = /^$|[({]$|\b(?:do|then|else|in)$/
+
+/** What is left to show when a line is shown as it was run. Commands on lines of their own become "a; b". */
 export function deriveCommandScript(line: string): string {
-  return unwrapShellCommand(line).command
+  const { command, dialect } = unwrapShellCommand(line)
+  const lines = command
+    .replace(/\\\r?\n/g, ' ')
+    .replace(/\r\n/g, '\n')
+    .replace(OPENING_LINES, '')
+  const { parts, operators } = splitAtOperators(lines, dialect)
+  let script = ''
+  let isText = false
+  for (const [at, part] of parts.entries()) {
+    const operator = operators[at] ?? ''
+    // What follows "<<" is no command.
+    isText ||= operator === '<<'
+    const isEnd = operator === '\n' && !isText && !UNFINISHED.test(part.trim())
+    script += part + (isEnd ? '; ' : operator)
+  }
+  return script.trim()
 }
 
 /** "cat a" of "cat a | head && rm b". */
