@@ -1,6 +1,6 @@
 // The message that was just sent, shown until the computer's own turn with it arrives.
 import { t } from '@/i18n'
-import { needsTimeStamp } from '@/tarn/conversation/buildConversation'
+import { stampAfter } from '@/tarn/conversation/timeStamp'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import { attachmentFiles } from '@/tarn/files/attachments'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -36,14 +36,7 @@ export function pendingEntry(
   if (text || others > 0 || files.length === 0)
     items.push({ type: 'user', id, text, at, ...(others > 0 && { attachments: others }) })
   if (withHeader) items.push(thinking(id, at))
-  // With the stamp that the computer's own turn will have, too.
-  const stamp = needsTimeStamp(lastSaidAt(before), at) && { stampAt: at }
-  return { turn: { id, items, copyText: '', ...stamp }, messageId, userCount }
-}
-
-function lastSaidAt(turns: readonly Turn[] | null | undefined): number | null {
-  const said = turns?.at(-1)?.items.find(item => item.type === 'user')
-  return said?.at ?? null
+  return { turn: { id, items, copyText: '', ...stampAfter(before ?? [], at) }, messageId, userCount }
 }
 
 /** Whether the computer's own turn with the message is among these. */

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Thread } from '../live/records'
-import { buildConversation, forgetConversations, needsTimeStamp } from './buildConversation'
+import { buildConversation, forgetConversations } from './buildConversation'
 import { elsewhereCards, pluginSuggestionItems, secretRequests } from './cards'
 import { pageBefore, windowStart } from './paging'
 import { chat, did, ended, ran, START, said, time, user, working } from './sampleChat.fixture'
 import { getInlineVisualMeta } from './sideTables'
+import { needsTimeStamp } from './timeStamp'
 import type { Turn } from './types'
 
 beforeEach(forgetConversations)

@@ -1,5 +1,6 @@
 // Turns a desktop thread into the conversation that people read. It runs with every word that an agent writes,
 // so that each turn is built once and stays the same object until something it shows has changed.
+
 import { getLanguage } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
 import { copy } from '../copy'
@@ -13,6 +14,7 @@ import { lateTurn } from './lateTurn'
 import { turnOutcome } from './outcome'
 import { APPROVAL_PREFIX, pendingQuestion } from './question'
 import { clearSideTables, recordSideFacts } from './sideTables'
+import { needsTimeStamp } from './timeStamp'
 import { buildTurn } from './turn'
 import type {
   Conversation,
@@ -23,9 +25,6 @@ import type {
   TurnOutcome,
   UsageLimit,
 } from './types'
-
-/** After a pause of this length the next turn says when it began. */
-const STAMP_GAP_MS = 30 * 60_000
 
 const MOST_THREADS = 4
 const builders = new Map<string, ConversationBuilder>()
@@ -212,15 +211,6 @@ const providerOf = oncePer((activities: readonly ThreadActivity[]): string | und
   const { provider } = recordOf(started?.payload)
   return typeof provider === 'string' && provider ? provider : undefined
 })
-
-/** The first turn, the first of a day and the first after a pause say when they began. */
-export function needsTimeStamp(previousStart: number | null, start: number): boolean {
-  return (
-    previousStart === null ||
-    start - previousStart >= STAMP_GAP_MS ||
-    new Date(previousStart).toDateString() !== new Date(start).toDateString()
-  )
-}
 
 function turnIn(setting: TurnSetting, thread: Thread, group: TurnGroup): Turn {
   const { live, outcome, steeredAway, stampAt, agent, waitingFor } = setting

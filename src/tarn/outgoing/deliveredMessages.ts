@@ -1,4 +1,5 @@
 // Which messages a conversation already shows, and how those look that it does not show yet.
+import { stampAfter } from '../conversation/timeStamp'
 import type { Turn } from '../conversation/types'
 import type { OutgoingMessage } from './outgoingMessage'
 
@@ -37,16 +38,19 @@ const LAST_TURNS = 40
  */
 export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonly Turn[]): Turn[] {
   const arrived = messages.length > 0 ? messageIdsIn(shown.slice(-LAST_TURNS)) : null
-  return messages.flatMap(({ id, text, createdAt, state, attachments, start }) => {
+  const turns: Turn[] = []
+  for (const { id, text, createdAt, state, attachments, start } of messages) {
     const isLeaving = state === 'sending' && attachments.every(({ uploaded }) => uploaded)
     const isShown = arrived?.has(id) || (start ? shown.length > 0 : isLeaving)
-    if (isShown) return []
+    if (isShown) continue
     const turnId = outboxTurnId(id)
     const files = attachments.length > 0 && { attachments: attachments.length }
-    return {
+    turns.push({
       id: turnId,
       items: [{ type: 'user', id: turnId, text, at: createdAt, pending: state, ...files }],
       copyText: '',
-    }
-  })
+      ...stampAfter(turns.length > 0 ? turns : shown, createdAt),
+    })
+  }
+  return turns
 }
