@@ -1,0 +1,148 @@
+// The main job in a browser slowed like a phone: opening a chat, sending in it, reading the answer as it comes.
+import { type Browser, chromium, type Page } from '@playwright/test'
+import { startDemoDesktop } from '@tarn/demo-desktop'
+import { WebSocket } from 'ws'
+import { findBrowser } from '../scripts/browser.ts'
+import { buildWeb } from '../scripts/webBuild.ts'
+import { report } from './report.ts'
+
+const SLOWDOWN = 6
+const FRAME_MS = 1000 / 60
+const ROUNDS = 7
+
+async function slowPhone(browser: Browser, pairingLink: string): Promise<Page> {
+  const viewport = { width: 390, height: 844 }
+  const page = await (await browser.newContext({ viewport, hasTouch: true })).newPage()
+  await page.goto(pairingLink)
+  await page.getByText('What should we build?').waitFor()
+  await page.waitForLoadState('networkidle')
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  return page
+}
+
+/** Milliseconds from the change of the address until the text stands on the screen and is more there than not. */
+function opening(page: Page, address: string, text: string): Promise<number> {
+  return page.evaluate(
+    ([to = '', wanted = '']) =>
+      new Promise<number>(done => {
+        const canBeRead = (place: Element) => {
+          let opacity = 1
+          for (let at: Element | null = place; at; at = at.parentElement)
+            opacity *= Number(getComputedStyle(at).opacity)
+          const { left, top, width } = place.getBoundingClientRect()
+          return opacity >= 0.5 && width > 0 && left >= 0 && top > 0 && top < innerHeight
+        }
+        const places = () => {
+          const found = document.evaluate(`//*[text()[contains(.,"${wanted}")]]`, document, null, 7)
+          return Array.from({ length: found.snapshotLength }, (_, i) => found.snapshotItem(i) as Element)
+        }
+        const look = () => {
+          if (places().some(canBeRead)) done(performance.now() - start)
+          else requestAnimationFrame(look)
+        }
+        const start = performance.now()
+        history.pushState(null, '', to)
+        dispatchEvent(new PopStateEvent('popstate'))
+        look()
+      }),
+    [address, text],
+  )
+}
+
+/** Frames from the press of the button to the first one in which the chat shows the message. */
+async function sending(page: Page, text: string): Promise<number> {
+  await page.locator('#composer-input').fill(text)
+  const shown = page.evaluate(
+    wanted =>
+      new Promise<number>(done => {
+        const look = (pressed: number) => {
+          const texts = [...document.querySelectorAll('div')].filter(each => each.childElementCount === 0)
+          if (texts.some(each => each.textContent === wanted)) done(performance.now() - pressed)
+          else requestAnimationFrame(() => look(pressed))
+        }
+        addEventListener('pointerup', ({ timeStamp }) => requestAnimationFrame(() => look(timeStamp)), {
+          capture: true,
+          once: true,
+        })
+      }),
+    text,
+  )
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  return (await shown) / FRAME_MS
+}
+
+interface Words {
+  at: number
+  /** Without white space. */
+  text: string
+}
+
+/** Every whole word of a streaming reply, at the moment in which the desktop lets go of it. */
+function wordsLeaving(): Words[] {
+  const left: Words[] = []
+  const { send } = WebSocket.prototype
+  const piece =
+    /"thread.message-sent","payload":{"messageId":"[^"]*","role":"assistant","text":("(?:[^"\\]|\\.)*")/g
+  let reply = ''
+  WebSocket.prototype.send = function (this: WebSocket, ...sent: Parameters<typeof send>) {
+    for (const [, text = ''] of String(sent[0]).matchAll(piece)) {
+      reply += JSON.parse(text)
+      left.push({ at: Date.now(), text: reply.replace(/\S+$/, '').replace(/[\s#]/g, '') })
+    }
+    return send.apply(this, sent)
+  } as typeof send
+  return left
+}
+
+/** Milliseconds from the desktop to the screen, for each word that arrives within some seconds. */
+async function streaming(page: Page): Promise<number[]> {
+  const left = wordsLeaving()
+  await page.locator('#composer-input').fill('Tell it slowly')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  const seen = await page.evaluate(
+    () =>
+      new Promise<Words[]>(done => {
+        const frames: Words[] = []
+        const look = () => {
+          const text = (document.body.textContent ?? '').replace(/\s/g, '')
+          if (text !== frames.at(-1)?.text) frames.push({ at: Date.now(), text })
+          requestAnimationFrame(look)
+        }
+        look()
+        setTimeout(() => done(frames), 8000)
+      }),
+  )
+  return left.flatMap(({ at, text }) => {
+    const frame = text && seen.find(each => each.text.includes(text))
+    return frame ? frame.at - at : []
+  })
+}
+
+export default async function measureChat(): Promise<boolean> {
+  const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
+  const desktop = await startDemoDesktop({ web: await buildWeb() })
+  const page = await slowPhone(browser, await desktop.newPairingLink())
+  const opened: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    const empty = await opening(page, '/', 'What should we build?')
+    const chat = await opening(page, '/project/project-logbook/session/thread-nights', 'Night 200 brought')
+    opened.push(chat / empty)
+    await page.waitForTimeout(500)
+  }
+  const sent: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    sent.push(await sending(page, `Good evening ${round}`))
+    await page.getByText(`You said: “Good evening ${round}”`).waitFor()
+    await page.getByRole('button', { name: 'Stop', exact: true }).waitFor({ state: 'detached' })
+  }
+  const streamed = await streaming(page)
+  await browser.close()
+  await desktop.close()
+  const held = [
+    report('a chat of 200 turns is read, against an empty one', opened, 1.5),
+    report('the own message after send, in frames', sent, 2),
+    report('a streamed word from the desktop to the screen, in ms', streamed, 100),
+  ]
+  return held.every(Boolean)
+}
