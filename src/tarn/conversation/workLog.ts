@@ -105,6 +105,8 @@ function close(open: OpenPhase | null): void {
   const summary = summarizeToolCallGroup(calls.flatMap(call => groupEntryOf(call) ?? []))
   if (!summary) return
   const { label, failed } = toolCallGroupLine(summary, getLanguage())
+  // Nothing ran, as the user wished: the steps say so themselves.
+  if (!label && failed === null) return
   // Reads that failed are in no label: without any other work there is none.
   phase.summary = { label: label || phase.title, ...(failed !== null && { failed }) }
 }

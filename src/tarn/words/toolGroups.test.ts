@@ -69,6 +69,12 @@ describe('the line of a group', () => {
     expect(line('en', failed, failed)).toEqual({ label: '', failed: ', 2 failed' })
   })
 
+  it('leaves out what the user did not allow', () => {
+    const declined = run('rm -rf /', { toolStatus: 'cancelled' })
+    expect(english(declined, run('npm test'))).toBe('Ran a command')
+    expect(line('en', declined, declined)).toEqual({ label: '', failed: null })
+  })
+
   it('stands for a group only, and for tool calls only', () => {
     const thought = call({ label: 'Reasoning update completed' })
     expect(summarizeToolCallGroup([edit(['a'])])).toBeNull()

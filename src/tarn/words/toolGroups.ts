@@ -68,7 +68,7 @@ export interface SummaryPart {
 }
 
 export interface ToolCallSummary {
-  /** The English line; empty when only reads were tried and failed. */
+  /** The English line; empty when nothing ran but reads that failed. */
   label: string
   parts: SummaryPart[]
   failedCount: number
@@ -146,7 +146,7 @@ function partsOf(calls: readonly ToolGroupEntry[], options?: FileKeyOptions): Su
   const tallies = new Map<ToolCallSummaryCategory, Tally>()
   for (const call of calls) {
     const category = classifyToolCallSummaryCategory(call)
-    if (category === 'read' && call.toolStatus === 'failed') continue
+    if (call.toolStatus === 'cancelled' || (category === 'read' && call.toolStatus === 'failed')) continue
     const tally = tallies.get(category) ?? {
       calls: 0,
       unnamed: 0,
