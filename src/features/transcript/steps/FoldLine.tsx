@@ -39,7 +39,8 @@ function LiveWork({ item }: { item: LiveHeaderItem | WorkItem }) {
   const styles = useStyles()
   const [open, setOpen] = useState(false)
   const steps = workSteps(item.type === 'work' ? item.phases : item.entries)
-  const tasks = steps.filter(step => step.running && step.taskId)
+  const running = steps.filter(step => step.running)
+  const tasks = running.filter(step => step.taskId)
   const openSheet = () => {
     haptics.selection()
     setOpen(true)
@@ -47,7 +48,7 @@ function LiveWork({ item }: { item: LiveHeaderItem | WorkItem }) {
   return (
     <View>
       <View style={layout.gutter}>
-        <FoldRow item={item} hasSteps={steps.length > 0} tasks={tasks.length} onPress={openSheet} />
+        <FoldRow item={item} hasSteps={steps.length > 0} running={running.length} onPress={openSheet} />
       </View>
       <FromFirstOpening open={open}>
         {() => <LiveRunSheet item={item} steps={steps} open={open} onClose={() => setOpen(false)} />}
@@ -76,13 +77,12 @@ function LiveWork({ item }: { item: LiveHeaderItem | WorkItem }) {
 interface FoldRowProps {
   item: LiveHeaderItem | WorkItem
   hasSteps: boolean
-  /** How many go on in the background: what runs in front is in the line's own words. */
-  tasks: number
+  running: number
   onPress: () => void
 }
 
 /** All that is drawn again as time passes. */
-function FoldRow({ item, hasSteps, tasks, onPress }: FoldRowProps) {
+function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
@@ -104,9 +104,9 @@ function FoldRow({ item, hasSteps, tasks, onPress }: FoldRowProps) {
       <Shimmer duration={1} style={styles.label}>
         {label}
       </Shimmer>
-      {tasks > 0 && (
+      {running > 0 && (
         <AppText variant="caption" tone="inkHint" numberOfLines={1} style={layout.running}>
-          {`· ${t('{n} running', { n: tasks })}`}
+          {`· ${t('{n} running', { n: running })}`}
         </AppText>
       )}
     </Pressable>

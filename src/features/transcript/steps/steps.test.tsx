@@ -45,10 +45,11 @@ const status = () => document.querySelector('[data-testid=fold-line]')?.getAttri
 
 test('a working turn tells its time every second, and nothing beside that line is drawn again', async () => {
   const drawn = vi.fn()
+  const tests = step('tests', { running: true })
   const task = step('build', { action: 'task', taskId: 'b', running: true, target: 'Build' })
   await read(
     <>
-      <FoldLine item={working({ entries: [phase(task)] })} />
+      <FoldLine item={working({ entries: [phase(tests, task)] })} />
       <Profiler id="beside" onRender={drawn}>
         <WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(step('a'))] }} />
       </Profiler>
@@ -57,7 +58,7 @@ test('a working turn tells its time every second, and nothing beside that line i
   expect(status()).toBe('Working… · build')
   await pass(3000)
   expect(status()).toBe('Working… · 3s · build')
-  expect(text()).toContain('· 1 running')
+  expect(text()).toContain('· 2 running')
   expect(drawn).toHaveBeenCalledOnce()
 })
 
