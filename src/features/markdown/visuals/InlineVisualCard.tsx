@@ -68,12 +68,12 @@ function Notice(props: { testID: string; icon: IconName; title?: string; hint: s
   const { inkSecondary } = useColors()
   return (
     <View testID={props.testID} style={styles.notice}>
-      <Icon name={props.icon} size={sizes.iconSm} color={inkSecondary} />
+      <Icon name={props.icon} size={sizes.icon} color={inkSecondary} />
       <View style={styles.noticeText}>
-        <AppText variant="secondary" numberOfLines={2} style={{ fontWeight: weights.medium }}>
+        <AppText variant="uiMedium" numberOfLines={2}>
           {props.title || t('A chart or page')}
         </AppText>
-        <AppText variant="caption" tone="inkHint">
+        <AppText variant="secondary" tone="inkSecondary">
           {props.hint}
         </AppText>
       </View>
@@ -92,7 +92,7 @@ const useStyles = themedStyles(colors => {
   return {
     ground,
     frame: { ...card, padding: space.md, gap: space.sm },
-    notice: { ...card, padding: space.lg, gap: space.md, flexDirection: 'row', alignItems: 'center' },
+    notice: { ...card, padding: space.lg, gap: space.lg, flexDirection: 'row', alignItems: 'center' },
     noticeText: { flex: 1, gap: space.xxs },
   }
 })
