@@ -137,8 +137,8 @@ const useStyles = themedStyles(colors => ({
   row: { paddingHorizontal: sizes.screenPadding, alignItems: 'flex-end' },
   block: { maxWidth: '85%', alignItems: 'flex-end', gap: space.md },
   grid: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', maxWidth: GRID, gap: space.md },
-  photo: { ...rounded, width: 220, height: 168 },
-  tile: { ...rounded, width: TILE, height: TILE },
+  photo: { ...rounded, width: 220, height: 168, backgroundColor: colors.bubbleUser },
+  tile: { ...rounded, width: TILE, height: TILE, backgroundColor: colors.bubbleUser },
   pressed: { opacity: 0.72 },
   more: {
     ...StyleSheet.absoluteFill,
