@@ -69,24 +69,26 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
             />
           </View>
         </View>
-        {approval.canAllowForChat && (
-          <CardButton
-            look="link"
-            label={scopedLabel || say('approvalRequestCard.allowConversation')}
-            disabled={sent}
-            onPress={() => void decide('acceptForSession')}
-          />
-        )}
-        {focusComposer && (
-          <CardButton
-            look="link"
-            label={t('Tell Tarn what to do instead')}
-            disabled={sent}
-            onPress={async () => {
-              if (await decide('decline')) focusComposer()
-            }}
-          />
-        )}
+        <View style={styles.others}>
+          {approval.canAllowForChat && (
+            <CardButton
+              look="link"
+              label={scopedLabel || say('approvalRequestCard.allowConversation')}
+              disabled={sent}
+              onPress={() => void decide('acceptForSession')}
+            />
+          )}
+          {focusComposer && (
+            <CardButton
+              look="link"
+              label={t('Tell Tarn what to do instead')}
+              disabled={sent}
+              onPress={async () => {
+                if (await decide('decline')) focusComposer()
+              }}
+            />
+          )}
+        </View>
       </View>
     </PromptCard>
   )
@@ -194,6 +196,14 @@ const useStyles = themedStyles(colors => ({
   choices: { gap: space.xs },
   decisions: { flexDirection: 'row', gap: space.md, marginBottom: space.xs },
   half: { flex: 1 },
+  // Side by side on a turned phone, where the card would otherwise reach under the header.
+  others: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'center',
+    columnGap: space.xxl,
+    rowGap: space.xs,
+  },
   details: { paddingHorizontal: space.xl, paddingBottom: space.xxl, gap: space.md },
   whole: {
     padding: space.lg,

@@ -47,6 +47,10 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
   if (!question) return null
   const isLast = place === questions.length - 1
 
+  /** Their field comes last, and may lie below the edge, all the more once the keyboard is there. */
+  const showOwnWords = () => {
+    if (answersInOwnWords(answers, question)) body.current?.scrollToEnd()
+  }
   const goOn = (given: Answers) => {
     if (isLast) void answer(buildReply(questions, given))
     else setStep(place + 1)
@@ -79,8 +83,8 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
         style={[styles.body, { maxHeight: Math.min(BODY_HEIGHT, BODY_SHARE * window.height) }]}
         contentContainerStyle={styles.content}
         keyboardShouldPersistTaps="handled"
-        // The field for one's own words comes last, and may come below the edge.
-        onContentSizeChange={() => answersInOwnWords(answers, question) && body.current?.scrollToEnd()}
+        onContentSizeChange={showOwnWords}
+        onLayout={showOwnWords}
       >
         <QuestionBody question={question} answers={answers} disabled={sent} onChange={setAnswers} />
       </ScrollView>
