@@ -86,13 +86,14 @@ const AT_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
 
 export interface ChatRowProps {
   children?: ReactNode
+  testID?: string
   onHeight: (height: number) => void
 }
 
 /** A direct child of the scroll view, which holds its place by them. */
-export function ChatRow({ children, onHeight }: ChatRowProps) {
+export function ChatRow({ children, testID, onHeight }: ChatRowProps) {
   return (
-    <View collapsable={false} onLayout={event => onHeight(event.nativeEvent.layout.height)}>
+    <View testID={testID} collapsable={false} onLayout={event => onHeight(event.nativeEvent.layout.height)}>
       {children}
     </View>
   )

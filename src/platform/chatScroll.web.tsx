@@ -93,7 +93,7 @@ const AT_BOTTOM = {
 } as const
 const ROOM = { flexShrink: 0 }
 
-export function ChatRow({ children, onHeight }: ChatRowProps) {
+export function ChatRow({ children, testID, onHeight }: ChatRowProps) {
   const row = useRef<HTMLDivElement>(null)
   const latest = useRef(onHeight)
   useLayoutEffect(() => {
@@ -104,7 +104,7 @@ export function ChatRow({ children, onHeight }: ChatRowProps) {
     [],
   )
   return (
-    <div ref={row} style={ROW}>
+    <div ref={row} style={ROW} data-testid={testID}>
       {children}
     </div>
   )

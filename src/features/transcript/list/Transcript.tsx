@@ -153,7 +153,7 @@ const TurnRow = memo(function TurnRow({ turn, agent, latest, overlay, ...calls }
   const { onError, onRetry, onHeight } = calls
   const retryOffered = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
-    <ChatRow onHeight={height => onHeight(turn.id, height)}>
+    <ChatRow testID="transcript-turn" onHeight={height => onHeight(turn.id, height)}>
       <TranscriptTurn
         turn={turn}
         agent={agent}
