@@ -111,21 +111,28 @@ async function measureScrolling(page: Page): Promise<boolean> {
   await plain.evaluate(() => document.querySelector('div')?.scrollTo(0, 40_000))
   const pullPlain = await thumbOn(plain)
   const pullChat = await thumbOn(page)
-  const late: number[] = []
+  const machine: number[] = []
+  const chat: number[] = []
   for (let pull = 0; pull < PULLS; pull++) {
     await plain.bringToFront()
-    const machine = await pullPlain()
+    machine.push(...(await pullPlain()))
     await page.bringToFront()
     // Reading takes a moment, in which the next turns are drawn.
     await page.waitForTimeout(1500)
-    late.push(Math.max(0, (await pullChat()) - machine))
+    chat.push(...(await pullChat()))
   }
   await plain.close()
-  console.log(late.map(x => x.toFixed(1)).join(' '))
-  return report('frames of fifty that come late while scrolling', late, 1)
+  const late = Math.max(0, lateOfFifty(chat) - lateOfFifty(machine))
+  return report('frames of fifty that come late while scrolling', [late], 1)
 }
 
-async function thumbOn(page: Page): Promise<() => Promise<number>> {
+function lateOfFifty(gaps: readonly number[]): number {
+  const late = gaps.reduce((sum, gap) => sum + Math.round(gap / FRAME_MS) - 1, 0)
+  return (50 * late) / (gaps.length + late)
+}
+
+/** Pulls a screen down, and gives the time between the frames of it. */
+async function thumbOn(page: Page): Promise<() => Promise<number[]>> {
   const session = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
@@ -140,8 +147,7 @@ async function thumbOn(page: Page): Promise<() => Promise<number>> {
     await touch('touchEnd')
     const gaps = await frames
     await session.send('Emulation.setCPUThrottlingRate', { rate: 1 })
-    const lost = gaps.reduce((sum, gap) => sum + Math.round(gap / FRAME_MS) - 1, 0)
-    return (50 * lost) / (gaps.length + lost)
+    return gaps
   }
 }
 
