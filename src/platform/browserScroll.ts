@@ -77,18 +77,19 @@ export function glideOn(list: HTMLElement): Glide {
   let frame = 0
   let target = 0
   let y = 0
+  /** Where the last step led in fact. */
+  let placed = 0
   let before = 0
   const step = (now: number) => {
     // Rows that came or went above have moved everything, the place to go to as well.
-    const moved = list.scrollTop - y
-    if (Math.abs(moved) > 1) {
-      y += moved
-      target += moved
-    }
+    const moved = list.scrollTop - placed
+    target += moved
+    y += moved
     const way = target - y
     y = Math.abs(way) < 1 ? target : y + way * (1 - Math.exp((before - now) / GLIDE_MS))
     before = now
     list.scrollTop = y
+    placed = list.scrollTop
     frame = y === target ? 0 : requestAnimationFrame(step)
   }
   const stop = () => {
@@ -106,6 +107,7 @@ export function glideOn(list: HTMLElement): Glide {
       target = next
       if (frame) return
       y = list.scrollTop
+      placed = y
       before = performance.now()
       frame = requestAnimationFrame(step)
     },

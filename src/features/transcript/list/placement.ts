@@ -146,8 +146,12 @@ export class Placement {
     // A list that is hidden behind another screen has no size, and keeps the one it had.
     if (viewport === 0) return
     if (viewport !== undefined) this.viewport = viewport
+    // A row that shrinks takes the end away for a moment, until there is free room in its place: the list, which
+    // could not stand there meanwhile, goes back.
+    const returns = inset !== undefined && inset > this.inset && this.standsAtEnd
     if (inset !== undefined) this.inset = inset
     this.update()
+    if (returns && !this.arrival) this.go(this.endOffset, false)
   }
 
   readonly rowMeasured = (turnId: string, height: number): void => {
@@ -216,6 +220,10 @@ export class Placement {
 
   private get endOffset(): number {
     return this.content + Math.max(this.inset, this.slack, 0) - this.viewport
+  }
+
+  private get standsAtEnd(): boolean {
+    return this.revealed && !this.inHand && Math.abs(this.distanceFromEnd) < 2
   }
 
   private get distanceFromEnd(): number {
