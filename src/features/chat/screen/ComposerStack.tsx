@@ -6,14 +6,15 @@ import { appChatTarget } from '@/features/apps/appChatSelection'
 import { Composer, type ComposerProps } from '@/features/composer/Composer'
 import { setModelSheetOpen } from '@/features/composer/seams/composerOverlay'
 import type { ContextChip } from '@/features/composer/surface/ChipsRow'
-import type { PlusSheetOptions } from '@/features/composer/surface/PlusSheet'
 import { useConnection } from '@/features/connection/useConnection'
 import { ModelChipContext } from '@/features/models/chip/ModelChip'
 import { PermissionSheet } from '@/features/models/PermissionSheet'
 import { ModelSheet } from '@/features/models/sheet/ModelSheet'
+import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { accessMode, DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
 import { useDraftKey } from '@/features/sessions/outgoing'
 import { t } from '@/i18n'
+import { pickProject } from '@/ui/projects/projectPick'
 import type { ChatPlace } from './chatPlaces'
 import type { ChatSettings, SettingSheet } from './chatSettings'
 import { DictationButton } from './DictationButton'
@@ -33,15 +34,14 @@ export interface ChatComposerProps {
 interface ComposerStackProps extends ChatComposerProps {
   /** The cards that stand above the field. */
   children?: ReactNode
-  /** What a new chat adds to the plus sheet and the chips. */
-  projectOption?: PlusSheetOptions['project']
-  projectChip?: ContextChip
+  /** For a chat that has not started: later its project can't be changed. */
+  onPickProject?: () => void
   /** How this chat sends, and what holds it back. */
   way: Omit<ComposerProps, 'draftKey'>
 }
 
 export function ComposerStack(props: ComposerStackProps) {
-  const { place, settings, focused, onOpenApps, children, projectOption, projectChip, way } = props
+  const { place, settings, focused, onOpenApps, children, onPickProject, way } = props
   const { project, sessionId } = place
   const { model, access, plan, image, setImage, sheet, setSheet } = settings
   const fingerprint = useConnection().computer?.id
@@ -66,7 +66,15 @@ export function ComposerStack(props: ComposerStackProps) {
   const { label, icon } = accessMode(access.mode)
 
   const contextChips: ContextChip[] = []
-  if (projectChip) contextChips.push(projectChip)
+  if (onPickProject && !project.container) {
+    contextChips.push({
+      id: 'project',
+      label: project.name,
+      icon: 'folder',
+      onPress: onPickProject,
+      onRemove: () => pickProject(NO_PROJECT_ID),
+    })
+  }
   if (plan.on) {
     contextChips.push({
       id: 'mode:plan',
@@ -95,7 +103,10 @@ export function ComposerStack(props: ComposerStackProps) {
             : { label, icon, caution: access.mode === 'full-access', onPress: () => open('access') }
         }
         options={{
-          project: projectOption,
+          project: {
+            ...(project.container ? { name: '', none: true } : { name: project.name, color: project.color }),
+            onPress: onPickProject,
+          },
           permission: { label, onPress: () => open('access') },
           planFirst: { on: plan.on, onChange: plan.change },
           createImage: {

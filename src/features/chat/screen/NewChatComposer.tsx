@@ -1,12 +1,10 @@
 // The composer of a chat that has not started. The phone gives the chat its id, so that files can go up before the
 // computer knows of it.
 import { useConnection } from '@/features/connection/useConnection'
-import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { outgoing } from '@/features/sessions/outgoing'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
-import { pickProject } from '@/ui/projects/projectPick'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { projectIdOf } from './chatPlaces'
@@ -43,22 +41,7 @@ export function NewChatComposer({ copy, onPickProject, nextId, onSent, ...shared
   return (
     <ComposerStack
       {...shared}
-      projectOption={
-        project.container
-          ? { name: '', none: true, onPress: onPickProject }
-          : { name: project.name, color: project.color, onPress: onPickProject }
-      }
-      projectChip={
-        project.container
-          ? undefined
-          : {
-              id: 'project',
-              label: project.name,
-              icon: 'folder',
-              onPress: onPickProject,
-              onRemove: () => pickProject(NO_PROJECT_ID),
-            }
-      }
+      onPickProject={onPickProject}
       way={{ onSend, sendsOffline: true, uploads: composerUploads(command, nextId, outgoing) }}
     />
   )
