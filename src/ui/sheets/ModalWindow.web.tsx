@@ -28,7 +28,16 @@ function windowLayer(): HTMLElement {
   if (layer?.isConnected) return layer
   layer = document.body.appendChild(document.createElement('div'))
   document.addEventListener('focusin', keepFocus)
+  document.addEventListener('keydown', findFocus)
   return layer
+}
+
+/** The row that had it is gone when a press led to another page of its sheet. */
+function findFocus(event: globalThis.KeyboardEvent): void {
+  const top = open.at(-1)
+  if (!top || event.target !== document.body) return
+  top.root.focus({ preventScroll: true })
+  if (event.key === 'Escape') top.root.dispatchEvent(new KeyboardEvent('keydown', event))
 }
 
 function keepFocus({ target }: FocusEvent): void {
