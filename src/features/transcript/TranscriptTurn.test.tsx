@@ -1,6 +1,10 @@
 // @vitest-environment happy-dom
+import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { TurnGroup } from '@/tarn/conversation/grouping'
+import { recordSideFacts } from '@/tarn/conversation/sideTables'
 import type { FileEntry, Turn, TurnItem } from '@/tarn/conversation/types'
+import type { Thread } from '@/tarn/live/records'
 import { button, chatActions, leave, read, text } from './reader.fixture'
 import { TranscriptTurn, type TranscriptTurnProps } from './TranscriptTurn'
 
@@ -54,4 +58,18 @@ test('items that no thread holds are drawn, and those that this phone does not k
     },
   ])
   for (const words of ['Every morning', 'The plan', 'Ran 3 commands']) expect(text()).toContain(words)
+})
+
+test('a turn that was drawn before its thread came shows what only the thread tells', async () => {
+  await draw([said(), { type: 'elsewhere', id: 'shown', what: 'visual', title: 'Tides' }])
+  expect(text()).toContain('Open this chat on your computer')
+  const thread = { threadId: 't', title: 'Fix the horn', provider: 'codex', model: 'm', environment: 'local' }
+  const activities = [
+    { id: 'created', kind: 'tarn.thread.created', payload: { operationId: 'o', threads: [thread] } },
+    { id: 'shown', kind: 'tarn-visual.shown', payload: { visualId: 'v', format: 'openui' } },
+  ]
+  const group = { id: 'turn', activities } as unknown as TurnGroup
+  await act(async () => recordSideFacts({ id: 'chat' } as Thread, group))
+  expect(text()).toContain('Fix the horn')
+  expect(text()).not.toContain('Open this chat on your computer')
 })

@@ -5,7 +5,7 @@ import { View } from 'react-native'
 import { HighlightedText, InChatItemContext } from '@/features/chat/search/searchHighlight'
 import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { FileCards } from '@/features/media/FileCards'
-import { getTurnCoordinatorExtras } from '@/tarn/conversation/sideTables'
+import { useTurnCoordinatorExtras } from '@/features/sessions/sideFacts'
 import type { FileEntry, NoticeItem, TextItem, Turn, TurnItem } from '@/tarn/conversation/types'
 import { isSaidByUser } from '@/tarn/conversation/userText'
 import { AppText } from '@/ui/text/AppText'
@@ -52,7 +52,7 @@ interface Surroundings extends TranscriptTurnProps {
 export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurnProps) {
   const { turn, agent, latest = false, retryOffered = false } = props
   const { id, items, stampAt } = turn
-  const extras = getTurnCoordinatorExtras(id)
+  const extras = useTurnCoordinatorExtras(id)
   const offersRetry = retryOffered || items.some(item => item.type === 'outcome' && item.retry)
   const lastText = items.findLast(item => item.type === 'text')
   const footer = latest && turn.footer && <TurnFooter turn={turn} retry={!agent && !offersRetry} />

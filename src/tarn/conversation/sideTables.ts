@@ -1,6 +1,9 @@
 // Facts of a turn that are no rows of it: the transcript looks them up while it draws. They belong to the paired
 // computer and go with it.
+import type { Stop } from '../clock'
+import { Listeners } from '../listeners'
 import type { Thread, ThreadActivity } from '../live/records'
+import { structuralEqual } from '../structuralEqual'
 import { firstNumber, recordOf, textOf } from '../tools/payload'
 import { type CoordinatorExtras, extractCoordinatorExtras } from './coordinator'
 import type { TurnGroup } from './grouping'
@@ -33,22 +36,41 @@ export function getInlineVisualMeta(id: string): InlineVisualMeta | undefined {
   return inlineVisuals.get(id)
 }
 
+const listeners = new Listeners()
+let isTelling = false
+
+/** A chat opens with turns that the phone kept. Their facts come later, when the computer has sent the thread. */
+export function subscribeSideFacts(listener: () => void): Stop {
+  return listeners.add(listener)
+}
+
+function record<Fact>(table: Map<string, Fact>, id: string, fact: Fact | undefined): void {
+  if (structuralEqual(table.get(id), fact)) return
+  if (fact === undefined) table.delete(id)
+  else table.set(id, fact)
+  if (isTelling) return
+  isTelling = true
+  // Some turns are built while they are drawn, and nothing may ask for a redraw then.
+  queueMicrotask(() => {
+    isTelling = false
+    listeners.tell()
+  })
+}
+
 /** What an earlier build of the turn recorded gives way. */
 export function recordSideFacts(thread: Thread, { id, activities }: TurnGroup): void {
   for (const activity of activities) {
     const visual = inlineVisualOf(thread, activity)
-    if (visual) inlineVisuals.set(visual.activityId, visual).set(visual.visualId, visual)
+    if (!visual) continue
+    record(inlineVisuals, visual.activityId, visual)
+    record(inlineVisuals, visual.visualId, visual)
   }
   const { contextWindowTokens, contextUsedPercent } = extractTurnMetricsAndContext(activities)
-  if (contextWindowTokens === undefined && contextUsedPercent === undefined) contextWindows.delete(id)
-  else
-    contextWindows.set(id, {
-      ...(contextWindowTokens !== undefined && { contextWindowTokens }),
-      ...(contextUsedPercent !== undefined && { contextUsedPercent }),
-    })
+  const isKnown = contextWindowTokens !== undefined || contextUsedPercent !== undefined
+  record(contextWindows, id, isKnown ? { contextWindowTokens, contextUsedPercent } : undefined)
   const extras = extractCoordinatorExtras(activities)
-  if (extras.threadCreations.length + extras.workerNotices.length === 0) coordinatorExtras.delete(id)
-  else coordinatorExtras.set(id, extras)
+  const isEmpty = extras.threadCreations.length + extras.workerNotices.length === 0
+  record(coordinatorExtras, id, isEmpty ? undefined : extras)
 }
 
 export function isVisual({ kind }: ThreadActivity): boolean {

@@ -1,7 +1,7 @@
 // A visual of an agent in the chat: drawn, loading, or told where it can be seen.
 import { View } from 'react-native'
+import { useInlineVisualMeta } from '@/features/sessions/sideFacts'
 import { useT } from '@/i18n'
-import { getInlineVisualMeta } from '@/tarn/conversation/sideTables'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
@@ -19,7 +19,7 @@ export function InlineVisualCard(props: InlineVisualCardProps) {
   const styles = useStyles()
   const { inlineSource } = props
   // An activity's id leads to the visual that the activity showed.
-  const meta = props.visualId ? getInlineVisualMeta(props.visualId) : undefined
+  const meta = useInlineVisualMeta(props.visualId)
   const visualId = meta?.visualId ?? props.visualId
   const threadId = props.threadId ?? meta?.threadId
   const format = props.format ?? meta?.format

@@ -1,15 +1,15 @@
 // What an agent showed or asked for that has its place on the computer.
 import { View } from 'react-native'
 import { InlineVisualCard } from '@/features/markdown/visuals/InlineVisualCard'
+import { useInlineVisualMeta } from '@/features/sessions/sideFacts'
 import { useT } from '@/i18n'
-import { getInlineVisualMeta } from '@/tarn/conversation/sideTables'
 import type { ElsewhereItem } from '@/tarn/conversation/types'
 import { sizes, useColors } from '@/ui/theme/theme'
 import { HintCard } from './Card'
 
 export function ElsewhereCard({ item: { id, what, title } }: { item: ElsewhereItem }) {
   const t = useT()
-  const visual = what === 'visual' ? getInlineVisualMeta(id) : undefined
+  const visual = useInlineVisualMeta(what === 'visual' ? id : undefined)
   if (visual) {
     const { visualId, threadId, format } = visual
     return (
