@@ -9,10 +9,11 @@ const top = async (line: Locator) => (await line.boundingBox())?.y ?? Number.NaN
 
 /** Pulls until the line stands between the header and the composer. */
 async function scrollUpTo(page: Page, text: string): Promise<Locator> {
-  await page.mouse.move(195, 400)
+  await page.mouse.move(195, 700)
   const line = page.getByText(text)
   for (let pull = 0; pull < 300; pull++) {
-    if ((await line.count()) > 0 && (await top(line)) > 120) break
+    if ((await line.count()) > 0 && (await top(line)) > (await top(page.getByTestId('transcript'))) + 100)
+      break
     await page.mouse.wheel(0, -400)
     await page.waitForTimeout(30)
   }
@@ -81,4 +82,32 @@ test('a message that is sent takes its place under the header and stays there wh
   await expect.poll(() => desktop.countMessages('Hello there')).toBe(1)
   await expect(page.getByRole('button', { name: 'Copy response' })).toBeVisible()
   expect(Math.abs((await top(said)) - place)).toBeLessThan(2)
+})
+
+test.describe('in a chat of two thousand turns', () => {
+  test.use({ gallery: true, viewport: { width: 390, height: 1300 } })
+
+  test('the place where it was left is found without drawing the turns between', async ({ phone }) => {
+    const { page } = phone
+    await phone.pair()
+    await phone.open('/gallery?section=transcript')
+    const rows = page.getByTestId('transcript-turn')
+    await expect(page.getByText('Night 2000.')).toBeInViewport()
+    const line = await scrollUpTo(page, 'Night 1950.')
+    const before = await top(line)
+    await page.getByRole('button', { name: 'Leave' }).click()
+    await expect(rows).toHaveCount(0)
+    const most = page.evaluate(async () => {
+      let most = 0
+      for (const start = performance.now(); performance.now() - start < 2000; ) {
+        await new Promise(requestAnimationFrame)
+        most = Math.max(most, document.querySelectorAll('[data-testid=transcript-turn]').length)
+      }
+      return most
+    })
+    await page.getByRole('button', { name: 'Come back' }).click()
+    await expect(line).toBeInViewport()
+    expect(await most).toBeLessThan(50)
+    expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+  })
 })

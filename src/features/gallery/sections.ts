@@ -13,6 +13,7 @@ import { PairingSection } from './PairingSection'
 import { QuestionsSection } from './QuestionsSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
+import { TranscriptSection } from './TranscriptSection'
 import { TurnCardsSection } from './TurnCardsSection'
 import { UsageSection } from './UsageSection'
 import { WorkSection } from './WorkSection'
@@ -41,5 +42,6 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'streaming', title: 'As it arrives', Section: StreamingSection },
   { id: 'messages', title: 'What is said in a chat', Section: MessagesSection },
   { id: 'work', title: 'What agents do', Section: WorkSection },
+  { id: 'transcript', title: 'A long chat', Section: TranscriptSection },
   { id: 'turns', title: 'What turns bring, and how they end', Section: TurnCardsSection },
 ]

@@ -100,7 +100,7 @@ function OpenTranscript(props: TranscriptProps) {
   return (
     <TranscriptTransitionGate value={appearing.gate}>
       <TranscriptOpened value={appearing.opened}>
-        <Animated.View style={appearing.style}>
+        <Animated.View testID="transcript" style={appearing.style}>
           <ChatScrollView
             {...scrollView}
             keyboardOffset={insets.keyboardOffset}

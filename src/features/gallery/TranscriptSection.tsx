@@ -1,0 +1,48 @@
+// A transcript longer than any chat is likely to get, to scroll in, to leave and to come back to.
+import { useState } from 'react'
+import { View } from 'react-native'
+import { CardButton } from '@/features/transcript/cards/CardButton'
+import { Transcript } from '@/features/transcript/list/Transcript'
+import type { Turn } from '@/tarn/conversation/types'
+import { RADIUS_CURVE, radii, sizes, themedStyles } from '@/ui/theme/theme'
+import { Specimen } from './Specimen'
+
+const TURNS = 2000
+
+function turnOf(night: number): Turn {
+  const answer = `The lamp was lit for ${(night * 37) % 14} hours. `.repeat(1 + (night % 7))
+  return {
+    id: `night-${night}`,
+    items: [
+      { type: 'user', id: `asked-${night}`, text: `Night ${night}. How was it?`, at: night },
+      { type: 'text', id: `said-${night}`, text: answer, fileScope: {} },
+    ],
+    copyText: answer,
+    completedAt: night,
+    footer: true,
+  }
+}
+
+export function TranscriptSection() {
+  const styles = useStyles()
+  const [turns] = useState(() => Array.from({ length: TURNS }, (_, i) => turnOf(i + 1)))
+  const [open, setOpen] = useState(true)
+  return (
+    <Specimen name={`${TURNS} turns`}>
+      <CardButton label={open ? 'Leave' : 'Come back'} onPress={() => setOpen(!open)} />
+      <View style={styles.screen}>{open && <Transcript sessionId="gallery" turns={turns} />}</View>
+    </Specimen>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  screen: {
+    height: 620,
+    marginHorizontal: -sizes.screenPadding / 2,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    overflow: 'hidden',
+  },
+}))
