@@ -45,12 +45,16 @@ export function useQueued(conversationId: string): readonly QueuedMessage[] {
   return useSyncExternalStore(queued.subscribe, read, read)
 }
 
+const NO_FILES: ReadonlyMap<string, readonly Attachment[]> = new Map()
+
 /** The files of a chat's messages that only this phone has yet, by the id of the turn that shows them. */
 export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, readonly Attachment[]> {
   const messages = useOutgoing(conversationId)
   // Addresses of an earlier run of the app lead nowhere; those of this one can be shown at once.
   const [found, setFound] = useState<ReadonlyMap<string, Attachment>>(new Map())
+  const hasFiles = messages.some(({ attachments }) => attachments.length > 0)
   useEffect(() => {
+    if (!hasFiles) return
     let isCurrent = true
     const files = messages.flatMap(({ attachments }) => attachments)
     const shown = files.map(each => readable(outgoing.files, each).catch(() => each))
@@ -58,8 +62,9 @@ export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, re
     return () => {
       isCurrent = false
     }
-  }, [messages])
+  }, [messages, hasFiles])
   return useMemo(() => {
+    if (!hasFiles) return NO_FILES
     const sent = messages.filter(({ attachments }) => attachments.length > 0)
     return new Map(
       sent.map(({ id, attachments }) => [
@@ -67,7 +72,7 @@ export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, re
         attachments.map(each => found.get(each.id) ?? each),
       ]),
     )
-  }, [messages, found])
+  }, [messages, found, hasFiles])
 }
 
 /** Takes a waiting message back by its id; rows offer it only where this is given. */

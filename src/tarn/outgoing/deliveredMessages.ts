@@ -30,7 +30,7 @@ export function messageIdsIn(turns: readonly Turn[]): Set<string> {
 }
 
 /** Earlier ones hold no message that this phone still has: they need not be built to look for one. */
-const LAST_TURNS = 40
+const LAST_TURNS = 10
 
 /**
  * The messages on their way as turns, to follow the conversation's own. One that is being sent is shown by the
