@@ -14,7 +14,8 @@ const observer =
         for (const hold of holds) hold()
         for (const { target, borderBoxSize } of entries) {
           const [size] = borderBoxSize
-          if (size) heights.get(target)?.(size.blockSize)
+          // What is hidden behind another screen has no size, and keeps the one it had.
+          if (size && size.inlineSize > 0) heights.get(target)?.(size.blockSize)
         }
       })
 

@@ -79,6 +79,7 @@ function OpenTranscript(props: TranscriptProps) {
     hasOlder,
     frameSize: `${insets.top} ${insets.bottom}`,
     onReveal: appearing.reveal,
+    onHide: appearing.hide,
     onNearStart: older.nearStart,
     onPull: older.pulled,
   })

@@ -157,6 +157,16 @@ test('who scrolls away is left alone while the agent writes, and is offered the 
   expect(list.jumpOffered).toBe(false)
 })
 
+test('a message of somebody else pulls only those along who are at the end', async () => {
+  const list = new ListOnScreen({ a: 600, b: 700 })
+  list.pull(200)
+  await list.say('from-the-desktop')
+  expect(list.y).toBe(200)
+  list.pull(list.end)
+  await list.say('another')
+  expect(list.topOf('another')).toBe(TOP - 36)
+})
+
 test('nothing moves the list while a hand is on it', () => {
   const list = new ListOnScreen({ a: 600, b: 1700 }, 'end', { busy: true })
   list.placement.taken()
@@ -169,7 +179,7 @@ test('nothing moves the list while a hand is on it', () => {
   expect(list.y).toBe(list.end)
 })
 
-test('a place is found again among other turns, and is kept while another screen covers the list', () => {
+test('a place is found again among other turns, and is kept while the app is away', () => {
   const left = new ListOnScreen({ a: 600, b: 700, c: 900 })
   left.pull(750)
   const place = left.placement.leave()?.place
@@ -177,7 +187,6 @@ test('a place is found again among other turns, and is kept while another screen
   if (!place) return
   const again = new ListOnScreen({ z: 400, a: 600, b: 700, c: 900 }, place)
   expect(again.topOf('b')).toBe(-50)
-  again.placement.measured({ viewport: 0 })
   again.placement.holdOpen()
   again.scroll(0)
   again.placement.holdPlace()

@@ -1,6 +1,7 @@
 // Decides where a transcript stands and when it first shows itself. The list tells it every measure and every
 // movement, and carries out its scrolls.
 import { isOnComputer } from '../menus/messageRules'
+import { type DrawnRows, type ListLayout, layOutRows, placeAt, rowsBetween } from './listLayout'
 import type { Destination, DrawnTurns, RememberedScroll, Side, TurnPlace } from './openWindow'
 import { AT_END_DISTANCE, afterNewContent, afterScroll, FOLLOW_START, type FollowState } from './scrollRules'
 
@@ -12,18 +13,11 @@ export interface Anchor {
 }
 
 /** What is drawn right now. */
-export interface DrawnList {
-  /** From the first drawn turn to the last one. */
-  turnIds: readonly string[]
+export interface DrawnList extends DrawnRows {
   /** Whether the first or last turn of the conversation is among them. */
   reachesStart: boolean
   reachesEnd: boolean
   anchor: Anchor | undefined
-  /** Above the first row and below the last one. */
-  paddingTop: number
-  paddingBottom: number
-  /** Content that doesn't fill the screen stands at its bottom. */
-  standsAtBottom: boolean
   /** What the frame takes of the screen: a list at its end stays there when this changes. */
   frameSize: string
   busy: boolean
@@ -47,6 +41,7 @@ export interface PlacementView {
   drawMore(side: Side): void
   /** One row more on the side that the reader nears, if any, and none outside of `near`. */
   slide(side: Side | undefined, near: DrawnTurns): void
+  /** Other rows in place of all that are drawn; hidden until the next `reveal`. */
   drawAround(to: Destination): void
   /** The reader comes near the first turn that there is. */
   nearStart(): void
@@ -58,13 +53,6 @@ interface Arrival {
   animated: boolean
 }
 
-interface Layout {
-  tops: Map<string, number>
-  content: number
-  /** From the anchor's turn to the last row. */
-  tail: number
-}
-
 /** After a send the message's top edge stands so far above the first row's place: right under the header. */
 const ANCHOR_OFFSET = 36
 /** How long the place is held while the composer grows or the app comes back. */
@@ -73,7 +61,7 @@ const SETTLING_MS = 1500
 /** What grows so soon after a press was unfolded by it. */
 const UNFOLDING_MS = 600
 /** A jump that takes longer is finished at once. */
-const JUMP_MS = 300
+const JUMP_MS = 600
 /**
  * How far rows are drawn ahead of the reader, in screens: far while the list stands still, so that a pull finds
  * them there and no frame of it is spent on drawing.
@@ -134,8 +122,11 @@ export class Placement {
     const ids = new Set(next.turnIds)
     for (const id of this.heights.keys()) if (!ids.has(id)) this.heights.delete(id)
     if (before) {
-      if (isNewMessage(before, next)) this.begin()
-      else if (this.revealed && this.follow.following && before.frameSize !== next.frameSize) {
+      const { following } = this.follow
+      // What others say in the chat pulls nobody away who reads further up.
+      if (isNewMessage(before, next)) {
+        if (following || !isOnComputer(next.anchor?.id ?? '')) this.begin(next)
+      } else if (this.revealed && following && !this.inHand && before.frameSize !== next.frameSize) {
         this.arrival ??= { to: 'end', animated: false }
       }
     }
@@ -143,8 +134,6 @@ export class Placement {
   }
 
   readonly measured = ({ viewport, inset }: Measures): void => {
-    // A list that is hidden behind another screen has no size, and keeps the one it had.
-    if (viewport === 0) return
     if (viewport !== undefined) this.viewport = viewport
     // A row that shrinks takes the end away for a moment, until there is free room in its place: the list, which
     // could not stand there meanwhile, goes back.
@@ -164,26 +153,8 @@ export class Placement {
     this.setFollow(afterNewContent(this.follow))
   }
 
-  private layOut(): Layout | null {
-    const { list, heights } = this
-    if (!list || this.viewport === 0 || list.turnIds.length === 0) return null
-    const tops = new Map<string, number>()
-    const { turnIds, paddingTop, paddingBottom } = list
-    let content = paddingTop + paddingBottom
-    for (const id of turnIds) {
-      const height = heights.get(id)
-      if (height === undefined) return null
-      content += height
-    }
-    const free = list.standsAtBottom ? Math.max(0, this.viewport - content) : 0
-    content += free
-    let y = paddingTop + free
-    for (const id of turnIds) {
-      tops.set(id, y)
-      y += heights.get(id) ?? 0
-    }
-    const tail = y - (tops.get(list.anchor?.turnId ?? '') ?? 0)
-    return { tops, tail, content }
+  private layOut(): ListLayout | null {
+    return this.list && layOutRows(this.list, this.heights, this.viewport)
   }
 
   private update(): void {
@@ -210,9 +181,10 @@ export class Placement {
   }
 
   /** So much that the list, at its end, shows the newest message right under the header. */
-  private fitSlack({ tail }: Layout, { paddingTop, paddingBottom, reachesEnd }: DrawnList): void {
-    const used = paddingTop - ANCHOR_OFFSET + tail + paddingBottom
-    const slack = this.anchored && reachesEnd ? this.viewport - used : Number.NEGATIVE_INFINITY
+  private fitSlack({ tops, rowsEnd }: ListLayout, list: DrawnList): void {
+    const message = list.anchor && tops.get(list.anchor.turnId)
+    const used = list.paddingTop - ANCHOR_OFFSET + rowsEnd - (message ?? 0) + list.paddingBottom
+    const slack = this.anchored && list.reachesEnd ? this.viewport - used : Number.NEGATIVE_INFINITY
     if (slack === this.slack) return
     this.slack = slack
     this.view.setSlack(slack)
@@ -231,7 +203,7 @@ export class Placement {
   }
 
   /** What is far from the reader costs time on every frame, drawn or not changed at all. */
-  private fill(layout: Layout): void {
+  private fill(layout: ListLayout): void {
     const { list, viewport, offset } = this
     if (!list || this.arrival) return
     const below = layout.content - offset - viewport
@@ -239,22 +211,16 @@ export class Placement {
     const side =
       !list.reachesStart && offset < ahead ? 'older' : !list.reachesEnd && below < ahead ? 'newer' : undefined
     const isLong = !this.inHand && Math.max(offset, below) > (KEPT + 1) * viewport
-    if (side || isLong) this.view.slide(side, this.near(layout))
+    if (side || isLong) {
+      const kept = KEPT * viewport
+      this.view.slide(side, rowsBetween(layout, offset - kept, offset + viewport + kept))
+    }
     if (list.reachesStart && offset <= viewport) this.view.nearStart()
-  }
-
-  private near({ tops }: Layout): DrawnTurns {
-    const { viewport, offset } = this
-    const ids = [...tops.keys()]
-    const first = ids.findLastIndex(id => tops.get(id)! <= offset - KEPT * viewport)
-    const beyond = ids.findIndex(id => tops.get(id)! > offset + (KEPT + 1) * viewport)
-    const from = ids[Math.max(0, first)]!
-    return beyond < 0 ? { from } : { from, to: ids[beyond]! }
   }
 
   // ---- Arriving
 
-  private arrive(layout: Layout): void {
+  private arrive(layout: ListLayout): void {
     const { list, arrival } = this
     if (!list || !arrival || this.stopFrame) return
     const y = this.offsetOf(arrival.to, layout)
@@ -286,7 +252,7 @@ export class Placement {
   }
 
   /** Less than 0 where the content is too short. */
-  private offsetOf(to: Destination, { tops }: Layout): number {
+  private offsetOf(to: Destination, { tops }: ListLayout): number {
     if (to === 'end') return this.endOffset
     if (to === 'top') return 0
     const top = tops.get(to.turnId)
@@ -301,13 +267,19 @@ export class Placement {
   }
 
   /** The user sent a message, or a Tarnbot's turn began. */
-  private begin(): void {
-    const isEndDrawn = this.list?.reachesEnd
-    this.anchored = true
+  private begin({ agent, reachesEnd }: DrawnList): void {
+    this.anchored = !agent
     this.held = null
     this.setFollow(FOLLOW_START)
-    this.arrival = { to: 'end', animated: this.revealed && !!isEndDrawn }
-    if (!isEndDrawn) this.view.drawAround('end')
+    if (reachesEnd) this.arrival = { to: 'end', animated: this.revealed }
+    else this.leap('end')
+  }
+
+  /** To rows that are not drawn yet: the list shows itself anew there. */
+  private leap(to: Destination): void {
+    this.arrival = { to, animated: false }
+    this.revealed = false
+    this.view.drawAround(to)
   }
 
   // ---- Movement
@@ -357,8 +329,7 @@ export class Placement {
     this.held = null
     this.setFollow(FOLLOW_START)
     if (!this.list?.reachesEnd) {
-      this.arrival = { to: 'end', animated: false }
-      this.view.drawAround('end')
+      this.leap('end')
       return
     }
     this.jumping = true
@@ -374,11 +345,11 @@ export class Placement {
   /** Brings a turn into view, its top edge a little above the middle. */
   showTurn(turnId: string): void {
     const to = { turnId, into: -0.35 * this.viewport }
-    const isDrawn = this.list?.turnIds.includes(turnId) ?? false
     this.setFollow({ following: false, unseen: this.follow.unseen })
-    this.arrival = { to, animated: this.revealed && isDrawn }
-    if (isDrawn) this.update()
-    else this.view.drawAround(to)
+    if (this.list?.turnIds.includes(turnId)) {
+      this.arrival = { to, animated: this.revealed }
+      this.update()
+    } else this.leap(to)
   }
 
   // ---- Holding the place while something else moves the list
@@ -405,17 +376,10 @@ export class Placement {
 
   // ---- Leaving
 
-  /** The turn that stands right under the header. */
+  /** What stands right under the header. */
   private get place(): TurnPlace | null {
     const layout = this.layOut()
-    if (!layout || !this.list) return null
-    const line = this.offset + this.list.paddingTop
-    let place: TurnPlace | null = null
-    for (const [turnId, top] of layout.tops) {
-      if (place && top > line) break
-      place = { turnId, into: this.offset - top }
-    }
-    return place
+    return layout && this.list && placeAt(layout, this.offset, this.list.paddingTop)
   }
 
   /** Null for a list that never showed itself. */

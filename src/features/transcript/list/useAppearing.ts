@@ -36,5 +36,5 @@ export function useAppearing(atOnce: boolean) {
         transitionTimingFunction: 'ease-out' as const,
       }),
   }
-  return { gate, opened, reveal, style }
+  return { gate, opened, reveal, hide: () => setShown(false), style }
 }

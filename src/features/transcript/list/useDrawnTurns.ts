@@ -1,5 +1,5 @@
 // Which turns of a conversation have rows: those around the reader, and as many more as were asked for.
-import { startTransition, useEffect, useRef, useState } from 'react'
+import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Turn } from '@/tarn/conversation/types'
 import { type Circumstances, type Destination, type DrawnTurns, drawnFirst, type Side } from './openWindow'
 
@@ -17,7 +17,7 @@ export function useDrawnTurns(turns: readonly Turn[], to: Destination, circumsta
   const [drawn, setDrawn] = useState(() => drawnFirst(turns, to, circumstances))
 
   const latest = useRef({ turns, circumstances })
-  useEffect(() => {
+  useLayoutEffect(() => {
     latest.current = { turns, circumstances }
   })
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

@@ -28,6 +28,7 @@ export interface PlacementInput {
   hasOlder: boolean
   frameSize: string
   onReveal: () => void
+  onHide: () => void
   onNearStart: () => void
   onPull: () => void
 }
@@ -57,7 +58,10 @@ export function usePlacement(input: PlacementInput) {
       },
       drawMore: side => latest.current.drawn.drawMore(side),
       slide: (side, near) => latest.current.drawn.slide(side, near),
-      drawAround: to => latest.current.drawn.draw(to),
+      drawAround(to) {
+        latest.current.input.onHide()
+        latest.current.drawn.draw(to)
+      },
       nearStart: () => latest.current.input.onNearStart(),
       followChanged({ following, unseen }) {
         const { jump, input } = latest.current
