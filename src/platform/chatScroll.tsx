@@ -17,7 +17,7 @@ export interface ChatScrollProps {
   paddingBottom: number
   /** Content that doesn't fill the screen stands at its bottom. */
   standsAtBottom: boolean
-  /** Free room below the content; less than 0 is none. */
+  /** Free room below the content. */
   slack: SharedValue<number>
   /** How much taller than at rest the composer is, which covers the content's end. */
   growth?: SharedValue<number>

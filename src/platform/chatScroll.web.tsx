@@ -46,7 +46,7 @@ export function ChatScrollView(props: ChatScrollProps) {
   }, [])
 
   useAnimatedReaction(
-    () => Math.max(0, slack.get(), growth.get()),
+    () => Math.max(slack.get(), growth.get()),
     inset => {
       const list = scroller.current
       if (!room.current || !list) return

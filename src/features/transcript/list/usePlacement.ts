@@ -40,7 +40,7 @@ export function usePlacement(input: PlacementInput) {
   // A chat with a Tarnbot always does; others while there is more above what is drawn.
   const standsAtBottom = agent || hasOlder || range.start > 0
   const scroll = useRef<ChatScrollHandle>(null)
-  const slack = useSharedValue(Number.NEGATIVE_INFINITY)
+  const slack = useSharedValue(0)
   const jump = useJumpToEnd()
 
   const latest = useRef({ input, drawn, jump })
@@ -50,7 +50,7 @@ export function usePlacement(input: PlacementInput) {
   const [placement] = useState(() => {
     const view: PlacementView = {
       scrollTo: (y, animated) => scroll.current?.scrollTo(y, animated),
-      setSlack: points => slack.set(points),
+      setSlack: points => slack.set(Math.max(0, points)),
       whenLaidOut,
       reveal() {
         latest.current.drawn.revealed()
