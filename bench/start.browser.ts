@@ -42,14 +42,14 @@ export default async function measureStart(): Promise<boolean> {
   const phone = await slowPage(browser)
   await phone.goto(await desktop.newPairingLink())
   await phone.waitForURL(`${desktop.origin}/`)
-  await phone.getByText('Lighthouse').first().waitFor()
+  await phone.getByText('What should we build?').first().waitFor()
   const plain = await slowPage(browser)
   await plain.goto(emptyHost.origin)
 
   const ratios: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
     const base = await firstSight(plain, `${emptyHost.origin}/?${round}`, 'Hello')
-    ratios.push((await firstSight(phone, `${desktop.origin}/?${round}`, 'Lighthouse')) / base)
+    ratios.push((await firstSight(phone, `${desktop.origin}/?${round}`, 'What should we build?')) / base)
   }
   await browser.close()
   await Promise.all([desktop.close(), emptyHost.close()])

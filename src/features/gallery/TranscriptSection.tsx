@@ -28,34 +28,21 @@ export function TranscriptSection() {
   const [turns] = useState(() => Array.from({ length: TURNS }, (_, i) => turnOf(i + 1)))
   const [open, setOpen] = useState(true)
   return (
-    <>
-      <Specimen name={`${TURNS} turns`}>
-        <CardButton label={open ? 'Leave' : 'Come back'} onPress={() => setOpen(!open)} />
-        <View style={styles.screen}>{open && <Transcript sessionId="gallery" turns={turns} />}</View>
-      </Specimen>
-      <Specimen name="Older turns are on their way, or can’t be had">
-        <View style={styles.short}>
-          <Transcript extraTopPadding={36} turns={turns.slice(-1)} hasOlder loadOlder={forever} />
-        </View>
-        <View style={styles.short}>
-          <Transcript extraTopPadding={36} turns={turns.slice(-1)} hasOlder loadOlder={inVain} />
-        </View>
-      </Specimen>
-    </>
+    <Specimen name={`${TURNS} turns`}>
+      <CardButton label={open ? 'Leave' : 'Come back'} onPress={() => setOpen(!open)} />
+      <View style={styles.screen}>{open && <Transcript sessionId="gallery" turns={turns} />}</View>
+    </Specimen>
   )
 }
 
-const forever = () => new Promise<void>(() => {})
-const inVain = () => Promise.reject(new Error('The computer is away.'))
-
-const useStyles = themedStyles(({ hairline }) => {
-  const frame = {
+const useStyles = themedStyles(colors => ({
+  screen: {
+    height: 620,
     marginHorizontal: -sizes.screenPadding / 2,
     borderWidth: 1,
-    borderColor: hairline,
+    borderColor: colors.hairline,
     borderRadius: radii.card,
     ...RADIUS_CURVE,
     overflow: 'hidden',
-  } as const
-  return { screen: { ...frame, height: 620 }, short: { ...frame, height: 260 } }
-})
+  },
+}))
