@@ -1,7 +1,10 @@
 // Holds what is wider than the screen. A drag that began sideways stays so, and never moves the chat.
 import { ScrollView, type ScrollViewProps } from 'react-native'
 
-export function Sideways(props: ScrollViewProps) {
+// In browsers it would be a layer of its own, which makes every frame dearer: a chat holds dozens.
+const FLAT = { transform: 'none' } as const
+
+export function Sideways({ style, ...props }: ScrollViewProps) {
   return (
     <ScrollView
       horizontal
@@ -11,6 +14,7 @@ export function Sideways(props: ScrollViewProps) {
       overScrollMode="never"
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
+      style={[FLAT, style]}
       {...props}
     />
   )
