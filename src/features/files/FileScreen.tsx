@@ -53,7 +53,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
           headerTitle: () => (
             <CodeHeaderTitle name={name}>
               {content && !isText
-                ? KIND_LABELS[content.kind]
+                ? t(KIND_LABELS[content.kind])
                 : `${dir || '/'}${rows ? `\u00a0 ${t('{n} lines', { n: rows.length })}` : ''}`}
             </CodeHeaderTitle>
           ),

@@ -10,7 +10,7 @@ export function ProjectsLayout() {
   const colors = useColors()
   return (
     <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
-      <Stack.Screen name="index" options={{ title: t('Projects (coordinated)') }} />
+      <Stack.Screen name="index" options={{ title: t('Projects') }} />
       <Stack.Screen name="[projectId]" options={{ title: '' }} />
     </Stack>
   )

@@ -27,7 +27,7 @@ export function ProjectsScreen() {
   const filter = search.trim().toLowerCase()
   const listed = projects.filter(({ name }) => name.toLowerCase().includes(filter))
 
-  const title = t(picking ? 'Start the chat in…' : 'Projects (coordinated)')
+  const title = t(picking ? 'Start the chat in…' : 'Projects')
   const choose = (id: string) => {
     haptics.selection()
     if (!picking) {
@@ -45,7 +45,7 @@ export function ProjectsScreen() {
         <SearchField
           value={search}
           onChangeText={setSearch}
-          placeholder={t('Search projects (coordinated)')}
+          placeholder={t('Search projects')}
           style={{ marginBottom: space.md }}
         />
         {offersNone && (
@@ -69,7 +69,7 @@ export function ProjectsScreen() {
         ))}
         {listed.length === 0 && (
           <AppText tone="muted" style={{ paddingVertical: space.xl }}>
-            {t(filter ? 'No projects match (coordinated)' : 'No projects yet (coordinated)')}
+            {t(filter ? 'No projects match.' : 'No projects yet')}
           </AppText>
         )}
       </SettingsPage>

@@ -13,7 +13,7 @@ export function AboutConnectionScreen() {
   const name = useComputerName()
   return (
     <SettingsPage>
-      <SettingsCard>
+      <SettingsCard inset={0}>
         <SettingsRow label={t('Computer')} value={name || t('Unknown')} />
         <SettingsRow label={t('Status')} value={connected ? t('Online') : t('Offline')} />
         <SettingsRow label={t('Address')} value={address || t('Unknown')} />

@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
-import { tMaybe, useLanguage, useT } from '@/i18n'
+import { isKnownText, tMaybe, useLanguage, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
@@ -61,8 +61,7 @@ export function ComputerCard() {
 
 /** As the tables have it, or as it came in Chinese; anything else in plain words. */
 function displayConnectionError(error: string): string {
-  const known = tMaybe(error)
-  return known !== error || /[\u4e00-\u9fff]/.test(error) ? known : plainFailure(error)
+  return isKnownText(error) || /[\u4e00-\u9fff]/.test(error) ? tMaybe(error) : plainFailure(error)
 }
 
 const useStyles = themedStyles(() => ({

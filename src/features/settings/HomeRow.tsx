@@ -5,7 +5,10 @@ import {
   NOTIFICATION_CATEGORIES,
   useNotificationPreferences,
 } from '@/features/sessions/notifications/preferences'
-import { useNotificationsBlocked } from '@/features/sessions/notifications/SessionNotifications'
+import {
+  useNotificationsAvailable,
+  useNotificationsBlocked,
+} from '@/features/sessions/notifications/SessionNotifications'
 import { useT } from '@/i18n'
 import { serviceRows } from '@/tarn/usage/services'
 import { usageCards, usageSummary } from '@/tarn/usage/usageRows'
@@ -65,11 +68,13 @@ function AppearanceRow({ row }: { row: SettingRow }) {
 function NotificationsRow({ row }: { row: SettingRow }) {
   const t = useT()
   const { enabled } = useNotificationPreferences()
+  const available = useNotificationsAvailable()
   const blocked = useNotificationsBlocked()
   const total = NOTIFICATION_CATEGORIES.length
   const n = NOTIFICATION_CATEGORIES.filter(({ id }) => enabled(id)).length
   const words = n === total ? t('On') : n === 0 ? t('Off') : t('{n} of {total} on', { n, total })
-  return <PageRow row={row} value={blocked ? t('Off in system settings') : words} />
+  const allowed = blocked ? t('Off in system settings') : words
+  return <PageRow row={row} value={available ? allowed : t('Not available')} />
 }
 
 function HapticsRow({ row }: { row: SettingRow }) {

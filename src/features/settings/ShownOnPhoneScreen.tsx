@@ -41,7 +41,7 @@ export function ShownOnPhoneScreen() {
           {projects.map(project => row(project, now.hiddenProjectIds, withProjectShown))}
         </SettingsCard>
       ) : (
-        <SettingsNote>{t('No projects yet (coordinated)')}</SettingsNote>
+        <SettingsNote>{t('No projects yet')}</SettingsNote>
       )}
       {catalog.tarnbots.length > 0 && (
         <>

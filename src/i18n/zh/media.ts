@@ -22,7 +22,7 @@ export const zh_media: Readonly<Record<string, string>> = {
   "Couldn't save the image": '无法保存图片',
   "Couldn't share the image": '无法分享图片',
   "Couldn't open the file": '无法打开文件',
-  "This phone can't open files from other apps.": '这台手机无法在其他应用中打开文件。',
+  "This phone can't open files from other apps.": '这部手机无法在其他应用中打开文件。',
   'Show {n} more': '再显示 {n} 个',
   'Show fewer': '收起',
   'Play video': '播放视频',

@@ -84,7 +84,7 @@ export const zh_shared: Readonly<Record<string, string>> = {
     '现在连不上你的电脑。Tarn 会沿用你上次使用的智能体和模型。',
   '{n} models': '{n} 个模型',
   'Fast mode': '快速模式',
-  'Before Tarn acts': 'Tarn 操作之前',
+  'Before Tarn acts': '操作权限',
 
   '{n} staged files': '已暂存 {count} 个文件',
   '{n} files changed': '更改了 {count} 个文件',
