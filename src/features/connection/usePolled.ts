@@ -1,32 +1,50 @@
-// Something of the computer that changes by itself, asked again every few seconds while the app is in front.
+// Something of the computer that changes by itself: the last answer at once, then a fresh one every few seconds
+// while the app is in front and the computer within reach.
 import { useEffect, useState } from 'react'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { isAppActive } from '@/ui/activity/appActive'
-import { useStableCallback } from '@/ui/useStableCallback'
+import { keepAnswer, questionKey, useAnswer } from './answers'
+import { useConnection } from './useConnection'
 
 const PERIOD_MS = 10_000
 
-interface Polled<Answer> {
-  /** The last one; a failure leaves it as it was. */
-  answer?: Answer
-  error?: string
+export interface Polled<Name extends CommandName> {
+  /** Null before the first one; a failure leaves it as it was. */
+  answer: ReplyOf<Name> | null
+  /** Why there is no newer answer, in plain words. Null while one may still come. */
+  error: string | null
+  /** Asks at once. */
+  reload: () => void
 }
 
-/** `key` names what is asked about: another one starts afresh. Null asks nothing. */
-export function usePolled<Answer>(key: string | null, ask: () => Promise<Answer>): Polled<Answer> {
-  const [held, setHeld] = useState<Polled<Answer> & { key: string | null }>({ key })
-  const latest = useStableCallback(ask)
+/** Without `params` it asks nothing. */
+export function usePolled<Name extends CommandName>(
+  method: Name,
+  params: ParamsOf<Name> | null,
+): Polled<Name> {
+  const { pairing, connected, command, error: connectionError } = useConnection()
+  const key = questionKey(pairing, method, params ?? {})
+  const [failed, setFailed] = useState<{ key: string; error: string } | null>(null)
+  const [reloads, setReloads] = useState(0)
+  const asked = params && JSON.stringify(params)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a reload begins afresh
   useEffect(() => {
-    if (key === null) return
+    if (asked === null || !connected) return
     let wanted = true
     let timer: ReturnType<typeof setTimeout>
     const poll = async () => {
       if (isAppActive()) {
-        const next = await latest().then(
-          answer => ({ answer }),
-          failure => ({ error: failure instanceof Error ? failure.message : String(failure) }),
-        )
-        if (!wanted) return
-        setHeld(now => ({ ...(now.key === key && { answer: now.answer }), ...next, key }))
+        try {
+          const answer = await command(method, JSON.parse(asked) as ParamsOf<Name>)
+          if (!wanted) return
+          keepAnswer(key, answer)
+          setFailed(null)
+        } catch (failure) {
+          if (!wanted) return
+          setFailed({ key, error: plainFailure(failure) })
+        }
       }
       timer = setTimeout(poll, PERIOD_MS)
     }
@@ -35,6 +53,11 @@ export function usePolled<Answer>(key: string | null, ask: () => Promise<Answer>
       wanted = false
       clearTimeout(timer)
     }
-  }, [key, latest])
-  return held.key === key ? held : {}
+  }, [asked, connected, command, method, key, reloads])
+
+  return {
+    answer: useAnswer<Name>(key),
+    error: connected ? (failed?.key === key ? failed.error : null) : connectionError,
+    reload: () => setReloads(count => count + 1),
+  }
 }

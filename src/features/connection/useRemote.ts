@@ -1,9 +1,9 @@
 // What a screen reads of the computer by one method without parameters: the last answer at once, then a fresh one,
 // and another whenever the link comes back.
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { tMaybe } from '@/i18n'
 import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
-import { createListeners } from '@/ui/listeners'
+import { keepAnswer, questionKey, useAnswer } from './answers'
 import { useConnection } from './useConnection'
 import { useWhenBack } from './useWhenBack'
 
@@ -24,15 +24,7 @@ export interface Remote<Name extends Readable> {
   set: (data: ReplyOf<Name>) => void
 }
 
-/** By computer and method, for as long as the app runs. */
-const answers = new Map<string, unknown>()
-const running = new Map<string, Promise<unknown>>()
-const listeners = createListeners()
-
-function keep(key: string, answer: unknown): void {
-  answers.set(key, answer)
-  listeners.notify()
-}
+const running = new Map<string, Promise<void>>()
 
 /** The same question, asked twice at once, is sent once. */
 function ask<Name extends Readable>(key: string, command: Command, method: Name, params: ParamsOf<Name>) {
@@ -40,7 +32,7 @@ function ask<Name extends Readable>(key: string, command: Command, method: Name,
   const known = running.get(question)
   if (known) return known
   const answer = command(method, params)
-    .then(reply => keep(key, reply))
+    .then(reply => keepAnswer(key, reply))
     .finally(() => running.delete(question))
   running.set(question, answer)
   return answer
@@ -48,10 +40,9 @@ function ask<Name extends Readable>(key: string, command: Command, method: Name,
 
 export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
   const { pairing, command } = useConnection()
-  const key = `${pairing?.desktop.deviceId ?? ''}\n${method}`
-  // The key names the method, and only its answers are kept under it.
-  const read = () => (answers.get(key) as ReplyOf<Name> | undefined) ?? null
-  const data = useSyncExternalStore(listeners.subscribe, read, read)
+  const isPaired = pairing !== null
+  const key = questionKey(pairing, method)
+  const data = useAnswer<Name>(key)
   const [state, setState] = useState<{ loading: boolean; error: string | null }>({
     loading: true,
     error: null,
@@ -60,6 +51,8 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
 
   const refresh = useCallback(
     async (params: ParamsOf<Name> = {} as ParamsOf<Name>) => {
+      // At start the stored pairing is still being read.
+      if (!isPaired) return
       const own = {}
       latest.current = own
       setState(now => (now.loading ? now : { loading: true, error: null }))
@@ -69,7 +62,7 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
       )
       if (latest.current === own) setState({ loading: false, error })
     },
-    [key, command, method],
+    [isPaired, key, command, method],
   )
   useWhenBack(() => void refresh())
   useEffect(() => {
@@ -81,7 +74,7 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
 
   const set = useCallback(
     (answer: ReplyOf<Name>) => {
-      keep(key, answer)
+      keepAnswer(key, answer)
       setState({ loading: false, error: null })
     },
     [key],

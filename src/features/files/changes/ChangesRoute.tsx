@@ -4,12 +4,10 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { ActivityIndicator, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useConnection } from '@/features/connection/useConnection'
 import { usePolled } from '@/features/connection/usePolled'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { AppText } from '@/ui/text/AppText'
@@ -21,10 +19,9 @@ export function ChangesRoute() {
   const { projectId = '', worktreePath } = useLocalSearchParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.routeProjects)
   const project = chatPlace(projects, projectId)
-  const { command } = useConnection()
-  const place = { projectId: project?.id ?? '', ...(worktreePath && { worktreePath }) }
-  const { answer, error } = usePolled(project ? JSON.stringify(place) : null, () =>
-    command('project.changes', place),
+  const { answer, error } = usePolled(
+    'project.changes',
+    project ? { projectId: project.id, ...(worktreePath && { worktreePath }) } : null,
   )
   const t = useT()
   const router = useRouter()
@@ -60,7 +57,7 @@ export function ChangesRoute() {
           </SettingsCard>
         </ScrollView>
       ) : error ? (
-        <FileNotice message={plainFailure(error)} />
+        <FileNotice message={error} />
       ) : answer ? (
         <AppText tone="muted" style={{ margin: 'auto' }}>
           {t('No changes')}

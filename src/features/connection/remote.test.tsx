@@ -1,0 +1,103 @@
+// @vitest-environment happy-dom
+// What screens read of the computer, while the link comes and goes.
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from './useConnection'
+import { type Polled, usePolled } from './usePolled'
+import { type Remote, useRemote } from './useRemote'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+const asked: { params: object; answer: (reply: object) => void; fail: (failure: Error) => void }[] = []
+const command = (_: string, params: object) =>
+  new Promise((resolve, reject) => asked.push({ params, answer: resolve, fail: reject }))
+
+const listeners = new Set<() => void>()
+const pairing = { desktop: { deviceId: 'phone' } }
+const UNPAIRED = { pairing: null, connected: false, error: null, command } as unknown as ConnectionValue
+let connection = UNPAIRED
+const source = {
+  value: () => connection,
+  subscribe(listener: () => void) {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+}
+const become = (change: object) =>
+  act(async () => {
+    connection = { ...connection, ...change }
+    for (const listener of listeners) listener()
+  })
+
+const root = createRoot(document.createElement('div'))
+const show = (...probes: React.ReactNode[]) =>
+  act(async () => root.render(<ConnectionContext value={source}>{probes}</ConnectionContext>))
+
+let remote: Remote<'account.devices'>
+function Devices() {
+  remote = useRemote('account.devices')
+  return null
+}
+
+let polled: Polled<'project.git'>
+function Git() {
+  polled = usePolled('project.git', { projectId: 'lamp' })
+  return null
+}
+
+beforeEach(() => {
+  asked.length = 0
+  connection = UNPAIRED
+})
+afterEach(() => act(async () => root.render(null)))
+
+test('two views ask once; a failure leaves what is shown, and a link that comes back asks again', async () => {
+  await show(<Devices key="one" />, <Devices key="two" />)
+  expect(remote).toMatchObject({ data: null, loading: true, error: null })
+  expect(asked).toHaveLength(0)
+  await become({ pairing })
+  expect([remote.loading, asked.length]).toEqual([true, 1])
+  await act(async () => asked[0]?.answer({ devices: ['one'] }))
+  expect(remote).toMatchObject({ data: { devices: ['one'] }, loading: false, error: null })
+
+  await become({ connected: true })
+  expect(asked).toHaveLength(2)
+  await act(async () => asked[1]?.fail(new Error('gone')))
+  expect(remote).toMatchObject({ data: { devices: ['one'] }, loading: false, error: 'gone' })
+
+  await act(async () => remote.set({ devices: [], pairingLinks: [] }))
+  expect(remote).toMatchObject({ data: { devices: [], pairingLinks: [] }, error: null })
+})
+
+test('what is polled waits for pairing and link, is asked at once when the link is back, and survives its screen', async () => {
+  vi.useFakeTimers()
+  const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
+  await show(<Git key="one" />)
+  await become({ pairing })
+  expect(asked).toHaveLength(0)
+  expect(polled).toMatchObject({ answer: null, error: null })
+  await become({ error: 'out of reach' })
+  expect(polled.error).toBe('out of reach')
+
+  await become({ connected: true, error: null })
+  await act(async () => asked[0]?.answer({ files: 3 }))
+  expect(polled).toMatchObject({ answer: { files: 3 }, error: null })
+  const held = polled.answer
+  await pass(10_000)
+  await act(async () => asked[1]?.answer({ files: 3 }))
+  expect(polled.answer).toBe(held)
+  await pass(10_000)
+  await act(async () => asked[2]?.fail(new Error('at capacity')))
+  expect(polled).toMatchObject({ answer: { files: 3 }, error: 'The service is busy right now.' })
+
+  await become({ connected: false })
+  await pass(60_000)
+  expect(asked).toHaveLength(3)
+  await become({ connected: true })
+  expect(asked).toHaveLength(4)
+
+  await show(<Git key="again" />)
+  expect(polled).toMatchObject({ answer: { files: 3 }, error: null })
+  vi.useRealTimers()
+})
