@@ -56,6 +56,7 @@ test('photos that were sent are seen and can be opened, and so is what the agent
 
   // Another day the photos come from the computer.
   await page.getByRole('button', { name: 'Close' }).click()
+  await expect(page.getByRole('button', { name: 'Save' })).toHaveCount(0)
   await page.reload()
   await isDrawn(page, 'lamp.png')
   expect(fetched.some(path => path.startsWith('/attachments/'))).toBe(true)

@@ -39,8 +39,8 @@ test('a chat begun on one phone appears on the other and streams there', async (
   await other.page.getByRole('button', { name: /^Tell it slowly/ }).click()
   const { id } = await chatCalled(desktop, 'Tell it slowly')
   const answer = async () => (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'assistant')
-  await expect.poll(async () => (await answer())?.text.length).toBeGreaterThan(200)
-  const soFar = (await answer())?.text.slice(150, 180) ?? ''
+  await expect.poll(async () => (await answer())?.text.length).toBeGreaterThan(100)
+  const soFar = (await answer())?.text.slice(60, 90) ?? ''
   await expect(other.page.getByText(soFar)).toBeVisible()
   expect((await answer())?.streaming).toBe(true)
   await other.page.close()

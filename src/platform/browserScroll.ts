@@ -81,11 +81,15 @@ export function glideOn(list: HTMLElement): Glide {
   /** Where the last step led in fact. */
   let placed = 0
   let before = 0
-  const step = (now: number) => {
-    // Rows that came or went above have moved everything, the place to go to as well.
+  /** Rows that came or went above have moved everything, the place to go to as well. */
+  const followRows = () => {
     const moved = list.scrollTop - placed
     target += moved
     y += moved
+    placed += moved
+  }
+  const step = (now: number) => {
+    followRows()
     const way = target - y
     y = Math.abs(way) < 1 ? target : y + way * (1 - Math.exp((before - now) / GLIDE_MS))
     before = now
@@ -105,6 +109,7 @@ export function glideOn(list: HTMLElement): Glide {
         list.scrollTop = next
         return
       }
+      if (frame) followRows()
       target = next
       if (frame) return
       y = list.scrollTop

@@ -132,6 +132,14 @@ test('a sent message goes under the header, and the list follows its answer only
   expect(list.topOf('pending:1')).toBeLessThan(0)
 })
 
+test('older rows that come while a message is on its way don’t stop it short of its place', async () => {
+  const list = new ListOnScreen({ b: 900 }, 'end', { reachesStart: false })
+  await list.say('c')
+  const place = list.topOf('c')
+  list.draw({ turnIds: ['a', 'b', 'c'] }, { a: 400 })
+  expect(list.topOf('c')).toBe(place)
+})
+
 test("the computer's copy of a message moves nothing, and neither does a deleted one", async () => {
   const list = new ListOnScreen({ a: 600, b: 700 })
   await list.say('pending:1')

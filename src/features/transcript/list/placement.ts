@@ -161,6 +161,7 @@ export class Placement {
     const layout = this.layOut()
     if (!layout || !this.list) return
     const { busy, agent, anchor } = this.list
+    const end = this.endOffset
     if (this.anchored === undefined && anchor) this.anchored = !agent && (busy || !isOnComputer(anchor.id))
     this.fitSlack(layout, this.list)
     const grew = layout.content !== this.content
@@ -169,6 +170,9 @@ export class Placement {
     if (this.arrival) this.arrive(layout)
     // Right after the opening, formulas and pictures find their size: nobody should see that as movement.
     else if (grew && follows) this.go(this.endOffset, busy || Date.now() - this.revealedAt > SETTLING_MS)
+    // Rows came above a message with free room below it. A browser that scrolls in that very frame doesn't hold
+    // the place, and the message would stop short of its own.
+    else if (this.restsOnEnd && Math.abs(this.endOffset - end) >= 1) this.go(this.endOffset, true)
     this.fill(layout)
   }
 
@@ -196,6 +200,11 @@ export class Placement {
 
   private get standsAtEnd(): boolean {
     return this.revealed && !this.inHand && Math.abs(this.distanceFromEnd) < 2
+  }
+
+  /** Nobody but the list itself moved it there, or moves it there now. */
+  private get restsOnEnd(): boolean {
+    return this.revealed && this.follow.following && this.slack > 0 && !this.byPerson
   }
 
   private get distanceFromEnd(): number {
