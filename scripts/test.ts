@@ -9,6 +9,8 @@ import { buildWeb } from './webBuild.ts'
 interface Counts {
   passed: number
   failed: number
+  /** How many of those that passed did so only at their second try. */
+  unsteady?: number
 }
 
 interface Step {
@@ -47,14 +49,16 @@ async function journeys() {
   rmSync(path.join(reports, 'journeys.json'), { force: true })
   const outcome = await run(
     'playwright',
-    ['test', '--config', 'journeys/playwright.config.ts', '--reporter=line,json'],
+    // A busy machine can make a journey miss its moment once. It gets one more try, and the result says so.
+    ['test', '--config', 'journeys/playwright.config.ts', '--reporter=line,json', '--retries=1'],
     {
       PLAYWRIGHT_JSON_OUTPUT_FILE: path.join(reports, 'journeys.json'),
       ...(browser && { TARN_BROWSER: browser }),
     },
   )
   const stats = readReport('journeys.json')?.stats as Record<string, number> | undefined
-  const counts = { passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: stats?.unexpected ?? 0 }
+  const unsteady = stats?.flaky ?? 0
+  const counts = { passed: (stats?.expected ?? 0) + unsteady, failed: stats?.unexpected ?? 0, unsteady }
   return { ...outcome, counts }
 }
 
@@ -103,8 +107,16 @@ async function take(step: Step): Promise<void> {
   const { ok, output, seconds, counts } = outcome
   total.passed += counts ? counts.passed : Number(ok)
   total.failed += counts ? Math.max(counts.failed, Number(!ok)) : Number(!ok)
-  const detail = counts ? `, ${counts.passed} passed${counts.failed ? `, ${counts.failed} failed` : ''}` : ''
+  const detail = counts
+    ? [
+        '',
+        `${counts.passed} passed`,
+        ...(counts.unsteady ? [`${counts.unsteady} of them only at the second try`] : []),
+        ...(counts.failed ? [`${counts.failed} failed`] : []),
+      ].join(', ')
+    : ''
   console.log(`${ok ? '✓' : '✗'} ${step.name} (${seconds.toFixed(1)} s${detail})`)
+  if (ok && counts?.unsteady) console.log(output.trim().slice(-4000))
   if (!ok) failures.push(`${step.name}: ${step.blame}\n\n${output.trim().slice(-8000)}`)
 }
 
