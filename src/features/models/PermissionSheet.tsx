@@ -5,9 +5,9 @@ import { type AccessMode, accessMode, accessSafetyPrompt } from '@/features/sess
 import { useT } from '@/i18n'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import { ask } from '@/ui/dialogs/dialogQueue'
-import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { PermissionList } from './PermissionList'
 
@@ -23,14 +23,11 @@ export interface PermissionSheetProps {
 export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSheetProps) {
   const t = useT()
   const asking = useRef(false)
-  const close = () => {
-    haptics.selection()
-    onClose()
-  }
   const choose = async ({ id }: AccessMode) => {
     if (asking.current) return
     if (id === accessMode(value).id) {
-      close()
+      haptics.selection()
+      onClose()
       return
     }
     const question = accessSafetyPrompt(id)
@@ -50,7 +47,7 @@ export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSh
       open={open}
       onClose={onClose}
       title={t('Permissions')}
-      headerLeft={<CircleButton icon="close" label={t('Close')} onPress={close} />}
+      headerLeft={<SheetCloseButton onClose={onClose} />}
       maxHeight="76%"
       testID="permission-bottom-sheet"
     >

@@ -1,31 +1,48 @@
 // What is used of every account's limits.
 import { Stack } from 'expo-router'
+import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
+import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { MeterSheet, type SelectedMeter } from '@/features/usage/MeterDetail'
 import { RefreshButton } from '@/features/usage/RefreshButton'
 import { UsageMetersBody } from '@/features/usage/UsageMetersBody'
 import { useT } from '@/i18n'
+import { managedModelCount } from '@/tarn/models/modelCatalog'
 import { shouldShowUsageCard, usageCards } from '@/tarn/usage/usageRows'
+import { haptics } from '@/ui/haptics'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 
 export function UsageScreen() {
   const t = useT()
   const { data, error, loading, refresh } = useRemote('account.usage')
+  const { catalog } = useModelCatalog(useInWorkspace(({ projects }) => projects[0]?.id))
+  const [selected, setSelected] = useState<SelectedMeter | null>(null)
   const again = () => void refresh({ refresh: true })
+  const againByButton = () => {
+    haptics.selection()
+    again()
+  }
   const cards = usageCards((data?.snapshots ?? []).filter(shouldShowUsageCard))
   return (
     <>
       <Stack.Screen
-        options={{ headerRight: () => <RefreshButton label={t('Refresh')} busy={loading} onPress={again} /> }}
+        options={{
+          headerRight: () => <RefreshButton label={t('Refresh')} busy={loading} onPress={againByButton} />,
+        }}
       />
       <SettingsPage refreshing={loading && data !== null} onRefresh={again}>
         <UsageMetersBody
           showResetSection
           cards={cards}
           tarnState={data?.tarnState}
-          loading={loading}
+          tarnModelCount={catalog ? managedModelCount(catalog) : undefined}
+          loading={loading && data === null}
           error={error}
+          onSelectMeter={(meter, groupTitle) => setSelected({ meter, groupTitle })}
         />
       </SettingsPage>
+      <MeterSheet selected={selected} onClose={() => setSelected(null)} />
     </>
   )
 }

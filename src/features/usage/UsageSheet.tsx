@@ -5,13 +5,13 @@ import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
 import type { TarnUsageState } from '@/tarn/usage/tarnUsageState'
 import { shouldShowUsageCard, type UsageSnapshot, usageCards } from '@/tarn/usage/usageRows'
-import { Section } from '@/ui/choices/Section'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
+import { MeterDetail, type SelectedMeter } from './MeterDetail'
 import { RefreshButton } from './RefreshButton'
-import { type UsageMeter, UsageMeterCard } from './UsageMeterCard'
+import type { UsageMeter } from './UsageMeterCard'
 import { UsageMetersBody } from './UsageMetersBody'
 import { usageWords } from './usageWords'
 
@@ -60,7 +60,7 @@ export interface UsageSheetViewProps extends Given {
 export function UsageSheetView(props: UsageSheetViewProps) {
   const { open, onClose, snapshots, loading = false, error, onRefresh, ...shown } = props
   const t = useT()
-  const [selected, setSelected] = useState<{ meter: UsageMeter; groupTitle?: string } | null>(null)
+  const [selected, setSelected] = useState<SelectedMeter | null>(null)
   // It begins afresh when it opens: a sheet that is leaving keeps its height.
   const [wasOpen, setWasOpen] = useState(open)
   if (wasOpen !== open) {
@@ -102,7 +102,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
     >
       <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
         {selected ? (
-          <SelectedMeter {...selected} />
+          <MeterDetail {...selected} />
         ) : (
           <UsageMetersBody
             {...shown}
@@ -116,10 +116,4 @@ export function UsageSheetView(props: UsageSheetViewProps) {
       </ScrollView>
     </BottomSheet>
   )
-}
-
-function SelectedMeter({ meter, groupTitle }: { meter: UsageMeter; groupTitle?: string }) {
-  const { onPress: _, detailLines, ...still } = meter
-  const card = <UsageMeterCard meters={[still]} lines={detailLines} />
-  return groupTitle ? <Section title={groupTitle}>{card}</Section> : card
 }

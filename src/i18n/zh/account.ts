@@ -53,4 +53,16 @@ export const zh_account: Readonly<Record<string, string>> = {
   Tablet: '平板电脑',
   'A computer': '电脑',
   'Unknown device': '未知设备',
+  'Usage details': '用量详情',
+  Remove: '移除',
+  'Remove {name}': '移除 {name}',
+  'Remove {name}?': '要移除 {name} 吗？',
+  'It is signed out at once and has to pair again to use Tarn.':
+    '它会立即退出登录，需要重新配对才能使用 Tarn。',
+  'Could not remove the device': '无法移除设备',
+  'Remove all other devices': '移除所有其他设备',
+  'Remove all other devices?': '要移除所有其他设备吗？',
+  'Only this phone stays paired with the computer.': '只有这部手机会保持与电脑配对。',
+  'Could not remove the devices': '无法移除设备',
+  'No device is paired with this computer.': '没有设备与这台电脑配对。',
 }

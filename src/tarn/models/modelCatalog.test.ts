@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { DesktopProject, ModelSelection, ProviderStatus } from '../live/records'
 import { sampleProject, sampleThread } from '../live/sampleThreads'
-import { modelCatalog } from './modelCatalog'
+import { managedModelCount, modelCatalog } from './modelCatalog'
 import { ModelChoices, type ModelPick, optionsOf } from './modelChoices'
 import { modelListsOf } from './modelLists'
 import type { InstanceModels, ProviderModel } from './records'
@@ -229,5 +229,16 @@ describe('the model catalog', () => {
     lists = [listOf('pi', 'pi', model('m', fields))]
     const [entry] = (await catalog()).models
     expect(entry?.settings.map(({ id, value, options }) => [id, value, options.length])).toEqual(settings)
+  })
+
+  test('the models of the own accounts are counted once each', async () => {
+    const count = async () => managedModelCount(await catalog())
+    lists = [listOf('codex', 'codex', model('a'))]
+    expect(await count()).toBe(0)
+    lists.push(
+      listOf('codex', 'codex_tarn', model('a'), model('b')),
+      listOf('claudeAgent', 'claude_tarn', model('b')),
+    )
+    expect(await count()).toBe(2)
   })
 })

@@ -198,3 +198,12 @@ function runtimeModes(): RuntimeModeChoice[] {
 function textsOf(options: ModelSelection['options']): Record<string, string> {
   return Object.fromEntries(Object.entries(options ?? {}).map(([id, value]) => [id, String(value)]))
 }
+
+/** How many models the product's own accounts serve; 0 when it has none here. */
+export function managedModelCount({ models, modelsByAccount = {} }: ModelCatalog): number {
+  const ofAccounts = Object.entries(modelsByAccount).flatMap(([accountId, entries]) =>
+    isTarnManagedAccountId(accountId) ? entries : [],
+  )
+  const managed = ofAccounts.length > 0 ? ofAccounts : models.filter(({ tarnManaged }) => tarnManaged)
+  return new Set(managed.map(({ id }) => id)).size
+}

@@ -289,10 +289,7 @@ export const TARN_ICONS = {
     'M10 5H3M12 19H3M14 3v4M16 17v4M21 12h-9M21 19h-5M21 5h-7M8 10v4M8 12H3',
   ),
   slides: outline('lucide/presentation', 'M2 3h20M21 3v11a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V3M7 21l5-5 5 5'),
-  source: outline(
-    'lucide/database',
-    'M3 5a9 3 0 1 0 18 0a9 3 0 1 0 -18 0ZM3 5v14a9 3 0 0 0 18 0V5M3 12a9 3 0 0 0 18 0',
-  ),
+  source: outline('lucide/code-xml', 'M18 16l4-4-4-4M6 8l-4 4 4 4M14.5 4l-5 16'),
   sparkle: outline(
     'lucide/sparkles',
     'M11.017 2.814a1 1 0 0 1 1.966 0l1.051 5.558a2 2 0 0 0 1.594 1.594l5.558 1.051a1 1 0 0 1 0 1.966l-5.558 1.051a2 2 0 0 0-1.594 1.594l-1.051 5.558a1 1 0 0 1-1.966 0l-1.051-5.558a2 2 0 0 0-1.594-1.594l-5.558-1.051a1 1 0 0 1 0-1.966l5.558-1.051a2 2 0 0 0 1.594-1.594zM20 2v4M22 4h-4M2 20a2 2 0 1 0 4 0a2 2 0 1 0 -4 0Z',

@@ -5,7 +5,6 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { toggleState } from '@/ui/toggleState'
 
 export function SettingsHeading({ children, first = false }: { children: string; first?: boolean }) {
   return (
@@ -59,27 +58,37 @@ export interface SettingsChoiceRowProps {
   hint?: string
   icon?: IconName
   selected?: boolean
+  /** The choice has a price that the user should see. */
+  warns?: boolean
   onPress: () => void
 }
 
-export function SettingsChoiceRow({ label, hint, icon, selected = false, onPress }: SettingsChoiceRowProps) {
+export function SettingsChoiceRow({
+  label,
+  hint,
+  icon,
+  selected = false,
+  warns = false,
+  onPress,
+}: SettingsChoiceRowProps) {
   const styles = useStyles()
   const colors = useColors()
+  const tone = warns ? 'warning' : 'ink'
   return (
     <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      {...toggleState(selected)}
+      role="radio"
+      aria-label={label}
+      aria-checked={selected}
       onPress={onPress}
       style={({ pressed }) => [styles.choice, pressed && styles.dimmed]}
     >
       {icon && (
         <View style={styles.choiceIcon}>
-          <Icon name={icon} size={18} color={colors.ink} />
+          <Icon name={icon} size={18} color={colors[tone]} />
         </View>
       )}
       <View style={styles.choiceTexts}>
-        <AppText tone="ink">{label}</AppText>
+        <AppText tone={tone}>{label}</AppText>
         {hint ? (
           <AppText variant="secondary" tone="inkSecondary">
             {hint}

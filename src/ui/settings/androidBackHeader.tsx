@@ -7,11 +7,15 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
+const ARROW = 24
+
 /** Options to merge into a stack screen's own. */
 export function androidBackHeader(title: ReactNode) {
   return {
     headerBackVisible: false,
     headerLeft: () => null,
+    // A browser would keep room for the missing button.
+    headerLeftContainerStyle: { paddingStart: 0 },
     headerTitle: () => <BackHeaderTitle title={title} />,
   }
 }
@@ -28,7 +32,7 @@ function BackHeaderTitle({ title }: { title: ReactNode }) {
         onPress={leaveScreen}
         style={styles.back}
       >
-        <Svg width={24} height={24} viewBox="0 0 24 24" fill="none">
+        <Svg width={ARROW} height={ARROW} viewBox="0 0 24 24" fill="none">
           <Path
             d="M20 12H4m7-7-7 7 7 7"
             stroke={colors.content}
@@ -51,6 +55,13 @@ function BackHeaderTitle({ title }: { title: ReactNode }) {
 
 const useStyles = themedStyles(() => ({
   header: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.xs },
-  back: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
+  back: {
+    width: sizes.touch,
+    height: sizes.touch,
+    // The arrow, not its touch area, stands where the page's cards begin.
+    marginLeft: (ARROW - sizes.touch) / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
   title: { flex: 1, minWidth: 0 },
 }))

@@ -5,11 +5,11 @@ import { ScrollView, View } from 'react-native'
 import { t, useLanguage } from '@/i18n'
 import { phoneWord, type Word } from '@/i18n/words'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
-import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
 import type { IconName } from '@/ui/icons/Icon'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import { limitsLine } from '../attaching/limits'
@@ -72,10 +72,6 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
       onClose()
       act()
     })
-  const close = () => {
-    haptics.selection()
-    onClose()
-  }
   const projectName = project?.none ? t('No project') : (project?.name ?? '')
   return (
     <BottomSheet
@@ -83,7 +79,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
       onClose={onClose}
       title={word('title')}
       detents={DETENTS}
-      headerLeft={<CircleButton icon="close" label={t('Close')} onPress={close} />}
+      headerLeft={<SheetCloseButton onClose={onClose} />}
       testID="plus-session-sheet"
     >
       <ScrollView

@@ -7,7 +7,7 @@ import { isSameCatalogModel, type ModelRow, modelDescription } from '../picker/m
 
 export interface ModelCardProps {
   rows: readonly ModelRow[]
-  choice: ModelPick
+  choice?: ModelPick
   onChoose: (row: ModelRow) => void
   /** Says what each model is for. */
   described?: boolean

@@ -1,12 +1,9 @@
 // The settings of a model beside its effort: a switch, or a list of values.
-import { StyleSheet, View } from 'react-native'
 import { tMaybe } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { Section } from '@/ui/choices/Section'
-import { TarnSwitch } from '@/ui/forms/TarnSwitch'
-import { AppText } from '@/ui/text/AppText'
-import { sizes, space } from '@/ui/theme/theme'
+import { SwitchRow } from '@/ui/choices/SwitchRow'
 import { thinkingWords } from '../effort/effort'
 import type { PickerOption } from '../picker/useModelPicker'
 
@@ -21,23 +18,17 @@ export function SettingCard(props: SettingCardProps) {
 }
 
 function SwitchCard({ option, onChange }: SettingCardProps) {
-  const label = tMaybe(option.label)
   const [off, on] = option.choices
   return (
     <ChoiceCard>
-      <View style={styles.row}>
-        <AppText tone="ink" numberOfLines={1} style={{ flex: 1 }}>
-          {label}
-        </AppText>
-        <TarnSwitch
-          accessibilityLabel={label}
-          value={option.value === on?.value}
-          onValueChange={isOn => {
-            const choice = isOn ? on : off
-            if (choice) onChange(choice.value)
-          }}
-        />
-      </View>
+      <SwitchRow
+        label={tMaybe(option.label)}
+        value={option.value === on?.value}
+        onChange={isOn => {
+          const choice = isOn ? on : off
+          if (choice) onChange(choice.value)
+        }}
+      />
     </ChoiceCard>
   )
 }
@@ -63,14 +54,3 @@ function ListCard({ option, onChange }: SettingCardProps) {
     </Section>
   )
 }
-
-const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: space.lg,
-    minHeight: sizes.row,
-    paddingHorizontal: space.xl,
-    paddingVertical: space.md,
-  },
-})

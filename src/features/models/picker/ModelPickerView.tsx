@@ -42,7 +42,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
   const isZh = useLanguage() === 'zh'
   const picker = useModelPicker(projectId, sessionId)
   const actions = usePickerActions(picker, { sessionId })
-  useModelDiscovery(picker)
+  useModelDiscovery({ ...picker, harness: picker.choice?.harness })
   const usage = usePickerUsage(picker)
   const [open, setOpen] = useState<Panel>('main')
   const back = useStableCallback(() => setOpen('main'))

@@ -5,7 +5,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { type AccessMode, permissionModeWords } from '@/features/sessions/choice/accessModes'
 import { useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { providerOf, tarnRuntimeMode } from '@/tarn/agentProviders'
-import type { ModelEntry } from '@/tarn/models/modelCatalog'
+import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { firstModelOf } from '../agentRows'
 import { modelsOf } from '../catalog/useModelCatalog'
@@ -80,10 +80,15 @@ export function usePickerActions(
   }
 }
 
+interface LookedAt {
+  catalog: ModelCatalog | null
+  harness?: string
+  accountId?: string
+}
+
 /** Asks the computer for the newest models of the chosen agent while someone looks at them. */
-export function useModelDiscovery({ catalog, choice, accountId }: ModelPickerState, active = true): void {
+export function useModelDiscovery({ catalog, harness, accountId }: LookedAt, active = true): void {
   const { pairing } = useConnection()
-  const harness = choice?.harness
   useEffect(() => {
     if (!active || !catalog || !harness) return
     // The computer is asked only once in a while, however often this runs.

@@ -47,7 +47,7 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
   const isZh = useLanguage() === 'zh'
   const picker = useModelPicker(projectId, sessionId)
   const actions = usePickerActions(picker, { sessionId, warnsOfFullAccess: true })
-  useModelDiscovery(picker, active)
+  useModelDiscovery({ ...picker, harness: picker.choice?.harness }, active)
   const { catalog, choice } = useShown(picker)
   const usage = usePickerUsage(picker)
   const agents = useAgents(catalog)

@@ -1,0 +1,39 @@
+// One limit by itself, with what else there is to say about it.
+import { ScrollView } from 'react-native'
+import { useT } from '@/i18n'
+import { Section } from '@/ui/choices/Section'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
+import { sheetContent } from '@/ui/sheets/sheetContent'
+import { type UsageMeter, UsageMeterCard } from './UsageMeterCard'
+
+export interface SelectedMeter {
+  meter: UsageMeter
+  /** The section that it was chosen in. */
+  groupTitle?: string
+}
+
+export function MeterDetail({ meter, groupTitle }: SelectedMeter) {
+  const { onPress: _, detailLines, ...still } = meter
+  const card = <UsageMeterCard meters={[still]} lines={detailLines} />
+  return groupTitle ? <Section title={groupTitle}>{card}</Section> : card
+}
+
+/** Open while a meter is selected. */
+export function MeterSheet({ selected, onClose }: { selected: SelectedMeter | null; onClose: () => void }) {
+  const t = useT()
+  return (
+    <BottomSheet
+      open={selected !== null}
+      onClose={onClose}
+      maxHeight="70%"
+      title={selected?.meter.label || t('Usage details')}
+      headerLeft={<SheetCloseButton onClose={onClose} />}
+      testID="usage-meter-sheet"
+    >
+      <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
+        {selected && <MeterDetail {...selected} />}
+      </ScrollView>
+    </BottomSheet>
+  )
+}
