@@ -33,3 +33,62 @@ test('a phone that signs out needs a new code', async ({ phone }) => {
   const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }))
   expect(kept).not.toContain('lamp flicker')
 })
+
+test('new chats start with the model that the settings name', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/settings/advanced')
+  await page.getByRole('button', { name: 'Model', exact: true }).click()
+  await page.getByRole('button', { name: 'Claude' }).click()
+  await page.getByRole('radio', { name: 'Claude Sonnet 5.5' }).click()
+  await page.getByRole('button', { name: /^Effort/ }).click()
+  await page.getByRole('radio', { name: 'Low' }).click()
+  await expect(page.getByRole('button', { name: 'Effort: Low' })).toBeVisible()
+
+  await phone.open('/')
+  await phone.field.click()
+  await expect(page.getByRole('button', { name: /^Model: .*Sonnet 5.5 · Low/ })).toBeVisible()
+})
+
+test('another device is signed out from here, and an unused pairing code no longer works', async ({
+  phone,
+  desktop,
+  browser,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const other = await browser.newPage()
+  await other.goto(await desktop.newPairingLink())
+  await other.waitForURL(`${desktop.origin}/`)
+  await desktop.newPairingLink()
+
+  await phone.open('/settings/devices')
+  await page.getByRole('button', { name: /^Remove/ }).click()
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Remove' }).click()
+  await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(0)
+  await expect(other.getByText('This phone was removed from your computer.')).toBeVisible()
+
+  await page.getByRole('button', { name: /^Revoke/ }).click()
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Revoke' }).click()
+  await expect(page.getByText('Pairing links')).toHaveCount(0)
+  await other.close()
+})
+
+test('a problem is reported only after the user has seen what is sent', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/settings')
+  await page.getByRole('button', { name: 'Report a problem' }).click()
+  const review = page.getByRole('button', { name: 'Review before sending' })
+  await expect(review).toBeDisabled()
+  await page.getByLabel('Describe the problem').fill('  The lamp flickers. ')
+  await review.click()
+  await expect(page.getByText('The lamp flickers.', { exact: true })).toBeVisible()
+  await expect(page.getByText('Diagnostic summary')).toBeVisible()
+  await page.getByRole('button', { name: 'Submit feedback' }).click()
+  await page.getByRole('button', { name: 'Confirm and submit' }).click()
+  await expect(page.getByText(/^Report ID: \w{8}$/)).toBeVisible()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await page.getByRole('button', { name: 'Report a problem' }).click()
+  await expect(page.getByLabel('Describe the problem')).toHaveValue('')
+})

@@ -10,6 +10,7 @@ import { handshakeArea } from './areas/handshake.ts'
 import { linkArea } from './areas/link.ts'
 import { Pairing, pairingArea } from './areas/pairing.ts'
 import { providersArea } from './areas/providers.ts'
+import { reportsArea } from './areas/reports.ts'
 import { openSettings, settingsArea } from './areas/settings.ts'
 import { shellArea } from './areas/shell.ts'
 import { threadCommands } from './areas/threadCommands.ts'
@@ -80,6 +81,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       attachmentsArea(place.folder, memory, workspace),
       providers,
       settingsArea(settings, providers.statuses),
+      reportsArea(),
       filesArea(workspace),
       gitArea(new Git(disk), workspace),
       guestShareArea(memory, workspace, agents, clock),

@@ -1,16 +1,16 @@
 // How new chats start, and what else this phone keeps of its computer.
-import { useRouter } from 'expo-router'
 import { useConnection } from '@/features/connection/useConnection'
 import { accessMode } from '@/features/sessions/choice/accessModes'
 import { useDefaultModel, useDefaultRuntimeMode } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { useOpenPage } from './useOpenPage'
 
 export function AdvancedSettingsScreen() {
   const t = useT()
   const language = useLanguage()
-  const router = useRouter()
+  const openPage = useOpenPage()
   const { selection, refresh } = useConnection()
   const mode = useDefaultRuntimeMode()
   const hidden = (selection?.hiddenProjectIds.length ?? 0) + (selection?.hiddenTarnbotIds.length ?? 0)
@@ -22,13 +22,13 @@ export function AdvancedSettingsScreen() {
           icon="sparkle"
           label={t('Model')}
           value={useDefaultModel()?.name ?? t('Computer default')}
-          onPress={() => router.push('/settings/models')}
+          onPress={() => openPage('/settings/providers')}
         />
         <SettingsRow
           icon="shield"
           label={t('Before Tarn acts')}
           value={mode ? accessMode(mode, language).label : t('Computer default')}
-          onPress={() => router.push('/settings/permissions')}
+          onPress={() => openPage('/settings/permissions')}
         />
       </SettingsCard>
       <SettingsHeading>{t('This phone')}</SettingsHeading>
@@ -37,13 +37,13 @@ export function AdvancedSettingsScreen() {
           icon="folder"
           label={t('Shown on this phone')}
           value={hidden > 0 ? t('{n} hidden', { n: hidden }) : t('Everything')}
-          onPress={() => router.push('/settings/workspace')}
+          onPress={() => openPage('/settings/workspace')}
         />
-        <SettingsRow icon="folder" label={t('Projects')} onPress={() => router.push('/projects')} />
+        <SettingsRow icon="folder" label={t('Projects')} onPress={() => openPage('/projects')} />
         <SettingsRow
           icon="info"
           label={t('About this connection')}
-          onPress={() => router.push('/settings/connection')}
+          onPress={() => openPage('/settings/connection')}
         />
         <SettingsRow
           icon="refresh"

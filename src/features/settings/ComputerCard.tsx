@@ -8,54 +8,60 @@ import { plainFailure } from '@/i18n/failures/plainFailure'
 import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { AppText } from '@/ui/text/AppText'
-import { space, themedStyles, useColors } from '@/ui/theme/theme'
+import { type Palette, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { DetailRow } from './DetailRow'
 
 const REMOVED = { en: 'Removed', zh: '已移除' }
 
 export function ComputerCard() {
   const t = useT()
-  const styles = useStyles()
-  const { ink, inkSecondary, success, warning, danger } = useColors()
+  const { ink, inkSecondary } = useColors()
   const language = useLanguage()
   const router = useRouter()
   const { connected, removed, error, openPairing } = useConnection()
-  const [color, status] = removed
-    ? [danger, REMOVED[language]]
+  const name = useComputerName()
+  const [dot, status]: [keyof Palette, string] = removed
+    ? ['danger', REMOVED[language]]
     : connected
-      ? [success, t('Online')]
-      : [warning, t('Offline')]
+      ? ['success', t('Online')]
+      : ['warning', t('Offline')]
   const changeComputer = () => {
     if (router.canGoBack()) router.back()
     openPairing()
   }
   return (
     <SettingsCard>
-      <Pressable role="button" aria-label={t('Change computer')} onPress={changeComputer} style={styles.row}>
-        <Icon name={connected ? 'computer' : 'computerOff'} color={connected ? ink : inkSecondary} />
-        <View style={styles.texts}>
-          <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
-            {useComputerName() ?? t('Your computer')}
+      <Pressable
+        role="button"
+        aria-label={t('Change computer')}
+        onPress={changeComputer}
+        style={({ pressed }) => pressed && { opacity: 0.68 }}
+      >
+        <DetailRow
+          icon={<Icon name={connected ? 'computer' : 'computerOff'} color={connected ? ink : inkSecondary} />}
+          title={name ?? t('Your computer')}
+          dot={dot}
+          detail={status}
+        >
+          <AppText variant="secondary" tone="accent">
+            {t('Change computer')}
           </AppText>
-          <View style={styles.status}>
-            <View style={[styles.dot, { backgroundColor: color }]} />
-            <AppText variant="secondary" tone="inkSecondary">
-              {status}
-            </AppText>
-          </View>
-        </View>
-        <AppText variant="secondary" tone="accent">
-          {t('Change computer')}
-        </AppText>
+        </DetailRow>
       </Pressable>
-      {error && (
-        <View testID="settings-connection-error" style={[styles.row, styles.status]}>
-          <View style={[styles.dot, { backgroundColor: danger }]} />
-          <AppText variant="secondary" tone="inkSecondary" style={styles.texts}>
-            {displayConnectionError(error)}
-          </AppText>
-        </View>
-      )}
+      {error && <ConnectionError error={error} />}
     </SettingsCard>
+  )
+}
+
+function ConnectionError({ error }: { error: string }) {
+  const styles = useStyles()
+  return (
+    <View testID="settings-connection-error" style={styles.error}>
+      <View style={styles.dot} />
+      <AppText variant="secondary" tone="inkSecondary" style={{ flex: 1 }}>
+        {displayConnectionError(error)}
+      </AppText>
+    </View>
   )
 }
 
@@ -64,9 +70,7 @@ function displayConnectionError(error: string): string {
   return isKnownText(error) || /[\u4e00-\u9fff]/.test(error) ? tMaybe(error) : plainFailure(error)
 }
 
-const useStyles = themedStyles(() => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: space.lg, paddingVertical: space.md },
-  texts: { flex: 1, minWidth: 0 },
-  status: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
-  dot: { width: 7, height: 7, borderRadius: 4 },
+const useStyles = themedStyles(colors => ({
+  error: { flexDirection: 'row', alignItems: 'center', gap: space.md, padding: space.lg },
+  dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2, backgroundColor: colors.danger },
 }))

@@ -1,5 +1,5 @@
 // A row of the settings' home, with the value that it has now.
-import { useRouter } from 'expo-router'
+import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import {
   NOTIFICATION_CATEGORIES,
@@ -14,10 +14,14 @@ import { serviceRows } from '@/tarn/usage/services'
 import { usageCards, usageSummary } from '@/tarn/usage/usageRows'
 import { haptics, useHapticsEnabled } from '@/ui/haptics'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { useAppearancePreference } from '@/ui/theme/appearance'
 import { useReduceMotionPreference } from '@/ui/theme/reduceMotion'
+import { PhoneCameraRow } from './PhoneCameraRow'
+import { ReportProblemSheet } from './report/ReportProblemSheet'
 import { SwitchRow } from './SwitchRow'
 import type { SettingRow } from './settingRows'
+import { useOpenPage } from './useOpenPage'
 
 export function HomeRow({ row }: { row: SettingRow }) {
   switch (row.id) {
@@ -29,6 +33,12 @@ export function HomeRow({ row }: { row: SettingRow }) {
       return <AppearanceRow row={row} />
     case 'notifications':
       return <NotificationsRow row={row} />
+    case 'devices':
+      return <DevicesRow row={row} />
+    case 'camera':
+      return <PhoneCameraRow />
+    case 'report':
+      return <ReportRow row={row} />
     case 'haptics':
       return <HapticsRow row={row} />
     case 'reduceMotion':
@@ -40,10 +50,8 @@ export function HomeRow({ row }: { row: SettingRow }) {
 
 function PageRow({ row: { icon, label, page }, value }: { row: SettingRow; value?: string }) {
   const t = useT()
-  const router = useRouter()
-  return (
-    <SettingsRow icon={icon} label={t(label)} value={value} onPress={page && (() => router.push(page))} />
-  )
+  const openPage = useOpenPage()
+  return <SettingsRow icon={icon} label={t(label)} value={value} onPress={page && (() => openPage(page))} />
 }
 
 function ServicesRow({ row }: { row: SettingRow }) {
@@ -56,6 +64,24 @@ function ServicesRow({ row }: { row: SettingRow }) {
 function UsageRow({ row }: { row: SettingRow }) {
   const snapshots = useRemote('account.usage').data?.snapshots ?? []
   return <PageRow row={row} value={usageSummary(usageCards(snapshots)) ?? undefined} />
+}
+
+function DevicesRow({ row }: { row: SettingRow }) {
+  const devices = useRemote('account.devices').data?.devices
+  return <PageRow row={row} value={devices && String(devices.length)} />
+}
+
+function ReportRow({ row: { icon, label } }: { row: SettingRow }) {
+  const t = useT()
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <SettingsRow icon={icon} label={t(label)} onPress={() => setOpen(true)} />
+      <FromFirstOpening open={open}>
+        {() => <ReportProblemSheet open={open} onClose={() => setOpen(false)} />}
+      </FromFirstOpening>
+    </>
+  )
 }
 
 function AppearanceRow({ row }: { row: SettingRow }) {

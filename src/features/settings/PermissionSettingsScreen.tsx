@@ -28,11 +28,12 @@ export function PermissionSettingsScreen() {
           selected={!current}
           onPress={() => choose(null)}
         />
-        {accessModes(language).map(({ id, label, icon }) => (
+        {accessModes(language).map(({ id, label, icon, destructive }) => (
           <SettingsChoiceRow
             key={id}
             icon={icon}
             label={label}
+            warns={destructive}
             selected={id === current}
             onPress={() => choose(id)}
           />

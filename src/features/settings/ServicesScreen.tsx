@@ -5,13 +5,24 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { t } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
-import { type ServiceRow, serviceRows } from '@/tarn/usage/services'
+import { type ServiceRow, type ServiceState, serviceRows } from '@/tarn/usage/services'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
-import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
+import type { Palette } from '@/ui/theme/theme'
+import { DetailRow } from './DetailRow'
+
+const DOTS: Readonly<Record<ServiceState, keyof Palette>> = {
+  ready: 'additions',
+  signIn: 'caution',
+  checking: 'caution',
+  problem: 'deletions',
+  missing: 'faint',
+  off: 'faint',
+}
 
 export function ServicesScreen() {
   const { data, error, loading, refresh, set } = useRemote('account.providers')
@@ -41,20 +52,20 @@ export function ServicesScreen() {
       {rows.length > 0 && (
         <SettingsCard>
           {rows.map(row => (
-            <SettingsRow
+            <DetailRow
               key={row.id}
               icon={<ProviderLogo harness={harnessOf(row.provider)} size={20} />}
-              label={row.name}
-              value={row.detail}
-              accessory={
-                <TarnSwitch
-                  accessibilityLabel={t('{name}, on', { name: row.name })}
-                  value={row.enabled}
-                  disabled={changing.has(row.id)}
-                  onValueChange={on => void enable(row, on)}
-                />
-              }
-            />
+              title={row.name}
+              dot={DOTS[row.state]}
+              detail={row.detail}
+            >
+              <TarnSwitch
+                accessibilityLabel={t('{name}, on', { name: row.name })}
+                value={row.enabled}
+                disabled={changing.has(row.id)}
+                onValueChange={on => void enable(row, on)}
+              />
+            </DetailRow>
           ))}
         </SettingsCard>
       )}

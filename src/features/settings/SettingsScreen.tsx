@@ -5,12 +5,12 @@ import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
-import { SearchField } from '@/ui/search/SearchField'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { AccountCard } from './AccountCard'
 import { ComputerCard } from './ComputerCard'
+import { FloatingSettingsSearch, SEARCH_BAND } from './FloatingSettingsSearch'
 import { HomeRow } from './HomeRow'
 import { matches, SETTING_ROWS, type Section, SIGN_OUT_WORDS } from './settingRows'
 
@@ -22,45 +22,31 @@ export function SettingsScreen() {
   const query = search.trim().toLowerCase()
   const found = SETTING_ROWS.filter(row => matches(query, t(row.label), row))
   const findsSignOut = matches(query, t('Sign out'), { words: SIGN_OUT_WORDS })
+  const sections = SECTIONS.map(section => found.filter(row => row.section === section))
   return (
-    <SettingsPage>
-      <SearchField value={search} onChangeText={setSearch} placeholder={t('Search settings')} />
-      {!query && (
-        <Card>
-          <AccountCard />
-        </Card>
-      )}
-      {!query && (
-        <Card>
-          <ComputerCard />
-        </Card>
-      )}
-      {SECTIONS.map(section => {
-        const rows = found.filter(row => row.section === section)
-        if (rows.length === 0) return null
-        return (
-          <Card key={section}>
-            <SettingsCard>
-              {rows.map(row => (
-                <HomeRow key={row.label} row={row} />
-              ))}
-            </SettingsCard>
-          </Card>
-        )
-      })}
-      {findsSignOut && (
-        <Card>
-          <SignOut />
-        </Card>
-      )}
-      {found.length === 0 && !findsSignOut && <SettingsNote>{t('Nothing matches.')}</SettingsNote>}
-    </SettingsPage>
+    <View style={{ flex: 1 }}>
+      <SettingsPage>
+        <View style={{ gap: space.xxl, paddingBottom: SEARCH_BAND }}>
+          {!query && <AccountCard />}
+          {!query && <ComputerCard />}
+          {sections.map(
+            (rows, index) =>
+              rows.length > 0 && (
+                <SettingsCard key={SECTIONS[index]}>
+                  {rows.map(row => (
+                    <HomeRow key={row.label} row={row} />
+                  ))}
+                </SettingsCard>
+              ),
+          )}
+          {findsSignOut && <SignOut />}
+          {found.length === 0 && !findsSignOut && <SettingsNote>{t('Nothing matches.')}</SettingsNote>}
+        </View>
+      </SettingsPage>
+      <FloatingSettingsSearch value={search} onChangeText={setSearch} />
+    </View>
   )
 }
-
-const Card = ({ children }: { children: React.ReactNode }) => (
-  <View style={{ marginTop: space.xxl }}>{children}</View>
-)
 
 function SignOut() {
   const t = useT()

@@ -1,6 +1,7 @@
 // Which projects and Tarnbots this phone shows. The computer keeps them all.
 import type { ReactElement } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { useT } from '@/i18n'
 import { NOTHING_HIDDEN, withProjectShown, withTarnbotShown } from '@/tarn/pairing/selection'
 import { haptics } from '@/ui/haptics'
@@ -9,8 +10,6 @@ import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/Setti
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SwitchRow } from './SwitchRow'
 
-const TILE = 22
-
 export function ShownOnPhoneScreen() {
   const t = useT()
   const { catalog, selection, select } = useConnection()
@@ -18,13 +17,14 @@ export function ShownOnPhoneScreen() {
   const projects = catalog.projects.filter(({ container }) => !container)
 
   const row = (
-    { id, name, color = '' }: { id: string; name: string; color?: string },
+    { id, name }: { id: string; name: string },
+    icon: ReactElement,
     hidden: readonly string[],
     shown: typeof withProjectShown,
   ): ReactElement => (
     <SwitchRow
       key={id}
-      icon={<ProjectTile name={name} color={color} size={TILE} />}
+      icon={icon}
       label={name}
       value={!hidden.includes(id)}
       onChange={on => {
@@ -38,7 +38,14 @@ export function ShownOnPhoneScreen() {
       <SettingsHeading first>{t('Projects')}</SettingsHeading>
       {projects.length > 0 ? (
         <SettingsCard>
-          {projects.map(project => row(project, now.hiddenProjectIds, withProjectShown))}
+          {projects.map(project =>
+            row(
+              project,
+              <ProjectTile name={project.name} color={project.color ?? ''} size={22} />,
+              now.hiddenProjectIds,
+              withProjectShown,
+            ),
+          )}
         </SettingsCard>
       ) : (
         <SettingsNote>{t('No projects yet')}</SettingsNote>
@@ -47,7 +54,14 @@ export function ShownOnPhoneScreen() {
         <>
           <SettingsHeading>Tarnbot</SettingsHeading>
           <SettingsCard>
-            {catalog.tarnbots.map(tarnbot => row(tarnbot, now.hiddenTarnbotIds, withTarnbotShown))}
+            {catalog.tarnbots.map(tarnbot =>
+              row(
+                tarnbot,
+                <TarnbotAvatar icon={tarnbot.mascot} color={tarnbot.color} size={26} />,
+                now.hiddenTarnbotIds,
+                withTarnbotShown,
+              ),
+            )}
           </SettingsCard>
         </>
       )}

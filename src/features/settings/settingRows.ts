@@ -4,7 +4,16 @@ import type { IconName } from '@/ui/icons/Icon'
 
 export type Section = 'customize' | 'phone' | 'advanced'
 /** A row whose value or switch is its own. */
-export type RowId = 'services' | 'appearance' | 'haptics' | 'reduceMotion' | 'notifications' | 'usage'
+export type RowId =
+  | 'services'
+  | 'appearance'
+  | 'camera'
+  | 'haptics'
+  | 'reduceMotion'
+  | 'notifications'
+  | 'usage'
+  | 'devices'
+  | 'report'
 
 export interface SettingRow {
   section: Section
@@ -42,6 +51,7 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     page: '/settings/appearance',
     words: ['language', 'theme', 'appearance', '语言', '主题', '外观'],
   },
+  { section: 'phone', id: 'camera', label: 'Camera', icon: 'camera', words: ['camera', '相机'] },
   { section: 'phone', id: 'haptics', label: 'Haptics', icon: 'sparkle' },
   { section: 'phone', id: 'reduceMotion', label: 'Reduce motion', icon: 'sliders' },
   {
@@ -53,6 +63,14 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     words: ['notifications', 'alerts', '通知', '提醒'],
   },
   { section: 'phone', id: 'usage', label: 'Usage and limits', icon: 'effortDial', page: '/settings/usage' },
+  {
+    section: 'phone',
+    id: 'devices',
+    label: 'Connections and devices',
+    icon: 'connectors',
+    page: '/settings/devices',
+  },
+  { section: 'phone', id: 'report', label: 'Report a problem', icon: 'info' },
   { section: 'advanced', label: 'Advanced', icon: 'settings', page: '/settings/advanced' },
   {
     section: 'advanced',

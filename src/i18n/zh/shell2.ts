@@ -78,4 +78,5 @@ export const zh_shell2: Readonly<Record<string, string>> = {
   Haptics: '触感反馈',
   'Reduce motion': '减弱动态效果',
   Connection: '连接',
+  'Connections and devices': '连接与设备',
 }

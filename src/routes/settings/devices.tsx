@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { DevicesScreen as default } from '@/features/settings/DevicesScreen'

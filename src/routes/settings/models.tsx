@@ -1,1 +1,1 @@
-export { DefaultModelScreen as default } from '@/features/settings/DefaultModelScreen'
+export { ModelsScreen as default } from '@/features/settings/defaultModel/ModelsScreen'

@@ -1,1 +1,1 @@
-export { DefaultModelScreen as default } from '@/features/settings/DefaultModelScreen'
+export { ProvidersScreen as default } from '@/features/settings/defaultModel/ProvidersScreen'

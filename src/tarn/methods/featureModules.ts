@@ -8,6 +8,7 @@ import { type FeatureModule, type Method, methodIn } from './featureModule'
 import { filesModule } from './files'
 import { mediaModule } from './media'
 import { pluginsModule } from './plugins'
+import { reportsModule } from './reports'
 import { tarnbotModule } from './tarnbots'
 import { textFileModule } from './textFile'
 
@@ -18,6 +19,7 @@ export const FEATURE_MODULES = [
   textFileModule,
   mediaModule,
   accountModule,
+  reportsModule,
   chatToolsModule,
 ] as const satisfies readonly FeatureModule[]
 

@@ -82,7 +82,7 @@ function Dot({ label, color, chosen, ofTheme = false, onPress }: DotProps) {
 const circle = (size: number) => ({ width: size, height: size, borderRadius: size / 2 })
 
 const useStyles = themedStyles(colors => ({
-  row: { flexDirection: 'row', flexWrap: 'wrap', gap: space.sm, paddingVertical: space.md },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: space.xs, paddingVertical: space.md },
   ring: { ...circle(38), alignItems: 'center', justifyContent: 'center', borderWidth: 2 },
   dot: { ...circle(28), alignItems: 'center', justifyContent: 'center' },
   hollow: { ...circle(10), borderWidth: 2, borderColor: colors.onColor },

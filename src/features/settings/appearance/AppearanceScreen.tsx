@@ -1,8 +1,10 @@
 // The language and the looks of the app. Every choice holds at once.
+import { useCollapsedToolCalls } from '@/features/transcript/steps/collapsedToolCalls'
 import { type LanguageSetting, useLanguageSetting, useT } from '@/i18n'
-import { SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { type AppearancePreference, useAppearancePreference } from '@/ui/theme/appearance'
+import { SwitchRow } from '../SwitchRow'
 import { AccentPicker } from './AccentPicker'
 import { Segments } from './Segments'
 import { ThemeList } from './ThemeList'
@@ -11,6 +13,7 @@ export function AppearanceScreen() {
   const t = useT()
   const [language, setLanguage] = useLanguageSetting()
   const [scheme, setScheme] = useAppearancePreference()
+  const [collapsed, setCollapsed] = useCollapsedToolCalls()
   return (
     <SettingsPage>
       <SettingsHeading first>{t('Language')}</SettingsHeading>
@@ -35,6 +38,10 @@ export function AppearanceScreen() {
       />
       <ThemeList />
       <AccentPicker />
+      <SettingsHeading>{t('Transcript')}</SettingsHeading>
+      <SettingsCard>
+        <SwitchRow icon="wrench" label={t('Collapse tool calls')} value={collapsed} onChange={setCollapsed} />
+      </SettingsCard>
     </SettingsPage>
   )
 }

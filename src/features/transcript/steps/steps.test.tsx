@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { Profiler } from 'react'
+import { act, Profiler } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { LiveHeaderItem, WorkPhase, WorkStep } from '@/tarn/conversation/types'
 import { TranscriptViewChanges } from '../contexts'
 import { button, chatActions, leave, pass, press, read, text } from '../reader.fixture'
+import { setCollapsedToolCalls } from './collapsedToolCalls'
 import { FoldLine } from './FoldLine'
 import { TodoRow, WorkLines } from './WorkLines'
 
@@ -96,6 +97,17 @@ test('a run opens its steps, a step its details, and its edits lead to the chang
   expect(view).toHaveBeenCalledOnce()
   await pass(1000)
   expect(document.querySelector('[data-testid=run-sheet]')).toBeNull()
+})
+
+test('who wants to see every call has a line for each of a run', async () => {
+  const steps = [step('Thought', { action: 'think' }), step('Looked'), step('Edited', { additions: 12 })]
+  await read(<WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(...steps)] }} />)
+  const lines = () => [...document.querySelectorAll('[data-testid=run-line]')].map(line => line.textContent)
+  expect(lines()).toHaveLength(1)
+  await act(async () => setCollapsedToolCalls(false))
+  expect(lines()).toEqual(['Looked', 'Edited+12'])
+  await act(async () => setCollapsedToolCalls(true))
+  expect(lines()).toHaveLength(1)
 })
 
 test('a message from another chat opens at once when it is all of a run, else from its list and back', async () => {

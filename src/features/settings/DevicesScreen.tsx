@@ -1,0 +1,197 @@
+// Who may reach the computer: the devices that are signed in there, and pairing links that nobody has used yet.
+import { ActivityIndicator, Pressable } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
+import { t, useLanguage } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
+import type { PairingLinkSummary } from '@/tarn/methods/account'
+import { type DeviceRow, deviceRows } from '@/tarn/usage/devices'
+import { messagesFrom } from '@/tarn/words/messages'
+import { ask, type Question } from '@/ui/dialogs/dialogQueue'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { SettingsButton, SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, useColors } from '@/ui/theme/theme'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { DetailRow } from './DetailRow'
+
+const ICONS: Readonly<Record<DeviceRow['kind'], IconName>> = {
+  computer: 'computer',
+  phone: 'chat',
+  other: 'robot',
+}
+
+const linkWords = messagesFrom({
+  heading: ['Pairing links', '待配对链接'],
+  expires: ['Expires {time}', '有效期至 {time}'],
+  revoke: ['Revoke', '撤销'],
+  revokeIt: ['Revoke {name}', '撤销 {name}'],
+  title: ['Revoke pairing link "{name}"?', '撤销配对链接「{name}」？'],
+  message: ['This pairing code or link will stop working immediately.', '撤销后该配对码或链接将立即失效。'],
+  failure: ['Could not revoke the pairing link', '无法撤销配对链接'],
+})
+
+const dayAndTime = dateFormat({ month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' })
+
+export function DevicesScreen() {
+  const language = useLanguage()
+  const { command } = useConnection()
+  const { data, error, loading, refresh } = useRemote('account.devices')
+  const { busy, run } = useOneAtATime()
+  const { muted } = useColors()
+  const devices = deviceRows(data?.devices ?? [])
+  const others = devices.filter(({ current }) => !current)
+
+  /** Once the user agreed; the list is read again before anything else can be pressed. */
+  const revoke = (question: Omit<Question, 'destructive'>, failure: string, work: () => Promise<unknown>) =>
+    run(failure, async () => {
+      if (!(await ask({ ...question, destructive: true }))) return
+      await work()
+      await refresh()
+    })
+  const removeDevice = ({ id, name }: DeviceRow) =>
+    revoke(
+      {
+        title: t('Remove {name}?', { name }),
+        message: t('It is signed out at once and has to pair again to use Tarn.'),
+        confirm: t('Remove'),
+      },
+      t('Could not remove the device'),
+      () => command('account.revokeDevice', { id }),
+    )
+  const removeOthers = () =>
+    revoke(
+      {
+        title: t('Remove all other devices?'),
+        message: t('Only this phone stays paired with the computer.'),
+        confirm: t('Remove'),
+      },
+      t('Could not remove the devices'),
+      () => command('account.revokeOtherDevices', {}),
+    )
+  const revokeLink = ({ id, label, subject }: PairingLinkSummary) =>
+    revoke(
+      {
+        title: linkWords(language, 'title', { name: label ?? subject }),
+        message: linkWords(language, 'message'),
+        confirm: linkWords(language, 'revoke'),
+      },
+      linkWords(language, 'failure'),
+      () => command('account.revokePairingLink', { id }),
+    )
+
+  return (
+    <SettingsPage refreshing={loading && data !== null} onRefresh={() => void refresh()}>
+      {!data && loading && <ActivityIndicator color={muted} style={{ paddingVertical: space.xxxl }} />}
+      {devices.length > 0 && (
+        <SettingsCard>
+          {devices.map(device => (
+            <Device key={device.id} device={device} busy={busy} onRemove={() => void removeDevice(device)} />
+          ))}
+        </SettingsCard>
+      )}
+      {data && devices.length === 0 && (
+        <SettingsNote>{t('No device is paired with this computer.')}</SettingsNote>
+      )}
+      {error && <SettingsNote tone="error">{error}</SettingsNote>}
+      {others.length > 1 && (
+        <SettingsButton
+          tone="destructive"
+          label={t('Remove all other devices')}
+          disabled={busy}
+          onPress={() => void removeOthers()}
+        />
+      )}
+      {data && data.pairingLinks.length > 0 && (
+        <>
+          <SettingsHeading>{linkWords(language, 'heading')}</SettingsHeading>
+          <SettingsCard>
+            {data.pairingLinks.map(link => (
+              <PairingLink key={link.id} link={link} busy={busy} onRevoke={() => void revokeLink(link)} />
+            ))}
+          </SettingsCard>
+        </>
+      )}
+    </SettingsPage>
+  )
+}
+
+function Device({ device, busy, onRemove }: { device: DeviceRow; busy: boolean; onRemove: () => void }) {
+  const { ink, muted } = useColors()
+  const { name, kind, detail, current, connected } = device
+  return (
+    <DetailRow
+      icon={<Icon name={ICONS[kind]} size={sizes.icon} color={current || connected ? ink : muted} />}
+      title={name}
+      detail={detail}
+      detailTone={current ? 'accent' : undefined}
+    >
+      {!current && (
+        <RowButton
+          label={t('Remove')}
+          spoken={t('Remove {name}', { name })}
+          disabled={busy}
+          onPress={onRemove}
+        />
+      )}
+    </DetailRow>
+  )
+}
+
+interface PairingLinkProps {
+  link: PairingLinkSummary
+  busy: boolean
+  onRevoke: () => void
+}
+
+function PairingLink({ link: { label, subject, expiresAt }, busy, onRevoke }: PairingLinkProps) {
+  const language = useLanguage()
+  const { ink } = useColors()
+  const name = label ?? subject
+  const expiry = Date.parse(expiresAt)
+  const time = Number.isNaN(expiry) ? expiresAt : dayAndTime(expiry)
+  return (
+    <DetailRow
+      icon={<Icon name="connectors" size={sizes.icon} color={ink} />}
+      title={name}
+      detail={linkWords(language, 'expires', { time })}
+    >
+      <RowButton
+        label={linkWords(language, 'revoke')}
+        spoken={linkWords(language, 'revokeIt', { name })}
+        disabled={busy}
+        onPress={onRevoke}
+      />
+    </DetailRow>
+  )
+}
+
+interface RowButtonProps {
+  label: string
+  /** Names what it stands beside. */
+  spoken: string
+  disabled: boolean
+  onPress: () => void
+}
+
+function RowButton({ label, spoken, disabled, onPress }: RowButtonProps) {
+  return (
+    <Pressable
+      role="button"
+      aria-label={spoken}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => ({
+        minHeight: sizes.touch,
+        justifyContent: 'center',
+        paddingHorizontal: space.md,
+        opacity: pressed || disabled ? 0.5 : 1,
+      })}
+    >
+      <AppText variant="secondary" tone="deletions">
+        {label}
+      </AppText>
+    </Pressable>
+  )
+}

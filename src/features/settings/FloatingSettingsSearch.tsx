@@ -1,0 +1,56 @@
+// The search field that floats over the end of the settings, and above the keyboard.
+import { StyleSheet } from 'react-native'
+import Animated from 'react-native-reanimated'
+import { useKeyboardLift, useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useT } from '@/i18n'
+import { GradualFade } from '@/ui/navigation/GradualFade'
+import { SearchField } from '@/ui/search/SearchField'
+import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+/** What it covers of the page: the last row must be able to scroll clear of it. */
+export const SEARCH_BAND = sizes.touch + 2 * space.md
+const FADE = 12
+
+interface FloatingSettingsSearchProps {
+  value: string
+  onChangeText: (text: string) => void
+}
+
+export function FloatingSettingsSearch({ value, onChangeText }: FloatingSettingsSearchProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { paper } = useColors()
+  const { dockBottom } = useSessionInsets()
+  const lift = useKeyboardLift(dockBottom)
+  const solid = dockBottom + SEARCH_BAND
+  return (
+    <Animated.View style={[styles.band, { height: solid + FADE }, lift]}>
+      <GradualFade edge="bottom" height={solid + FADE} solid={solid} color={paper} />
+      <SearchField
+        value={value}
+        onChangeText={onChangeText}
+        placeholder={t('Search settings')}
+        label={t('Search settings')}
+        style={[styles.field, { marginBottom: dockBottom + space.md }]}
+      />
+    </Animated.View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  band: {
+    position: 'absolute',
+    right: 0,
+    bottom: 0,
+    left: 0,
+    justifyContent: 'flex-end',
+    paddingHorizontal: sizes.screenPadding,
+    pointerEvents: 'box-none',
+  },
+  field: {
+    minHeight: sizes.touch,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+    backgroundColor: colors.surface,
+  },
+}))

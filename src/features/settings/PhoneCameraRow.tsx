@@ -1,0 +1,39 @@
+// Whether the app may use the phone's camera, which only the phone's own settings can change.
+import { useEffect, useState } from 'react'
+import { type TextKey, useT } from '@/i18n'
+import { photoPicker } from '@/platform/photoPicker'
+import { useAppActive } from '@/ui/activity/appActive'
+import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+
+export function PhoneCameraRow() {
+  const t = useT()
+  return (
+    <SettingsRow
+      icon="camera"
+      label={t('Camera')}
+      value={t(useCameraPermission())}
+      onPress={openPhonePermissions}
+    />
+  )
+}
+
+/** Asked again whenever the app comes back: it may have been changed meanwhile. */
+function useCameraPermission(): TextKey {
+  const active = useAppActive()
+  const [words, setWords] = useState<TextKey>('Checking…')
+  useEffect(() => {
+    if (!active) return
+    let wanted = true
+    const tell = (next: TextKey) => wanted && setWords(next)
+    photoPicker.cameraPermission().then(
+      ({ granted, status }) =>
+        tell(granted ? 'Allowed' : status === 'denied' ? 'Not allowed' : 'Not requested'),
+      () => tell('Unknown'),
+    )
+    return () => {
+      wanted = false
+    }
+  }, [active])
+  return words
+}

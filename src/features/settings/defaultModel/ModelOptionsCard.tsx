@@ -1,0 +1,124 @@
+// How the default model works: its effort, fast mode, and whatever else it offers, each row with a sheet of its own.
+import { useState } from 'react'
+import { ScrollView } from 'react-native'
+import { EffortChoiceList } from '@/features/models/effort/EffortChoiceList'
+import { thinkingWords } from '@/features/models/effort/effort'
+import {
+  effortSetting,
+  fastSetting,
+  type ModelPick,
+  otherSettings,
+  settingValue,
+} from '@/features/models/modelSettings'
+import { tMaybe, useLanguage, useT } from '@/i18n'
+import type { ModelEntry, ModelSetting } from '@/tarn/models/modelCatalog'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { DrillRow } from '@/ui/choices/DrillRow'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { SwitchRow } from '@/ui/choices/SwitchRow'
+import { haptics } from '@/ui/haptics'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
+import { sheetContent } from '@/ui/sheets/sheetContent'
+
+interface ModelOptionsCardProps {
+  model: ModelEntry
+  pick: ModelPick
+  onChange: (pick: ModelPick) => void
+}
+
+export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProps) {
+  const t = useT()
+  const isZh = useLanguage() === 'zh'
+  const [openId, setOpenId] = useState<string | null>(null)
+  const effort = effortSetting(model)
+  const fast = fastSetting(model)
+  const others = otherSettings(model)
+  const listed = effort ? [effort, ...others] : others
+  if (listed.length === 0 && !fast) return null
+
+  const set = ({ id }: ModelSetting, value: string) =>
+    onChange({ ...pick, modelSettings: { ...pick.modelSettings, [id]: value } })
+  const labelOf = (setting: ModelSetting) =>
+    isZh && setting === effort ? t('How hard to think') : tMaybe(setting.label)
+  const row = (setting: ModelSetting) => {
+    const value = settingValue(pick, setting)
+    const option = setting.options.find(each => each.value === value)
+    return (
+      <DrillRow
+        key={setting.id}
+        label={labelOf(setting)}
+        value={option && thinkingWords(option.value, option.label)}
+        onPress={() => {
+          haptics.selection()
+          setOpenId(setting.id)
+        }}
+      />
+    )
+  }
+  const open = listed.find(({ id }) => id === openId)
+  const close = () => setOpenId(null)
+  return (
+    <>
+      <ChoiceCard>
+        {effort && row(effort)}
+        {fast && (
+          <SwitchRow
+            label={t('Fast mode')}
+            value={settingValue(pick, fast.setting) === fast.on}
+            onChange={on => set(fast.setting, on ? fast.on : fast.off)}
+          />
+        )}
+        {others.map(row)}
+      </ChoiceCard>
+      <BottomSheet
+        open={open !== undefined}
+        onClose={close}
+        maxHeight="70%"
+        title={open && labelOf(open)}
+        headerLeft={<SheetCloseButton onClose={close} />}
+        testID="model-option-sheet"
+      >
+        <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
+          {open && (
+            <OptionValues
+              setting={open}
+              isEffort={open === effort}
+              value={settingValue(pick, open)}
+              onChoose={value => {
+                set(open, value)
+                close()
+              }}
+            />
+          )}
+        </ScrollView>
+      </BottomSheet>
+    </>
+  )
+}
+
+interface OptionValuesProps {
+  setting: ModelSetting
+  isEffort: boolean
+  value: string
+  onChoose: (value: string) => void
+}
+
+function OptionValues({ setting: { label, options }, isEffort, value, onChoose }: OptionValuesProps) {
+  if (isEffort) return <EffortChoiceList options={options} value={value} onChange={onChoose} />
+  return (
+    <ChoiceCard radio label={tMaybe(label)}>
+      {options.map(option => (
+        <RadioRow
+          key={option.value}
+          label={thinkingWords(option.value, option.label)}
+          checked={option.value === value}
+          onPress={() => {
+            haptics.selection()
+            onChoose(option.value)
+          }}
+        />
+      ))}
+    </ChoiceCard>
+  )
+}

@@ -1,0 +1,108 @@
+// The models of one agent: which of them new chats start with, and how.
+import { Stack, useLocalSearchParams } from 'expo-router'
+import { useState } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { withModel } from '@/features/models/modelSettings'
+import { ModelCard } from '@/features/models/panels/ModelCard'
+import { matches } from '@/features/models/picker/ModelPickerView'
+import { modelsOfAccount, selectedAccount, splitPrimaryModels } from '@/features/models/picker/modelRows'
+import { useModelDiscovery } from '@/features/models/picker/usePickerActions'
+import { type ModelPick, useDefaultModels } from '@/features/sessions/choice/defaultModels'
+import { useT } from '@/i18n'
+import type { ModelEntry } from '@/tarn/models/modelCatalog'
+import { Section } from '@/ui/choices/Section'
+import { haptics } from '@/ui/haptics'
+import { SearchField } from '@/ui/search/SearchField'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, useColors } from '@/ui/theme/theme'
+import { ModelOptionsCard } from './ModelOptionsCard'
+import { useProjectCatalog } from './useProjectCatalog'
+
+const NO_MODELS: ModelEntry[] = []
+
+export function ModelsScreen() {
+  const t = useT()
+  const params = useLocalSearchParams<{ harness?: string }>()
+  const { catalog, error } = useProjectCatalog()
+  const { defaults, setModel } = useDefaultModels()
+  const [search, setSearch] = useState('')
+  const query = search.trim().toLowerCase()
+
+  const harness = params.harness ?? defaults.harness ?? catalog?.harnesses[0]?.id ?? 'codex'
+  const accountId = selectedAccount(catalog, harness)
+  useModelDiscovery({ catalog, harness, accountId })
+  const models = catalog ? modelsOfAccount(catalog, harness, accountId) : NO_MODELS
+  const { primary, other } = query
+    ? { primary: models.filter(model => matches(model, query)), other: NO_MODELS }
+    : splitPrimaryModels(models)
+
+  const stored = Object.hasOwn(defaults.models, harness) ? defaults.models[harness]?.pick : undefined
+  const checked = harness === defaults.harness ? stored : undefined
+  const none = { harness, model: '', modelSettings: {} }
+  const edited = stored ?? (models[0] && withModel(none, models[0]))
+  const editedModel = models.find(({ id }) => id === edited?.model)
+
+  const choose = (entry: ModelEntry) => {
+    if (entry.id === checked?.model) return
+    haptics.selection()
+    save(withModel(stored ?? none, entry))
+  }
+  /** New chats then start with this agent. */
+  const save = (pick: ModelPick) =>
+    setModel({ pick, name: models.find(({ id }) => id === pick.model)?.name ?? pick.model })
+
+  const title = catalog?.harnesses.find(({ id }) => id === harness)?.label ?? t('Models')
+  return (
+    <View style={{ flex: 1 }}>
+      <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
+      <View style={{ paddingHorizontal: sizes.screenPadding, paddingTop: space.xs }}>
+        <SearchField
+          value={search}
+          onChangeText={setSearch}
+          placeholder={t('Search models')}
+          label={t('Search models')}
+        />
+      </View>
+      <SettingsPage>
+        <View style={{ gap: space.xl }}>
+          {primary.length > 0 ? (
+            <ModelCard described label={title} rows={primary} choice={checked} onChoose={choose} />
+          ) : (
+            <NoModels isKnown={catalog !== null} searching={query !== ''} error={error} />
+          )}
+          {!query && edited && editedModel && (
+            <ModelOptionsCard model={editedModel} pick={edited} onChange={save} />
+          )}
+          {other.length > 0 && (
+            <Section title={t('Other models')}>
+              <ModelCard label={t('Other models')} rows={other} choice={checked} onChoose={choose} />
+            </Section>
+          )}
+        </View>
+      </SettingsPage>
+    </View>
+  )
+}
+
+interface NoModelsProps {
+  isKnown: boolean
+  searching: boolean
+  error: string | null
+}
+
+function NoModels({ isKnown, searching, error }: NoModelsProps) {
+  const t = useT()
+  const { muted } = useColors()
+  if (!isKnown && !error) return <ActivityIndicator color={muted} style={{ paddingVertical: space.xxl }} />
+  const words = searching ? t('No models match.') : t('No models from this provider yet.')
+  return (
+    <AppText
+      tone={isKnown ? 'inkSecondary' : 'danger'}
+      style={{ textAlign: 'center', paddingVertical: space.xl }}
+    >
+      {isKnown ? words : error}
+    </AppText>
+  )
+}

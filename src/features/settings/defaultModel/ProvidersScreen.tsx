@@ -1,0 +1,66 @@
+// Whose model new chats start with: the computer's choice, or one agent's.
+import { ActivityIndicator } from 'react-native'
+import { agentRows } from '@/features/models/agentRows'
+import { useDefaultModel, useDefaultModels } from '@/features/sessions/choice/defaultModels'
+import { useT } from '@/i18n'
+import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { space, useColors } from '@/ui/theme/theme'
+import { useOpenPage } from '../useOpenPage'
+import { useProjectCatalog } from './useProjectCatalog'
+
+export function ProvidersScreen() {
+  const t = useT()
+  const openPage = useOpenPage()
+  const { accent, inkHint, muted } = useColors()
+  const { project, catalog, error } = useProjectCatalog()
+  const { defaults, setProvider } = useDefaultModels()
+  const startsWith = useDefaultModel()
+  const check = <Icon name="check" size={18} color={accent} />
+  const followComputer = () => {
+    if (defaults.harness === null) return
+    haptics.selection()
+    setProvider(null)
+  }
+  return (
+    <SettingsPage>
+      <SettingsHeading first>{t('New sessions start with')}</SettingsHeading>
+      <SettingsCard>
+        <SettingsRow
+          icon="computer"
+          label={t('Use computer default')}
+          value={project?.defaultModelName ?? project?.defaultModel}
+          showChevron={false}
+          accessory={defaults.harness === null && check}
+          onPress={followComputer}
+        />
+        {catalog &&
+          agentRows(catalog).map(({ harness, name, line }) => {
+            const isDefault = harness === defaults.harness
+            return (
+              <SettingsRow
+                key={harness}
+                icon={<ProviderLogo harness={harness} size={20} />}
+                label={name}
+                value={isDefault && startsWith ? startsWith.name : line}
+                accessory={
+                  <>
+                    {isDefault && check}
+                    <Icon name="chevronRight" size={18} color={inkHint} />
+                  </>
+                }
+                onPress={() =>
+                  openPage('/settings/models', { harness, ...(project && { projectId: project.id }) })
+                }
+              />
+            )
+          })}
+      </SettingsCard>
+      {!catalog && !error && <ActivityIndicator color={muted} style={{ paddingVertical: space.xxl }} />}
+      {error && <SettingsNote tone="error">{error}</SettingsNote>}
+    </SettingsPage>
+  )
+}

@@ -1,0 +1,118 @@
+// What happened, in the user's words.
+import { Pressable, View } from 'react-native'
+import { type TextKey, useT } from '@/i18n'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, space, themedStyles, typography } from '@/ui/theme/theme'
+import { ReportNotice } from './ReportNotice'
+
+export type Category = 'bug' | 'session' | 'ui' | 'performance' | 'idea' | 'other'
+
+const CATEGORIES: readonly (readonly [id: Category, label: TextKey])[] = [
+  ['bug', 'Bug'],
+  ['session', 'Chat issue'],
+  ['ui', 'Interface'],
+  ['performance', 'Performance'],
+  ['idea', 'Suggestion'],
+  ['other', 'Other'],
+]
+
+const LONGEST = 5000
+
+interface ComposeStepProps {
+  category: Category
+  onCategory: (category: Category) => void
+  description: string
+  onDescription: (words: string) => void
+  error: string | null
+  busy: boolean
+  onReview: () => void
+}
+
+export function ComposeStep(props: ComposeStepProps) {
+  const { category, onCategory, description, onDescription, error, busy, onReview } = props
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <>
+      <ReportNotice icon="shield">
+        {t(
+          'Tell us what happened. Your description, app version, and a redacted diagnostic summary are sent to the Tarn team. Passwords, keys, and tokens are never included.',
+        )}
+      </ReportNotice>
+      <View style={styles.part}>
+        <AppText variant="uiMedium" tone="ink">
+          {t('Category')}
+        </AppText>
+        <View role="radiogroup" aria-label={t('Category')} style={styles.chips}>
+          {CATEGORIES.map(([id, label]) => {
+            const isChosen = id === category
+            return (
+              <Pressable
+                key={id}
+                role="radio"
+                aria-checked={isChosen}
+                onPress={() => {
+                  haptics.selection()
+                  onCategory(id)
+                }}
+                style={[styles.chip, isChosen && styles.chosen]}
+              >
+                <AppText variant={isChosen ? 'uiMedium' : 'ui'} tone={isChosen ? 'paper' : 'ink'}>
+                  {t(label)}
+                </AppText>
+              </Pressable>
+            )
+          })}
+        </View>
+      </View>
+      <View style={styles.part}>
+        <AppText variant="uiMedium" tone="ink">
+          {t('Describe the problem')}
+        </AppText>
+        <AppTextInput
+          multiline
+          value={description}
+          onChangeText={onDescription}
+          maxLength={LONGEST}
+          placeholder={t('What were you doing, and what happened instead?')}
+          accessibilityLabel={t('Describe the problem')}
+          textAlignVertical="top"
+          style={styles.field}
+        />
+      </View>
+      {error && <AppText tone="danger">{error}</AppText>}
+      <PrimaryButton
+        label={t('Review before sending')}
+        busy={busy}
+        disabled={description.trim() === ''}
+        onPress={onReview}
+      />
+    </>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  part: { gap: space.md },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md },
+  chip: {
+    minHeight: 38,
+    justifyContent: 'center',
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+  chosen: { backgroundColor: colors.ink },
+  field: {
+    ...typography.ui,
+    minHeight: 132,
+    padding: space.lg,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+}))

@@ -1,0 +1,132 @@
+// Reporting a problem: it is written, read again with everything that would be sent, and only then sent.
+import { useState } from 'react'
+import { Platform } from 'react-native'
+import { makeCommandId } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
+import { formatLocale, useT } from '@/i18n'
+import { appInfo } from '@/platform/appInfo'
+import type { ProblemReport, ReportPreview } from '@/tarn/methods/reports'
+import { ask } from '@/ui/dialogs/dialogQueue'
+import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { sheetContent } from '@/ui/sheets/sheetContent'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { type Category, ComposeStep } from './ComposeStep'
+import { ReviewStep } from './ReviewStep'
+import { SubmittedStep } from './SubmittedStep'
+
+export interface ReportProblemSheetProps {
+  open: boolean
+  onClose: () => void
+  /** The chat that it is about. */
+  threadId?: string
+}
+
+export function ReportProblemSheet(props: ReportProblemSheetProps) {
+  const { open } = props
+  // Nothing of one report reaches the next, not even a late answer.
+  const [opening, setOpening] = useState({ count: 0, open })
+  if (opening.open !== open) setOpening({ count: opening.count + (open ? 1 : 0), open })
+  return <Report key={opening.count} {...props} />
+}
+
+type Step =
+  | { at: 'compose' }
+  | { at: 'review'; report: ProblemReport; preview: ReportPreview }
+  | { at: 'submitted'; id?: string }
+
+function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
+  const t = useT()
+  const { command } = useConnection()
+  const { busy, run } = useOneAtATime()
+  const [step, setStep] = useState<Step>({ at: 'compose' })
+  const [category, setCategory] = useState<Category>('bug')
+  const [description, setDescription] = useState('')
+  const [error, setError] = useState<string | null>(null)
+  const text = description.trim()
+
+  const prepare = () => {
+    setError(null)
+    const report = reportOf(text, category, threadId)
+    void run(
+      () => setError(t("Couldn't prepare the report.")),
+      async () =>
+        setStep({ at: 'review', report, preview: await command('server.prepareDevsReport', report) }),
+    )
+  }
+  const submit = async (report: ProblemReport) => {
+    const confirmed = await ask({
+      title: t('Confirm submission?'),
+      message: t('Send this report to the Tarn team now?'),
+      confirm: t('Confirm and submit'),
+    })
+    if (!confirmed) return
+    setError(null)
+    void run(
+      () => setError(t("Couldn't submit the report.")),
+      async () => setStep({ at: 'submitted', ...(await command('server.submitDevsReport', report)) }),
+    )
+  }
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={t('Report a problem')}
+      maxHeight="88%"
+      // A tap beside the sheet must not cost what was written.
+      dismissOnBackdrop={!busy && text === ''}
+      testID="report-problem-sheet"
+    >
+      <KeyboardAvoidScroll
+        style={sheetContent.scroll}
+        contentContainerStyle={sheetContent.page}
+        keyboardShouldPersistTaps="handled"
+      >
+        {step.at === 'compose' && (
+          <ComposeStep
+            category={category}
+            onCategory={setCategory}
+            description={description}
+            onDescription={words => {
+              setDescription(words)
+              setError(null)
+            }}
+            error={error}
+            busy={busy}
+            onReview={prepare}
+          />
+        )}
+        {step.at === 'review' && (
+          <ReviewStep
+            preview={step.preview}
+            error={error}
+            busy={busy}
+            onEdit={() => {
+              setError(null)
+              setStep({ at: 'compose' })
+            }}
+            onSubmit={() => void submit(step.report)}
+          />
+        )}
+        {step.at === 'submitted' && <SubmittedStep id={step.id} onDone={onClose} />}
+      </KeyboardAvoidScroll>
+    </BottomSheet>
+  )
+}
+
+function reportOf(text: string, category: Category, threadId?: string): ProblemReport {
+  const system = [`mobile-${appInfo.platform}`, Platform.Version].filter(Boolean)
+  return {
+    id: makeCommandId(),
+    text,
+    ...(threadId && { threadId }),
+    feedbackContext: {
+      appVersion: appInfo.version || '1.0.0',
+      platform: system.join(' '),
+      language: formatLocale(),
+      category,
+      provider: null,
+      model: null,
+    },
+  }
+}

@@ -1,0 +1,58 @@
+// Everything that would be sent, before it is.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import type { ReportPreview } from '@/tarn/methods/reports'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { Section } from '@/ui/choices/Section'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { AppText } from '@/ui/text/AppText'
+import { space } from '@/ui/theme/theme'
+import { ReportNotice } from './ReportNotice'
+
+interface ReviewStepProps {
+  preview: ReportPreview
+  error: string | null
+  busy: boolean
+  onEdit: () => void
+  onSubmit: () => void
+}
+
+export function ReviewStep({ preview, error, busy, onEdit, onSubmit }: ReviewStepProps) {
+  const t = useT()
+  const { description, context, processedOutsideMainlandChina } = preview
+  return (
+    <>
+      <Section title={t('What will be sent')}>
+        <ChoiceCard>
+          <AppText tone="ink" selectable style={{ padding: space.xl }}>
+            {description}
+          </AppText>
+          {context.trim() !== '' && (
+            <View style={{ gap: space.sm, padding: space.xl }}>
+              <AppText variant="captionMedium" tone="inkSecondary">
+                {t('Diagnostic summary')}
+              </AppText>
+              <AppText variant="code" tone="inkSecondary" selectable style={{ fontFamily: 'monospace' }}>
+                {context}
+              </AppText>
+            </View>
+          )}
+        </ChoiceCard>
+      </Section>
+      {processedOutsideMainlandChina && (
+        <ReportNotice icon="info">
+          {t('This report will be processed by the Tarn developer service outside mainland China.')}
+        </ReportNotice>
+      )}
+      {error && <AppText tone="danger">{error}</AppText>}
+      <View style={{ flexDirection: 'row', gap: space.md }}>
+        <View style={{ flex: 1 }}>
+          <PrimaryButton quiet label={t('Edit description')} disabled={busy} onPress={onEdit} />
+        </View>
+        <View style={{ flex: 1 }}>
+          <PrimaryButton label={t('Submit feedback')} busy={busy} onPress={onSubmit} />
+        </View>
+      </View>
+    </>
+  )
+}

@@ -1,0 +1,47 @@
+// The report has arrived.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, tabularNums, useColors, withAlpha } from '@/ui/theme/theme'
+
+const CIRCLE = 48
+/** Enough of an id to find the report by. */
+const SHOWN_OF_ID = 8
+
+export function SubmittedStep({ id, onDone }: { id?: string; onDone: () => void }) {
+  const t = useT()
+  const { success } = useColors()
+  return (
+    <>
+      <View aria-live="polite" style={{ alignItems: 'center', gap: space.md, paddingVertical: space.xl }}>
+        <View
+          style={{
+            width: CIRCLE,
+            height: CIRCLE,
+            alignItems: 'center',
+            justifyContent: 'center',
+            marginBottom: space.md,
+            borderRadius: CIRCLE / 2,
+            backgroundColor: withAlpha(success, 0.14),
+          }}
+        >
+          <Icon name="check" size={sizes.iconLg} color={success} />
+        </View>
+        <AppText variant="heading" tone="ink">
+          {t('Feedback received')}
+        </AppText>
+        <AppText tone="inkSecondary" style={{ textAlign: 'center' }}>
+          {t('Thank you. Your report has been sent to the Tarn team.')}
+        </AppText>
+        {id && (
+          <AppText variant="secondary" tone="inkSecondary" style={tabularNums}>
+            {t('Report ID: {id}', { id: id.slice(0, SHOWN_OF_ID) })}
+          </AppText>
+        )}
+      </View>
+      <PrimaryButton label={t('Done')} onPress={onDone} />
+    </>
+  )
+}
