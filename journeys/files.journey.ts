@@ -16,3 +16,33 @@ test('a file that the agent names, and every line that changed in it', async ({ 
   await expect(page.getByText('now.getUTCHours()')).toBeVisible()
   await expect(page.getByText('almanac.localHour(now)')).toBeVisible()
 })
+
+test('what an agent changed is staged, committed on a new branch and published', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const [thread] = await desktop.threads()
+  await phone.open(`/changes?projectId=${thread?.projectId}`)
+
+  await page.getByTestId('changes-branch-button').click()
+  const branches = page.getByTestId('changes-branch-sheet')
+  await branches.getByRole('textbox').fill('calm-lamp')
+  await branches.getByRole('button', { name: 'Create branch' }).click()
+  await expect(page.getByRole('button', { name: 'calm-lamp' })).toBeVisible()
+
+  await page.getByRole('checkbox', { name: 'Stage dimmer.ts' }).click()
+  await expect(page.getByRole('checkbox', { name: 'Unstage dimmer.ts' })).toBeChecked()
+  await page.getByRole('button', { name: 'Commit 1 file' }).click()
+  const sheet = page.getByTestId('commit-sheet')
+  await sheet.getByRole('button', { name: 'Write a message' }).click()
+  await expect(sheet.getByRole('textbox')).toHaveValue('Change dimmer.ts')
+  await sheet.getByRole('button', { name: 'Commit', exact: true }).click()
+  await expect(sheet.getByText('Committed “Change dimmer.ts”')).toBeVisible()
+  await sheet.getByRole('button', { name: /^(Push 1 commit|Publish Branch)$/ }).click()
+  await expect(sheet.getByRole('button', { name: /^(Push|Publish)/ })).toHaveCount(0)
+  await sheet.getByRole('button', { name: 'Close' }).click()
+  await expect(page.getByText('Synced')).toBeVisible()
+  await expect(page.getByRole('checkbox')).toHaveCount(2)
+})

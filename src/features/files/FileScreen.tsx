@@ -8,7 +8,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { Markdown } from '@/features/markdown/Markdown'
 import { openInSystem } from '@/features/media/openInSystem'
 import { useT } from '@/i18n'
-import { fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
+import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { FileContent } from '@/tarn/methods/textFile'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
@@ -34,14 +34,16 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const t = useT()
   const router = useRouter()
   const { command } = useConnection()
-  const { content, error } = useFileContent(file)
+  const namedKind = fileKind(file.name, file.mimeType)
+  const { content, error } = useFileContent(file, isText(namedKind))
   const [wrap, toggleWrap] = useWrapPreference()
-  const [preview, setPreview] = useState(prefersPreview)
+  const [preview, setPreview] = useState(prefersPreview && !line)
   const path = content?.path ?? ('path' in file.ref ? file.ref.path : file.name)
-  const isText = content && fileViewer(content.kind) === 'code'
-  const canPreview = isText && content.kind === 'markdown'
-  const isPreviewing = canPreview && preview && !line
-  const rows = useRows(isText && !isPreviewing ? content : undefined, path, line)
+  // Only the computer can tell that a file is no text, whatever its name says.
+  const kind = content?.kind === 'file' ? 'file' : namedKind
+  const canPreview = content !== undefined && kind === 'markdown'
+  const isPreviewing = canPreview && preview
+  const rows = useRows(isText(kind) && !isPreviewing ? content : undefined, path, line)
   const { name, dir } = splitPath(path)
   const share = () =>
     openInSystem(command, file).catch(failure => reportFailure(t("Couldn't open this file"), failure))
@@ -50,11 +52,12 @@ export function FileScreen({ file, line }: FileScreenProps) {
     <View style={{ flex: 1 }}>
       <Stack.Screen
         options={{
+          headerTitleAlign: 'center',
           headerTitle: () => (
             <CodeHeaderTitle name={name}>
-              {content && !isText
-                ? t(KIND_LABELS[content.kind])
-                : `${dir || '/'}${rows ? `\u00a0 ${t('{n} lines', { n: rows.length })}` : ''}`}
+              {isText(kind)
+                ? `${dir || '/'}${rows ? `\u00a0 ${t('{n} lines', { n: rows.length })}` : ''}`
+                : t(KIND_LABELS[kind])}
             </CodeHeaderTitle>
           ),
           headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={() => router.back()} />,
@@ -83,35 +86,40 @@ export function FileScreen({ file, line }: FileScreenProps) {
           ),
         }}
       />
-      <FileBody {...{ content, error, rows, wrap, path, line }} isPreviewing={isPreviewing === true} />
+      {isText(kind) ? (
+        <TextBody {...{ content, error, rows, wrap, path, line }} />
+      ) : (
+        <FileNotice message={t('This file can only be opened in another app.')} />
+      )}
       <HeaderBlur color={useColors().sheet} />
     </View>
   )
 }
 
-interface FileBodyProps {
+const isText = (kind: FileKind) => fileViewer(kind) === 'code'
+
+interface TextBodyProps {
   content?: FileContent
-  error?: string
+  error?: string | null
+  /** None while a preview of the text is shown. */
   rows?: CodeRow[]
   wrap: boolean
   path: string
   line?: number
-  isPreviewing: boolean
 }
 
-function FileBody({ content, error, rows, wrap, path, line, isPreviewing }: FileBodyProps) {
+function TextBody({ content, error, rows, wrap, path, line }: TextBodyProps) {
   const t = useT()
   const top = (use(HeaderHeightContext) ?? 0) + space.lg
   if (error) return <FileNotice message={error} />
   if (!content) return <ActivityIndicator style={{ flex: 1 }} />
-  if (isPreviewing) {
+  if (!rows) {
     return (
       <ScrollView contentContainerStyle={{ paddingTop: top, paddingHorizontal: 20, paddingBottom: 40 }}>
         <Markdown text={content.text} />
       </ScrollView>
     )
   }
-  if (!rows) return <FileNotice message={t('This file can only be opened in another app.')} />
   return (
     <CodeView
       rows={rows}
@@ -141,13 +149,13 @@ export function FileNotice({ message }: { message: string }) {
   )
 }
 
-function useFileContent({ ref, name }: MediaFile): { content?: FileContent; error?: string } {
-  const { command, connected } = useConnection()
+function useFileContent({ ref, name }: MediaFile, isRequested: boolean) {
+  const { command, connected, error: connectionError } = useConnection()
   const key = JSON.stringify([ref, name])
   const [read, setRead] = useState<{ key: string; content?: FileContent; error?: string }>({ key })
   const isRead = read.key === key && read.content !== undefined
   useEffect(() => {
-    if (isRead || !connected) return
+    if (isRead || !connected || !isRequested) return
     let wanted = true
     const [ref, name] = JSON.parse(key) as [MediaFile['ref'], string]
     command('project.file', { ref, name }).then(
@@ -158,8 +166,9 @@ function useFileContent({ ref, name }: MediaFile): { content?: FileContent; erro
     return () => {
       wanted = false
     }
-  }, [isRead, connected, command, key])
-  return read.key === key ? read : {}
+  }, [isRead, connected, isRequested, command, key])
+  const { content, error } = read.key === key ? read : {}
+  return { content, error: connected || content ? error : connectionError }
 }
 
 function useRows(content: FileContent | undefined, path: string, line?: number): CodeRow[] | undefined {

@@ -39,7 +39,7 @@ export const zh_simple: Readonly<Record<string, string>> = {
   'Your Tarnbots live here': '你的助手都在这里',
   'No matching assistants': '没有匹配的助手',
   'No models match.': '没有匹配的模型。',
-  'No models from this provider yet.': '这个提供方还没有模型。',
+  'No models from this provider yet.': '这个智能体还没有模型。',
   Transcript: '对话记录',
   'Collapse tool calls': '折叠工具调用',
 }

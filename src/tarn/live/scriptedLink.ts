@@ -1,5 +1,5 @@
 // A link for tests, with the test in the part of the computer: it sees every call and says what comes back.
-import type { DesktopLink } from '../link/desktopLink'
+import type { ActionEnd, DesktopLink } from '../link/desktopLink'
 
 type Answer = (payload: unknown) => unknown
 
@@ -7,7 +7,8 @@ interface OpenStream {
   tag: string
   payload: unknown
   onValues: (values: readonly unknown[]) => void
-  onRestart?: () => void
+  /** The computer ended it: streams start afresh, actions are over. */
+  onEnd?: () => void
 }
 
 export class ScriptedLink implements Pick<DesktopLink, 'request' | 'stream'> {
@@ -32,10 +33,10 @@ export class ScriptedLink implements Pick<DesktopLink, 'request' | 'stream'> {
     tag: string,
     payload: unknown,
     onValues: (values: readonly unknown[]) => void,
-    onRestart?: unknown,
+    after?: (() => void) | ActionEnd,
   ): () => void {
-    const stream: OpenStream = { tag, payload, onValues }
-    if (typeof onRestart === 'function') stream.onRestart = () => onRestart()
+    const onEnd = typeof after === 'object' ? () => after.onEnd(null) : after
+    const stream: OpenStream = { tag, payload, onValues, ...(onEnd && { onEnd }) }
     this.streams.add(stream)
     return () => {
       this.streams.delete(stream)
@@ -49,7 +50,7 @@ export class ScriptedLink implements Pick<DesktopLink, 'request' | 'stream'> {
 
   /** The computer ends the stream; a real link would ask for it again. */
   end(tag: string): void {
-    for (const stream of this.following(tag)) stream.onRestart?.()
+    for (const stream of this.following(tag)) stream.onEnd?.()
   }
 
   following(tag: string): OpenStream[] {

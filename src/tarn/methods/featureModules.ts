@@ -6,6 +6,7 @@ import { accountModule } from './account'
 import { chatToolsModule } from './chatTools'
 import { type FeatureModule, type Method, methodIn } from './featureModule'
 import { filesModule } from './files'
+import { gitModule } from './git'
 import { mediaModule } from './media'
 import { pluginsModule } from './plugins'
 import { reportsModule } from './reports'
@@ -16,6 +17,7 @@ export const FEATURE_MODULES = [
   tarnbotModule,
   pluginsModule,
   filesModule,
+  gitModule,
   textFileModule,
   mediaModule,
   accountModule,

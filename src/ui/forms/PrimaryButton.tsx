@@ -1,10 +1,12 @@
 // The large button that submits a form.
 import { ActivityIndicator, Pressable, StyleSheet } from 'react-native'
+import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { radii, themedStyles, useColors } from '@/ui/theme/theme'
+import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 export interface PrimaryButtonProps {
   label: string
+  icon?: IconName
   onPress: () => void
   /** Work is running: a spinner stands for the label. */
   busy?: boolean
@@ -15,6 +17,7 @@ export interface PrimaryButtonProps {
 
 export function PrimaryButton({
   label,
+  icon,
   onPress,
   busy = false,
   disabled = false,
@@ -35,9 +38,12 @@ export function PrimaryButton({
       {busy ? (
         <ActivityIndicator aria-hidden size="small" color={colors[tone]} />
       ) : (
-        <AppText variant="heading" tone={tone}>
-          {label}
-        </AppText>
+        <>
+          {icon && <Icon name={icon} color={colors[tone]} />}
+          <AppText variant="heading" tone={tone}>
+            {label}
+          </AppText>
+        </>
       )}
     </Pressable>
   )
@@ -45,7 +51,9 @@ export function PrimaryButton({
 
 const useStyles = themedStyles(colors => ({
   button: {
+    flexDirection: 'row',
     height: 50,
+    gap: space.md,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: radii.pill,

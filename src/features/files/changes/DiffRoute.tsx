@@ -43,6 +43,7 @@ export function DiffRoute() {
     <View style={{ flex: 1 }}>
       <Stack.Screen
         options={{
+          headerTitleAlign: 'center',
           headerTitle: () => (
             <CodeHeaderTitle name={name}>
               {file && (

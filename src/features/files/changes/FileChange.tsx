@@ -1,17 +1,24 @@
-// A changed file as a row: what happened to it, and how many lines came and went.
+// A changed file as a row: whether it is staged, what happened to it, and how many lines came and went.
 import { useRouter } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { useDiffTheme } from '@/features/code/diffTheme'
-import type { ChangedFile } from '@/tarn/files/unifiedPatch'
+import { useT } from '@/i18n'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
+import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { splitPath } from '../splitPath'
 import { ChangedLineCounts, STATUS_LETTER } from './counts'
 import { keepDiff } from './keptDiffs'
+import { isStaged, type WorkingFile } from './staging'
 
-export function FileChange({ file }: { file: ChangedFile }) {
+interface FileChangeProps {
+  file: WorkingFile
+  onToggle: () => void
+}
+
+export function FileChange({ file, onToggle }: FileChangeProps) {
   const styles = useStyles()
   const router = useRouter()
   const { status } = useDiffTheme()
@@ -20,35 +27,84 @@ export function FileChange({ file }: { file: ChangedFile }) {
   const hasDiff = file.lines.length > 0
   const open = () => router.push({ pathname: '/diff', params: { id: keepDiff(file) } })
   return (
+    <View style={styles.row}>
+      <StageBox file={file} name={name} onToggle={onToggle} />
+      <Pressable
+        role="button"
+        aria-label={file.relative}
+        disabled={!hasDiff}
+        onPress={open}
+        style={({ pressed }) => [styles.file, pressed && { opacity: 0.6 }]}
+      >
+        <FileTypeIcon name={name} isDir={false} size={sizes.iconSm} />
+        <View style={styles.names}>
+          <AppText tone="ink" numberOfLines={1}>
+            {name}
+          </AppText>
+          <AppText variant="caption" tone="muted" numberOfLines={1}>
+            {dir || '/'}
+          </AppText>
+        </View>
+        <AppText variant="caption" style={tabularNums}>
+          <ChangedLineCounts file={file} />
+        </AppText>
+        <AppText variant="caption" style={[styles.letter, { color: status[file.status] }]}>
+          {STATUS_LETTER[file.status]}
+        </AppText>
+        <View style={{ width: 16 }}>{hasDiff && <Icon name="chevronRight" size={16} color={inkHint} />}</View>
+      </Pressable>
+    </View>
+  )
+}
+
+interface StageBoxProps extends FileChangeProps {
+  name: string
+}
+
+function StageBox({ file, name, onToggle }: StageBoxProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { paper } = useColors()
+  const whole = isStaged(file)
+  return (
     <Pressable
-      role="button"
-      aria-label={file.relative}
-      disabled={!hasDiff}
-      onPress={open}
-      style={({ pressed }) => [styles.row, pressed && { opacity: 0.6 }]}
+      role="checkbox"
+      aria-checked={whole || (file.staged && 'mixed')}
+      aria-label={whole ? t('Unstage {name}', { name }) : t('Stage {name}', { name })}
+      onPress={() => {
+        haptics.selection()
+        onToggle()
+      }}
+      style={styles.touch}
     >
-      <FileTypeIcon name={name} isDir={false} size={sizes.iconSm} />
-      <View style={styles.names}>
-        <AppText tone="ink" numberOfLines={1}>
-          {name}
-        </AppText>
-        <AppText variant="caption" tone="muted" numberOfLines={1}>
-          {dir || '/'}
-        </AppText>
+      <View style={[styles.box, file.staged && styles.checked]}>
+        {file.staged && <Icon name={whole ? 'check' : 'minus'} size={12} color={paper} strokeWidth={2.5} />}
       </View>
-      <AppText variant="caption" style={tabularNums}>
-        <ChangedLineCounts file={file} />
-      </AppText>
-      <AppText variant="caption" style={[styles.letter, { color: status[file.status] }]}>
-        {STATUS_LETTER[file.status]}
-      </AppText>
-      <View style={{ width: 16 }}>{hasDiff && <Icon name="chevronRight" size={16} color={inkHint} />}</View>
     </Pressable>
   )
 }
 
-const useStyles = themedStyles(() => ({
-  row: {
+const useStyles = themedStyles(colors => ({
+  row: { flexDirection: 'row', alignItems: 'center' },
+  touch: {
+    width: sizes.touch - space.sm,
+    minHeight: sizes.row + space.md,
+    justifyContent: 'center',
+    paddingLeft: space.sm,
+  },
+  box: {
+    width: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1.5,
+    borderColor: colors.faint,
+    borderRadius: 6,
+  },
+  checked: { borderColor: colors.ink, backgroundColor: colors.ink },
+  file: {
+    flex: 1,
+    minWidth: 0,
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.md,

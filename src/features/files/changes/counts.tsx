@@ -10,15 +10,20 @@ export const STATUS_LETTER: Readonly<Record<ChangeStatus, string>> = {
   untracked: 'U',
 }
 
-const count = (lines: number) => lines.toLocaleString('en-US')
+/** Digits in groups of three, in every language. */
+export const formatCount = (count: number) => count.toLocaleString('en-US')
 
 /** Stands inside a text. */
-export function ChangedLineCounts({ file: { additions, deletions } }: { file: ChangedFile }) {
+export function ChangedLineCounts({
+  file: { additions, deletions },
+}: {
+  file: Pick<ChangedFile, 'additions' | 'deletions'>
+}) {
   const { add, del } = useDiffTheme()
   return (
     <>
-      {additions > 0 && <Text style={{ color: add.fg }}>{`+${count(additions)} `}</Text>}
-      {deletions > 0 && <Text style={{ color: del.fg }}>{`−${count(deletions)}`}</Text>}
+      {additions > 0 && <Text style={{ color: add.fg }}>{`+${formatCount(additions)} `}</Text>}
+      {deletions > 0 && <Text style={{ color: del.fg }}>{`-${formatCount(deletions)}`}</Text>}
     </>
   )
 }

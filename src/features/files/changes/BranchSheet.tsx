@@ -1,0 +1,225 @@
+// The local branches of a folder, to change to one or to begin another.
+import { useEffect, useState } from 'react'
+import { ActivityIndicator, Pressable, ScrollView, StyleSheet, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useLanguage } from '@/i18n'
+import type { BranchRecord } from '@/tarn/git/branchLists'
+import type { WorkingFolder } from '@/tarn/methods/git'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
+import { sheetContent } from '@/ui/sheets/sheetContent'
+import { AppText } from '@/ui/text/AppText'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { branchWords } from './branchWords'
+import type { RunGit } from './useProjectGit'
+
+interface BranchSheetProps {
+  open: boolean
+  onClose: () => void
+  folder: WorkingFolder
+  runGit: RunGit
+  onSwitched: () => void
+}
+
+export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: BranchSheetProps) {
+  const language = useLanguage()
+  const { inkSecondary } = useColors()
+  const branches = useBranches(folder, open)
+  const { busy, run } = useOneAtATime()
+  const [newName, setNewName] = useState('')
+
+  const change = (action: 'checkout' | 'createBranch', branch: string) => {
+    if (!branch.trim()) return
+    const isNew = action === 'createBranch'
+    const title = branchWords(language, isNew ? 'notCreated' : 'notSwitched')
+    void run(
+      failure => tell(title, failure),
+      async () => {
+        await runGit({ action, branch })
+        if (isNew) {
+          haptics.success()
+          setNewName('')
+        } else haptics.selection()
+        onClose()
+        onSwitched()
+      },
+    )
+  }
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={branchWords(language, 'branches')}
+      headerLeft={<SheetCloseButton onClose={onClose} />}
+      maxHeight="78%"
+      testID="changes-branch-sheet"
+    >
+      <ScrollView
+        style={sheetContent.scroll}
+        contentContainerStyle={sheetContent.page}
+        keyboardShouldPersistTaps="handled"
+      >
+        <NewBranch
+          name={newName}
+          onName={setNewName}
+          busy={busy}
+          onCreate={() => change('createBranch', newName)}
+        />
+        {branches === null ? (
+          <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xl }} />
+        ) : branches.length > 0 ? (
+          <ChoiceCard>
+            {branches.map(branch => (
+              <Branch
+                key={branch.name}
+                branch={branch}
+                disabled={busy}
+                onPress={() => change('checkout', branch.name)}
+              />
+            ))}
+          </ChoiceCard>
+        ) : (
+          <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>
+            {branchWords(language, 'none')}
+          </AppText>
+        )}
+      </ScrollView>
+    </BottomSheet>
+  )
+}
+
+/** Read anew on every opening; null until then. */
+function useBranches({ projectId, worktreePath }: WorkingFolder, open: boolean): BranchRecord[] | null {
+  const { command } = useConnection()
+  const [branches, setBranches] = useState<BranchRecord[] | null>(null)
+  useEffect(() => {
+    if (!open) return
+    let wanted = true
+    const show = (list: BranchRecord[] | null) => wanted && setBranches(list)
+    show(null)
+    command('project.branches', { projectId, ...(worktreePath && { worktreePath }) }).then(
+      reply => show(reply.branches),
+      () => show([]),
+    )
+    return () => {
+      wanted = false
+    }
+  }, [open, command, projectId, worktreePath])
+  return branches
+}
+
+interface NewBranchProps {
+  name: string
+  onName: (name: string) => void
+  busy: boolean
+  onCreate: () => void
+}
+
+function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
+  const styles = useStyles()
+  const language = useLanguage()
+  const { paper } = useColors()
+  const disabled = busy || name.trim() === ''
+  return (
+    <View style={styles.new}>
+      <AppTextInput
+        value={name}
+        onChangeText={onName}
+        placeholder={branchWords(language, 'newName')}
+        accessibilityLabel={branchWords(language, 'newName')}
+        editable={!busy}
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="done"
+        onSubmitEditing={onCreate}
+        style={styles.field}
+      />
+      <Pressable
+        role="button"
+        aria-label={branchWords(language, 'create')}
+        disabled={disabled}
+        onPress={onCreate}
+        style={({ pressed }) => [styles.create, (pressed || disabled) && { opacity: 0.5 }]}
+      >
+        {busy ? (
+          <ActivityIndicator size="small" color={paper} />
+        ) : (
+          <AppText variant="uiMedium" tone="paper">
+            {branchWords(language, 'createShort')}
+          </AppText>
+        )}
+      </Pressable>
+    </View>
+  )
+}
+
+interface BranchProps {
+  branch: BranchRecord
+  disabled: boolean
+  onPress: () => void
+}
+
+function Branch({ branch: { name, current = false, isDefault }, disabled, onPress }: BranchProps) {
+  const styles = useStyles()
+  const language = useLanguage()
+  const { accent, ink } = useColors()
+  return (
+    <Pressable
+      role="radio"
+      aria-checked={current}
+      aria-label={name}
+      disabled={disabled || current}
+      onPress={onPress}
+      style={({ pressed }) => [styles.branch, pressed && styles.pressed]}
+    >
+      <Icon name="branch" size={sizes.icon} color={current ? accent : ink} />
+      <AppText variant={current ? 'uiMedium' : 'ui'} tone="ink" numberOfLines={1} style={{ flex: 1 }}>
+        {name}
+      </AppText>
+      {isDefault && (
+        <AppText variant="caption" tone="inkSecondary">
+          {branchWords(language, 'default')}
+        </AppText>
+      )}
+      {current && <Icon name="check" size={sizes.icon} color={accent} />}
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  new: { flexDirection: 'row', gap: space.md },
+  field: {
+    flex: 1,
+    minWidth: 0,
+    height: sizes.touch,
+    paddingHorizontal: space.lg,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  create: {
+    minWidth: 72,
+    height: sizes.touch,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: space.lg,
+    borderRadius: radii.card,
+    backgroundColor: colors.ink,
+  },
+  branch: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.row,
+    paddingHorizontal: space.xl,
+  },
+  pressed: { backgroundColor: colors.fillHover },
+}))

@@ -1,0 +1,138 @@
+// The git screen of a folder: what changed, what of it is staged, the branch, and the next step.
+import { useState } from 'react'
+import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native'
+import type { Polled } from '@/features/connection/usePolled'
+import { PageBottomBlur, useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useT } from '@/i18n'
+import type { WorkingFolder } from '@/tarn/methods/git'
+import { LiquidView } from '@/ui/glass/LiquidView'
+import { Icon } from '@/ui/icons/Icon'
+import { GradualBlur } from '@/ui/navigation/GradualFade'
+import { SettingsNote } from '@/ui/settings/SettingsKit'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, useColors } from '@/ui/theme/theme'
+import { BranchBar } from './BranchBar'
+import { CommitSheet } from './CommitSheet'
+import { FileChange } from './FileChange'
+import { type NextStep, nextStep } from './nextStep'
+import { Section } from './Section'
+import { isStaged, useStaging, type WorkingFile } from './staging'
+import { useProjectGit } from './useProjectGit'
+
+const NO_FILES: WorkingFile[] = []
+const ACTION_HEIGHT = 50
+
+interface ChangesViewProps {
+  folder: WorkingFolder
+  changes: Polled<'project.changes'>
+}
+
+export function ChangesView({ folder, changes }: ChangesViewProps) {
+  const t = useT()
+  const { pageTop, dockBottom, bareBottom } = useSessionInsets()
+  const { answer, error } = changes
+  const git = useProjectGit(folder)
+  const { files, busy, stage, stageAll } = useStaging(answer?.files ?? NO_FILES, git.run, changes.reload)
+  const [commits, setCommits] = useState(false)
+  const staged = files.filter(isStaged)
+  const others = files.filter(file => !isStaged(file))
+  const step = nextStep(files.length, staged.length, git.answer)
+  const reload = () => {
+    changes.reload()
+    git.reload()
+  }
+
+  const rows = (list: readonly WorkingFile[]) =>
+    list.map(file => (
+      <FileChange key={file.relative} file={file} onToggle={() => stage(file, !isStaged(file))} />
+    ))
+  return (
+    <View style={{ flex: 1 }}>
+      <ScrollView
+        contentContainerStyle={{
+          gap: space.xl,
+          paddingTop: pageTop + space.xxl,
+          paddingBottom: step ? dockBottom + ACTION_HEIGHT + space.xl : bareBottom,
+          paddingHorizontal: sizes.screenPadding,
+        }}
+      >
+        {git.answer && <BranchBar folder={folder} status={git.answer} run={git.run} onSwitched={reload} />}
+        {staged.length > 0 && (
+          <Section
+            title={t('Staged Changes')}
+            count={staged.length}
+            action={{ icon: 'minus', label: t('Unstage All'), onPress: () => stageAll(false) }}
+          >
+            {rows(staged)}
+          </Section>
+        )}
+        {others.length > 0 && (
+          <Section
+            title={t('Changes')}
+            count={others.length}
+            action={{ icon: 'add', label: t('Stage All'), onPress: () => stageAll(true) }}
+          >
+            {rows(others)}
+          </Section>
+        )}
+        {files.length === 0 && (
+          <View>
+            <Section title={t('Changes')} count={0} loading={!answer && !error} />
+            {error && <SettingsNote>{error}</SettingsNote>}
+          </View>
+        )}
+      </ScrollView>
+      {step ? (
+        <StepButton
+          step={step}
+          busy={busy}
+          onPress={() => (step.stagesAll ? stageAll(true) : setCommits(true))}
+        />
+      ) : (
+        <PageBottomBlur />
+      )}
+      <CommitSheet
+        open={commits}
+        onClose={() => setCommits(false)}
+        draftScope={`${folder.projectId}:${folder.worktreePath ?? ''}`}
+        git={git}
+        staged={staged}
+        changed={files.length}
+        onChanged={reload}
+      />
+    </View>
+  )
+}
+
+interface StepButtonProps {
+  step: NextStep
+  busy: boolean
+  onPress: () => void
+}
+
+function StepButton({ step: { icon, label }, busy, onPress }: StepButtonProps) {
+  const { paper, ink } = useColors()
+  const { dockBottom } = useSessionInsets()
+  return (
+    <>
+      <GradualBlur edge="bottom" height={dockBottom + ACTION_HEIGHT + space.xl} color={paper} />
+      <View style={[styles.dock, { bottom: dockBottom }]}>
+        <LiquidView
+          accessibilityLabel={label}
+          disabled={busy}
+          onPress={onPress}
+          innerStyle={{ height: ACTION_HEIGHT, gap: space.md, paddingHorizontal: space.xxl }}
+        >
+          {busy ? <ActivityIndicator size="small" color={ink} /> : <Icon name={icon} color={ink} />}
+          <AppText variant="uiMedium" tone="ink">
+            {label}
+          </AppText>
+        </LiquidView>
+      </View>
+    </>
+  )
+}
+
+const styles = StyleSheet.create({
+  dock: { position: 'absolute', right: 0, left: 0, alignItems: 'center', pointerEvents: 'box-none' },
+})

@@ -1,0 +1,110 @@
+// Where a commit gets its message, and goes on to the remote and into a pull request.
+import { ActivityIndicator, ScrollView, View } from 'react-native'
+import { t } from '@/i18n'
+import type { GitStatusSummary } from '@/tarn/methods/git'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
+import { sheetContent } from '@/ui/sheets/sheetContent'
+import { AppText } from '@/ui/text/AppText'
+import { space, tabularNums, useColors } from '@/ui/theme/theme'
+import { aheadAndBehind } from './branchWords'
+import { ChangedLineCounts, formatCount } from './counts'
+import { MessageBox } from './MessageBox'
+import { RemoteActions } from './RemoteActions'
+import type { WorkingFile } from './staging'
+import { useCommit } from './useCommit'
+import type { ProjectGit } from './useProjectGit'
+
+interface CommitSheetProps {
+  open: boolean
+  onClose: () => void
+  draftScope: string
+  git: ProjectGit
+  staged: readonly WorkingFile[]
+  /** How many files are changed, staged or not. */
+  changed: number
+  onChanged: () => void
+}
+
+export function CommitSheet(props: CommitSheetProps) {
+  const { open, onClose, draftScope, git, staged, changed, onChanged } = props
+  const status = git.answer
+  const commit = useCommit({ draftScope, status, staged: staged.length, run: git.run, onChanged })
+  const canCommit = staged.length > 0 && commit.busy === null
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={status?.branch ? `${status.branch}  ${aheadAndBehind(status)}`.trimEnd() : t('Changes')}
+      headerLeft={<SheetCloseButton onClose={onClose} />}
+      maxHeight="82%"
+      testID="commit-sheet"
+    >
+      <ScrollView
+        style={sheetContent.scroll}
+        contentContainerStyle={sheetContent.page}
+        keyboardShouldPersistTaps="handled"
+      >
+        <Summary staged={staged} changed={changed} subject={commit.subject} status={status} />
+        {status ? (
+          <>
+            <MessageBox {...commit} onWrite={commit.write} staged={staged.length} />
+            <PrimaryButton
+              icon="check"
+              label={t('Commit')}
+              busy={commit.busy === 'commit'}
+              disabled={!canCommit}
+              onPress={commit.commit}
+            />
+            <RemoteActions
+              status={status}
+              changed={changed}
+              busy={commit.busy}
+              onSync={() => void commit.sync()}
+              onCreatePullRequest={commit.createPullRequest}
+            />
+          </>
+        ) : (
+          <Waiting error={git.error} />
+        )}
+      </ScrollView>
+    </BottomSheet>
+  )
+}
+
+interface SummaryProps {
+  staged: readonly WorkingFile[]
+  changed: number
+  subject: string | null
+  status: GitStatusSummary | null
+}
+
+function Summary({ staged, changed, subject, status }: SummaryProps) {
+  const sum = (count: 'additions' | 'deletions') => staged.reduce((total, file) => total + file[count], 0)
+  const n = staged.length
+  const words = subject
+    ? t('Committed “{subject}”', { subject })
+    : changed > 0
+      ? t('Nothing staged')
+      : t('No uncommitted changes')
+  return (
+    <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={tabularNums}>
+      {n > 0 ? `${t('{n} staged files', { n, count: formatCount(n) })}\u00a0 ` : words}
+      {n > 0 && <ChangedLineCounts file={{ additions: sum('additions'), deletions: sum('deletions') }} />}
+      {status && !status.remote && !subject && `\u00a0 ·\u00a0 ${t('No remote to push to')}`}
+    </AppText>
+  )
+}
+
+function Waiting({ error }: { error: string | null }) {
+  const { inkSecondary } = useColors()
+  return (
+    <View style={{ alignItems: 'center', gap: space.md, paddingVertical: space.xl }}>
+      {!error && <ActivityIndicator color={inkSecondary} />}
+      <AppText tone="inkSecondary" style={{ textAlign: 'center' }}>
+        {error ?? t('Loading…')}
+      </AppText>
+    </View>
+  )
+}

@@ -1,0 +1,67 @@
+// The message of a commit: the user's words, or the computer's.
+import { ActivityIndicator, Pressable, View } from 'react-native'
+import { t, useLanguage } from '@/i18n'
+import { Icon } from '@/ui/icons/Icon'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import type { CommitWork } from './useCommit'
+
+const PLACEHOLDER = { en: 'Commit message', zh: '提交说明（可留空）' }
+
+interface MessageBoxProps {
+  message: string
+  onWrite: (text: string) => void
+  busy: CommitWork | null
+  staged: number
+  generate: () => Promise<void>
+}
+
+export function MessageBox({ message, onWrite, busy, staged, generate }: MessageBoxProps) {
+  const styles = useStyles()
+  const language = useLanguage()
+  const { ink, inkSecondary } = useColors()
+  const writes = busy === 'generate'
+  const canWrite = staged > 0 && (busy === null || writes)
+  return (
+    <View style={[styles.box, staged === 0 && styles.dimmed]}>
+      <AppTextInput
+        multiline
+        value={message}
+        onChangeText={onWrite}
+        editable={staged > 0 && busy === null}
+        placeholder={staged > 0 ? PLACEHOLDER[language] : t('Nothing to commit')}
+        accessibilityLabel={PLACEHOLDER[language]}
+        textAlignVertical="top"
+        style={styles.field}
+      />
+      <Pressable
+        role="button"
+        aria-label={writes ? t('Stop writing') : t('Write a message')}
+        disabled={!canWrite}
+        onPress={() => void generate()}
+        style={({ pressed }) => [styles.write, (pressed || !canWrite) && styles.dimmed]}
+      >
+        {writes ? (
+          <ActivityIndicator size="small" color={inkSecondary} />
+        ) : (
+          <Icon name="sparkle" size={sizes.icon} color={ink} />
+        )}
+      </Pressable>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  box: {
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  field: { ...typography.ui, flex: 1, minWidth: 0, minHeight: 96, padding: space.lg },
+  write: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
+  dimmed: { opacity: 0.5 },
+}))

@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { GitStatusSummary } from '@/tarn/methods/git'
+import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { nextStep } from './nextStep'
+import { canCreatePullRequest, syncLabel } from './RemoteActions'
+import { isStaged, type Staging, useStaging, type WorkingFile } from './staging'
+import type { RunGit } from './useProjectGit'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+const file = (relative: string, staged = false, unstaged = !staged): WorkingFile => ({
+  relative,
+  staged,
+  unstaged,
+  status: 'modified',
+  additions: 1,
+  deletions: 0,
+  lines: [],
+})
+
+const running: { action: object; done: () => void; fail: (failure: Error) => void }[] = []
+const run: RunGit = action =>
+  new Promise((resolve, reject) => running.push({ action, done: () => resolve({}), fail: reject }))
+const reload = vi.fn()
+let staging: Staging
+function Probe({ told }: { told: readonly WorkingFile[] }) {
+  staging = useStaging(told, run, reload)
+  return null
+}
+const root = createRoot(document.createElement('div'))
+const tell = (told: readonly WorkingFile[]) => act(async () => root.render(<Probe told={told} />))
+const staged = () => staging.files.filter(isStaged).map(({ relative }) => relative)
+const press = (relative: string) =>
+  act(async () => {
+    const pressed = staging.files.find(each => each.relative === relative)
+    if (pressed) staging.stage(pressed, !isStaged(pressed))
+  })
+
+beforeEach(() => {
+  running.length = 0
+})
+afterEach(async () => {
+  clearDialogs()
+  await act(async () => root.render(null))
+})
+
+test('a file is staged as soon as it is pressed, and the last press counts whoever answers first', async () => {
+  await tell([file('a', true, true), file('b')])
+  expect(staged()).toEqual([])
+  await press('a')
+  expect([staged(), running[0]?.action]).toEqual([['a'], { action: 'stage', paths: ['a'] }])
+  await press('a')
+  await act(async () => running[1]?.done())
+  await act(async () => running[0]?.fail(new Error('late')))
+  expect(staged()).toEqual([])
+  expect(reload).toHaveBeenCalledTimes(2)
+})
+
+test('what git refuses goes back to where it was; what it did is left to the next list', async () => {
+  await tell([file('a'), file('b')])
+  await press('a')
+  await press('b')
+  await act(async () => running[0]?.fail(new Error('locked')))
+  expect([staged(), getActiveDialog()?.title]).toEqual([['b'], "Couldn't stage"])
+  await tell([file('a'), file('b')])
+  expect(staged()).toEqual(['b'])
+  await act(async () => running[1]?.done())
+  await tell([file('a'), file('b')])
+  expect(staged()).toEqual([])
+})
+
+const level: GitStatusSummary = {
+  branch: 'lamps',
+  defaultBranch: 'main',
+  files: 0,
+  remote: true,
+  upstream: true,
+  ahead: 0,
+  behind: 0,
+  aheadOfDefault: 1,
+  pr: null,
+}
+
+test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean]>([
+  [{}, 'Create PR', null, true],
+  [{ remote: false, upstream: false }, undefined, null, false],
+  [{ upstream: false }, 'Publish Branch', 'Publish Branch', true],
+  [{ ahead: 1 }, 'Sync', 'Push 1 commit', true],
+  [{ behind: 2 }, 'Sync', 'Pull 2 commits', false],
+  [{ ahead: 1, behind: 2 }, 'Sync', 'Sync ↓2 ↑1', false],
+  [{ pr: { number: 7, url: '' } }, 'PR #7', null, false],
+  [{ branch: 'main', aheadOfDefault: 0 }, undefined, null, false],
+])('a clean branch with %j offers %s', (fields, step, sync, pullRequest) => {
+  const status = { ...level, ...fields }
+  expect(nextStep(0, 0, status)?.label).toBe(step)
+  expect([syncLabel(status), canCreatePullRequest(status, 0)]).toEqual([sync, pullRequest])
+  expect(canCreatePullRequest(status, 1)).toBe(false)
+  expect(nextStep(2, 1, status)?.label).toBe('Commit 1 file')
+})

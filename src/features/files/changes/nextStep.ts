@@ -1,0 +1,22 @@
+// What someone is likely to do next with the changes, offered by one floating button.
+import { t } from '@/i18n'
+import type { GitStatusSummary } from '@/tarn/methods/git'
+import type { IconName } from '@/ui/icons/Icon'
+
+export interface NextStep {
+  icon: IconName
+  label: string
+  /** Otherwise it leads to the commit sheet. */
+  stagesAll?: true
+}
+
+export function nextStep(changed: number, staged: number, status: GitStatusSummary | null): NextStep | null {
+  if (staged > 0) return { icon: 'check', label: t('Commit {n} files', { n: staged }) }
+  if (changed > 0) return { icon: 'add', label: t('Stage All'), stagesAll: true }
+  if (!status?.remote) return null
+  const { upstream, ahead, behind, pr, aheadOfDefault, branch, defaultBranch } = status
+  if (!upstream) return { icon: 'send', label: t('Publish Branch') }
+  if (ahead > 0 || behind > 0) return { icon: 'send', label: t('Sync') }
+  if (pr) return { icon: 'branch', label: `PR #${pr.number}` }
+  return aheadOfDefault > 0 && branch !== defaultBranch ? { icon: 'branch', label: t('Create PR') } : null
+}

@@ -1,0 +1,101 @@
+// Committing what is staged, and bringing the branch to its remote: one thing at a time.
+import { useRef, useState } from 'react'
+import { t } from '@/i18n'
+import { links } from '@/platform/links'
+import type { GitStatusSummary } from '@/tarn/methods/git'
+import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { readCommitDraft, writeCommitDraft } from './commitDrafts'
+import type { RunGit } from './useProjectGit'
+
+export type CommitWork = 'generate' | 'commit' | 'sync' | 'pr'
+
+export interface CommitNeeds {
+  draftScope: string
+  status: GitStatusSummary | null
+  /** How many files are staged. */
+  staged: number
+  run: RunGit
+  /** What git says may have changed. */
+  onChanged: () => void
+}
+
+export function useCommit({ draftScope, status, staged, run, onChanged }: CommitNeeds) {
+  const key = `${draftScope}:${status?.branch ?? ''}`
+  const [message, setMessage] = useState(() => readCommitDraft(key))
+  const [shownKey, setShownKey] = useState(key)
+  if (shownKey !== key) {
+    setShownKey(key)
+    setMessage(readCommitDraft(key))
+  }
+  const [busy, setBusy] = useState<CommitWork | null>(null)
+  /** Of the last commit made here. */
+  const [subject, setSubject] = useState<string | null>(null)
+  const generation = useRef(0)
+
+  const write = (text: string) => {
+    writeCommitDraft(key, text)
+    setMessage(text)
+  }
+  const work = async (kind: CommitWork, failureTitle: string, act: () => Promise<void>) => {
+    setBusy(kind)
+    await act().catch(failure => tell(failureTitle, failure))
+    setBusy(null)
+    onChanged()
+  }
+
+  return {
+    message,
+    write,
+    busy,
+    subject,
+
+    /** Pressed again, it stops: what the computer still writes is not looked at. */
+    async generate() {
+      const own = ++generation.current
+      if (busy === 'generate') {
+        setBusy(null)
+        return
+      }
+      if (busy || staged === 0) return
+      const isWanted = () => generation.current === own
+      setBusy('generate')
+      try {
+        const { message: proposed } = await run({ action: 'generate' })
+        if (isWanted() && proposed) write(proposed)
+      } catch (failure) {
+        if (isWanted()) tell(t("Couldn't write a message"), failure)
+      }
+      if (isWanted()) setBusy(null)
+    },
+
+    commit() {
+      if (busy || staged === 0) return
+      void work('commit', t('Commit failed'), async () => {
+        const made = await run({ action: 'commit', message })
+        setSubject(made.message || message.trim().split('\n')[0] || null)
+        write('')
+      })
+    },
+
+    async sync() {
+      if (busy || !status) return
+      const { branch, defaultBranch, upstream, ahead } = status
+      const pushes = !upstream || ahead > 0
+      if (pushes && branch !== '' && branch === defaultBranch) {
+        const title = t('Push to default branch “{branch}”?', { branch })
+        if (!(await ask({ title, confirm: t('Push') }))) return
+      }
+      void work('sync', upstream ? t('Sync failed') : t('Publish failed'), async () => {
+        await run({ action: 'sync' })
+      })
+    },
+
+    createPullRequest() {
+      if (busy) return
+      void work('pr', t("Couldn't create the pull request"), async () => {
+        const { url } = await run({ action: 'pr' })
+        if (url) await links.open(url).catch(() => {})
+      })
+    },
+  }
+}

@@ -1,0 +1,158 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { ScriptedComputer } from '../adapter/scriptedComputer'
+import { sampleProject } from '../live/sampleThreads'
+import { recordOf } from '../tools/payload'
+
+const ROOT = '/home/me/shop'
+let computer: ScriptedComputer
+
+const ask = (name: string, params: object = {}, id?: string) =>
+  computer.adapter.request(name, { projectId: 'p', ...params }, id)
+const act = (action: string, fields: object = {}, id?: string) =>
+  ask('project.gitAction', { action, ...fields }, id)
+const sent = (tag: string) => computer.link.requests.filter(each => each.tag === tag)
+const running = () => computer.link.following('git.runStackedAction')
+const patchOf = (...names: string[]) =>
+  names
+    .map(name => `diff --git a/${name} b/${name}\n--- a/${name}\n+++ b/${name}\n@@ -1 +1 @@\n+x\n`)
+    .join('')
+
+beforeEach(() => {
+  computer = new ScriptedComputer()
+  computer.shows([sampleProject({ id: 'p', workspaceRoot: ROOT })])
+  computer.link.answer('git.listBranches', () => ({
+    branches: [
+      { name: 'zoo', isRemote: false, isDefault: false, worktreePath: '/copies/zoo' },
+      { name: 'main', isRemote: false, isDefault: true },
+      { name: 'sale', isRemote: false, isDefault: false, current: true, worktreePath: ROOT },
+      { name: 'origin/sale', isRemote: true },
+      null,
+    ],
+    hasOriginRemote: true,
+  }))
+  for (const tag of ['git.stageFiles', 'git.unstageFiles', 'git.checkout', 'git.createBranch', 'git.pull']) {
+    computer.link.answer(tag, () => null)
+  }
+})
+
+test('branches come in the order in which people look for them, and working copies beside the folder', async () => {
+  const { branches } = (await ask('project.branches')) as { branches: { name: string }[] }
+  expect(branches.map(({ name }) => name)).toEqual(['sale', 'main', 'zoo'])
+  expect(await ask('project.worktrees')).toEqual({ worktrees: [{ name: 'zoo', path: '/copies/zoo' }] })
+})
+
+test('a changed file says whether it is staged, wholly or in part', async () => {
+  const patches: Record<string, string> = {
+    workingTree: patchOf('both', 'in', 'out'),
+    staged: patchOf('both', 'in'),
+    unstaged: patchOf('both', 'out'),
+  }
+  computer.link.answer('git.status', () => ({
+    branch: 'sale',
+    workingTree: { files: [{ path: 'new', insertions: 2, deletions: 0 }] },
+  }))
+  computer.link.answer('git.readWorkingTreeDiff', payload => ({
+    patch: patches[String(recordOf(payload).scope)],
+  }))
+  const { branch, files } = (await ask('project.changes')) as {
+    branch: string
+    files: { relative: string; staged: boolean; unstaged: boolean }[]
+  }
+  expect(branch).toBe('sale')
+  expect(files.map(({ relative, staged, unstaged }) => [relative, staged, unstaged])).toEqual([
+    ['both', true, true],
+    ['in', true, false],
+    ['out', false, true],
+    ['new', false, true],
+  ])
+})
+
+test('a branch stands somewhere, also when its list fails; a merged pull request is none', async () => {
+  const status = { branch: 'sale', aheadCount: 2, pr: { number: 7, url: 'u', state: 'merged' } }
+  computer.link.answer('git.status', () => status)
+  const summary = { branch: 'sale', files: 0, upstream: false, ahead: 2, behind: 0, pr: null }
+  expect(await ask('project.git')).toEqual({
+    ...summary,
+    remote: true,
+    defaultBranch: 'main',
+    aheadOfDefault: 1,
+  })
+  computer.link.answer('git.listBranches', () => {
+    throw new Error('busy')
+  })
+  await computer.clock.advance(30_000)
+  expect(await ask('project.git')).toEqual({
+    ...summary,
+    remote: false,
+    defaultBranch: '',
+    aheadOfDefault: 0,
+  })
+})
+
+describe('actions', () => {
+  test('a commit that outlasts the phone is joined again, made once, and told to whoever asks', async () => {
+    computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
+    const first = act('commit', { message: ' Sell lamps\n' }, 'one')
+    await computer.clock.advance(20_000)
+    expect(await first).toEqual({ pending: true })
+    expect(running().map(({ payload }) => payload)).toEqual([
+      { actionId: 'one', cwd: ROOT, filePaths: ['in'], commitMessage: 'Sell lamps', action: 'commit' },
+    ])
+    const second = act('commit', { message: 'other' }, 'one')
+    await computer.clock.advance(0)
+    const result = { commit: { subject: 'Sell lamps' } }
+    computer.link.push('git.runStackedAction', { kind: 'progress' }, { kind: 'action_finished', result })
+    expect(await second).toEqual({ message: 'Sell lamps' })
+    expect(await act('commit', { message: '' }, 'one')).toEqual({ message: 'Sell lamps' })
+    await computer.clock.advance(60_000)
+    expect([running().length, computer.clock.waiting]).toEqual([0, 0])
+  })
+
+  test.each([
+    [
+      'git refuses',
+      () => computer.link.push('git.runStackedAction', { kind: 'action_failed', message: 'hook said no' }),
+      'hook said no',
+    ],
+    ['the computer stops', () => computer.link.end('git.runStackedAction'), 'Tarn stopped before'],
+    ['nothing comes', () => computer.clock.advance(300_000), 'took too long'],
+  ])('a push fails when %s', async (_, happen, words) => {
+    computer.link.answer('git.status', () => ({ hasUpstream: false }))
+    act('sync', {}, 'push').catch(() => {})
+    await computer.clock.advance(0)
+    await happen()
+    await expect(act('sync', {}, 'push')).rejects.toThrow(words)
+  })
+
+  test.each([
+    [{ hasUpstream: true, aheadCount: 1, behindCount: 2 }, 1, 1],
+    [{ hasUpstream: true, behindCount: 2 }, 1, 0],
+    [{ hasUpstream: false, behindCount: 2 }, 0, 1],
+    [{ hasUpstream: true }, 0, 0],
+  ])('a branch that stands at %j is pulled and pushed as it needs', async (status, pulls, pushes) => {
+    computer.link.answer('git.status', () => status)
+    const done = act('sync')
+    await computer.clock.advance(0)
+    expect([sent('git.pull').length, running().length]).toEqual([pulls, pushes])
+    computer.link.push('git.runStackedAction', { kind: 'action_finished', result: {} })
+    expect(await done).toEqual({})
+  })
+
+  test('a new branch is published where there is a remote, and used at once', async () => {
+    await expect(act('createBranch', { branch: '  ' })).rejects.toThrow('Branch name is required.')
+    await act('createBranch', { branch: ' lamps ' })
+    expect(sent('git.createBranch')).toMatchObject([
+      { payload: { cwd: ROOT, branch: 'lamps', publish: true } },
+    ])
+    expect(sent('git.checkout')).toMatchObject([{ payload: { branch: 'lamps' } }])
+    await ask('project.git')
+    expect(sent('git.listBranches')).toHaveLength(2)
+  })
+
+  test('nothing staged is nothing to commit or to take back', async () => {
+    computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: '' }))
+    await expect(act('commit', { message: 'x' })).rejects.toThrow('Nothing is staged')
+    expect(await act('unstageAll')).toEqual({})
+    expect(sent('git.unstageFiles')).toHaveLength(0)
+  })
+})
