@@ -70,6 +70,29 @@ const BY_TOOL = byWord([
   ['think', 'think sequentialthinking'],
 ])
 
+/** Words too common to mean the same when an MCP server uses them. */
+const BY_BARE_TOOL = byWord([
+  ['search', 'find list'],
+  ['edit', 'patch'],
+  ['fetch', 'web_extract'],
+  ['task', 'todo todoread todo_read'],
+  ['agent', 'delegate_task'],
+])
+
+/** The kinds of the protocol that many agents speak with their clients. */
+const BY_KIND = byWord([
+  ['read', 'read'],
+  ['edit', 'edit'],
+  ['run', 'execute'],
+  ['search', 'search'],
+  ['fetch', 'fetch'],
+])
+
+/** For a call of which no better name is known. */
+export function actionOfKind(kind: unknown): StepAction | undefined {
+  return typeof kind === 'string' ? BY_KIND.get(kind) : undefined
+}
+
 const APP_ITEM = /^(?:mcp_tool_call|mcpToolCall|dynamic_tool_call|dynamicToolCall)$/
 
 /** Item types win over names, tools of the computer over all other names. Null when nothing fits. */
@@ -88,6 +111,8 @@ export function normalizeRawAction(
     return editorAction(textOf(input.command))
   const byTool = BY_TOOL.get(splitMcpIdentifier(toolName).tool.toLowerCase())
   if (byTool) return byTool
+  const byBareTool = mcpServer ? undefined : BY_BARE_TOOL.get(fullName)
+  if (byBareTool) return byBareTool
   return APP_ITEM.test(itemType.trim()) || mcpServer || /^(?:mcp__|tarn_)/.test(fullName) ? 'app' : null
 }
 
@@ -100,6 +125,10 @@ function editorAction(command: string | undefined): StepAction {
 
 const PLACEHOLDERS: ReadonlySet<string> = new Set([
   'tool',
+  'tool call',
+  'mcp tool call',
+  'dynamic tool call',
+  'file change',
   'app',
   'used a tool',
   'used an app',
@@ -158,8 +187,8 @@ const PLACEHOLDERS: ReadonlySet<string> = new Set([
   '调用工具',
 ])
 
-/** A title or summary that says nothing about the step. */
+/** A title or summary that says nothing about the step, or only to a program. */
 export function isGenericPlaceholder(text: string | undefined): boolean {
   const words = text?.trim().toLowerCase()
-  return !words || PLACEHOLDERS.has(words)
+  return !words || PLACEHOLDERS.has(words) || /^[[{]\s*["[{\]}]/.test(words)
 }

@@ -52,6 +52,21 @@ export const AGENT_REPORTS = {
       },
     },
   ],
+  // Of a new file it sends the text in place of a diff.
+  codexNewFile: [
+    {
+      itemType: 'file_change',
+      title: 'File change',
+      status: 'completed',
+      data: {
+        item: {
+          type: 'fileChange',
+          id: 'call_p2',
+          changes: [{ path: '/Users/me/shop/src/bye.ts', kind: { type: 'add' }, diff: 'one\n\ntwo\n' }],
+        },
+      },
+    },
+  ],
   claudeEdit: [
     {
       itemType: 'file_change',
@@ -71,6 +86,22 @@ export const AGENT_REPORTS = {
         toolCallId: 'toolu_01Qx',
         input: { file_path: '/Users/me/shop/src/greet.ts', old_string: '"hi"', new_string: '"hello"' },
         result: { content: 'The file /Users/me/shop/src/greet.ts has been updated.' },
+      },
+    },
+  ],
+  claudeMultiEdit: [
+    {
+      itemType: 'file_change',
+      data: {
+        toolName: 'MultiEdit',
+        toolCallId: 'toolu_03Cd',
+        input: {
+          file_path: '/Users/me/shop/src/greet.ts',
+          edits: [
+            { old_string: '"hi"', new_string: '"hello"' },
+            { old_string: 'a', new_string: 'b\nc' },
+          ],
+        },
       },
     },
   ],
@@ -102,6 +133,20 @@ export const AGENT_REPORTS = {
       data: { toolCallId: 'prt_1', toolName: 'bash', output: '12 passed\n\nExit code: 0' },
     },
   ],
+  opencodePatch: [
+    {
+      itemType: 'file_change',
+      title: 'apply_patch',
+      data: {
+        callID: 'prt_3',
+        tool: 'apply_patch',
+        input: {
+          patchText:
+            '*** Begin Patch\n*** Update File: src/greet.ts\n@@\n-  return "hi"\n+  return "hello"\n*** Add File: src/bye.ts\n+bye\n*** End Patch',
+        },
+      },
+    },
+  ],
   opencodeExecute: [
     {
       itemType: 'dynamic_tool_call',
@@ -121,6 +166,18 @@ export const AGENT_REPORTS = {
     {
       data: { toolCallId: 'tool_9', rawOutput: { content: 'export function greet() {' } },
       status: 'completed',
+    },
+  ],
+  geminiEdit: [
+    { title: 'Edit `src/greet.ts`', data: { toolCallId: 'replace-3', kind: 'edit' } },
+    {
+      title: 'Edit `src/greet.ts`',
+      status: 'completed',
+      data: {
+        toolCallId: 'replace-3',
+        kind: 'edit',
+        content: [{ type: 'diff', path: '/Users/me/shop/src/greet.ts', oldText: '"hi"', newText: '"hello"' }],
+      },
     },
   ],
   geminiShell: [

@@ -46,6 +46,10 @@ test.each<[AgentReport, Partial<ToolDescriptor>]>([
     },
   ],
   ['codexPatch', { ...edited, filePath: '/Users/me/shop/src/greet.ts' }],
+  ['codexNewFile', { action: 'edit', target: 'src/bye.ts', additions: 3, deletions: 0 }],
+  ['claudeMultiEdit', { ...edited, additions: 3, deletions: 2 }],
+  ['geminiEdit', { action: 'edit', target: 'src/greet.ts', additions: 1, deletions: 1 }],
+  ['opencodePatch', { ...edited, additions: 2, deletions: 1 }],
   [
     'claudeEdit',
     { ...edited, toolName: 'Edit', output: 'The file /Users/me/shop/src/greet.ts has been updated.' },
@@ -126,6 +130,16 @@ test('what a command printed does not become the command', () => {
     target: 'npm test',
     output: '12 passed',
   })
+})
+
+test('a line of arguments that was cut short still says what it says', () => {
+  const detail = (line: string) => describe([activity({ detail: line })])
+  expect(detail('Bash: {"command":"npm run build \\"a\\" && np…')).toMatchObject({
+    command: 'npm run build "a" && np…',
+    action: 'run',
+  })
+  expect(detail('Read: {"file_path":"/Users/me/shop/a.ts","lim…')).toMatchObject({ target: 'shop/a.ts' })
+  expect(detail('Bash: {"command":"cat a.txt …')).toMatchObject({ action: 'run' })
 })
 
 test('arguments may have any name', () => {

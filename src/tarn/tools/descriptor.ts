@@ -2,11 +2,11 @@
 import type { StepAction, ToolCall, ToolDescriptor } from '../conversation/types'
 import { cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
 import type { ThreadActivity } from '../live/records'
-import { normalizeRawAction } from './actions'
+import { actionOfKind, normalizeRawAction } from './actions'
 import { extractFileDiffDetails, type FileDiffDetails } from './fileChanges'
 import { tarnToolIdentity } from './identity'
 import { extractCommandOutput } from './output'
-import { clip, isRecord, textOf, withoutAbsent } from './payload'
+import { clip, isRecord, listOf, recordOf, textOf, withoutAbsent } from './payload'
 import { readReport, type ToolReport } from './report'
 import { toolRowBrandIcon, toolRowIcon } from './rowIcons'
 import { analyzeShellCommand, type ShellAnalysis } from './shell/analysis'
@@ -38,13 +38,16 @@ export function extractToolDescriptor(activity: ThreadActivity, previous?: ToolC
   const ownFilePath =
     report.argument('file_path', 'filePath', 'path', 'notebook_path', 'filepath', 'filename') ??
     shell.analysis?.filePath ??
-    changes.filePath
+    changes.filePath ??
+    onlyLocation(report.data.locations)
   const filePath = ownFilePath ?? previous?.filePath
   const keepsTarget = shell.isRepeated || (report.isSilent && NAMED_BY_TOOL.has(shell.action))
+  // Some titles change with the state of the call; a file that is known does not.
+  const titled = previous?.filePath ? { ...report, title: undefined } : report
   const found =
     keepsTarget && previous?.target
       ? undefined
-      : targetOf(report, shell.action, shell.analysis, shown, ownFilePath, url)
+      : targetOf(titled, shell.action, shell.analysis, shown, ownFilePath, url)
   const target = found ? clip(found, TARGET_LENGTH) : previous?.target
   const tarnTool = tarnToolIdentity([
     report.toolName,
@@ -88,11 +91,10 @@ function actionOf(call: ToolCall | undefined): StepAction | undefined {
 /** What the tool's name and type say, before its command and its changes are looked at. */
 function knownAction(report: ToolReport, previous: ToolCall | undefined): StepAction | undefined {
   if (report.executed && 'search' in report.executed) return 'search'
-  const identity = report.toolName ?? report.mcpTool ?? ''
-  return (
-    normalizeRawAction(report.itemType, identity, report.input, report.mcpServer) ??
-    (report.isBare ? actionOf(previous) : undefined)
-  )
+  const { toolName, mcpServer, mcpTool, itemType, input, data } = report
+  const action = normalizeRawAction(itemType, toolName ?? mcpTool ?? '', input, mcpServer)
+  if (action && (action !== 'app' || mcpServer)) return action
+  return actionOfKind(data.kind) ?? action ?? (report.isBare ? actionOf(previous) : undefined)
 }
 
 /**
@@ -167,6 +169,12 @@ function pickSafeCodexCommandAction(
     if (type === 'listfiles' || type === 'search' || type === 'find') return 'search'
   }
   return undefined
+}
+
+/** Where a call works, for agents that tell it beside the arguments. */
+function onlyLocation(locations: unknown): string | undefined {
+  const [first, second] = listOf(locations)
+  return second === undefined ? textOf(recordOf(first).path) : undefined
 }
 
 function isVideo({ data, input }: ToolReport): boolean {

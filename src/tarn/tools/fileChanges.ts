@@ -1,7 +1,15 @@
 // Finds which files a tool call changed, in whatever shape its agent reports them: lists and maps of changes,
 // diffs, old and new text, or the whole content of a new file.
 import type { StepAction, ToolFileChange } from '../conversation/types'
-import { buildLineUnifiedDiff, changedLines, countDiffStats, splitMultiFileUnifiedDiff } from './lineDiff'
+import {
+  buildLineUnifiedDiff,
+  changedLines,
+  countDiffStats,
+  isPatchEnvelope,
+  isUnifiedDiff,
+  splitMultiFileUnifiedDiff,
+  splitPatchEnvelope,
+} from './lineDiff'
 import { firstRawText, firstText, isRecord, numberOf, type PayloadRecord, recordOf, textOf } from './payload'
 
 export interface FileDiffDetails {
@@ -27,6 +35,7 @@ const INNER_FIELDS = [
   'rawOutput',
   'result',
   'details',
+  'content',
 ]
 const MARKS_A_CHANGE = ['type', 'kind', 'unified_diff', 'unifiedDiff', 'diff', 'patch', 'additions']
 
@@ -76,14 +85,16 @@ export function countsAsChange(action: string | undefined, change: ToolFileChang
   return action === undefined || action === 'edit' || action === 'write' || action === 'tool'
 }
 
-function collectDiffEntries(value: unknown, found: FoundChange[], depth = 0): void {
+/** `file` is the one that the record around this value is about: its edits need not name it again. */
+function collectDiffEntries(value: unknown, found: FoundChange[], depth = 0, file?: string): void {
   if (depth > DEEPEST || typeof value !== 'object' || value === null) return
   if (Array.isArray(value)) {
-    for (const element of value) collectDiffEntries(element, found, depth + 1)
+    for (const element of value) collectDiffEntries(element, found, depth + 1, file)
     return
   }
   if (!isRecord(value)) return
-  const change = changeOf(value)
+  const path = pathOf(value)
+  const change = changeOf(value, path ?? file)
   if (change) note(change, found)
   for (const key of Object.keys(value)) {
     const inner = value[key]
@@ -91,11 +102,12 @@ function collectDiffEntries(value: unknown, found: FoundChange[], depth = 0): vo
       note(reportedChange(key, inner), found)
   }
   for (const field of INNER_FIELDS)
-    if (typeof value[field] === 'object') collectDiffEntries(value[field], found, depth + 1)
+    if (typeof value[field] === 'object')
+      collectDiffEntries(value[field], found, depth + 1, field === 'edits' ? path : undefined)
 }
 
-function changeOf(record: PayloadRecord): FoundChange | null {
-  const path = firstText(
+function pathOf(record: PayloadRecord): string | undefined {
+  return firstText(
     record.path,
     record.filePath,
     record.file_path,
@@ -106,6 +118,9 @@ function changeOf(record: PayloadRecord): FoundChange | null {
     record.filename,
     record.notebook_path,
   )
+}
+
+function changeOf(record: PayloadRecord, path: string | undefined): FoundChange | null {
   if (!path) return null
   if (diffOf(record)) return reportedChange(path, record)
   const before = firstString(record, ['old_string', 'oldText', 'oldString', 'before', 'original'])
@@ -122,15 +137,24 @@ function changeOf(record: PayloadRecord): FoundChange | null {
 }
 
 function reportedChange(path: string, record: PayloadRecord): FoundChange {
-  const diff = diffOf(record)
-  const counts = diff ? countDiffStats(diff) : { additions: 0, deletions: 0 }
+  const kind = normalizeChangeKind(record.type) ?? normalizeChangeKind(record.kind) ?? 'update'
+  const { diff, additions, deletions } = countedDiff(path, kind, diffOf(record))
   return {
     path,
-    kind: normalizeChangeKind(record.type) ?? normalizeChangeKind(record.kind) ?? 'update',
+    kind,
     ...(diff && { diff }),
-    additions: numberOf(record.additions) ?? counts.additions,
-    deletions: numberOf(record.deletions) ?? counts.deletions,
+    additions: numberOf(record.additions) ?? additions,
+    deletions: numberOf(record.deletions) ?? deletions,
   }
+}
+
+function countedDiff(path: string, kind: ToolFileChange['kind'], diff: string | undefined) {
+  if (!diff) return { diff, additions: 0, deletions: 0 }
+  // Of a file that was made or removed, some agents send the whole text in place of a diff.
+  const isText = kind !== 'update' && !isUnifiedDiff(diff)
+  if (!isText) return { diff, ...countDiffStats(diff) }
+  const text = diff.replace(/\r?\n$/, '')
+  return kind === 'add' ? buildLineUnifiedDiff(path, '', text) : buildLineUnifiedDiff(path, text, '')
 }
 
 function diffOf(record: PayloadRecord): string | undefined {
@@ -226,6 +250,8 @@ function changesOfPatch(data: PayloadRecord, input: PayloadRecord): ToolFileChan
     input.diff,
     recordOf(item.result).diff,
   )
+  const envelope = [patch, input.patchText, input.input].find(isPatchEnvelope)
+  if (envelope) return splitPatchEnvelope(envelope)
   if (!patch) return []
   return splitMultiFileUnifiedDiff(
     patch,
@@ -253,6 +279,7 @@ function changeOfNewContent(data: PayloadRecord, input: PayloadRecord): ToolFile
     rawInput.path,
     itemInput.file_path,
     input.file_path,
+    input.filePath,
     input.path,
   )
   if (!content || !path) return []

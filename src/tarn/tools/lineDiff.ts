@@ -109,3 +109,38 @@ function writtenPath(diff: string): string | undefined {
   const path = textOf(/^\+\+\+[^\S\n]+(?:b\/)?(.*)/m.exec(diff)?.[1])
   return path === '/dev/null' ? undefined : path
 }
+
+/** It has a hunk, or every line is marked as added, removed or unchanged. */
+export function isUnifiedDiff(text: string): boolean {
+  return /^(?:@@|diff --git |--- )/m.test(text) || !/^[^-+ \\\r\n]/m.test(text)
+}
+
+const ENVELOPE = /^\*\*\* Begin Patch\b/m
+
+/** The form in which some models write a patch: "*** Update File: a.ts", then its hunks. */
+export function isPatchEnvelope(text: unknown): text is string {
+  return typeof text === 'string' && ENVELOPE.test(text)
+}
+
+export function splitPatchEnvelope(patch: string): ToolFileChange[] {
+  return patch
+    .replace(/\r\n/g, '\n')
+    .split(/^\*\*\* (?=(?:Add|Update|Delete) File: )/m)
+    .slice(1)
+    .flatMap(piece => {
+      const [, verb, name = ''] = /^(Add|Update|Delete) File: (.*)/.exec(piece) ?? []
+      const path = textOf(/^\*\*\* Move to: (.*)/m.exec(piece)?.[1]) ?? textOf(name)
+      if (!path) return []
+      const lines = piece.split('\n').slice(1)
+      const diff = lines
+        .filter(line => !line.startsWith('*** '))
+        .join('\n')
+        .trimEnd()
+      return {
+        path,
+        kind: verb === 'Add' ? 'add' : verb === 'Delete' ? 'delete' : 'update',
+        ...(diff && { diff }),
+        ...countDiffStats(diff),
+      } as const
+    })
+}

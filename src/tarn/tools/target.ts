@@ -11,10 +11,15 @@ import type { ShellAnalysis } from './shell/analysis'
 const TITLE_LENGTH = 80
 const URL_LENGTH = 60
 
-/** The title, else the summary, when it says something. */
-function titleOf({ title, summary }: ToolReport, length: number, orSummary = false): string | undefined {
-  if (title && !isGenericPlaceholder(title)) return clip(title, length)
-  return orSummary && !isGenericPlaceholder(summary) ? clip(summary, length) : undefined
+/** The title, else the summary, when it says more than which tool it was. */
+function titleOf(
+  { title, summary, toolName }: ToolReport,
+  length: number,
+  orSummary = false,
+): string | undefined {
+  for (const text of orSummary ? [title, summary] : [title])
+    if (text && text !== toolName && !isGenericPlaceholder(text)) return clip(text, length)
+  return undefined
 }
 
 export function targetOf(
@@ -32,9 +37,9 @@ export function targetOf(
     case 'read':
     case 'edit':
     case 'write':
-      return analysis?.target || file || titleOf(report, TITLE_LENGTH)
+      return analysis?.target || file || namedInTitle(report)
     case 'run':
-      return analysis?.target || (shown && clip(shown, TITLE_LENGTH)) || titleOf(report, TITLE_LENGTH)
+      return analysis?.target || (shown && clip(shown, TITLE_LENGTH)) || namedInTitle(report)
     case 'search':
       return (
         (executed && 'search' in executed ? executed.search : undefined) ??
@@ -64,6 +69,11 @@ export function targetOf(
     default:
       return titleOf(report, TITLE_LENGTH, true)
   }
+}
+
+/** The file or command that a title names: "Edit `src/a.ts`". */
+function namedInTitle(report: ToolReport): string | undefined {
+  return /`([^`]+)`/.exec(report.title ?? '')?.[1] ?? titleOf(report, TITLE_LENGTH)
 }
 
 function appTarget({ mcpServer, mcpTool, input }: ToolReport): string | undefined {

@@ -17,6 +17,28 @@ export function parseJsonRecord(value: unknown): PayloadRecord | null {
   }
 }
 
+const TEXT = String.raw`"[^"\\]*(?:\\.[^"\\]*)*`
+const MEMBERS = new RegExp(`(${TEXT}")\\s*:\\s*(${TEXT})("|…$)`, 'gs')
+
+/** The texts in a record that the desktop cut short: '{"command":"npm run build && np…'. */
+export function parseCutRecord(json: string): PayloadRecord | null {
+  if (!/^\{.*…$/s.test(json)) return null
+  const record: Record<string, unknown> = Object.create(null)
+  for (const [, key = '', value = '', end = ''] of json.matchAll(MEMBERS)) {
+    const [name, text] = [key, `${value}${end === '"' ? '' : end}"`].map(parsedText)
+    if (name && text) record[name] ??= text
+  }
+  return Object.keys(record).length > 0 ? record : null
+}
+
+function parsedText(json: string): string | undefined {
+  try {
+    return String(JSON.parse(json))
+  } catch {
+    return undefined
+  }
+}
+
 export interface ToolDetailLine {
   /** Empty when the line names no tool. */
   tool: string
@@ -28,9 +50,8 @@ export interface ToolDetailLine {
 export function parseToolDetailString(detail: string): ToolDetailLine {
   const line = detail.trim()
   const tool = /^(?![a-z]:[\\/])([\w.:-]+):(?!\/\/)\s*/i.exec(line)
-  if (!tool) return { tool: '', input: null, rest: line }
-  const rest = line.slice(tool[0].length)
-  return { tool: tool[1] ?? '', input: rest.startsWith('{') ? parseJsonRecord(rest) : null, rest }
+  const rest = tool ? line.slice(tool[0].length) : line
+  return { tool: tool?.[1] ?? '', input: parseJsonRecord(rest) ?? parseCutRecord(rest), rest }
 }
 
 /** All arguments of a call; where two places name one, the later place is closer to what was run. */

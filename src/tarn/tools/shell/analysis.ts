@@ -61,7 +61,8 @@ export function analyzeShellCommand(rawCommand: string): ShellAnalysis {
   const { command: inner, dialect } = unwrapShellCommand(rawCommand)
   const line = inner.replace(/\s+/g, ' ').trim()
   const lines = inner.trim().replace(/\s+/g, blanks => (blanks.includes('\n') ? '\n' : ' '))
-  const isPlain = line !== '' && !hasCompoundOrSideEffectSyntax(inner, dialect)
+  // A line that was cut short may go on with anything.
+  const isPlain = line !== '' && !line.endsWith('…') && !hasCompoundOrSideEffectSyntax(inner, dialect)
   const reading = isPlain ? readPlainCommand(tokenizeSimpleArgs(line), dialect) : null
   return {
     rawCommand,

@@ -47,6 +47,13 @@ test.each([
   expect(analysis.hasSideEffects).toBe(intent === 'command')
 })
 
+test.each([
+  [`/bin/zsh -lc "git commit -m \\"Don't\\" \\$A"`, `git commit -m "Don't" $A`],
+  [`bash -lc 'echo '\\''hi'\\'' there'`, `echo 'hi' there`],
+  [`bash -lc 'echo '"'"'hi'"'"`, `echo 'hi'`],
+  [`sh -c 'echo "\\$A"'`, `echo "\\$A"`],
+])('%s runs %s', (line, command) => expect(unwrapShellCommand(line).command).toBe(command))
+
 test('backslashes are halved only when every run of them is doubled', () => {
   expect(unescapeShellCall('a\\\\b \\\\\\\\')).toBe('a\\b \\\\')
   expect(unescapeShellCall('a\\\\b \\c')).toBe('a\\\\b \\c')

@@ -58,9 +58,21 @@ export function unwrapShellCommand(line: string): UnwrappedCommand {
 function unwrapPosixShell(line: string): UnwrappedCommand {
   const start = line.slice(0, 32).toLowerCase()
   const wrapper = POSIX_WRAPPERS.find(prefix => start.startsWith(prefix))
-  const command = wrapper ? stripOuterQuotes(line.slice(wrapper.length).trim()) : line
+  const command = wrapper ? unquoted(line.slice(wrapper.length).trim()) : line
   const isPowerShell = /^(?:get-content|gc|get-childitem|gci)(?:\.exe)?$/.test(firstExecutableName(command))
   return { command, dialect: isPowerShell ? 'powershell' : 'posix' }
+}
+
+const QUOTED = /'([^']*)'|"([^"\\]*(?:\\.[^"\\]*)*)"|\\(.)/gs
+
+/** What a shell makes of a word such as "git commit -m \"Don't\"" or 'echo '\''hi'\'''. */
+function unquoted(word: string): string {
+  const isOneWord = /^["']/.test(word) && !/[\s"'\\]/.test(word.replace(QUOTED, ''))
+  if (!isOneWord) return stripOuterQuotes(word)
+  const text = word.replace(QUOTED, (_, plain, escaped, char) =>
+    escaped === undefined ? (plain ?? char) : escaped.replace(/\\(["\\$`])/g, '$1'),
+  )
+  return text.trim()
 }
 
 export function unwrapWindowsShell(line: string): UnwrappedCommand | null {
