@@ -4,7 +4,7 @@ import type { ThreadActivity } from '../live/records'
 import { oncePer } from '../once'
 import { extractToolDescriptor } from '../tools/descriptor'
 import { firstText, type PayloadRecord, recordOf, timeOf, withoutAbsent } from '../tools/payload'
-import type { ToolGroupEntry } from '../words/toolGroupEntry'
+import { isWorkRunNarrationEntry, type ToolGroupEntry } from '../words/toolGroupEntry'
 import { TASK_KINDS, TOOL_KINDS } from './activityKinds'
 import { extractInterSessionMessage } from './sessionMessages'
 import { clipLine, stepLabel } from './stepLabel'
@@ -19,16 +19,35 @@ export const toolCalls = oncePer((activities: readonly ThreadActivity[]): Readon
     const payload = recordOf(activity.payload)
     if (TOOL_KINDS.has(kind)) report(calls, toolCallIdOf(payload) ?? id, activity, readReport)
     else if (kind === 'context-compaction' || kind === 'model.rerouted') calls.set(id, eventOf(activity))
+    else if (kind === 'turn.aborted' || kind === 'turn.failed') stopAll(calls)
     else if (TASK_KINDS.has(kind) && typeof payload.taskId === 'string') {
       const { taskId, toolUseId } = payload
-      const starter = typeof toolUseId === 'string' && calls.has(toolUseId) ? toolUseId : `task:${taskId}`
-      const callId = callOfTask.get(taskId) ?? starter
+      const starter = typeof toolUseId === 'string' && calls.has(toolUseId) ? toolUseId : undefined
+      const callId = callOfTask.get(taskId) ?? starter ?? `${TASK}${taskId}`
+      if (!calls.has(callId) && isThought(activity)) continue
       callOfTask.set(taskId, callId)
       report(calls, callId, activity, readTask)
     }
   }
   return calls
 }, getLanguage)
+
+const TASK = 'task:'
+
+/** Agents count their reasoning as a task too; it is told as a note. */
+export function isThought({ kind, summary }: ThreadActivity): boolean {
+  return kind === 'task.progress' && isWorkRunNarrationEntry({ label: summary, tone: 'tool' })
+}
+
+/** The end of a turn ends its calls, but not what was left to run in the background. */
+function stopAll(calls: Map<string, ToolCall>): void {
+  for (const [id, call] of calls) if (!call.done && !id.startsWith(TASK)) calls.set(id, stopped(call))
+}
+
+const stopped = oncePer((call: ToolCall): ToolCall => {
+  const ended: ToolCall = { ...call, done: true, stopped: true }
+  return call.running ? { ...ended, running: false } : ended
+})
 
 export function toolCallIdOf(payload: PayloadRecord): string | undefined {
   const data = recordOf(payload.data)
@@ -102,6 +121,7 @@ function readReport(activity: ThreadActivity, id: string, previous: ToolCall | u
       (previous?.done ?? false),
     failed: status === 'failed' || (previous?.failed ?? false),
     declined: status === 'declined' || previous?.declined ? true : undefined,
+    stopped: status === 'completed' ? undefined : previous?.stopped,
     ...facts,
     changedFiles: changedFiles.length > 0 ? changedFiles : previous?.changedFiles,
     absolutePaths: absolutePaths.length > 0 ? absolutePaths : previous?.absolutePaths,
@@ -130,9 +150,8 @@ function readTask(activity: ThreadActivity, id: string, previous: ToolCall | und
   const payload = recordOf(activity.payload)
   const status = clipLine(payload.status)
   const detail = clipLine(payload.detail)
-  const ended =
-    activity.kind === 'task.completed' ||
-    (activity.kind === 'task.updated' && (status === 'killed' || status === 'stopped'))
+  const isStopped = status === 'killed' || status === 'stopped'
+  const ended = activity.kind === 'task.completed' || (activity.kind === 'task.updated' && isStopped)
   const done = ended || (previous?.done ?? false)
   return withoutAbsent<ToolCall>({
     id,
@@ -141,6 +160,7 @@ function readTask(activity: ThreadActivity, id: string, previous: ToolCall | und
     at: previous?.at ?? timeOf(activity.createdAt),
     done,
     failed: status === 'failed' || (previous?.failed ?? false),
+    stopped: (ended && isStopped) || previous?.stopped || undefined,
     action: previous?.action ?? (typeof payload.subagentType === 'string' ? 'agent' : 'task'),
     target:
       previous?.target ??

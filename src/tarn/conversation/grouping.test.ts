@@ -55,6 +55,37 @@ test('a background task that ends wakes the agent up, or nothing shows', () => {
   ])
 })
 
+test('a background task that ended in silence leaves the next answer to the next message', () => {
+  const tasks = [{ task_id: 'shell' }]
+  const listed = did(2, 'runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } })
+  expect(
+    groupsOf(
+      user(0, 'A'),
+      did(1, 'turn.started'),
+      listed,
+      did(60, 'task.completed', { taskId: 'shell' }),
+      user(70, 'B'),
+      did(71, 'turn.started', {}, other),
+    ),
+  ).toEqual(['A | turn.started runtime.warning task.completed', 'B | turn.started'])
+})
+
+test('work is told where it began, also when it ends after a message or turns later', () => {
+  const call = { data: { toolCallId: 'c' } }
+  expect(
+    groupsOf(
+      user(0, 'A'),
+      did(1, 'tool.started', call),
+      did(2, 'task.started', { taskId: 't' }),
+      user(3, 'B', { startsNewTurn: false }),
+      did(4, 'tool.completed', call),
+      user(10, 'C'),
+      did(11, 'task.completed', { taskId: 't' }, other),
+      did(12, 'tool.started', call, other),
+    ),
+  ).toEqual(['A | tool.started task.started tool.completed task.completed', 'B | ', 'C | tool.started'])
+})
+
 test('words and work at the end leave every other group the same object', () => {
   const first = [user(0, 'A'), did(1, 'turn.started'), said(2, 'a')]
   const second = [user(10, 'B'), did(11, 'turn.started', {}, other)]

@@ -1,8 +1,9 @@
 // Sorts what happened in a thread into turns: a user's message with everything that answered it, or what an
 // agent did when it woke up by itself.
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
-import { timeOf } from '../tools/payload'
-import { ERROR_KINDS, NO_ACTIVITIES } from './activityKinds'
+import { recordOf, timeOf } from '../tools/payload'
+import { ERROR_KINDS, NO_ACTIVITIES, TASK_KINDS, TOOL_KINDS } from './activityKinds'
+import { toolCallIdOf } from './calls'
 import { BackgroundTasks } from './wakeUps'
 
 export interface TurnGroup {
@@ -59,6 +60,8 @@ export class ThreadGrouping {
   /** Wake-ups that nothing came of yet. They don't show. */
   private empty = new Set<number>()
   private currentTurnId: string | null = null
+  /** Where each tool call and each background task began. */
+  private begun = new Map<string, number>()
   private tasks = new BackgroundTasks()
   private last: Entry | null = null
   /** What was made since the groups were last handed out. All else is copied before it changes. */
@@ -104,6 +107,7 @@ export class ThreadGrouping {
     this.byTurn = new Map()
     this.empty = new Set()
     this.currentTurnId = null
+    this.begun = new Map()
     this.tasks = new BackgroundTasks()
     this.last = null
     for (const entry of this.entriesOf(messages, activities)) this.add(entry)
@@ -140,6 +144,8 @@ export class ThreadGrouping {
   }
 
   private addUserMessage(message: ThreadMessage, at: number): void {
+    // A task that ended before woke nobody up: the next turn answers this message.
+    this.open = this.open.filter(open => !this.empty.has(open))
     const place = this.start(message.id, at, message)
     // A message that steers the running turn belongs to it, as a group of its own.
     const turnId = message.turnId || (message.startsNewTurn === false && this.currentTurnId)
@@ -159,12 +165,17 @@ export class ThreadGrouping {
   }
 
   private addActivity(activity: ThreadActivity): void {
-    const { turnId } = activity
+    const { kind, turnId } = activity
     if (turnId) this.currentTurnId = turnId
-    else if (!ERROR_KINDS.has(activity.kind)) return
+    else if (!ERROR_KINDS.has(kind)) return
+    const work = workOf(activity)
+    const begun = kind === 'task.started' ? undefined : this.begun.get(work)
     // An error that names no turn is the answer to the last message that has none.
-    const place = turnId ? this.placeOfTurn(turnId) : (this.open.pop() ?? this.groups.length - 1)
-    if (place >= 0) this.growing(place, 'activities').push(activity)
+    const place = begun ?? (turnId ? this.placeOfTurn(turnId) : (this.open.pop() ?? this.groups.length - 1))
+    if (place < 0) return
+    this.growing(place, 'activities').push(activity)
+    const begins = kind === 'task.started' || (TOOL_KINDS.has(kind) && begun === undefined)
+    if (work && begins) this.begun.set(work, place)
   }
 
   private start(id: string, startedAt: number, user: ThreadMessage | null = null): number {
@@ -225,6 +236,18 @@ export class ThreadGrouping {
       return
     }
   }
+}
+
+/**
+ * What the activity reports of, when it is work that can outlast its group: a command that still ran when the
+ * user steered, a task that ends turns later. Empty for everything else.
+ */
+function workOf({ kind, turnId, payload: value }: ThreadActivity): string {
+  const payload = recordOf(value)
+  if (TASK_KINDS.has(kind)) return typeof payload.taskId === 'string' ? `task ${payload.taskId}` : ''
+  const call = TOOL_KINDS.has(kind) && toolCallIdOf(payload)
+  // Some agents number their calls anew in every turn.
+  return call ? `${turnId} ${call}` : ''
 }
 
 /** The pairs that differ; null when the list lost something or an element has moved. */

@@ -5,7 +5,7 @@ import { referencedFiles } from '../files/mentions'
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
 import { oncePer } from '../once'
 import { firstText, recordOf, timeOf, withoutAbsent } from '../tools/payload'
-import { ERROR_KINDS } from './activityKinds'
+import { ERROR_KINDS, TASK_KINDS } from './activityKinds'
 import { toolCalls } from './calls'
 import { cardItems, generatedMedia } from './cards'
 import type { TurnGroup } from './grouping'
@@ -165,9 +165,10 @@ function endOf(
   if (completedAt) return completedAt
   const times = [
     ...assistant.map(({ updatedAt }) => updatedAt),
-    ...activities.map(({ createdAt }) => createdAt),
+    // A background task may end hours after its turn.
+    ...activities.map(({ kind, createdAt }) => (TASK_KINDS.has(kind) ? null : createdAt)),
   ]
-  return times.reduce((latest, time) => Math.max(latest, timeOf(time)), startedAt)
+  return times.reduce<number>((latest, time) => Math.max(latest, timeOf(time)), startedAt)
 }
 
 function textItem({ id, text, streaming }: ThreadMessage, fileScope: FileScope): TextItem {

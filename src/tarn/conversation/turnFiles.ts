@@ -61,7 +61,9 @@ export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] 
       known.deletions += deletions
     } else files.set(pathKey(path), { path, name: baseName(path), additions, deletions })
   }
-  for (const { action, changedFiles = [], filePath, additions, deletions } of calls) {
+  for (const call of calls) {
+    if (call.failed || call.declined || call.stopped) continue
+    const { action, changedFiles = [], filePath, additions, deletions } = call
     for (const change of changedFiles)
       if (countsAsChange(action, change)) add(change.path, change.additions, change.deletions)
     if (changedFiles.length === 0 && filePath && (action === 'edit' || action === 'write'))

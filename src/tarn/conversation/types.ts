@@ -353,6 +353,10 @@ export interface WorkStep extends ToolFacts {
   failed?: true
   /** The user said no. */
   declined?: true
+  /** It ended before it was finished. */
+  stopped?: true
+  /** The files of an edit, unless it only changed the one at `filePath`. */
+  edits?: readonly FileEdit[]
   message?: InterSessionMessage
   /** The heading of one of the desktop's own tools, for the state the call is in. */
   tarnLabel?: string
@@ -368,6 +372,7 @@ export interface ToolCall extends ToolFacts {
   done: boolean
   failed: boolean
   declined?: true
+  stopped?: true
   action: StepAction | 'event'
   changedFiles?: ToolFileChange[]
   absolutePaths?: string[]
@@ -447,6 +452,8 @@ export interface ToolFileChange {
   additions: number
   deletions: number
 }
+
+export type FileEdit = Pick<ToolFileChange, 'path' | 'kind'>
 
 /** A message from another chat. */
 export interface InterSessionMessage {

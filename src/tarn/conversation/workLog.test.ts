@@ -5,6 +5,7 @@ import { groupEntryOf, toolCalls } from './calls'
 import { groupByTurn } from './grouping'
 import { chat, did, ran, START, said, user } from './sampleChat.fixture'
 import { stepLabel } from './stepLabel'
+import { computeTurnEditedFiles } from './turnFiles'
 import { foldEntries } from './workLog'
 
 const callsOf = (...activities: ThreadActivity[]) => [...toolCalls(activities).values()]
@@ -61,6 +62,38 @@ test('a background task takes the place of the call that started it', () => {
   expect(callsOf(task, killed)).toMatchObject([{ id: 'task:t', action: 'task', running: false, done: true }])
 })
 
+test('what still ran when its turn was stopped did not finish', () => {
+  const start = (seconds: number, toolName: string, input: object) =>
+    did(seconds, 'tool.started', { data: { toolCallId: toolName, toolName, input } })
+  const calls = callsOf(
+    start(1, 'Edit', { file_path: 'a.ts', old_string: 'a', new_string: 'b' }),
+    start(2, 'Task', { description: 'Look around' }),
+    did(3, 'task.started', { taskId: 't', toolUseId: 'Task' }),
+    did(4, 'task.started', { taskId: 'server', description: 'Serve' }),
+    did(5, 'turn.aborted'),
+  )
+  expect(calls).toMatchObject([
+    { stopped: true, done: true },
+    { stopped: true, running: false },
+    { running: true, target: 'Serve' },
+  ])
+  expect(computeTurnEditedFiles(calls)).toEqual([])
+})
+
+test('an edit that failed changed no lines', () => {
+  const edit = { file_path: 'a.ts', old_string: 'a', new_string: 'b' }
+  const log = logOf(ran(1, 'Edit', edit, { status: 'failed' }), ran(2, 'Edit', edit))
+  expect(log).toMatchObject([{ steps: [{ failed: true }, { additions: 1, deletions: 1 }] }])
+  expect(log?.[0]).not.toHaveProperty('steps.0.additions')
+})
+
+test('reasoning is a note, whatever task it is counted as', () => {
+  const thought = { taskId: 'turn-1', detail: '**Reading the tests**' }
+  expect(logOf(did(1, 'task.progress', thought, { summary: 'Reasoning update' }))).toMatchObject([
+    { type: 'narration', line: 'Reading the tests' },
+  ])
+})
+
 test('notes join the work around them, and words part it', () => {
   const note = (seconds: number) =>
     did(seconds, 'task.progress', { detail: `**Note ${seconds}**` }, { summary: 'Reasoning update' })
@@ -109,6 +142,15 @@ test('a run of nothing but failed reads has its words too', () => {
   expect(logOf(missing(1), missing(2))).toMatchObject([
     { summary: { label: 'Explored 2 places', failed: ', 2 failed' } },
   ])
+})
+
+test('agents that worked side by side are counted', () => {
+  const agent = (seconds: number, payload: object = {}) =>
+    ran(seconds, 'Task', { description: 'Look around' }, payload)
+  expect(logOf(agent(1), agent(2, { status: 'failed' }))).toMatchObject([
+    { summary: { label: 'Started 2 subagents', failed: ', 1 failed' } },
+  ])
+  expect(logOf(agent(1))?.[0]).not.toHaveProperty('summary')
 })
 
 test('the to-do list stands where it began, as it is now', () => {

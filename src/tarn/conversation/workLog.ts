@@ -7,12 +7,17 @@ import { oncePer } from '../once'
 import { tarnToolStepLabel } from '../tools/identity'
 import { recordOf, timeOf, withoutAbsent } from '../tools/payload'
 import { formatWorkRunNarrationLine } from '../words/narration'
+import type { ToolStatus } from '../words/ownTools'
 import { parseTaskListTasks, type TaskListTask } from '../words/plan'
-import { isWorkRunNarrationEntry } from '../words/toolGroupEntry'
-import { summarizeToolCallGroup, toolCallGroupLine } from '../words/toolGroups'
-import { groupEntryOf, toolCalls } from './calls'
+import {
+  summarizeToolCallGroup,
+  type ToolGroupMessageKey,
+  toolCallGroupLine,
+  toolGroupMessage,
+} from '../words/toolGroups'
+import { groupEntryOf, isThought, toolCalls } from './calls'
 import type { TurnGroup } from './grouping'
-import type { ToolCall, WorkEntry, WorkPhase, WorkStep } from './types'
+import type { FileEdit, ToolCall, WorkEntry, WorkPhase, WorkStep } from './types'
 
 export interface WorkLog {
   entries: WorkEntry[]
@@ -52,7 +57,10 @@ function fold(said: readonly ThreadMessage[], activities: readonly ThreadActivit
       at: timeOf(createdAt),
       entry: { type: 'prose' as const, id, text },
     })),
-    ...[...toolCalls(activities).values()].map(call => ({ at: call.at, call })),
+    ...[...toolCalls(activities).values()].map(call => ({
+      at: call.at,
+      call: live || call.done || call.taskId ? call : ended(call),
+    })),
     ...turnWorkEntries(activities),
   ]
   timeline.sort((a, b) => a.at - b.at)
@@ -103,6 +111,9 @@ function close(open: OpenPhase | null): void {
   const { phase, calls, counted } = open
   phase.title = copy.phaseTitle(phase.kind, counted)
   const summary = summarizeToolCallGroup(calls.flatMap(call => groupEntryOf(call) ?? []))
+  const agents = calls.filter(({ action }) => action === 'agent')
+  // Told by the first of them, the others would go unseen.
+  if (!summary && agents.length > 1) phase.summary = agentsInShort(agents)
   if (!summary) return
   const { label, failed } = toolCallGroupLine(summary, getLanguage())
   // Nothing ran, as the user wished: the steps say so themselves.
@@ -111,44 +122,65 @@ function close(open: OpenPhase | null): void {
   phase.summary = { label: label || phase.title, ...(failed !== null && { failed }) }
 }
 
+function agentsInShort(agents: readonly ToolCall[]): WorkPhase['summary'] {
+  const count = agents.filter(agent => agent.failed).length
+  const say = (key: ToolGroupMessageKey) => toolGroupMessage(getLanguage(), key, { count })
+  return {
+    label: copy.phaseTitle('agent', agents.length),
+    ...(count > 0 && { failed: say('chat.toolGroup.separator') + say('chat.toolGroup.failed') }),
+  }
+}
+
 function narrationStep({ id, line }: Narration): WorkStep {
   return { id, label: line, action: 'think', tarnLabel: line }
 }
 
-const stepOf = oncePer(
-  (call: ToolCall): WorkStep =>
-    withoutAbsent<WorkStep>({
-      id: call.id,
-      label: call.label,
-      action: call.action,
-      target: call.target,
-      detail: call.detail,
-      running: call.running || undefined,
-      taskId: call.taskId,
-      failed: call.failed || undefined,
-      declined: call.declined,
-      command: call.command,
-      output: call.output,
-      exitCode: call.exitCode,
-      filePath: call.filePath,
-      diff: call.diff,
-      additions: call.additions,
-      deletions: call.deletions,
-      mcpServer: call.mcpServer,
-      mcpTool: call.mcpTool,
-      browserUrl: call.browserUrl,
-      icon: call.icon,
-      toolName: call.toolName,
-      description: call.description,
-      input: call.input,
-      message: call.message,
-      tarnLabel: call.tarnTool && tarnToolStepLabel(call.tarnTool, stateOf(call)),
-    }),
-  getLanguage,
-)
+/** Some agents don't tell how their calls end. */
+const ended = oncePer((call: ToolCall): ToolCall => ({ ...call, done: true }))
 
-function stateOf(call: ToolCall): 'failed' | 'completed' | 'running' {
+const stepOf = oncePer((call: ToolCall): WorkStep => {
+  const cameToNothing = call.failed || call.declined || call.stopped
+  return withoutAbsent<WorkStep>({
+    id: call.id,
+    label: call.label,
+    action: call.action,
+    target: call.target,
+    detail: call.detail,
+    running: call.running || undefined,
+    taskId: call.taskId,
+    failed: call.failed || undefined,
+    declined: call.declined,
+    stopped: call.stopped,
+    command: call.command,
+    output: call.output,
+    exitCode: call.exitCode,
+    filePath: call.filePath,
+    edits: editsOf(call),
+    diff: call.diff,
+    additions: cameToNothing ? undefined : call.additions,
+    deletions: cameToNothing ? undefined : call.deletions,
+    mcpServer: call.mcpServer,
+    mcpTool: call.mcpTool,
+    browserUrl: call.browserUrl,
+    icon: call.icon,
+    toolName: call.toolName,
+    description: call.description,
+    input: call.input,
+    message: call.message,
+    tarnLabel: call.tarnTool && tarnToolStepLabel(call.tarnTool, stateOf(call)),
+  })
+}, getLanguage)
+
+function editsOf({ action, changedFiles = [] }: ToolCall): FileEdit[] | undefined {
+  const isEdit = action === 'edit' || action === 'write'
+  const isPlain = changedFiles.length < 2 && (changedFiles[0]?.kind ?? 'update') === 'update'
+  if (!isEdit || isPlain) return undefined
+  return changedFiles.map(({ path, kind }) => withoutAbsent<FileEdit>({ path, kind }))
+}
+
+function stateOf(call: ToolCall): ToolStatus {
   if (call.failed) return 'failed'
+  if (call.stopped) return 'cancelled'
   return call.done ? 'completed' : 'running'
 }
 
@@ -156,11 +188,12 @@ function stateOf(call: ToolCall): 'failed' | 'completed' | 'running' {
 function turnWorkEntries(activities: readonly ThreadActivity[]): { at: number; entry: Narration | Todo }[] {
   const notes = new Map<string, { at: number; entry: Narration }>()
   let list: { id: string; at: number; tasks: TaskListTask[] } | undefined
-  for (const { id, kind, summary, payload, createdAt } of activities) {
+  for (const activity of activities) {
+    const { id, kind, payload, createdAt } = activity
     if (kind === 'turn.tasks.updated') {
       const tasks = parseTaskListTasks(payload)
       if (tasks) list = { ...(list ?? { id, at: timeOf(createdAt) }), tasks }
-    } else if (kind === 'task.progress' && isWorkRunNarrationEntry({ label: summary, tone: 'tool' })) {
+    } else if (isThought(activity)) {
       const { detail } = recordOf(payload)
       const line = formatWorkRunNarrationLine({ detail: typeof detail === 'string' ? detail : '' })
       const at = notes.get(id)?.at ?? timeOf(createdAt)

@@ -82,7 +82,7 @@ const fixedCommandTarget = (word: string, language: string) =>
   (language === 'zh-CN' && CHINESE_TARGET_WORDS.get(word)) || word
 
 /** A path as a step speaks of it. */
-function readablePath(path: string, language: string): string {
+export function readablePath(path: string, language: string): string {
   const isChinese = language === 'zh-CN'
   if (/^\.[\\/]*$/.test(path)) return isChinese ? '当前文件夹' : 'this folder'
   if (/^\.\.[\\/]*$/.test(path)) return isChinese ? '上级文件夹' : 'the folder above'

@@ -2,16 +2,17 @@
 import { TARN_APPS_DISPLAY_NAME, tarnAppsToolAction } from './appsServer'
 import { localizeTarnToolHeading } from './ownTools'
 
-/** Done and running. */
-export type VerbPair = readonly [done: string, running: string]
+/** Done and running, and for some what is said when nothing came of it. */
+export type VerbPair = readonly [done: string, running: string, failed?: string]
 
 export const VERBS = {
-  read: ['Read', 'Reading'],
-  edit: ['Edited', 'Editing'],
+  read: ['Read', 'Reading', "Couldn't read"],
+  edit: ['Edited', 'Editing', "Couldn't edit"],
+  delete: ['Deleted', 'Deleting', "Couldn't delete"],
   search: ['Searched', 'Searching'],
   list: ['Listed', 'Listing'],
   find: ['Found', 'Finding'],
-  create: ['Created', 'Creating'],
+  create: ['Created', 'Creating', "Couldn't create"],
   remove: ['Removed', 'Removing'],
   copy: ['Copied', 'Copying'],
   move: ['Moved', 'Moving'],
@@ -39,10 +40,13 @@ const CHINESE_APP_ACTIONS: ReadonlyMap<string, string> = new Map([
 const CHINESE_TOOL_HEADINGS: ReadonlyMap<string, string> = new Map([
   ['Read', '已读取'],
   ['Reading', '正在读取'],
+  ["Couldn't read", '读不到'],
   ['Edited', '已编辑'],
   ['Editing', '正在编辑'],
+  ["Couldn't edit", '无法编辑'],
   ['Deleted', '已删除'],
   ['Deleting', '正在删除'],
+  ["Couldn't delete", '无法删除'],
   ['Searched', '已搜索'],
   ['Searching', '正在搜索'],
   ['Listed', '已列出'],
@@ -51,6 +55,7 @@ const CHINESE_TOOL_HEADINGS: ReadonlyMap<string, string> = new Map([
   ['Finding', '正在查找'],
   ['Created', '已创建'],
   ['Creating', '正在创建'],
+  ["Couldn't create", '无法创建'],
   ['Removed', '已移除'],
   ['Removing', '正在移除'],
   ['Copied', '已复制'],

@@ -40,6 +40,14 @@ test.each<[WorkStep, string]>([
   [step('fetch', { browserUrl: 'https://www.example.org/page?q=1' }), 'Read a page on example.org'],
   [step('fetch', { browserUrl: 'example.org/page' }), 'Read a page on example.org/page'],
   [step('agent', { target: 'Check the tests', running: true }), 'Check the tests Working'],
+  [step('agent', { target: 'Check the tests', stopped: true }), 'Check the tests Stopped'],
+  [step('edit', { filePath: '/p/a.ts', failed: true }), "Couldn't edit a.ts"],
+  [step('edit', { edits: [{ path: 'a.ts', kind: 'delete' }], filePath: 'a.ts' }), 'Deleted a.ts'],
+  [step('edit', { edits: [{ path: 'src/a.ts', kind: 'add' }, { path: 'b.ts' }] }), 'Edited a.ts, b.ts'],
+  [step('search', { toolName: 'LS', target: 'src' }), 'Listed src'],
+  [step('search', { toolName: 'mcp__fs__list_directory', target: '.' }), 'Listed this folder'],
+  [step('fetch', { target: 'example.org', failed: true }), "Couldn't read example.org"],
+  [step('app', { toolName: 'AskUserQuestion' }), 'Used an app: ask user question'],
   [step('app', { mcpServer: 'github', mcpTool: 'create_issue' }), 'Used an app: github · create_issue'],
   [step('app', { mcpServer: 'tarn_apps', mcpTool: 'GMAIL_SEND_EMAIL' }), 'Tarn Apps: Gmail send email'],
   [step('task', { target: 'Watch the tide' }), 'Background task: Watch the tide'],
@@ -67,6 +75,7 @@ test('rows are Chinese when the app is', () => {
   language.now = 'zh'
   expect(stepRowParts(step('read', { filePath: '/p/a.ts', running: true })).verb).toBe('正在读取')
   expect(stepText(step('agent', { message: { sender: ' ', body: 'hi', at: 0 } }))).toBe('已收到消息')
+  expect(stepText(step('edit', { filePath: 'a.ts', failed: true }))).toBe('无法编辑 a.ts')
   expect(stepText(step('app', { mcpServer: 'tarn_apps', mcpTool: 'COMPOSIO_SEARCH_TOOLS' }))).toBe(
     'Tarn 应用：查找可用操作',
   )

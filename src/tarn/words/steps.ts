@@ -1,7 +1,8 @@
 // Every step of an agent's work as a sentence, and as the verb and object of a row.
-import { getLanguage, t } from '@/i18n'
+import { getLanguage, t, tMaybe } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { baseName } from '@/tarn/files/paths'
+import { humanizeToolIdentifier } from '@/tarn/tools/identity'
 import { deriveCommandReadTargets } from '@/tarn/tools/shell/commandLine'
 import { isTarnAppsServer, TARN_APPS_DISPLAY_NAME } from './appsServer'
 import { summarizeCommandDisplay } from './commandSummary'
@@ -11,6 +12,7 @@ import {
   failedReadRowText,
   fileNames,
   isNotFoundToolFailureText,
+  readablePath,
 } from './commands'
 import { localizeTarnAppsToolAction, localizeToolHeading, VERBS, type VerbPair } from './headings'
 import type { Language } from './messages'
@@ -48,17 +50,38 @@ function siteOf(url: string): string {
   return host?.replace(/^www\./i, '') ?? url
 }
 
+/** The file that the step is about, or all that it changed. */
 function fileOf(step: WorkStep): string | undefined {
+  if (step.edits && step.edits.length > 1) return fileNames(step.edits.map(edit => edit.path))
   const path = targetOf(step) ?? step.filePath
   return path ? baseName(path) : undefined
 }
 
-function heading([done, running]: VerbPair, isRunning = false): string {
-  return localizeToolHeading(isRunning ? running : done, locale())
+/** A sentence tells a running step as if it were done, a row does not. */
+function heading([done, running, failed = done]: VerbPair, step: WorkStep, inRow = false): string {
+  const verb = inRow && step.running ? running : step.failed || step.stopped ? failed : done
+  return localizeToolHeading(verb, locale())
+}
+
+function editVerb({ action, edits }: WorkStep): VerbPair {
+  const kinds = new Set(edits?.map(edit => edit.kind))
+  if (kinds.size > 1) return VERBS.edit
+  if (kinds.has('delete')) return VERBS.delete
+  return kinds.has('add') || action === 'write' ? VERBS.create : VERBS.edit
+}
+
+const LISTS_FOLDER = /(?:^|__)(?:ls|list(?:_?(?:dir|directory|files))?)$/i
+
+function listedFolder({ toolName, target }: WorkStep): string | undefined {
+  return LISTS_FOLDER.test(toolName ?? '') ? readablePath(target?.trim() || '.', locale()) : undefined
 }
 
 function appToolOf({ mcpServer, mcpTool }: WorkStep): string | undefined {
   return [mcpServer, mcpTool].filter(Boolean).join(' · ') || undefined
+}
+
+function appNameOf(step: WorkStep): string | undefined {
+  return appToolOf(step) ?? targetOf(step) ?? (step.toolName && humanizeToolIdentifier(step.toolName))
 }
 
 // "Tarn Apps: Find app actions": the server behind it has names that say nothing to a person.
@@ -100,26 +123,29 @@ export function stepText(step: WorkStep): string {
 }
 
 // Agents keep their to-do lists with tools that have "task" in their names: nothing runs in the background.
-const TO_DO_TOOL = /^(?:todo_?write|task_?(?:create|update|list|get))$/i
+const TO_DO_TOOL = /^(?:todo(?:_?(?:read|write))?|task_?(?:create|update|list|get))$/i
 
 function sentenceOf(step: WorkStep): string {
   const target = targetOf(step)
   const site = target ?? (step.browserUrl && siteOf(step.browserUrl))
   const file = fileOf(step)
+  const folder = listedFolder(step)
   switch (step.action === 'task' && TO_DO_TOOL.test(step.toolName ?? '') ? 'plan' : step.action) {
     case 'run':
       return ranSentence(target)
     case 'read':
-      return file ? `${heading(VERBS.read)} ${file}` : t('Read a file')
+      return file ? `${heading(VERBS.read, step)} ${file}` : t('Read a file')
     case 'edit':
-      return file ? `${heading(VERBS.edit)} ${file}` : t('Edited a file')
+      return file ? `${heading(editVerb(step), step)} ${file}` : t('Edited a file')
     case 'write':
-      return file ? `${heading(VERBS.create)} ${file}` : t('Created a file')
+      return file ? `${heading(editVerb(step), step)} ${file}` : t('Created a file')
     case 'search':
+      if (folder) return `${heading(VERBS.list, step)} ${folder}`
       return target ? t('Searched for “{query}”', { query: target }) : t('Searched the files')
     case 'web':
       return target ? t('Searched the web for “{query}”', { query: target }) : t('Searched the web')
     case 'fetch':
+      if (site && step.failed) return `${heading(VERBS.read, step)} ${site}`
       return site ? t('Read a page on {site}', { site }) : t('Read a web page')
     case 'browser':
       return site ? t('Browser preview: {target}', { target: site }) : t('Browser preview')
@@ -134,13 +160,13 @@ function sentenceOf(step: WorkStep): string {
     case 'plan':
       return target ? t('Updated plan: {target}', { target }) : t('Updated plan')
     case 'app': {
-      const tool = appToolOf(step) ?? target
+      const tool = appNameOf(step)
       return connectedAppHeading(step) ?? (tool ? t('Used an app: {tool}', { tool }) : t('Used an app'))
     }
     case 'image':
-      return t('Made an image')
+      return step.failed ? t('Couldn’t make this image') : t('Made an image')
     case 'video':
-      return t('Made a video')
+      return step.failed ? t('Couldn’t make this video') : t('Made a video')
     case 'look':
       return t('Looked at an image')
     case 'think':
@@ -149,7 +175,8 @@ function sentenceOf(step: WorkStep): string {
       return eventSentence(target)
     case 'tool': {
       const tool = appToolOf(step)
-      return tool ? t('Used an app: {tool}', { tool }) : step.label || t('Used a tool')
+      if (tool) return t('Used an app: {tool}', { tool })
+      return step.label ? tMaybe(step.label) : t('Used a tool')
     }
   }
 }
@@ -161,7 +188,8 @@ function ranSentence(command: string | undefined): string {
   return t('Ran {command}', { command: summary?.literal ?? cut(command) })
 }
 
-function agentStatus({ running, failed }: WorkStep): string {
+function agentStatus({ running, failed, stopped }: WorkStep): string {
+  if (stopped && !failed) return t('Stopped')
   const status = running ? 'working' : failed ? 'failed' : 'done'
   return turnWorkMessage(getLanguage(), `zarovezConversations.subagents.status.${status}`)
 }
@@ -192,17 +220,20 @@ function parts(verb: string, object: string | undefined, mono = false): StepRowP
 }
 
 function actionRowParts(step: WorkStep): StepRowParts {
-  const { action, running } = step
+  const { action } = step
   const target = targetOf(step)
   const file = fileOf(step)
-  if (file && action === 'read') return parts(heading(VERBS.read, running), file, true)
-  if (file && action === 'edit') return parts(heading(VERBS.edit, running), file, true)
-  if (file && action === 'write') return parts(heading(VERBS.create, running), file, true)
-  if (action === 'run' && step.description) return parts(heading(VERBS.run, running), cut(step.description))
-  if (target && action === 'run') return parts(heading(VERBS.run, running), cut(target), true)
-  if (target && action === 'search') return parts(heading(VERBS.search, running), target)
+  const folder = action === 'search' && listedFolder(step)
+  if (file && action === 'read') return parts(heading(VERBS.read, step, true), file, true)
+  if (file && (action === 'edit' || action === 'write'))
+    return parts(heading(editVerb(step), step, true), file, true)
+  if (action === 'run' && step.description)
+    return parts(heading(VERBS.run, step, true), cut(step.description))
+  if (target && action === 'run') return parts(heading(VERBS.run, step, true), cut(target), true)
+  if (folder) return parts(heading(VERBS.list, step, true), folder)
+  if (target && action === 'search') return parts(heading(VERBS.search, step, true), target)
   if (target && action === 'web') return parts(t('Searched the web'), target)
-  const tool = action === 'app' && !connectedAppHeading(step) && (appToolOf(step) ?? target)
+  const tool = action === 'app' && !connectedAppHeading(step) && appNameOf(step)
   if (tool) return parts(getLanguage() === 'zh' ? '已使用' : 'Used', tool)
   return { verb: stepText(step) }
 }

@@ -155,12 +155,13 @@ function FileSection({ file, onClose }: { file: NonNullable<StepDetails['file']>
   const styles = useStyles()
   const theme = useDiffTheme()
   const openFile = useFileOpener()
-  const { path, diff, additions, deletions, canOpen } = file
-  const open = () => {
+  const { paths, diff, additions, deletions } = file
+  const opener = (path: string) => () => {
     haptics.selection()
     onClose()
-    if (path) openFile?.(path)
+    openFile?.(path)
   }
+  const [first, second] = paths
   return (
     <Section
       label={t('File')}
@@ -168,19 +169,24 @@ function FileSection({ file, onClose }: { file: NonNullable<StepDetails['file']>
         <>
           {additions !== undefined && <Count color={theme.add.fg} text={`+${additions}`} />}
           {deletions !== undefined && <Count color={theme.del.fg} text={`−${deletions}`} />}
-          {canOpen && openFile && (
+          {first?.canOpen && !second && openFile && (
             <View style={styles.trailing}>
-              <CardButton look="link" label={t('Open file')} onPress={open} />
+              <CardButton look="link" label={t('Open file')} onPress={opener(first.path)} />
             </View>
           )}
         </>
       }
     >
-      {path && (
-        <Code numberOfLines={2} style={{ fontWeight: weights.medium }}>
-          {path}
-        </Code>
-      )}
+      {paths.map(({ path, canOpen }) => (
+        <View key={path} style={styles.path}>
+          <Code numberOfLines={2} style={styles.name}>
+            {path}
+          </Code>
+          {canOpen && second && openFile && (
+            <CardButton look="link" label={t('Open file')} onPress={opener(path)} />
+          )}
+        </View>
+      ))}
       {diff && <Diff diff={diff} theme={theme} />}
     </Section>
   )
@@ -261,6 +267,8 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
   },
   field: { gap: space.xxs },
+  path: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+  name: { flex: 1, fontWeight: weights.medium },
   diff: { maxHeight: 260, marginHorizontal: -space.lg },
   diffLines: { flexGrow: 1, minWidth: '100%' },
   diffLine: { paddingHorizontal: space.lg },

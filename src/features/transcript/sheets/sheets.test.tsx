@@ -53,15 +53,24 @@ test.each<[string, Partial<WorkStep>, object]>([
   ],
   ['a command that went well', { command: 'ls', exitCode: 0 }, { command: { text: 'ls' }, input: [] }],
   ['a failure without a command', { exitCode: 1 }, { output: { exitCode: 1 }, input: [] }],
-  [
-    'counts without a file',
-    { additions: 0 },
-    { file: { additions: 0, deletions: 0, canOpen: false }, input: [] },
-  ],
+  ['counts without a file', { additions: 0 }, { file: { paths: [], additions: 0, deletions: 0 }, input: [] }],
   [
     'a file that could not be read',
     { action: 'read', filePath: '/a.ts', failed: true },
-    { file: { path: '/a.ts', canOpen: false }, input: [] },
+    { file: { paths: [{ path: '/a.ts', canOpen: false }] }, input: [] },
+  ],
+  [
+    'an edit of several files',
+    { filePath: '/a.ts', edits: [{ path: '/a.ts' }, { path: '/b.ts', kind: 'delete' }] },
+    {
+      file: {
+        paths: [
+          { path: '/a.ts', canOpen: true },
+          { path: '/b.ts', canOpen: false },
+        ],
+      },
+      input: [],
+    },
   ],
   [
     'an address that its arguments name',
@@ -78,10 +87,10 @@ test('a step is named by its tool and how it went', () => {
   expect(resolveStepSheetTitle(step({ action: 'run', command: 'ls' }), 'x')).toBe('Command')
   expect(resolveStepSheetTitle(step({}), 'x')).toBe('x')
   expect(
-    [{ running: true, failed: true }, { failed: true }, { declined: true }, {}].map(fields =>
-      stepStatusLabel(step(fields as Partial<WorkStep>)),
+    [{ running: true, failed: true }, { failed: true }, { declined: true }, { stopped: true }, {}].map(
+      fields => stepStatusLabel(step(fields as Partial<WorkStep>)),
     ),
-  ).toEqual(['Running', 'Failed', 'Declined', 'Completed'])
+  ).toEqual(['Running', 'Failed', 'Declined', 'Stopped', 'Completed'])
 })
 
 test('the lines of a diff are told apart by how they begin', () => {

@@ -16,7 +16,8 @@ export function stepStatusLabel(step: WorkStep | undefined): string | undefined 
   if (!step) return undefined
   if (step.running) return t('Running')
   if (step.failed) return t('Failed')
-  return step.declined ? t('Declined') : t('Completed')
+  if (step.declined) return t('Declined')
+  return step.stopped ? t('Stopped') : t('Completed')
 }
 
 /** A parsed argument as text; absent for one that says nothing. */
@@ -55,9 +56,15 @@ const FILE_KEYS = [
   ...['oldText', 'newText', 'diff', 'patch', 'content'],
 ]
 
+interface FilePath {
+  path: string
+  canOpen: boolean
+}
+
 export interface StepDetails {
   description?: string
-  file?: { path?: string; diff?: string; additions?: number; deletions?: number; canOpen: boolean }
+  /** The paths that can't be opened are no longer there. */
+  file?: { paths: FilePath[]; diff?: string; additions?: number; deletions?: number }
   command?: { text: string; exitCode?: number }
   input: StructuredInputEntry[]
   output?: { text?: string; exitCode?: number }
@@ -89,10 +96,9 @@ export function stepDetails(step: WorkStep | undefined, text = ''): StepDetails 
     ...(description && { description }),
     ...(touchesFile && {
       file: {
-        ...(filePath && { path: filePath }),
+        paths: pathsOf(step),
         ...(diff && { diff }),
         ...(counts && { additions: additions ?? 0, deletions: deletions ?? 0 }),
-        canOpen: !!filePath && !isMissing(step),
       },
     }),
     ...(command && { command: { text: command, ...failure } }),
@@ -102,6 +108,12 @@ export function stepDetails(step: WorkStep | undefined, text = ''): StepDetails 
     ...(browserUrl && !isUrlTold && { url: browserUrl }),
     ...(detail && !isDetailTold && { rest: detail }),
   }
+}
+
+function pathsOf(step: WorkStep): FilePath[] {
+  const { edits, filePath } = step
+  if (!edits) return filePath ? [{ path: filePath, canOpen: !isMissing(step) }] : []
+  return edits.map(({ path, kind }) => ({ path, canOpen: kind !== 'delete' && !isMissing(step) }))
 }
 
 function isMissing(step: WorkStep): boolean {
