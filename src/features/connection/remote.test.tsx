@@ -15,7 +15,13 @@ const command = (_: string, params: object) =>
 
 const listeners = new Set<() => void>()
 const pairing = { desktop: { deviceId: 'phone' } }
-const UNPAIRED = { pairing: null, connected: false, error: null, command } as unknown as ConnectionValue
+const UNPAIRED = {
+  pairing: null,
+  computer: {},
+  connected: false,
+  lostAt: null,
+  command,
+} as unknown as ConnectionValue
 let connection = UNPAIRED
 const source = {
   value: () => connection,
@@ -77,10 +83,11 @@ test('what is polled waits for pairing and link, is asked at once when the link 
   await become({ pairing })
   expect(asked).toHaveLength(0)
   expect(polled).toMatchObject({ answer: null, error: null })
-  await become({ error: 'out of reach' })
-  expect(polled.error).toBe('out of reach')
+  await become({ lostAt: Date.now() })
+  await pass(10_000)
+  expect(polled.error).toContain("Can't reach your computer.")
 
-  await become({ connected: true, error: null })
+  await become({ connected: true, lostAt: null })
   await act(async () => asked[0]?.answer({ files: 3 }))
   expect(polled).toMatchObject({ answer: { files: 3 }, error: null })
   const held = polled.answer

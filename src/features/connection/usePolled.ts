@@ -6,6 +6,7 @@ import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { isAppActive } from '@/ui/activity/appActive'
 import { keepAnswer, questionKey, useAnswer } from './answers'
 import { useConnection } from './useConnection'
+import { useWhyAway } from './useConnectionLine'
 
 const PERIOD_MS = 10_000
 
@@ -23,7 +24,8 @@ export function usePolled<Name extends CommandName>(
   method: Name,
   params: ParamsOf<Name> | null,
 ): Polled<Name> {
-  const { pairing, connected, command, error: connectionError } = useConnection()
+  const { pairing, connected, command } = useConnection()
+  const whyAway = useWhyAway()
   const key = questionKey(pairing, method, params ?? {})
   const [failed, setFailed] = useState<{ key: string; error: string } | null>(null)
   const [reloads, setReloads] = useState(0)
@@ -57,7 +59,7 @@ export function usePolled<Name extends CommandName>(
 
   return {
     answer: useAnswer<Name>(key),
-    error: connected ? (failed?.key === key ? failed.error : null) : connectionError,
+    error: connected ? (failed?.key === key ? failed.error : null) : whyAway,
     reload: () => setReloads(count => count + 1),
   }
 }

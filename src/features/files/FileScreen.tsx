@@ -5,6 +5,7 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useState } from 'react'
 import { ActivityIndicator, ScrollView, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
+import { useWhyAway } from '@/features/connection/useConnectionLine'
 import { Markdown } from '@/features/markdown/Markdown'
 import { openInSystem } from '@/features/media/openInSystem'
 import { useT } from '@/i18n'
@@ -150,7 +151,8 @@ export function FileNotice({ message }: { message: string }) {
 }
 
 function useFileContent({ ref, name }: MediaFile, isRequested: boolean) {
-  const { command, connected, error: connectionError } = useConnection()
+  const { command, connected } = useConnection()
+  const whyAway = useWhyAway()
   const key = JSON.stringify([ref, name])
   const [read, setRead] = useState<{ key: string; content?: FileContent; error?: string }>({ key })
   const isRead = read.key === key && read.content !== undefined
@@ -168,7 +170,7 @@ function useFileContent({ ref, name }: MediaFile, isRequested: boolean) {
     }
   }, [isRead, connected, isRequested, command, key])
   const { content, error } = read.key === key ? read : {}
-  return { content, error: connected || content ? error : connectionError }
+  return { content, error: connected || content ? error : whyAway }
 }
 
 function useRows(content: FileContent | undefined, path: string, line?: number): CodeRow[] | undefined {

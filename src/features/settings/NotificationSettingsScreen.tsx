@@ -1,4 +1,5 @@
 // Which news the phone tells while the app is away.
+import { Pressable } from 'react-native'
 import {
   NOTIFICATION_CATEGORIES,
   type NotificationCategoryId,
@@ -47,12 +48,14 @@ export function NotificationSettingsScreen() {
         ))}
       </SettingsCard>
       {blocked && (
-        <SettingsNote>
-          {t('Notifications are off for this app in system settings.')}{' '}
-          <AppText variant="caption" tone="accent" role="button" onPress={openPhonePermissions}>
-            {t('Open Settings')}
-          </AppText>
-        </SettingsNote>
+        <Pressable role="button" onPress={openPhonePermissions}>
+          <SettingsNote>
+            {t('Notifications are off for this app in system settings.')}{' '}
+            <AppText variant="caption" tone="accent">
+              {t('Open Settings')}
+            </AppText>
+          </SettingsNote>
+        </Pressable>
       )}
     </SettingsPage>
   )

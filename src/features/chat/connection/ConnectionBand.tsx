@@ -2,13 +2,13 @@
 import type { ReactElement } from 'react'
 import { Pressable, useWindowDimensions, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
+import { useConnectionLine } from '@/features/connection/useConnectionLine'
 import { useSessionLayout } from '@/features/shell/frame/sessionLayout'
 import { type TextKey, useT } from '@/i18n'
 import type { ConnectionLineState } from '@/tarn/pairing/connectionLine'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
 import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, type Palette, sizes, space, typography, useColors } from '@/ui/theme/theme'
-import { useConnectionLine } from './useConnectionLine'
 
 type Trouble = Exclude<ConnectionLineState, 'none'>
 

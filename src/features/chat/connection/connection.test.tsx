@@ -3,12 +3,12 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { useConnectionLine } from '@/features/connection/useConnectionLine'
 
 const phone = vi.hoisted(() => ({ active: true }))
 vi.mock('@/ui/activity/appActive', () => ({ useAppActive: () => phone.active }))
 
 import { bandHeight } from './ConnectionBand'
-import { useConnectionLine } from './useConnectionLine'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 

@@ -1,9 +1,8 @@
 // What is changed in one file.
 import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { View } from 'react-native'
 import { useDiffTheme } from '@/features/code/diffTheme'
-import { type DiffText, highlightDiff } from '@/features/code/highlightDiff'
 import { useT } from '@/i18n'
 import type { DiffLine } from '@/tarn/files/unifiedPatch'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
@@ -15,6 +14,7 @@ import { FileNotice } from '../FileScreen'
 import { splitPath } from '../splitPath'
 import { ChangedLineCounts, STATUS_LETTER } from './counts'
 import { shownDiff } from './keptDiffs'
+import { useColoredLines } from './useColoredLines'
 
 const NO_LINES: DiffLine[] = []
 
@@ -26,18 +26,13 @@ export function DiffRoute() {
   const [file] = useState(() => shownDiff(id))
   const [wrap, toggleWrap] = useWrapPreference(true)
   const { add, del, status } = useDiffTheme()
-  const lines: (DiffLine & DiffText)[] = file?.lines ?? NO_LINES
-  const rows = useMemo(
-    () =>
-      highlightDiff(lines, file?.relative ?? '').map((line): CodeRow => {
-        const { kind, text, oldNumber, newNumber, runs } = line
-        if (kind === 'hunk') return { number: null, text, hunk: true }
-        if (kind === 'add') return { number: newNumber, text, runs, sign: '+', tone: add }
-        if (kind === 'del') return { number: oldNumber, text, runs, sign: '−', tone: del }
-        return { number: newNumber, text, runs, sign: ' ' }
-      }),
-    [lines, file, add, del],
-  )
+  const lines = useColoredLines(file?.lines ?? NO_LINES, file?.relative ?? '')
+  const rows = lines.map(({ kind, text, oldNumber, newNumber, runs }): CodeRow => {
+    if (kind === 'hunk') return { number: null, text, hunk: true }
+    if (kind === 'add') return { number: newNumber, text, runs, sign: '+', tone: add }
+    if (kind === 'del') return { number: oldNumber, text, runs, sign: '−', tone: del }
+    return { number: newNumber, text, runs, sign: ' ' }
+  })
   const { name, dir } = splitPath(file?.relative ?? '')
   return (
     <View style={{ flex: 1 }}>

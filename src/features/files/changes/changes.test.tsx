@@ -2,11 +2,14 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { highlightDiff } from '@/features/code/highlightDiff'
+import { type DiffLine, parseUnifiedPatch } from '@/tarn/files/unifiedPatch'
 import type { GitStatusSummary } from '@/tarn/methods/git'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { nextStep } from './nextStep'
 import { canCreatePullRequest, syncLabel } from './RemoteActions'
 import { isStaged, type Staging, useStaging, type WorkingFile } from './staging'
+import { type ColoredLine, useColoredLines } from './useColoredLines'
 import type { RunGit } from './useProjectGit'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -99,4 +102,25 @@ test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean
   expect([syncLabel(status), canCreatePullRequest(status, 0)]).toEqual([sync, pullRequest])
   expect(canCreatePullRequest(status, 1)).toBe(false)
   expect(nextStep(2, 1, status)?.label).toBe('Commit 1 file')
+})
+
+let shown: readonly ColoredLine[] = []
+function Diff({ lines }: { lines: DiffLine[] }) {
+  shown = useColoredLines(lines, 'a.ts')
+  return null
+}
+
+test('a long diff is coloured piece by piece, and in the end as a whole one is', async () => {
+  vi.useFakeTimers()
+  const patch = Array.from(
+    { length: 9 },
+    (_, at) => `@@ -${at * 90 + 1} +1 @@\n${' const a = 1\n'.repeat(80)}`,
+  )
+  const [changed] = parseUnifiedPatch(`diff --git a/a.ts b/a.ts\n${patch.join('')}`)
+  const lines = changed?.lines ?? []
+  await act(async () => root.render(<Diff lines={lines} />))
+  expect([shown.length, shown.filter(({ runs }) => runs).length]).toEqual([729, 240])
+  for (let step = 0; step < 3; step++) await act(async () => vi.advanceTimersByTime(40))
+  expect(shown).toEqual(highlightDiff(lines, 'a.ts'))
+  vi.useRealTimers()
 })

@@ -1,8 +1,9 @@
-// Whether a chat has to say something about its link, and what. A short loss heals before anyone hears of it.
+// Whether there is something to say about the link, and what. A short loss heals before anyone hears of it.
 import { useEffect, useState } from 'react'
-import { useConnection } from '@/features/connection/useConnection'
+import { removed, unreachable } from '@/i18n/failures/sentences'
 import { type ConnectionLineState, connectionLine, UNREACHABLE_AFTER_MS } from '@/tarn/pairing/connectionLine'
 import { useAppActive } from '@/ui/activity/appActive'
+import { useConnection } from './useConnection'
 
 const TICK_MS = 500
 
@@ -18,6 +19,13 @@ export function useConnectionLine(): ConnectionLineState {
     hasEverOpened,
     waitingMs,
   })
+}
+
+/** For pages that wait for the computer: why nothing comes. Null while something still may. */
+export function useWhyAway(): string | null {
+  const line = useConnectionLine()
+  if (line === 'removed') return removed()
+  return line === 'unreachable' ? unreachable() : null
 }
 
 /** Stands still behind another app, and once nothing depends on it any more. */
