@@ -54,12 +54,14 @@ compare(
 // A search that starts anew for each unclosed marker would make the long text ten times as dear.
 const MARKERS = {
   nesting: ['>', '- ', '1. ', '> - ', '#'],
-  emphasis: ['*', '**a ', '*a ', '_', '__a ', '~~a ', '*_', '**a *b '],
+  emphasis: ['*', '**a ', '*a ', '_', '__a ', '~~a ', '*_', '**a *b ', '**a *b***'],
   'code and formulas': ['`', '`` ` ', '```` a', '$', '$a$$ ', '$$$ a'],
   'links and pictures': [
     '[',
     '![',
     '[a](',
+    '[a](b(',
+    '[a](/b c ',
     '[a](<',
     '[a](b "',
     '![a](b',

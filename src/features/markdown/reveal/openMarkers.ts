@@ -125,7 +125,7 @@ function unfinishedPiece(text: string, spaceFollows: boolean): Piece {
     if (OF_THE_APP.some(scheme => scheme.startsWith(link.target) || link.target.startsWith(scheme))) {
       return { at, keep: lineStart + link.labelEnd, ending: '](#)' }
     }
-    return { at, keep: text.length, ending: ')' }
+    return { at, keep: text.length, ending: /\([^)]*$/.test(link.target) ? '))' : ')' }
   }
 
   const dollar = text.replace(LINE_MATH, filled).indexOf('$', lineStart)
@@ -138,13 +138,19 @@ function unfinishedPiece(text: string, spaceFollows: boolean): Piece {
 
 const OF_THE_APP = ['tarn:', 'thread:']
 
+/** Up to the end of the line, with brackets of its own; the last of them may still be open. */
+const targetOf = (character: string) =>
+  String.raw`${character}*(?:\(${character}*\)${character}*)*(?:\(${character}*)?`
+const BEGUN_TARGET = String.raw`(?:\.{0,2}\/|~\/)${targetOf('[^()]')}|${targetOf(String.raw`[^\s()]`)}`
+const BEGUN_LINK = new RegExp(String.raw`^\[([^\]]*)(\](?:\((${BEGUN_TARGET}))?)?$`)
+
 /** The "[label", "[label]" or "[label](target" that a line ends in. A label may still be empty. */
 function openLink(
   line: string,
   spaceFollows: boolean,
 ): { at: number; labelEnd: number; target: string } | null {
   const at = line.lastIndexOf('[')
-  const found = /^\[([^\]]*)(\](?:\(([^\s)]*))?)?$/.exec(line.slice(at))
+  const found = BEGUN_LINK.exec(line.slice(at))
   if (at < 0 || !found || isWordBefore(line, at)) return null
   const [, label = '', closed = '', target = ''] = found
   // Only "(" right behind it makes a closed label a link.

@@ -25,6 +25,8 @@ test.each([
   ['`a*b` c', '`a*b` c'],
 
   ['see [guide](docs/gu', 'see [guide](docs/gu)'],
+  ['see [page](app/(shop)/pa', 'see [page](app/(shop)/pa)'],
+  ['see [notes](/My Shop/no (1', 'see [notes](/My Shop/no (1))'],
   ['**see [the gui', '**see [the gui](#)**'],
   ['[a](b) list[0', '[a](b) list[0'],
   ['[sales]', '[sales](#)'],

@@ -13,6 +13,10 @@ interface Target {
   end: number
 }
 
+const LONGEST_PATH = 512
+const BRACKETED_TARGET = /^([^\s()]*(?:\([^\s()]*\)[^\s()]*)+)\)/
+const PATH_WITH_SPACES = /^((?:\.{0,2}\/|~\/|[a-z]:[\\/]|file:)[^\n()"]*(?:\([^\n()"]*\)[^\n()"]*)*)\)/i
+
 export class BracketReader {
   private readonly text: string
   private readonly labelEnd: (from: number) => number
@@ -55,19 +59,39 @@ export class BracketReader {
       const end = close > start + 1 ? this.ending(close + 1) : 0
       if (end > 0) return { target: this.text.slice(start + 1, close).trim(), end }
     }
-    return this.plainTarget(start, this.targetEnd(start))
+    return this.plainTarget(start, this.targetEnd(start)) ?? this.pathWithSpaces(start)
   }
 
   private readImageSource(at: number): Target | null {
     const start = skipWhitespace(this.text, at)
     const from = this.text.charCodeAt(start) === CODE.less ? start + 1 : start
     const stop = this.sourceEnd(from)
-    return this.plainTarget(from, stop, this.text.charCodeAt(stop) === CODE.greater ? stop + 1 : stop)
+    const after = this.text.charCodeAt(stop) === CODE.greater ? stop + 1 : stop
+    return this.plainTarget(from, stop, after) ?? this.pathWithSpaces(from)
   }
 
   private plainTarget(start: number, stop: number, after = stop): Target | null {
+    const bracketed = after === stop ? this.withBrackets(start, stop) : null
+    if (bracketed) return bracketed
     const end = stop > start ? this.ending(after) : 0
     return end > 0 ? { target: this.text.slice(start, stop), end } : null
+  }
+
+  /** "src/app/(shop)/page.tsx" goes on behind its first closing bracket. */
+  private withBrackets(start: number, stop: number): Target | null {
+    if (this.text[stop] !== ')' || stop - start > LONGEST_PATH) return null
+    if (!this.text.slice(start, stop).includes('(')) return null
+    return this.matching(BRACKETED_TARGET, start)
+  }
+
+  /** Agents name files of "/Users/me/My Shop" as they are. */
+  private pathWithSpaces(start: number): Target | null {
+    return this.matching(PATH_WITH_SPACES, start)
+  }
+
+  private matching(pattern: RegExp, start: number): Target | null {
+    const target = pattern.exec(this.text.slice(start, start + LONGEST_PATH))?.[1]
+    return target ? { target, end: start + target.length + 1 } : null
   }
 
   /** Where the link ends that has an optional title and ")" at `at`; 0 when it has not. */

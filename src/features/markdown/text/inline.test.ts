@@ -32,6 +32,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['****', strong()],
   ['*a **b** c*', em('a ', strong('b'), ' c')],
   ['**a ** b**', strong('a ** b')],
+  ['***a*** **b *c*** **d***', strong(em('a')), ' ', strong('b ', em('c')), ' ', strong('d'), '*'],
 
   ['`a` ``b`c`` ` d `', code('a'), ' ', code('b`c'), ' ', code('d')],
   ['``a`', '`', code('a')],
@@ -39,6 +40,7 @@ const cases: [text: string, ...written: Written[]][] = [
 
   ['$a$ $$b$$ $ c $', math('a'), ' ', math('b'), ' ', math('c')],
   ['$5 and $10', '$5 and $10'],
+  ['$5, $A or US$9, `$b` and $c$', '$5, $A or US$9, ', code('$b'), ' and ', math('c')],
   ['$  $ and $$', '$  $ and $$'],
   ['$a$$b$', math('a$$b')],
 
@@ -47,9 +49,12 @@ const cases: [text: string, ...written: Written[]][] = [
   ['[a *b*](c "t")', link('c', 'a ', em('b'))],
   ['[a](< b c > "t")[]()', link('b c', 'a'), '[]()'],
   ['[a](<b>c) [x](y z)', link('<b>c', 'a'), ' [x](y z)'],
+  ['[a](app/(b)/c.ts:1) ([d](e))', link('app/(b)/c.ts:1', 'a'), ' (', link('e', 'd'), ')'],
+  ['[a](/my shop/b (1).ts) ![](./c d.png)', link('/my shop/b (1).ts', 'a'), ' ', image('./c d.png', '')],
   ['[![img](a)](b)', link('a', '![img'), '](b)'],
 
   ['see https://a.io/b?c=1.', 'see ', web('https://a.io/b?c=1'), '.'],
+  ['http://a.io/b_(c) http://a.io(d)', web('http://a.io/b_(c)'), ' ', web('http://a.io'), '(d)'],
   ['（http://a.io/路径）。', '（', web('http://a.io/路径'), '）。'],
   ['http://[::1]:80/] http://[::1].', web('http://[::1]:80/'), '] ', web('http://[::1]'), '.'],
   ['http://a xhttp://a.io http://...', 'http://a xhttp://a.io http://...'],

@@ -9,7 +9,9 @@ const SOMETHING_TO_READ = /[\\<`![*_~$]|https?:\/\//
 const NEXT_MARKER = /[\\<`![*_~$]|h(?=ttps?:\/\/)/g
 const ESCAPABLE = '\\`*_~[]()#>+,-.!|$'
 const LINE_BREAK = /<br\s*\/?>/iy
-const WEB_ADDRESS = /https?:\/\/[^\s<>()'"，。；！？、）】」》]*/y
+const ADDRESS = String.raw`[^\s<>()'"，。；！？、）】」》]*`
+/** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
+const WEB_ADDRESS = new RegExp(String.raw`https?:\/\/${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*`, 'y')
 const ENDS_A_SENTENCE = '.,;:!?\'"]”’'
 
 /** Code and formulas fenced by more characters than this stay text: each length costs a pass of its own. */
@@ -116,6 +118,7 @@ class InlineReader {
     const fence = text.slice(at, start)
     const close = this.mathEnd(fence, start)
     let tex = close < 0 ? '' : text.slice(start, close)
+    if (fence === MARKDOWN_MATH.inline && isPrice(tex, text[at - 1], text[close + 1])) tex = ''
     if (tex.startsWith(' ') && tex.endsWith(' ') && tex.trim() !== '') tex = tex.slice(1, -1)
     if (tex.trim() !== '') return this.add({ type: 'math', tex }, close + fence.length)
     this.keepAsText(fence.length)
@@ -127,7 +130,7 @@ class InlineReader {
     if (fence.length > LONGEST_FENCE || this.unclosedMath.has(fence)) return -1
     if (fence.length < 2 && !MARKDOWN_MATH.singleDollarText) return -1
     let close = text.indexOf(fence, from)
-    while (close >= 0 && isNoMathEnd(fence, text[close + fence.length])) {
+    while (close >= 0 && text[close + fence.length] === MARKDOWN_MATH.inline) {
       close = text.indexOf(fence, close + fence.length + 1)
     }
     if (close < 0) this.unclosedMath.add(fence)
@@ -187,8 +190,11 @@ class InlineReader {
     if (code === CODE.tilde && length === 1) return false
     if (from >= text.length || isWhitespace(text.charCodeAt(from))) return false
     if (code === CODE.underscore && at > 0 && isWordCharacter(text.charCodeAt(at - 1))) return false
-    const close = this.emphasisEnd(text.slice(at, from), from)
+    let close = this.emphasisEnd(text.slice(at, from), from)
     if (close < 0) return false
+    // "***both***" and "**all and *some***": the first mark of the three closes what stands within.
+    if (length === 2 && text.charCodeAt(close + 2) === code && endsInside(text.slice(from, close), text[at]))
+      close++
     const type = code === CODE.tilde ? 'strike' : length === 2 ? 'strong' : 'em'
     return this.add({ type, children: this.children(text.slice(from, close)) }, close + length)
   }
@@ -215,7 +221,11 @@ class InlineReader {
   }
 }
 
-/** "$5 to $10" are prices, and no formula. */
-function isNoMathEnd(fence: string, next = ''): boolean {
-  return next === MARKDOWN_MATH.inline || (fence === MARKDOWN_MATH.inline && /\d/.test(next))
+/** "$5 to $10", "US$5" and "$HOME or $PATH" are no formulas: those end right behind their last sign. */
+function isPrice(tex: string, before = '', after = ''): boolean {
+  return /\w/.test(before) || /\d/.test(after) || tex.includes('`') || /^\S.*\s$/s.test(tex)
+}
+
+function endsInside(text: string, mark = ''): boolean {
+  return text.replaceAll(mark + mark, '').split(mark).length % 2 === 0
 }
