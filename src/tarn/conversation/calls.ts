@@ -214,13 +214,15 @@ function workKindForAction(action: StepAction, itemType: string, toolName: strin
 export const groupEntryOf = oncePer((call: ToolCall): ToolGroupEntry | null => {
   if (call.taskId !== undefined || call.action === 'event' || call.action === 'think') return null
   const { label, done, itemType, toolName, command, rawDetail, changedFiles, filePath } = call
+  const isEdit = call.action === 'edit' || call.action === 'write'
+  const cameToNothing = call.declined || (call.stopped && isEdit)
   const kinds = changedFiles?.flatMap(({ path, kind }) => (kind ? [[path, kind] as const] : []))
   return withoutAbsent<ToolGroupEntry>({
     ...(call.action === 'agent' && { subagentAction: true }),
     label,
     tone: 'tool',
     activityKind: done ? 'tool.completed' : 'tool.updated',
-    toolStatus: call.failed ? 'failed' : call.declined ? 'cancelled' : done ? 'completed' : 'running',
+    toolStatus: call.failed ? 'failed' : cameToNothing ? 'cancelled' : done ? 'completed' : 'running',
     itemType,
     toolName,
     command,

@@ -33,7 +33,7 @@ export function buildLineUnifiedDiff(path: string | undefined, before: string, a
   const fresh = linesOf(after)
   const isAligned = old.length * fresh.length <= MOST_LINE_PAIRS
   const lines = isAligned ? alignLines(old, fresh) : sampleLines(old, fresh)
-  const name = path ?? 'file'
+  const name = path?.replace(/^\//, '') ?? 'file'
   const header = [`--- a/${name}`, `+++ b/${name}`, `@@ -1,${old.length} +1,${fresh.length} @@`]
   return {
     diff: [...header, ...lines].join('\n'),

@@ -268,7 +268,7 @@ const useStyles = themedStyles(colors => ({
   },
   field: { gap: space.xxs },
   path: { flexDirection: 'row', alignItems: 'center', gap: space.md },
-  name: { flex: 1, fontWeight: weights.medium },
+  name: { flex: 1, minWidth: 0, fontWeight: weights.medium },
   diff: { maxHeight: 260, marginHorizontal: -space.lg },
   diffLines: { flexGrow: 1, minWidth: '100%' },
   diffLine: { paddingHorizontal: space.lg },

@@ -133,14 +133,16 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
         }}
         style={({ pressed }) => [layout.run, pressed && styles.pressed]}
       >
-        <AppText variant="secondary" tone="inkHint" numberOfLines={1} style={layout.text}>
-          {summary?.label ?? title}
+        <View style={layout.label}>
+          <AppText variant="secondary" tone="inkHint" numberOfLines={1} style={layout.text}>
+            {summary?.label ?? title}
+          </AppText>
           {summary?.failed && (
-            <AppText variant="secondary" tone="danger">
+            <AppText variant="secondary" tone="danger" numberOfLines={1} style={layout.failed}>
               {summary.failed}
             </AppText>
           )}
-        </AppText>
+        </View>
         <ChangedLines {...changed} />
         <Icon name="chevronRight" size={12} color={inkHint} />
       </Pressable>
@@ -174,6 +176,9 @@ function titleOf({ steps, summary }: WorkPhase): string {
 const layout = StyleSheet.create({
   lines: { gap: space.sm, paddingHorizontal: sizes.screenPadding },
   text: { flexShrink: 1 },
+  // A long label makes room for what failed.
+  label: { flexDirection: 'row', flexShrink: 1 },
+  failed: { flexShrink: 0 },
   narration: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 30 },
   plan: { flexDirection: 'row', alignItems: 'center', alignSelf: 'flex-start', gap: space.md, minHeight: 30 },
   task: { flexDirection: 'row', gap: space.md, paddingVertical: space.xs },
