@@ -104,6 +104,7 @@ function Panned(props: { pan: SharedValue<number>; width: number; children: Reac
   return (
     <Animated.ScrollView
       horizontal
+      tabIndex={0}
       bounces={false}
       directionalLockEnabled
       showsHorizontalScrollIndicator={false}

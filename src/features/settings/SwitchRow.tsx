@@ -1,4 +1,5 @@
 // A row that turns something on or off, wherever it is pressed.
+import { Pressable } from 'react-native'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings/SettingsPage'
 
@@ -9,10 +10,12 @@ interface SwitchRowProps extends Pick<SettingsRowProps, 'icon' | 'label'> {
 
 export function SwitchRow({ value, onChange, ...row }: SwitchRowProps) {
   return (
-    <SettingsRow
-      {...row}
-      onPress={() => onChange(!value)}
-      accessory={<TarnSwitch accessibilityLabel={row.label} value={value} onValueChange={onChange} />}
-    />
+    // Only the switch is spoken and focused: a second control of the same name would say nothing new.
+    <Pressable accessible={false} tabIndex={-1} onPress={() => onChange(!value)}>
+      <SettingsRow
+        {...row}
+        accessory={<TarnSwitch accessibilityLabel={row.label} value={value} onValueChange={onChange} />}
+      />
+    </Pressable>
   )
 }

@@ -64,7 +64,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
 
   Running: '运行中',
   Working: '工作中',
-  Done: '已完成',
+  Done: '完成',
   Finished: '已完成',
   Failed: '失败',
   Stopped: '已停止',
