@@ -41,7 +41,6 @@ export const zh_files: Readonly<Record<string, string>> = {
   'Show preview': '显示预览',
   'Show source': '显示源码',
   'Open in…': '打开方式…',
-  'No changes': '没有更改',
   'This diff is no longer available. Open it again from Changes.': '这份更改已不可用，请从“更改”中重新打开。',
   'Staged Changes': '已暂存的更改',
   'Stage All': '全部暂存',
