@@ -23,6 +23,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Used an app: {tool}': '使用了应用：{tool}',
   'Used an app': '使用了一个应用',
   'Used a tool': '使用了一个工具',
+  'Asked you a question': '问了你一个问题',
   'Made an image': '生成了一张图片',
   'Made a video': '生成了一段视频',
   'Looked at an image': '查看了一张图片',

@@ -2,7 +2,7 @@
 import { baseName } from '../files/paths'
 import type { PayloadRecord } from '../tools/payload'
 import { unescapeShellCall } from '../tools/shell/wrappers'
-import { parseJsonRecord } from '../tools/toolInput'
+import { parseCutRecord, parseJsonRecord } from '../tools/toolInput'
 
 const CONTENT_LENGTH = 400
 const COMMAND_MARK = '$ '
@@ -20,7 +20,7 @@ export function approvalPrompt(
 ): ApprovalPrompt {
   const prompt = shortPrompt(kind, detail, filePaths)
   const call = toolCallIn(detail)
-  const told = call ? everyArgument(call) : detail.trim() ? prompt : ''
+  const told = call ? everyArgument(call) : isCutShort(detail) ? detail : detail.trim() ? prompt : ''
   const unnamed = filePaths.filter(path => path && !told.includes(path))
   const whole = [told, unnamed.join('\n')].filter(Boolean).join('\n\n')
   return whole && whole !== prompt ? { prompt, wholePrompt: whole } : { prompt }
@@ -40,10 +40,15 @@ interface DescribedCall {
 }
 
 /** "Edit: {…}"; null for a plain text. */
-function toolCallIn(detail: string): DescribedCall | null {
-  const [, name, json] = /^([\w.-]+): (\{[\s\S]*\})$/.exec(detail.trim()) ?? []
-  const input = name && json ? parseJsonRecord(json) : null
+function toolCallIn(detail: string, parse = parseJsonRecord): DescribedCall | null {
+  const [, name, json] = /^([\w.-]+): (\{[\s\S]*[}…])$/.exec(detail.trim()) ?? []
+  const input = name && json ? parse(json) : null
   return name && input ? { name, input } : null
+}
+
+/** The computer sent only the beginning of the arguments: all of it is shown as it came. */
+function isCutShort(detail: string): boolean {
+  return toolCallIn(detail, parseCutRecord) !== null
 }
 
 const firstOf = (input: PayloadRecord, ...keys: string[]) =>
@@ -61,7 +66,7 @@ export function requestedFile(detail: string): string | undefined {
 }
 
 export function approvalDetail(detail: string): string {
-  const call = toolCallIn(detail)
+  const call = toolCallIn(detail) ?? toolCallIn(detail, parseCutRecord)
   if (!call) return detail
   const { name, input } = call
   const command = firstOf(input, 'command', 'cmd')

@@ -72,6 +72,11 @@ test('everything that would be allowed can be seen', () => {
 
   const files = promptOf({ requestKind: 'file-change', detail: '', filePaths: ['/a/b.ts', '/c/d.ts'] })
   expect(files).toMatchObject({ prompt: 'b.ts\nd.ts', wholePrompt: '/a/b.ts\n/c/d.ts' })
+  const cut = 'Bash: {"command":"rm -r a && cp…'
+  expect(promptOf({ requestKind: 'command', detail: cut })).toMatchObject({
+    prompt: '$ rm -r a && cp…',
+    wholePrompt: cut,
+  })
 })
 
 test('a request to read names the file and nothing else', () => {

@@ -21,8 +21,8 @@ const TEXT = String.raw`"[^"\\]*(?:\\.[^"\\]*)*`
 const MEMBERS = new RegExp(`(${TEXT}")\\s*:\\s*(${TEXT})("|…$)`, 'gs')
 
 /** The texts in a record that the desktop cut short: '{"command":"npm run build && np…'. */
-export function parseCutRecord(json: string): PayloadRecord | null {
-  if (!/^\{.*…$/s.test(json)) return null
+export function parseCutRecord(json: unknown): PayloadRecord | null {
+  if (typeof json !== 'string' || !/^\{.*…$/s.test(json)) return null
   const record: Record<string, unknown> = Object.create(null)
   for (const [, key = '', value = '', end = ''] of json.matchAll(MEMBERS)) {
     const [name, text] = [key, `${value}${end === '"' ? '' : end}"`].map(parsedText)

@@ -80,6 +80,11 @@ function appToolOf({ mcpServer, mcpTool }: WorkStep): string | undefined {
   return [mcpServer, mcpTool].filter(Boolean).join(' · ') || undefined
 }
 
+/** With a tool of the agent's own: the question itself stood in a card. */
+function asksUser({ mcpServer, toolName = '' }: WorkStep): boolean {
+  return !mcpServer && /^(?:ask_?(?:user_?)?question|question|clarify)$/i.test(toolName)
+}
+
 function appNameOf(step: WorkStep): string | undefined {
   return appToolOf(step) ?? targetOf(step) ?? (step.toolName && humanizeToolIdentifier(step.toolName))
 }
@@ -160,6 +165,7 @@ function sentenceOf(step: WorkStep): string {
     case 'plan':
       return target ? t('Updated plan: {target}', { target }) : t('Updated plan')
     case 'app': {
+      if (asksUser(step)) return t('Asked you a question')
       const tool = appNameOf(step)
       return connectedAppHeading(step) ?? (tool ? t('Used an app: {tool}', { tool }) : t('Used an app'))
     }
@@ -233,7 +239,8 @@ function actionRowParts(step: WorkStep): StepRowParts {
   if (folder) return parts(heading(VERBS.list, step, true), folder)
   if (target && action === 'search') return parts(heading(VERBS.search, step, true), target)
   if (target && action === 'web') return parts(t('Searched the web'), target)
-  const tool = action === 'app' && !connectedAppHeading(step) && appNameOf(step)
+  const isNamed = action === 'app' && !connectedAppHeading(step) && !asksUser(step)
+  const tool = isNamed && appNameOf(step)
   if (tool) return parts(getLanguage() === 'zh' ? '已使用' : 'Used', tool)
   return { verb: stepText(step) }
 }
