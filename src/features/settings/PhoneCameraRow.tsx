@@ -1,10 +1,16 @@
 // Whether the app may use the phone's camera, which only the phone's own settings can change.
 import { useEffect, useState } from 'react'
 import { type TextKey, useT } from '@/i18n'
-import { photoPicker } from '@/platform/photoPicker'
+import { type CameraPermission, readCameraPermission } from '@/platform/cameraPermission'
 import { useAppActive } from '@/ui/activity/appActive'
 import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
+
+const WORDS: Readonly<Record<CameraPermission, TextKey>> = {
+  granted: 'Allowed',
+  denied: 'Not allowed',
+  undetermined: 'Not requested',
+}
 
 export function PhoneCameraRow() {
   const t = useT()
@@ -26,9 +32,8 @@ function useCameraPermission(): TextKey {
     if (!active) return
     let wanted = true
     const tell = (next: TextKey) => wanted && setWords(next)
-    photoPicker.cameraPermission().then(
-      ({ granted, status }) =>
-        tell(granted ? 'Allowed' : status === 'denied' ? 'Not allowed' : 'Not requested'),
+    readCameraPermission().then(
+      permission => tell(WORDS[permission]),
       () => tell('Unknown'),
     )
     return () => {

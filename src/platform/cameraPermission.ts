@@ -1,0 +1,10 @@
+// Whether the app may use the camera, without asking for it.
+import { getCameraPermissionsAsync } from 'expo-image-picker'
+
+export type CameraPermission = 'granted' | 'denied' | 'undetermined'
+
+export async function readCameraPermission(): Promise<CameraPermission> {
+  const { granted, status } = await getCameraPermissionsAsync()
+  if (granted) return 'granted'
+  return status === 'denied' ? 'denied' : 'undetermined'
+}

@@ -1,0 +1,9 @@
+// Browsers know it by site.
+import type { CameraPermission } from './cameraPermission'
+
+const STATES = { granted: 'granted', denied: 'denied', prompt: 'undetermined' } as const
+
+export async function readCameraPermission(): Promise<CameraPermission> {
+  const { state } = await navigator.permissions.query({ name: 'camera' })
+  return STATES[state]
+}
