@@ -53,6 +53,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['[a](/my shop/b (1).ts) ![](./c d.png)', link('/my shop/b (1).ts', 'a'), ' ', image('./c d.png', '')],
   ['[![img](a)](b)', link('a', '![img'), '](b)'],
 
+  ['<https://a.io>. <b> <https://a.io', web('https://a.io'), '. <b> ', web('https://a.io')],
   ['see https://a.io/b?c=1.', 'see ', web('https://a.io/b?c=1'), '.'],
   ['http://a.io/b_(c) http://a.io(d)', web('http://a.io/b_(c)'), ' ', web('http://a.io'), '(d)'],
   ['（http://a.io/路径）。', '（', web('http://a.io/路径'), '）。'],

@@ -9,6 +9,8 @@ const SOMETHING_TO_READ = /[\\<`![*_~$]|https?:\/\//
 const NEXT_MARKER = /[\\<`![*_~$]|h(?=ttps?:\/\/)/g
 const ESCAPABLE = '\\`*_~[]()#>+,-.!|$'
 const LINE_BREAK = /<br\s*\/?>/iy
+/** The closing bracket of a growing text is still to come. */
+const BRACKETED_ADDRESS = /<(https?:\/\/[^\s<>]+)(?:>|$)/y
 const ADDRESS = String.raw`[^\s<>()'"，。；！？、）】」》]*`
 /** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
 const WEB_ADDRESS = new RegExp(String.raw`https?:\/\/${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*`, 'y')
@@ -59,7 +61,7 @@ class InlineReader {
       case CODE.backslash:
         return this.escape(at)
       case CODE.less:
-        return this.lineBreak(at)
+        return this.lineBreak(at) || this.bracketedAddress(at)
       case CODE.dollar:
         return this.math(at)
       case CODE.backtick:
@@ -110,6 +112,14 @@ class InlineReader {
     this.pending += '\n'
     this.at = LINE_BREAK.lastIndex
     return true
+  }
+
+  private bracketedAddress(at: number): boolean {
+    BRACKETED_ADDRESS.lastIndex = at
+    const address = BRACKETED_ADDRESS.exec(this.text)?.[1]
+    if (!address) return false
+    const end = BRACKETED_ADDRESS.lastIndex
+    return this.add({ type: 'link', href: address, children: [{ type: 'text', text: address }] }, end)
   }
 
   private math(at: number): true {
