@@ -54,6 +54,8 @@ test('while the user is asked, no time passes', () => {
   const asks = (workedMs: number) => working({ waitingFor: 'approval', workedMs }, said('Cleaning up'), steps)
   expect(after(asks(400), 90_000)).toBe('Working… · 1s · Cleaning up')
   expect(after(asks(0), 90_000)).toBe('Working… · Cleaning up')
+  const waits = working({ waitingFor: 'approval', label: 'src/lamp.ts' }, steps)
+  expect(after(waits, 90_000)).toBe('Working…')
   expect(after(working({ waitingFor: 'question' }, steps), 90_000)).toBe('Waiting for your answer')
 })
 

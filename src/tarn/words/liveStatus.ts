@@ -33,7 +33,8 @@ export function extractActiveThinkingTitle(item: LiveHeaderItem): string | undef
     const title = titleOfEntry(entry, tellsRunning)
     if (title) return title
   }
-  return titleIn(item.label)
+  // Else it names what waits to be allowed.
+  return tellsRunning ? titleIn(item.label) : undefined
 }
 
 function titleOfEntry(entry: WorkEntry, tellsRunning: boolean): string | undefined {

@@ -206,6 +206,16 @@ function eventSentence(event: string | undefined): string {
   return t('Something changed in the conversation')
 }
 
+const TELLS_FAILURE: ReadonlySet<string> = new Set(['edit', 'write', 'fetch', 'agent', 'image', 'video'])
+
+/** "Failed", for a step whose sentence reads the same when it came to nothing. */
+export function untoldFailure(step: WorkStep): string | undefined {
+  const { failed, declined, action, tarnLabel } = step
+  if (!failed || declined || isFailedReadStep(step) || TELLS_FAILURE.has(action)) return undefined
+  // Of a tool for the browser all headings are the same.
+  return tarnLabel && action !== 'browser' ? undefined : t('Failed')
+}
+
 export function stepRowParts(step: WorkStep): StepRowParts {
   if (step.declined || step.message) return { verb: stepText(step) }
   if (step.tarnLabel) return parts(step.tarnLabel, step.browserUrl && siteOf(step.browserUrl))

@@ -5,7 +5,7 @@ import { Markdown } from '@/features/markdown/Markdown'
 import { useLanguage } from '@/i18n'
 import type { HeaderItem, WorkEntry, WorkItem, WorkPhase } from '@/tarn/conversation/types'
 import { resolveTodoPlanPresentation, type TaskListTask, turnWorkMessage } from '@/tarn/words/plan'
-import { stepText } from '@/tarn/words/steps'
+import { stepText, untoldFailure } from '@/tarn/words/steps'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
@@ -116,8 +116,9 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const [open, setOpen] = useState(false)
-  const { steps, summary } = phase
-  const title = titleOf(phase)
+  const { steps } = phase
+  const { label, failed } = wordsOf(phase)
+  const title = label + (failed ?? '')
   const changed = changedLines(steps)
   const message = steps.length === 1 ? steps[0]?.message : undefined
   const close = () => setOpen(false)
@@ -135,11 +136,11 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
       >
         <View style={layout.label}>
           <AppText variant="secondary" tone="inkHint" numberOfLines={1} style={layout.text}>
-            {summary?.label ?? title}
+            {label}
           </AppText>
-          {summary?.failed && (
+          {failed && (
             <AppText variant="secondary" tone="danger" numberOfLines={1} style={layout.failed}>
-              {summary.failed}
+              {failed}
             </AppText>
           )}
         </View>
@@ -166,11 +167,13 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
 }
 
 /** A single call speaks for itself; its thoughts beside it don't count. */
-function titleOf({ steps, summary }: WorkPhase): string {
-  if (summary) return summary.label + (summary.failed ?? '')
+function wordsOf({ steps, summary }: WorkPhase): { label: string; failed?: string } {
+  if (summary) return summary
   const calls = steps.filter(({ action }) => action !== 'think')
   const step = calls.length === 1 ? calls[0] : steps[0]
-  return step ? stepText(step) : ''
+  if (!step) return { label: '' }
+  const failure = untoldFailure(step)
+  return { label: stepText(step), ...(failure && { failed: ` · ${failure}` }) }
 }
 
 const layout = StyleSheet.create({

@@ -110,6 +110,16 @@ test('who wants to see every call has a line for each of a run', async () => {
   expect(lines()).toHaveLength(1)
 })
 
+test('a command that failed on its own says so in its line', async () => {
+  const run = (fields: Partial<WorkStep>) => (
+    <WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(step('a', fields))] }} />
+  )
+  await read(run({ action: 'run', command: 'npm test', failed: true }))
+  expect(button('Ran npm test · Failed')).toBeDefined()
+  await read(run({ action: 'run', command: 'cat a.md', failed: true }))
+  expect(text()).toBe("Couldn't read a.md")
+})
+
 test('a message from another chat opens at once when it is all of a run, else from its list and back', async () => {
   const message = step('m', { message: { sender: 'Notes', body: 'Keep the order', at: 0 } })
   const run = (...steps: WorkStep[]) => (
