@@ -6,12 +6,12 @@ import './start/warmUp'
 import { ThemeProvider } from 'expo-router'
 import { StyleSheet } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
-import { SafeAreaProvider } from 'react-native-safe-area-context'
 import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
 import { useConnection } from '@/features/connection/useConnection'
 import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useLanguage } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
+import { ScreenEdges } from '@/platform/safeArea'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
 import { applySavedAppearance } from '@/ui/theme/appearance'
@@ -31,7 +31,7 @@ export function RootLayout() {
     <KeyboardProvider>
       <GestureHandlerRootView style={[styles.window, { backgroundColor: navigation.colors.background }]}>
         <ThemeProvider value={navigation}>
-          <SafeAreaProvider>
+          <ScreenEdges>
             <ConnectionProvider>
               <SystemBars />
               <FocusRing />
@@ -41,7 +41,7 @@ export function RootLayout() {
               <TextPromptHost />
               <ConfirmSheetHost />
             </ConnectionProvider>
-          </SafeAreaProvider>
+          </ScreenEdges>
         </ThemeProvider>
       </GestureHandlerRootView>
     </KeyboardProvider>

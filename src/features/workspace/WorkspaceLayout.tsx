@@ -1,8 +1,9 @@
 // Lays the workspace out: on wide windows the drawer has a column of its own.
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
-import { SafeAreaProvider, useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { ContentPane } from '@/features/shell/drawer/contentPane'
+import { ScreenEdges } from '@/platform/safeArea'
 import { themedStyles } from '@/ui/theme/theme'
 import { WorkspaceDrawer } from './WorkspaceDrawer'
 
@@ -22,7 +23,7 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
         </View>
       )}
       <ContentPane>
-        <SafeAreaProvider>{children}</SafeAreaProvider>
+        <ScreenEdges>{children}</ScreenEdges>
       </ContentPane>
     </View>
   )

@@ -16,8 +16,6 @@ export function TarnSwitch(props: TarnSwitchProps) {
       trackColor={{ false: colors.fillActive, true: on }}
       thumbColor={colors.onColor}
       ios_backgroundColor={colors.fillActive}
-      // The browser's switch asks for the colour of its thumb while on by another name.
-      {...{ activeThumbColor: colors.onColor }}
     />
   )
 }
