@@ -36,7 +36,7 @@ interface ChatSurroundingsProps {
 export function ChatSurroundings(props: ChatSurroundingsProps) {
   const { sessionId, projectId, worktreePath, turns, children } = props
   const router = useRouter()
-  const { command, computer } = useConnection()
+  const { command, computer, connected } = useConnection()
   const workspace = useWorkspaceStore()
   const previews = useOutgoingFiles(sessionId)
 
@@ -68,6 +68,8 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
   const checkFile = useMemo(
     () =>
       createFileCheck([fingerprint, projectId, worktreePath ?? ''].join('\n'), async paths => {
+        // What the phone kept is drawn before the link is open: then its names are asked for again.
+        if (!connected) throw new Error('not connected')
         const reply = await command('project.resolveFiles', {
           projectId,
           ...(worktreePath && { worktreePath }),
@@ -75,7 +77,7 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
         })
         return reply.paths
       }),
-    [fingerprint, projectId, worktreePath, command],
+    [fingerprint, projectId, worktreePath, connected, command],
   )
 
   return (
