@@ -1,4 +1,4 @@
-// Asks for one line of text.
+// Asks for a short text: one line, or more where the text had more.
 import { useEffect, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -59,7 +59,8 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
       <View style={styles.content}>
         <AppTextInput
           ref={field}
-          style={styles.field}
+          style={[styles.field, request.multiline && styles.lines]}
+          multiline={request.multiline}
           value={text}
           onChangeText={setText}
           onSubmitEditing={confirm}
@@ -67,7 +68,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           placeholder={request.placeholder ?? request.title}
           autoFocus
           selectTextOnFocus
-          returnKeyType="done"
+          returnKeyType={request.multiline ? undefined : 'done'}
         />
         <Pressable
           disabled={!trimmed}
@@ -98,6 +99,7 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
   },
+  lines: { height: 148, paddingVertical: space.lg, textAlignVertical: 'top' },
   confirm: {
     minHeight: sizes.touch + 4,
     alignItems: 'center',

@@ -10,6 +10,8 @@ export interface TextPromptRequest {
   confirm: string
   /** The title, unless given. */
   placeholder?: string
+  /** Keeps the text's lines; a new one is begun with the return key. */
+  multiline?: boolean
   resolve: (text: string | null) => void
 }
 
@@ -29,6 +31,7 @@ export function promptText(question: {
   initial?: string
   confirm: string
   placeholder?: string
+  multiline?: boolean
 }): Promise<string | null> {
   pending?.resolve(null)
   return new Promise(resolve => {

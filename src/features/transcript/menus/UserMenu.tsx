@@ -31,7 +31,7 @@ export function UserMenu({ item: { id, text, pending }, canEdit, open, onClose }
   if (actions && !pending && isOnComputer(id)) {
     const edit = async () => {
       const title = t('Edit and resend')
-      const next = await promptText({ title, initial: text, confirm: t('Send') })
+      const next = await promptText({ title, initial: text, confirm: t('Send'), multiline: true })
       if (!next || next === text.trim()) return
       await actions.editAndResend(id, next).catch(error => reportFailure(t('Couldn’t send'), error))
     }
