@@ -22,6 +22,7 @@ import { type RecentChat, recentConversations } from './recentConversations'
 type Row = { kind: 'heading'; key: string; label: string } | RecentChat
 
 export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
+  const t = useT()
   const shellT = useShellT()
   const styles = useStyles()
   const insets = useSafeAreaInsets()
@@ -62,6 +63,11 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
           keyboardShouldPersistTaps="handled"
           keyboardDismissMode="on-drag"
           showsVerticalScrollIndicator={false}
+          ListEmptyComponent={
+            <AppText variant="secondary" tone="inkSecondary" style={styles.empty}>
+              {t(query.trim() ? 'Nothing matches.' : 'Your conversations will show up here.')}
+            </AppText>
+          }
           renderItem={({ item }) =>
             item.kind === 'heading' ? (
               <AppText variant="captionMedium" tone="inkHint" style={styles.heading}>
@@ -190,6 +196,7 @@ const useStyles = themedStyles(colors => ({
   online: { backgroundColor: colors.success },
   search: { marginVertical: space.md },
   list: { flex: 1 },
+  empty: { paddingHorizontal: space.md, paddingVertical: space.xl },
   heading: { marginTop: space.xl, marginBottom: space.xs, paddingHorizontal: space.md },
   row: {
     flexDirection: 'row',

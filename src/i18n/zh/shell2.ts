@@ -63,7 +63,8 @@ export const zh_shell2: Readonly<Record<string, string>> = {
   Models: '模型',
   'Sign out': '退出登录',
   'Search settings': '搜索设置',
-  'Nothing matches.': '没有匹配的设置。',
+  'Nothing matches.': '没有匹配的内容。',
+  'Your conversations will show up here.': '你的对话会显示在这里。',
   'Sign out?': '要退出登录吗？',
   'This phone signs out of the computer. Use a new code to sign in again.':
     '这部手机将退出这台电脑。再次登录需要新的配对码。',
