@@ -46,7 +46,7 @@ export function ProjectsScreen() {
           value={search}
           onChangeText={setSearch}
           placeholder={t('Search projects')}
-          style={{ marginBottom: space.md }}
+          style={{ marginVertical: space.md }}
         />
         {offersNone && (
           <SettingsRow

@@ -1,7 +1,12 @@
 // Stands at every address whose screen is not built yet, so that a link never ends on an error.
-import { usePathname } from 'expo-router'
+import { Stack, usePathname } from 'expo-router'
 import { PlainPage } from './PlainPage'
 
 export function UnbuiltScreen() {
-  return <PlainPage title="This page isn't built yet." detail={usePathname()} />
+  return (
+    <>
+      <Stack.Screen options={{ title: '' }} />
+      <PlainPage title="This page isn't built yet." detail={usePathname()} />
+    </>
+  )
 }

@@ -1,6 +1,6 @@
 // A small card beside the control that summoned it. A tap anywhere else asks to close it.
 import { type ReactNode, useState } from 'react'
-import { type StyleProp, StyleSheet, useWindowDimensions, type ViewStyle } from 'react-native'
+import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import Animated, { useAnimatedStyle } from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
@@ -181,6 +181,7 @@ function Card({
           style,
         ]}
       >
+        <View style={styles.ground} />
         {children}
       </Animated.View>
     </ModalWindow>
@@ -196,4 +197,6 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.popover,
     ...RADIUS_CURVE,
   },
+  // Words beneath the card would show through its fill, between its own.
+  ground: { position: 'absolute', inset: 0, backgroundColor: colors.popoverSolid },
 }))

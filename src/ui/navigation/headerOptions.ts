@@ -1,5 +1,6 @@
 // What the screen router is told of a header's look. Headers are transparent: content runs beneath them.
 import type { NativeStackNavigationOptions } from 'expo-router'
+import { BROWSER_FONT } from '../text/fonts'
 import { type Palette, sizes, weights } from '../theme/theme'
 
 /** The headers draw their fade themselves (see HeaderBlur), so the platform adds none. */
@@ -23,7 +24,7 @@ export function modalStackOptions(colors: Palette): NativeStackNavigationOptions
   return {
     ...transparentHeader(colors),
     headerBackButtonDisplayMode: 'minimal',
-    headerTitleStyle: { fontWeight: weights.medium },
+    headerTitleStyle: { fontWeight: weights.medium, fontFamily: BROWSER_FONT },
     ...HEADER_OWN_BLUR,
     contentStyle: { backgroundColor: colors.sheet },
   }

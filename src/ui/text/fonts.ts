@@ -8,7 +8,7 @@ export const MONO_FONT: string = Platform.select({
   default: 'Menlo, ui-monospace, Consolas, "DejaVu Sans Mono", monospace',
 })
 
-/** Text within drawings: browsers would set it in a face with serifs, phones know their own. */
-export const DRAWN_FONT: string | undefined = Platform.select({
+/** For text that is not an `AppText`, within drawings and the headers of screens: phones know their own face. */
+export const BROWSER_FONT: string | undefined = Platform.select({
   web: '-apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, Helvetica, Arial, sans-serif',
 })

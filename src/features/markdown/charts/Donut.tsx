@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import Svg, { Text } from 'react-native-svg'
 import { numberFormat } from '@/i18n/formats'
-import { DRAWN_FONT } from '@/ui/text/fonts'
+import { BROWSER_FONT } from '@/ui/text/fonts'
 import { useColors, weights } from '@/ui/theme/theme'
 import { Cells } from './kit'
 import { DONUT_CENTER, DONUT_INNER, DONUT_SIZE, donutCells } from './ringShapes'
@@ -45,7 +45,7 @@ export function Donut({ slices, label, value }: DonutProps) {
           x={DONUT_CENTER}
           y={DONUT_CENTER + (label ? 12 : 8)}
           textAnchor="middle"
-          fontFamily={DRAWN_FONT}
+          fontFamily={BROWSER_FONT}
           fontSize={Math.floor(Math.min(26, (2 * DONUT_INNER - 16) / (0.62 * Math.max(text.length, 1))))}
           fontWeight={weights.title}
           fill={content}

@@ -1,6 +1,6 @@
 // A value on a ring that is open at the bottom.
 import Svg, { Text } from 'react-native-svg'
-import { DRAWN_FONT } from '@/ui/text/fonts'
+import { BROWSER_FONT } from '@/ui/text/fonts'
 import { useColors, weights, withAlpha } from '@/ui/theme/theme'
 import { Cells, Measured } from './kit'
 import { GAUGE_SIZE, gaugeCells, gaugeRing } from './ringShapes'
@@ -40,7 +40,7 @@ function Drawing({ label, value, min, max, unit, tint, width }: GaugeProps & { w
         x={middle}
         y={size / 2 - 4 + 0.05 * size}
         textAnchor="middle"
-        fontFamily={DRAWN_FONT}
+        fontFamily={BROWSER_FONT}
         fontSize={Math.round(0.15 * size)}
         fontWeight={weights.title}
         fill={content}
@@ -51,7 +51,7 @@ function Drawing({ label, value, min, max, unit, tint, width }: GaugeProps & { w
         x={middle}
         y={size / 2 + 0.1 * size + 10}
         textAnchor="middle"
-        fontFamily={DRAWN_FONT}
+        fontFamily={BROWSER_FONT}
         fontSize={12}
         fill={withAlpha(content, 0.6)}
       >

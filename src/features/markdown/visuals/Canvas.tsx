@@ -1,7 +1,7 @@
 // A drawing of simple shapes, as wide as there is room.
 import { View } from 'react-native'
 import Svg, { Circle, Line, Polyline, Rect, Text } from 'react-native-svg'
-import { DRAWN_FONT } from '@/ui/text/fonts'
+import { BROWSER_FONT } from '@/ui/text/fonts'
 import { useVisualColor } from '../charts/visualColors'
 import { aspectOf, type VisualNode, type VisualShape } from './tree'
 
@@ -34,7 +34,7 @@ function Shape({ shape }: { shape: VisualShape }) {
       return <Polyline points={shape.points.join(' ')} stroke={color} strokeWidth={shape.width} fill="none" />
     case 'label':
       return (
-        <Text x={shape.x} y={shape.y} fontFamily={DRAWN_FONT} fontSize={12} fill={color}>
+        <Text x={shape.x} y={shape.y} fontFamily={BROWSER_FONT} fontSize={12} fill={color}>
           {shape.text}
         </Text>
       )

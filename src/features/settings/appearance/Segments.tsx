@@ -2,7 +2,7 @@
 import { Pressable, View } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import { radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
 
 interface SegmentsProps<Value extends string> {
@@ -13,6 +13,7 @@ interface SegmentsProps<Value extends string> {
 
 export function Segments<Value extends string>({ options, value, onChange }: SegmentsProps<Value>) {
   const styles = useStyles()
+  const { composer: raised } = useElevation()
   return (
     <View style={styles.segments}>
       {options.map(option => {
@@ -26,7 +27,7 @@ export function Segments<Value extends string>({ options, value, onChange }: Seg
               haptics.selection()
               onChange(option.value)
             }}
-            style={[styles.segment, isChosen && styles.chosen]}
+            style={[styles.segment, isChosen && [styles.chosen, raised]]}
           >
             <AppText variant={isChosen ? 'uiMedium' : 'ui'} tone={isChosen ? 'ink' : 'inkSecondary'}>
               {option.label}
