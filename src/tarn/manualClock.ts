@@ -10,6 +10,7 @@ interface Timer {
 
 export class ManualClock implements Clock {
   private time: number
+  private correction = 0
   private order = 0
   private readonly timers = new Set<Timer>()
   private readonly untilQuiet: () => Promise<void>
@@ -21,7 +22,12 @@ export class ManualClock implements Clock {
   }
 
   now(): number {
-    return this.time
+    return this.time + this.correction
+  }
+
+  /** Phones correct their time now and then, by hours after a flight without a network. Timers don't notice. */
+  correct(ms: number): void {
+    this.correction += ms
   }
 
   /** Timers that still wait; a finished session leaves none. */

@@ -85,7 +85,7 @@ export function createPlatformHttp({ clock, standard, loadNative }: HttpClients)
       try {
         return await attempt(input, first, Math.min(timeoutMs, firstAttemptTimeoutMs), signal)
       } catch (failure) {
-        const left = timeoutMs - (clock.now() - start)
+        const left = Math.min(timeoutMs, timeoutMs - (clock.now() - start))
         if (signal?.aborted || left <= WORTH_ANOTHER_TRY_MS) throw failure
         const headers = headersWith(init.headers, { connection: 'close', 'cache-control': 'no-store' })
         return attempt(input, { ...init, cache: 'no-store', headers }, left, signal)

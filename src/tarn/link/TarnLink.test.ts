@@ -79,6 +79,14 @@ describe('reaching the computer', () => {
     expect(states).toEqual(['offline', 'connecting', 'open'])
   })
 
+  test('it is noticed also by a phone whose time was set back meanwhile', async () => {
+    const { states } = await desktop.openLink()
+    await desktop.liveOn(60_000)
+    desktop.clock.correct(-3_600_000)
+    await desktop.clock.advance(35_000)
+    expect(states).toEqual(['offline', 'connecting', 'open'])
+  })
+
   test('a computer that removed this phone is never asked again', async () => {
     const { link, states } = await desktop.openLink()
     desktop.answers.set('/api/auth/session', { status: 403 })

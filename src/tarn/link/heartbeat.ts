@@ -22,7 +22,7 @@ export class Heartbeat {
   }
 
   get quietMs(): number {
-    return this.clock.now() - this.lastSignAt
+    return this.since(this.lastSignAt)
   }
 
   start(): void {
@@ -42,14 +42,18 @@ export class Heartbeat {
   }
 
   private tick(): void {
-    const now = this.clock.now()
-    if (now - this.lastSignAt > SILENCE_MS) {
-      this.probeSentAt ??= now
-      if (now - this.probeSentAt >= SILENCE_PROBE_GRACE_MS) {
+    if (this.quietMs > SILENCE_MS) {
+      this.probeSentAt ??= this.clock.now()
+      if (this.since(this.probeSentAt) >= SILENCE_PROBE_GRACE_MS) {
         this.onSilence()
         return
       }
     }
     this.ping()
+  }
+
+  /** After the phone's time was set back nobody knows how long it was. Taken for short, it would hide a dead link. */
+  private since(time: number): number {
+    return Math.abs(this.clock.now() - time)
   }
 }
