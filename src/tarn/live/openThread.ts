@@ -42,7 +42,9 @@ export class OpenThread {
   private readonly answered = new Latch()
   private stopRefetch: Stop | null = null
   private closed = false
-  private readonly stopStream: Stop
+  /** The computer ended the stream: the link asks again, but ever more rarely, and one day no more. */
+  private isEnded = false
+  private stopStream: Stop
   private readonly id: string
   private readonly link: LiveLink
   private readonly clock: Clock
@@ -51,13 +53,28 @@ export class OpenThread {
     this.id = id
     this.link = link
     this.clock = clock
-    this.stopStream = link.stream(
+    this.stopStream = this.subscribe()
+  }
+
+  private subscribe(): Stop {
+    this.isEnded = false
+    return this.link.stream(
       'orchestration.subscribeThread',
-      { threadId: id, batchReplay: true },
+      { threadId: this.id, batchReplay: true },
       items => this.receive(items),
-      // The computer ended it before it said anything: whoever waits may as well ask directly.
-      () => this.answered.open(),
+      () => {
+        this.isEnded = true
+        // When it ends before it said anything, whoever waits may as well ask directly.
+        this.answered.open()
+      },
     )
+  }
+
+  /** There is news of the thread: it may have begun only now, after the phone had asked for it in vain. */
+  revive(): void {
+    if (!this.isEnded) return
+    this.stopStream()
+    this.stopStream = this.subscribe()
   }
 
   get watched(): boolean {
@@ -100,6 +117,7 @@ export class OpenThread {
   }
 
   private receive(items: readonly unknown[]): void {
+    this.isEnded = false
     const before = this.thread
     const batch = new Batch(this.clock.now())
     for (const item of items) {

@@ -38,6 +38,10 @@ export class OpenThreads {
     }
   }
 
+  revive(hasNews: (threadId: string) => boolean): void {
+    for (const [id, entry] of this.open) if (hasNews(id)) entry.revive()
+  }
+
   closeAll(): void {
     for (const entry of this.open.values()) {
       this.keep(entry)

@@ -48,6 +48,18 @@ describe('the shell', () => {
     expect(clock.waiting).toBe(0)
   })
 
+  test('has a thread followed anew that the phone asked for before it began', () => {
+    const following = () => link.following('orchestration.subscribeThread')
+    live.watch('new', told)
+    const [early] = following()
+    link.push(SHELL, snapshot())
+    expect(following()).toEqual([early])
+    link.end('orchestration.subscribeThread')
+    link.push(SHELL, { kind: 'thread-upserted', thread: sampleThread({ id: 'new' }) })
+    expect(following()).toHaveLength(1)
+    expect(following()).not.toContain(early)
+  })
+
   test('tells once for each batch, and never when nothing changed', () => {
     live.onShell(told)
     link.push(SHELL, snapshot(), { kind: 'thread-removed', threadId: 'b' })

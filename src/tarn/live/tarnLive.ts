@@ -97,6 +97,8 @@ export class TarnLive {
   private applyShell(items: readonly unknown[]): void {
     const before = this.shell
     this.shell = applyShellItems(before, items)
+    const { threads } = this.shell
+    if (threads !== before.threads) this.openThreads.revive(id => threads.get(id) !== before.threads.get(id))
     const whole = items.some(isShellSnapshot)
     if (whole) {
       this.timesToldWhole++
