@@ -4,7 +4,7 @@ import { dropped } from '@/tarn/link/failures'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
 import { keptList } from '@/tarn/sameItems'
 import { flushSessionChoice } from './choice/useSessionChoice'
-import { failureText, refreshConversation } from './fullRead'
+import { refreshConversation, showFailure } from './fullRead'
 import { countUserItems, pendingEntry } from './pendingTurn'
 import type { ConversationOperations } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
@@ -99,8 +99,11 @@ export function conversationOperations(core: WorkspaceCore): Operations {
     },
 
     async loadOlder(id) {
-      const { history, turns } = conversations.get(id)
-      const before = (history?.turns[0] ?? turns?.[0])?.id
+      const firstShown = () => {
+        const { history, turns } = conversations.get(id)
+        return (history?.turns[0] ?? turns?.[0])?.id
+      }
+      const before = firstShown()
       if (before === undefined || loadingOlder.has(id)) return
       loadingOlder.add(id)
       try {
@@ -109,6 +112,8 @@ export function conversationOperations(core: WorkspaceCore): Operations {
           before,
           limit: OLDER_PAGE,
         })
+        // The chat may begin elsewhere by now: the page would stand before a gap.
+        if (firstShown() !== before) return
         const later = conversations.get(id).history?.turns ?? []
         conversations.change(id, { history: { turns: [...page.turns, ...later], older: page.older } })
       } finally {
@@ -132,7 +137,7 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
     await core.sendCommand('session.cancel', { conversationId: id })
   } catch (failure) {
     await refreshConversation(core, id)
-    if (isSame()) conversations.change(id, { error: failureText(failure) })
+    if (isSame()) showFailure(core, id, failure)
     throw failure
   }
   await refreshConversation(core, id)

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { LINK_TEXTS } from '@/tarn/link/failures'
 import type { Thread } from '@/tarn/live/records'
 import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
 import { settle } from '@/tarn/manualClock'
@@ -65,6 +66,40 @@ test('a chat opens with its last turns, and older ones come by the page', async 
   await workspace().turns('chat').loadOlder()
   expect(turnIds()[0]).toBe('q0')
   expect(workspace().turns('chat').hasOlder).toBe(false)
+})
+
+test('a chat that begins elsewhere than its older pages ended has no gap', async () => {
+  await open(chat(10))
+  phone.show('background')
+  const kept = phone.store
+  phone = new ScriptedPhone()
+  for (const key of kept.keys()) phone.store.set(key, kept.get(key) ?? '')
+  phone.computer.shows([sampleProject({ id: 'shop' })], [chat(0)])
+  phone.computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread: chat(10) }))
+  await phone.start()
+  workspace().value().watch('chat')
+  await settle()
+  phone.show('background')
+  const older = workspace().turns('chat').loadOlder()
+  await phone.clock.advance(10_000)
+  await older
+  expect(turnIds()).toHaveLength(10)
+  phone.show('active')
+  await shows(chat(15))
+  expect(turnIds()).toEqual(['q12', 'q13', 'q14'])
+  expect(workspace().turns('chat').hasOlder).toBe(true)
+})
+
+test('a link that broke under a read leaves no complaint in the chat; what the computer refuses does', async () => {
+  await open(chat(10))
+  const { link } = phone.computer
+  const stopFails = async (failure: Error) => {
+    link.answer('orchestration.dispatchCommand', () => Promise.reject(failure))
+    await expect(workspace().value().stop('chat')).rejects.toThrow(failure)
+    return status().error
+  }
+  expect(await stopFails(new Error(LINK_TEXTS.dropped))).toBeNull()
+  expect(await stopFails(new Error('No'))).toBe('No')
 })
 
 describe('a message', () => {

@@ -1,6 +1,6 @@
 // Brings a conversation up to date from the frames of its watch, all of them in one change.
 import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
-import type { ConversationState } from './conversations'
+import { type ConversationState, historyBefore } from './conversations'
 import { isStartingUp } from './fullRead'
 import { countUserItems, hasArrived } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'
@@ -10,18 +10,14 @@ export type FoldingCore = Pick<
   'clock' | 'conversations' | 'cachedShown' | 'startGrace' | 'keeping'
 >
 
-/**
- * False when the frames don't fit what is on screen. `from` is the turn at which the first frame was asked to
- * begin: when the computer no longer has it, the older pages before it make no sense either.
- */
-export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[], from?: string): boolean {
+/** False when the frames don't fit what is on screen. */
+export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]): boolean {
   const { conversations, startGrace } = core
   const before = conversations.get(id)
   const applied = applyFrames(before.turns ?? [], frames)
   if (!applied) return false
 
   const { turns, busy, usageLimit, questions, older, error } = applied
-  const anchorLeft = from !== undefined && turns.length > 0 && turns[0]?.id !== from
   const arrived = before.pending !== null && hasArrived(before.pending, turns)
   if (startGrace.has(id) && countUserItems(turns) > 0) startGrace.delete(id)
   core.cachedShown.delete(id)
@@ -37,7 +33,7 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[], 
     ...(usageLimit !== undefined && { usageLimit }),
     ...(older !== undefined && { windowOlder: older }),
     ...(arrived && { pending: null }),
-    ...(anchorLeft && { history: null }),
+    history: historyBefore(turns, before),
   })
   core.keeping.remember(id, turns)
   return true

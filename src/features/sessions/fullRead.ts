@@ -1,14 +1,15 @@
 // Reads a whole conversation at once: after something was sent, and whenever following it fails.
 import { t } from '@/i18n'
+import { GONE } from '@/tarn/adapter/watch'
 import { windowStart } from '@/tarn/conversation/paging'
+import { deliveryAfter } from '@/tarn/link/failures'
 import { applyFrames } from '@/tarn/turns/frames'
+import { historyBefore } from './conversations'
 import { countUserItems, hasArrived } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'
 
 /** How many turns a chat opens with. */
 export const TAIL = 3
-
-const STARTING_UP = 'This workspace item is no longer available'
 
 /** Never fails: a failure is shown in the conversation. */
 export async function refreshConversation(core: WorkspaceCore, id: string): Promise<void> {
@@ -16,7 +17,8 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
   try {
     const read = await core.command('conversation.read', { conversationId: id })
     if (!isSame()) return
-    const { turns: held, pending, history } = core.conversations.get(id)
+    const before = core.conversations.get(id)
+    const { turns: held, pending } = before
     // As much as is on screen: a chat that grows by all its turns and shrinks again would jump under the reader.
     const start = windowStart(read.turns, { from: held?.[0]?.id, tail: TAIL })
     const fresh = read.turns.slice(start)
@@ -33,13 +35,19 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
       question: core.conversations.questionShown(id, read.question),
       usageLimit: read.usageLimit,
       windowOlder: start > 0,
-      history: turns[0]?.id === held?.[0]?.id ? history : null,
+      history: historyBefore(turns, before),
       error: null,
     })
   } catch (failure) {
-    const error = failureText(failure)
-    if (isSame() && !isStartingUp(core, id, error)) core.conversations.change(id, { error })
+    if (isSame()) showFailure(core, id, failure)
   }
+}
+
+/** Of a lost link the screen tells anyway, and only as long as it is lost; the chat is followed again after it. */
+export function showFailure(core: WorkspaceCore, id: string, failure: unknown): void {
+  const error = failure instanceof Error ? failure.message : String(failure)
+  if (deliveryAfter(failure) === 'refused' && !isStartingUp(core, id, error))
+    core.conversations.change(id, { error })
 }
 
 /** A new chat is known to the phone a moment before the computer can tell of it. */
@@ -48,9 +56,5 @@ export function isStartingUp(
   id: string,
   error: string,
 ): boolean {
-  return (startGrace.get(id) ?? 0) > clock.now() && error === t(STARTING_UP)
-}
-
-export function failureText(failure: unknown): string {
-  return failure instanceof Error ? failure.message : String(failure)
+  return (startGrace.get(id) ?? 0) > clock.now() && error === t(GONE)
 }

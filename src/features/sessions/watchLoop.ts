@@ -98,7 +98,7 @@ export class WatchLoop {
     if (!this.isActive) return
     const isSame = this.core.notePairing()
     // From the first turn on screen, so that nothing above the reader's eyes comes or goes.
-    let from = this.core.cachedShown.has(this.id) ? undefined : this.turns?.[0]?.id
+    const from = this.core.cachedShown.has(this.id) ? undefined : this.turns?.[0]?.id
     const watch = await this.core.openWatch(this.id, { tail: TAIL, ...(from !== undefined && { from }) })
     if (!this.isActive) return watch.close()
     this.watch = watch
@@ -106,8 +106,7 @@ export class WatchLoop {
       while (this.watch === watch) {
         const frames = await watch.next(FRAME_WAIT_MS)
         if (!this.isActive || !isSame()) return
-        if (frames.length > 0 && !this.apply(frames, from)) return
-        if (frames.length > 0) from = undefined
+        if (frames.length > 0 && !this.apply(frames)) return
       }
     } finally {
       watch.close()
@@ -122,9 +121,9 @@ export class WatchLoop {
     await this.pause(starting ? REOPEN_STARTING_MS : REOPEN_MS)
   }
 
-  private apply(frames: WatchFrame[], from: string | undefined): boolean {
+  private apply(frames: WatchFrame[]): boolean {
     const started = openProbeNow()
-    const fits = foldFrames(this.core, this.id, frames, from)
+    const fits = foldFrames(this.core, this.id, frames)
     if (started) noteOpenWork('watch-apply', openProbeNow() - started)
     if (fits && !this.gotFrames) markOpen('first-frame')
     this.gotFrames ||= fits

@@ -80,6 +80,25 @@ test('however fast words come, one frame in 60 ms brings them all', async () => 
   expect(frames.map(frame => frame.turns?.[0]?.copyText)).toEqual(['Done, and more'])
 })
 
+test('words go on streaming after the phone has set its time back', async () => {
+  const [watch] = await watching(chat(2))
+  computer.clock.correct(-3_600_000)
+  computer.showsThread(chat(2, 'Done, and more'))
+  await computer.clock.advance(60)
+  expect(watch.take()).toHaveLength(1)
+})
+
+test('a thread that the computer does not have is told, and shows once it begins', async () => {
+  const { link } = computer
+  link.answer('orchestration.getThreadDetailSnapshot', () => null)
+  const watch = await computer.adapter.openWatch('thread')
+  link.end('orchestration.subscribeThread')
+  await settle()
+  expect(watch.take()).toEqual([{ error: 'This workspace item is no longer available' }])
+  computer.showsThread(chat(2))
+  expect(watch.take()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
+})
+
 test('another language tells every turn anew whose words depend on it', async () => {
   const payload = { itemType: 'command_execution', data: { toolCallId: 'c', command: 'npm test' } }
   const createdAt = new Date(Date.UTC(2020, 0, 1, 0, 1, 0)).toISOString()

@@ -1,6 +1,6 @@
 // Follows one conversation for a screen: what changed in its turns is handed over in frames, some sixteen times a
 // second at most, however fast the words stream.
-import { subscribeLanguage } from '@/i18n'
+import { subscribeLanguage, type TextKey, t } from '@/i18n'
 import type { Clock, Stop } from '../clock'
 import { dispatchGraceExpiryAt } from '../conversation/busy'
 import { type TurnWindow, windowStart } from '../conversation/paging'
@@ -16,6 +16,9 @@ import type { WatchFrame } from '../turns/frames'
 const BREATH_MS = 60
 /** Past the end of the time in which a message counts as work, so that the clock agrees. */
 const GRACE_MARGIN_MS = 20
+
+/** The computer has no such thread, or not yet. */
+export const GONE: TextKey = 'This workspace item is no longer available'
 
 export type BuildConversation = (thread: Thread, now: number) => Conversation
 
@@ -60,7 +63,7 @@ export class Watch {
     this.stopLanguage = subscribeLanguage(() => this.look())
     // What can't be read now is told by the mirror's later changes.
     live.thread(threadId).then(
-      () => this.look(),
+      thread => (thread ? this.look() : this.handOver({ error: t(GONE) })),
       () => {},
     )
   }
@@ -106,7 +109,8 @@ export class Watch {
   private lookSoon(): void {
     const rest = this.lookedAt + BREATH_MS - this.clock.now()
     if (this.sentOrder === null || rest <= 0) this.look()
-    else this.stopLook ??= this.clock.after(rest, () => this.look())
+    // Never longer, though the phone's time may have been set back since.
+    else this.stopLook ??= this.clock.after(Math.min(rest, BREATH_MS), () => this.look())
   }
 
   private look(): void {
@@ -117,7 +121,11 @@ export class Watch {
     this.lookedAt = this.clock.now()
     this.lookAfterGrace(thread)
     const frame = this.frameOf(this.build(thread, this.lookedAt))
-    if (!frame) return
+    if (frame) this.handOver(frame)
+  }
+
+  private handOver(frame: WatchFrame): void {
+    if (this.closed) return
     this.frames.push(frame)
     this.wakeReader?.()
   }
