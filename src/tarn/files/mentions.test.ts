@@ -16,6 +16,10 @@ test.each([
   ['file:///tmp/a.txt', []],
   ['on `\\\\host\\share\\a.txt`', ['\\\\host\\share\\a.txt']],
   ['![chart](</tmp/my chart.png>)', ['/tmp/my chart.png']],
+  [
+    '[p](/Users/me/app/(shop)/page.tsx:3), [n](/Users/me/My Shop/n (1).md)',
+    ['/Users/me/app/(shop)/page.tsx', '/Users/me/My Shop/n (1).md'],
+  ],
 ])('%j names %j', (text, paths) => expect(extractAbsolutePathsFromText(text)).toEqual(paths))
 
 test('a reply lists the files it speaks of', () => {

@@ -2,6 +2,7 @@
 import type { FileEntry, FileScope, PathRef, Turn } from '@/tarn/conversation/types'
 import { memoOf } from '@/tarn/memo'
 import { extensionOf, fileKind, fileNameOf, fileViewer } from './kinds'
+import { PATH_WITH_SPACES, TARGET_WITH_BRACKETS } from './linkTargets'
 import {
   decodePercents,
   hasExternalUriScheme,
@@ -27,7 +28,8 @@ const KNOWN_ROOTS: ReadonlySet<string> = new Set(
 
 const FENCE = /```[\s\S]*?(?:```|$)/g
 const CODE_SPAN = /`([^`\n]+)`/g
-const LINK = /(!?)\[([^\]]*)\]\(\s*(?:<([^>]+)>|([^)\s]+))(?:\s+"[^"]*")?\s*\)/g
+const TARGET = String.raw`${TARGET_WITH_BRACKETS}|[^)\s]+|${PATH_WITH_SPACES}`
+const LINK = new RegExp(String.raw`(!?)\[([^\]]*)\]\(\s*(?:<([^>]+)>|(${TARGET}))(?:\s+"[^"]*")?\s*\)`, 'g')
 const WEB_ADDRESS = /https?:\/\/\S*/gi
 
 // A path starts after one of the openings and reaches as far as the second class goes.
@@ -65,8 +67,10 @@ function findAbsolutePaths(body: string): string[] {
   }
   for (const link of body.matchAll(LINK)) consider(link[3] ?? link[4])
   for (const span of body.matchAll(CODE_SPAN)) consider(span[1])
-  for (const found of body.matchAll(DRIVE_PATH)) consider(found[1])
-  for (const found of body.matchAll(ROOTED_PATH)) consider(found[1])
+  // Read again as bare text, a target would end at its first space or bracket.
+  const prose = body.replace(LINK, '[$2] ')
+  for (const found of prose.matchAll(DRIVE_PATH)) consider(found[1])
+  for (const found of prose.matchAll(ROOTED_PATH)) consider(found[1])
   return [...paths.values()]
 }
 

@@ -1,5 +1,6 @@
 // Finds where "[label](target "title")" ends. A text may hold thousands of opening brackets that all share
 // one closing one, so each place of the text is searched from only once.
+import { PATH_WITH_SPACES, TARGET_WITH_BRACKETS } from '@/tarn/files/linkTargets'
 import { CODE, skipWhitespace } from './characters'
 
 export interface Bracketed {
@@ -14,8 +15,8 @@ interface Target {
 }
 
 const LONGEST_PATH = 512
-const BRACKETED_TARGET = /^([^\s()]*(?:\([^\s()]*\)[^\s()]*)+)\)/
-const PATH_WITH_SPACES = /^((?:\.{0,2}\/|~\/|[a-z]:[\\/]|file:)[^\n()"]*(?:\([^\n()"]*\)[^\n()"]*)*)\)/i
+const BRACKETED_TARGET = new RegExp(`^(${TARGET_WITH_BRACKETS})\\)`)
+const SPACED_PATH = new RegExp(`^(${PATH_WITH_SPACES})\\)`)
 
 export class BracketReader {
   private readonly text: string
@@ -86,7 +87,7 @@ export class BracketReader {
 
   /** Agents name files of "/Users/me/My Shop" as they are. */
   private pathWithSpaces(start: number): Target | null {
-    return this.matching(PATH_WITH_SPACES, start)
+    return this.matching(SPACED_PATH, start)
   }
 
   private matching(pattern: RegExp, start: number): Target | null {
