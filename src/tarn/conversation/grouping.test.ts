@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { groupByTurn, ThreadGrouping } from './grouping'
-import { chat, did, said, user } from './sampleChat.fixture'
+import { chat, did, START, said, user } from './sampleChat.fixture'
 
 /** What each group holds, as "user | replies and work". */
 const groupsOf = (...happened: Parameters<typeof chat>[0]) =>
@@ -72,18 +72,23 @@ test('a background task that ended in silence leaves the next answer to the next
 
 test('work is told where it began, also when it ends after a message or turns later', () => {
   const call = { data: { toolCallId: 'c' } }
-  expect(
-    groupsOf(
-      user(0, 'A'),
-      did(1, 'tool.started', call),
-      did(2, 'task.started', { taskId: 't' }),
-      user(3, 'B', { startsNewTurn: false }),
-      did(4, 'tool.completed', call),
-      user(10, 'C'),
-      did(11, 'task.completed', { taskId: 't' }, other),
-      did(12, 'tool.started', call, other),
-    ),
-  ).toEqual(['A | tool.started task.started tool.completed task.completed', 'B | ', 'C | tool.started'])
+  const happened = [
+    user(0, 'A'),
+    did(1, 'tool.started', call),
+    did(2, 'task.started', { taskId: 't' }),
+    user(3, 'B', { startsNewTurn: false }),
+    did(4, 'tool.completed', call),
+    user(10, 'C'),
+    did(11, 'task.completed', { taskId: 't' }, other),
+    did(12, 'tool.started', call, other),
+  ]
+  expect(groupsOf(...happened)).toEqual([
+    'A | tool.started task.started tool.completed task.completed',
+    'B | ',
+    'C | tool.started',
+  ])
+  // Or the turn that goes on would seem to stand still.
+  expect(groupByTurn(chat(happened)).map(({ heardAt }) => heardAt)).toEqual([0, START + 4000, 0])
 })
 
 test('words and work at the end leave every other group the same object', () => {

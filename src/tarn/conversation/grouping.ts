@@ -14,6 +14,8 @@ export interface TurnGroup {
   readonly assistant: readonly ThreadMessage[]
   readonly activities: readonly ThreadActivity[]
   readonly startedAt: number
+  /** When work that an earlier group began last reported during this one; 0 when it didn't. */
+  readonly heardAt: number
 }
 
 export function groupByTurn(thread: Thread): readonly TurnGroup[] {
@@ -40,6 +42,7 @@ interface GrowingGroup {
   assistant: ThreadMessage[]
   activities: ThreadActivity[]
   startedAt: number
+  heardAt: number
 }
 
 const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
@@ -174,12 +177,22 @@ export class ThreadGrouping {
     const place = begun ?? (turnId ? this.placeOfTurn(turnId) : (this.open.pop() ?? this.groups.length - 1))
     if (place < 0) return
     this.growing(place, 'activities').push(activity)
+    const newest = this.byTurn.get(turnId ?? '') ?? place
+    if (newest !== place) this.changing(newest).heardAt = timeOf(activity.createdAt)
     const begins = kind === 'task.started' || (TOOL_KINDS.has(kind) && begun === undefined)
     if (work && begins) this.begun.set(work, place)
   }
 
   private start(id: string, startedAt: number, user: ThreadMessage | null = null): number {
-    const group: GrowingGroup = { id, turnId: null, user, assistant: [], activities: [], startedAt }
+    const group: GrowingGroup = {
+      id,
+      turnId: null,
+      user,
+      assistant: [],
+      activities: [],
+      startedAt,
+      heardAt: 0,
+    }
     this.own.add(group).add(group.assistant).add(group.activities)
     return this.groups.push(group) - 1
   }
@@ -301,7 +314,8 @@ function unchangedOf(before: GrowingGroup | undefined, after: GrowingGroup): Gro
     activities === before.activities &&
     before.user === after.user &&
     before.turnId === after.turnId &&
-    before.startedAt === after.startedAt
+    before.startedAt === after.startedAt &&
+    before.heardAt === after.heardAt
   return isSame ? before : { ...after, assistant, activities }
 }
 

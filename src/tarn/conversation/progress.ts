@@ -19,7 +19,7 @@ export const PROGRESS_KINDS: ReadonlySet<string> = new Set([
 
 /** The latest word or work, at least `since`. */
 export function progressAt(group: TurnGroup, since: number): number {
-  let latest = Math.max(since, lastWork(group.activities))
+  let latest = Math.max(since, group.heardAt, lastWork(group.activities))
   for (const { text, updatedAt } of group.assistant)
     if (text.trim()) latest = Math.max(latest, timeOf(updatedAt))
   return latest
