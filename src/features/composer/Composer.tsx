@@ -3,7 +3,8 @@
 import { memo, type ReactElement, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import Animated from 'react-native-reanimated'
-import { useConnected, useOffline } from '@/features/connection/useConnection'
+import { useConnected } from '@/features/connection/useConnection'
+import { useOffline } from '@/features/connection/useConnectionLine'
 import { ModelChipButton } from '@/features/models/chip/ModelChip'
 import { t } from '@/i18n'
 import type { InputHandle } from '@/platform/growingInput'
@@ -145,6 +146,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             composition={composition}
             input={input}
             placeholder={placeholder}
+            locked={!offline && Boolean(lockedReason)}
             expanded={expanded}
             editable={!blocked && !waiting && !lockedReason}
             onFocus={focus.onFocus}

@@ -95,13 +95,3 @@ export function useConnected(): boolean {
   const read = () => value().connected
   return useSyncExternalStore(subscribe, read, read)
 }
-
-/** The computer can't be reached. A link that is only being opened does not count. */
-export function useOffline(): boolean {
-  const { subscribe, value } = useConnectionSource()
-  const read = () => {
-    const { pairing, connected, error } = value()
-    return pairing !== null && !connected && error !== null
-  }
-  return useSyncExternalStore(subscribe, read, read)
-}

@@ -3,9 +3,8 @@ import { t } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { clip } from '@/tarn/tools/payload'
+import { NO_PROJECT_ID } from './chatPlace'
 
-/** The place of chats that belong to no project. */
-export const NO_PROJECT_ID = 'no-project'
 const TITLE_LENGTH = 60
 
 export function startRow({ conversationId, text, createdAt, state, start }: OutgoingMessage): SessionSummary {

@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { chatHref, extractChatTarget, openConversation, openNewChat } from '@/features/chat/navigate'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
+import { noProject } from '@/features/sessions/chatPlace'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useDrawerOpen, useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { useShellT } from '@/features/shell/places/shellTexts'
@@ -99,7 +100,9 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
 function useRows(query: string): Row[] {
   const shellT = useShellT()
   const { sessions, routeProjects } = useWorkspace()
-  const recents = recentConversations({ chats: sessions, projects: routeProjects, query })
+  // A chat without a project that still waits to be sent has no other place yet.
+  const projects = [...routeProjects, noProject()]
+  const recents = recentConversations({ chats: sessions, projects, query })
   const pinned = recents.filter(row => row.pinned)
   const others = recents.filter(row => !row.pinned)
   const headed = (key: 'drawer.pinned' | 'drawer.recents', rows: RecentChat[]): Row[] =>

@@ -157,6 +157,15 @@ describe('a new chat', () => {
     })
   })
 
+  test('finds the worktree that an earlier attempt left', async () => {
+    const left = { name: 'tarn/01234567', worktreePath: '/left' }
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({}))
+    computer.link.answer('git.listBranches', () => ({ branches: [{ name: 'main' }, left] }))
+    await start({ projectId: 'shop', threadId: '0123456789', workspaceMode: 'worktree', retry: true })
+    expect(computer.commands[0]).toMatchObject({ branch: left.name, worktreePath: left.worktreePath })
+    expect(computer.link.asked('git.createDetachedWorktree')).toBe(0)
+  })
+
   test('without a project belongs to the home for chats', async () => {
     computer.shows([shop, sampleProject({ id: 'home', kind: 'chat', workspaceRoot: '/home/me' })])
     expect(await start({ workspaceMode: 'worktree' })).toMatchObject({ projectId: 'home' })

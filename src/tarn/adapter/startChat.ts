@@ -2,6 +2,7 @@
 // link without the message arriving twice.
 import { tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
+import { branchesOf } from '../git/branchLists'
 import { LINK_TEXTS, TarnRpcError } from '../link/failures'
 import type { DesktopProject } from '../live/records'
 import type { ModelPick } from '../models/modelChoices'
@@ -72,7 +73,7 @@ interface WorkPlace {
 
 async function workPlace(
   adapter: TarnAdapter,
-  { worktreePath, workspaceMode }: StartRequest,
+  { worktreePath, workspaceMode, retry }: StartRequest,
   project: DesktopProject | undefined,
   threadId: string,
 ): Promise<WorkPlace> {
@@ -81,12 +82,16 @@ async function workPlace(
   if (workspaceMode !== 'worktree' || !project || isChatContainer(project, adapter.places.paths)) {
     return { branch: null, worktreePath: null }
   }
-  const reply = await adapter.link.request('git.createDetachedWorktree', {
-    cwd: project.workspaceRoot,
-    ref: 'HEAD',
-    path: null,
-    newBranch: `tarn/${threadId.slice(0, 8)}`,
-  })
+  const cwd = project.workspaceRoot
+  const newBranch = `tarn/${threadId.slice(0, 8)}`
+  if (retry) {
+    // The earlier attempt may have come as far as its worktree, and git makes no second one of that name.
+    const { branches } = await branchesOf(adapter, cwd, { fresh: true })
+    const left = branches.find(({ name }) => name === newBranch)?.worktreePath
+    if (left) return { branch: newBranch, worktreePath: left }
+  }
+  const request = { cwd, ref: 'HEAD', path: null, newBranch }
+  const reply = await adapter.link.request('git.createDetachedWorktree', request)
   const { path, branch } = recordOf(recordOf(reply).worktree)
   const made = textOf(path)
   // Without it the agent would work in the project's own folder, which the user chose not to risk.

@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
-import { useConnectionLine } from '@/features/connection/useConnectionLine'
+import { useConnectionLine, useOffline } from '@/features/connection/useConnectionLine'
 
 const phone = vi.hoisted(() => ({ active: true }))
 vi.mock('@/ui/activity/appActive', () => ({ useAppActive: () => phone.active }))
@@ -14,9 +14,11 @@ import { bandHeight } from './ConnectionBand'
 
 let root: ReturnType<typeof createRoot>
 let line = ''
+let offline = false
 
 function Chat() {
   line = useConnectionLine()
+  offline = useOffline()
   return null
 }
 
@@ -55,6 +57,22 @@ test('a loss is told once it lasts, and then nothing ticks any more', () => {
   expect(vi.getTimerCount()).toBe(0)
   draw({ connected: true, lostAt: null })
   expect(line).toBe('none')
+})
+
+test('only a computer out of reach is offline, whether or not that made an error', () => {
+  const pairing = {} as ConnectionValue['pairing']
+  const lost = { pairing, lostAt: 100_000, error: null }
+  draw(lost)
+  pass(9500)
+  expect([line, offline]).toEqual(['reconnecting', false])
+  pass(500)
+  expect(offline).toBe(true)
+  draw({ ...lost, lostAt: 110_000 })
+  expect(offline).toBe(false)
+  draw({ ...lost, lostAt: 110_000, error: 'No.' })
+  expect([line, offline]).toEqual(['none', true])
+  draw({ pairing, connected: true, lostAt: null, error: 'No.' })
+  expect(offline).toBe(false)
 })
 
 test('time behind another app counts when the user is back', () => {

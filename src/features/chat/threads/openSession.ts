@@ -1,9 +1,7 @@
 // Opens a chat that is known only by its id, as links and cards of agents name it.
 import { router } from 'expo-router'
+import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { chatHref } from '../navigate'
-
-/** Stands in addresses where a chat belongs to no project. */
-export const NO_PROJECT_ID = 'no-project'
 
 export function openSessionById(sessionId: string, projectId?: string): void {
   try {

@@ -1,7 +1,7 @@
 // A strip of the newest photos, just above the composer: one tap attaches one.
 import { Image } from 'expo-image'
 import { useEffect, useState } from 'react'
-import { FlatList, Modal, Pressable, useWindowDimensions, View } from 'react-native'
+import { FlatList, Pressable, useWindowDimensions, View } from 'react-native'
 import Animated, {
   Easing,
   interpolate,
@@ -16,6 +16,7 @@ import type { LibraryPhoto } from '@/platform/photoLibrary'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import type { AnchorRect } from '@/ui/menus/popoverPosition'
+import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { AppText } from '@/ui/text/AppText'
 import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
 import { motion, RADIUS_CURVE, radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
@@ -98,7 +99,7 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
     return id === tapped ? attached.length + 1 : null
   }
   return (
-    <Modal transparent statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
+    <ModalWindow label={t('Photos')} onRequestClose={onClose}>
       <Animated.View style={[styles.scrim, scrim]} />
       <Pressable role="button" aria-label={t('Close')} onPress={onClose} style={styles.backdrop} />
       <Animated.View
@@ -122,7 +123,7 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
         />
         <LibraryPill hidden={scrolled} onPress={onLibrary} />
       </Animated.View>
-    </Modal>
+    </ModalWindow>
   )
 }
 

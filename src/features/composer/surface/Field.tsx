@@ -13,6 +13,8 @@ export interface FieldProps {
   composition: Composition
   input: RefObject<InputHandle | null>
   placeholder: string
+  /** The placeholder says why nothing can be written: it has to be readable to its end. */
+  locked: boolean
   /** At rest there is one line and no caret. */
   expanded: boolean
   editable: boolean
@@ -22,7 +24,7 @@ export interface FieldProps {
   onPressIn: () => void
 }
 
-export function Field({ composition, input, placeholder, expanded, ...props }: FieldProps) {
+export function Field({ composition, input, placeholder, locked, expanded, ...props }: FieldProps) {
   const { ink, accent } = useColors()
   const isEmpty = useWritten(composition, written => written.text === '')
   const { min, max } = fieldHeights(Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE))
@@ -31,9 +33,9 @@ export function Field({ composition, input, placeholder, expanded, ...props }: F
       {isEmpty && (
         // The field's own would wrap where there is room for one line.
         <AppText
-          variant="reply"
+          variant={locked ? 'secondary' : 'reply'}
           tone="faint"
-          numberOfLines={1}
+          numberOfLines={locked ? 2 : 1}
           style={[PLACEHOLDER, expanded && OPEN]}
           aria-hidden
         >

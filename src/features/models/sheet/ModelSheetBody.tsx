@@ -1,7 +1,8 @@
 // What the model sheet shows: at once from what this phone remembers of the computer, then from the computer itself.
 import type { ReactNode } from 'react'
 import { ActivityIndicator, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
-import { useConnection, useOffline } from '@/features/connection/useConnection'
+import { useConnection } from '@/features/connection/useConnection'
+import { useOffline } from '@/features/connection/useConnectionLine'
 import { useRemote } from '@/features/connection/useRemote'
 import { useDefaultModel } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'
