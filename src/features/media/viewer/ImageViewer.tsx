@@ -15,15 +15,18 @@ import { ViewerPage } from './ViewerPage'
 export function ViewerRoute() {
   const t = useT()
   const window = useWindowDimensions()
+  const [stage, setStage] = useState<{ width: number; height: number } | null>(null)
   const [{ files, index: first }] = useState(viewedImages)
   const [index, setIndex] = useState(Math.max(0, Math.min(first, files.length - 1)))
   const [bare, setBare] = useState(false)
-  const [stage, setStage] = useState(window.height)
-  const { width } = window
+  const { width, height } = stage ?? window
   const file = files[index]
 
   return (
-    <View style={{ flex: 1, backgroundColor: VIEWER_COLORS.background }}>
+    <View
+      style={{ flex: 1, backgroundColor: VIEWER_COLORS.background }}
+      onLayout={({ nativeEvent: { layout } }) => setStage({ width: layout.width, height: layout.height })}
+    >
       <Stack.Screen
         options={{
           headerShown: !bare,
@@ -40,8 +43,9 @@ export function ViewerRoute() {
       {file ? (
         <>
           <FlatList
+            // Pages of another width begin elsewhere: a turned phone starts anew at the same picture.
+            key={width}
             style={{ flex: 1 }}
-            onLayout={({ nativeEvent }) => setStage(Math.max(1, nativeEvent.layout.height))}
             data={files}
             keyExtractor={({ id }) => id}
             horizontal
@@ -60,7 +64,7 @@ export function ViewerRoute() {
               <ViewerPage
                 file={item}
                 width={width}
-                height={stage}
+                height={height}
                 onToggleChrome={() => setBare(!bare)}
                 onSwipeDownClose={leaveScreen}
               />
