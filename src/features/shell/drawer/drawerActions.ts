@@ -14,6 +14,8 @@ export interface DrawerActions {
 
 export const DrawerActionsContext = createContext<DrawerActions | null>(null)
 export const DrawerOpenContext = createContext(false)
+/** False where the drawer stands beside the screens, with nothing to open. */
+export const HasDrawerContext = createContext(false)
 
 /** The top edge of the tab bar, or of the panel above it: no swipe starts below. 0 without a bar. */
 export const tabBarZone = makeMutable(0)

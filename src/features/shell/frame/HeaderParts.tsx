@@ -1,4 +1,5 @@
 // The pieces of the header row, drawn from the focused screen's chrome.
+import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useAnyUnreadTarnbot } from '@/features/tarnbots/unread'
 import { useT } from '@/i18n'
@@ -7,12 +8,14 @@ import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { useDrawerActions } from '../drawer/drawerActions'
+import { HasDrawerContext, useDrawerActions } from '../drawer/drawerActions'
 import { HEADER_HEIGHT } from './layoutRules'
 import type { HeaderPill, ScreenChrome } from './screenChrome'
 
 export function HeaderLeading({ leading }: Pick<ScreenChrome, 'leading'>) {
-  return leading ? <CircleButton {...leading} /> : <MenuButton />
+  const hasDrawer = use(HasDrawerContext)
+  if (leading) return <CircleButton {...leading} />
+  return hasDrawer ? <MenuButton /> : <ButtonsPlace />
 }
 
 function MenuButton() {
@@ -90,9 +93,11 @@ export function HeaderRunningSpinner() {
 export function HeaderTrailing({ trailing, action }: ScreenChrome) {
   if (trailing) return trailing
   if (action) return <CircleButton {...action} />
-  // As wide as a button, so that the title stays centred.
-  return <View style={{ width: sizes.iconButtonVisual }} />
+  return <ButtonsPlace />
 }
+
+/** As wide as a button, so that the title stays centred. */
+const ButtonsPlace = () => <View style={{ width: sizes.iconButtonVisual }} />
 
 /** Tells the trailing pieces of two screens apart: the same button is kept, another content starts afresh. */
 export function trailingIdentity({ headerKey, trailing, action }: ScreenChrome, sceneKey: string): string {

@@ -6,6 +6,7 @@ import { WorkspaceDrawer } from '@/features/workspace/WorkspaceDrawer'
 import { WorkspaceLayout } from '@/features/workspace/WorkspaceLayout'
 import { Timed } from '@/ui/activity/Timed'
 import { DrawerHost } from '../drawer/DrawerHost'
+import { HasDrawerContext } from '../drawer/drawerActions'
 import { SessionFrame } from '../frame/SessionFrame'
 import { usePostFirstPaint } from './usePostFirstPaint'
 import { WorkspaceStack } from './WorkspaceStack'
@@ -32,9 +33,11 @@ export function LinkedWorkspace() {
       <WorkspaceLayout>
         <DrawerHost drawer={wide ? undefined : <WorkspaceDrawer />}>
           <Timed id="persistent frame">
-            <SessionFrame>
-              <WorkspaceStack />
-            </SessionFrame>
+            <HasDrawerContext value={!wide}>
+              <SessionFrame>
+                <WorkspaceStack />
+              </SessionFrame>
+            </HasDrawerContext>
           </Timed>
         </DrawerHost>
       </WorkspaceLayout>
