@@ -35,7 +35,9 @@ export function conversationsArea(workspace: Workspace, agents: Agents): Area {
             .split('\n')
             .filter(line => line.trim())
             .at(-1) ?? ''
-        return { recap: `The latest: ${last.trim().slice(0, 200)}` }
+        // A recap is plain words: whoever said them and how they were marked is left out.
+        const words = last.replace(/^\w+: /, '').replace(/[*`]/g, '')
+        return { recap: `The latest: ${words.trim().slice(0, 200)}` }
       },
     },
   }
