@@ -13,6 +13,7 @@ import { Icon } from '@/ui/icons/Icon'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/keyboardProbe'
 import { AppText } from '@/ui/text/AppText'
+import { textColor } from '@/ui/text/textColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { ComposerHost, Composition } from './composition'
 import { RoundButton } from './controls/RoundButton'
@@ -208,7 +209,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 /** The error lies over the field until the user has seen it. */
 function Notice({ text, dismiss }: { text: string; dismiss: () => void }) {
   const styles = useStyles()
-  const { danger } = useColors()
+  const colors = useColors()
   return (
     <Pressable
       role="button"
@@ -220,7 +221,7 @@ function Notice({ text, dismiss }: { text: string; dismiss: () => void }) {
       <AppText tone="danger" numberOfLines={1} style={{ flex: 1 }}>
         {text}
       </AppText>
-      <Icon name="close" size={16} color={danger} />
+      <Icon name="close" size={16} color={textColor(colors, 'danger')} />
     </Pressable>
   )
 }

@@ -17,6 +17,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerPieces'
 import { useWrapPreference } from '@/ui/navigation/wrapPreference'
 import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { space, useColors, withAlpha } from '@/ui/theme/theme'
 import { type CodeRow, CodeView } from './CodeView'
 import { splitPath } from './splitPath'
@@ -142,8 +143,8 @@ export function FileNotice({ message }: { message: string }) {
   const { content } = useColors()
   return (
     <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center', gap: 20, padding: 24 }}>
-      <Icon name="file" size={64} color={withAlpha(content, 0.25)} />
-      <AppText tone="muted" style={{ textAlign: 'center' }}>
+      <Icon name="file" size={64} color={withAlpha(content, 0.25)} strokeWidth={0.8} />
+      <AppText tone="muted" style={CENTERED_TEXT}>
         {message}
       </AppText>
     </View>

@@ -3,6 +3,7 @@ import { Link } from 'expo-router'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, themedStyles } from '@/ui/theme/theme'
 
 export function PlainPage({ title, detail }: { title: string; detail?: string }) {
@@ -32,6 +33,6 @@ const useStyles = themedStyles(colors => ({
     padding: space.xl,
     backgroundColor: colors.paper,
   },
-  centered: { textAlign: 'center' },
+  centered: CENTERED_TEXT,
   home: { minHeight: sizes.touch, padding: space.md },
 }))

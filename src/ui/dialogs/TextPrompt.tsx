@@ -7,7 +7,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 import { finishPrompt, type TextPromptRequest, usePendingPrompt } from './promptState'
 
 export { promptText } from './promptState'
@@ -99,7 +99,12 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
   },
-  lines: { height: 148, paddingVertical: space.lg, textAlignVertical: 'top' },
+  lines: {
+    height: 148,
+    lineHeight: typography.ui.lineHeight,
+    paddingVertical: space.lg,
+    textAlignVertical: 'top',
+  },
   confirm: {
     minHeight: sizes.touch + 4,
     alignItems: 'center',

@@ -12,6 +12,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { type ChatFiles, collectChatFiles, fileDetails } from './chatFiles'
 
@@ -145,7 +146,7 @@ const PICTURE = 36
 
 const useStyles = themedStyles(colors => ({
   empty: { alignItems: 'center', gap: space.lg, padding: space.xxxl, paddingTop: space.xxl },
-  centred: { textAlign: 'center' },
+  centred: CENTERED_TEXT,
   list: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xxl, gap: space.xl },
   group: { gap: space.md },
   row: {

@@ -9,6 +9,7 @@ import { useKeyboardMotion } from '@/platform/keyboard'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { useReduceMotion } from '@/ui/theme/motion'
 import { motion, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { NeedsYouDeck } from './NeedsYouDeck'
@@ -150,7 +151,7 @@ const useStyles = themedStyles(colors => ({
   greeting: { alignItems: 'center', paddingVertical: space.xxl, gap: space.xl },
   // Without a deck below, the greeting would sit on the composer.
   alone: { marginBottom: 88 },
-  headline: { textAlign: 'center', marginBottom: space.xl },
+  headline: { ...CENTERED_TEXT, marginBottom: space.xl },
   cues: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: space.md },
   cue: {
     flexDirection: 'row',

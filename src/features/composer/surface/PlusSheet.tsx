@@ -11,6 +11,7 @@ import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
 import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import { limitsLine } from '../attaching/limits'
 import { CaptureTile, SheetRow } from './SheetRow'
@@ -95,7 +96,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
             <CaptureTile icon="copy" label={t('Paste Image')} onPress={leaveFor(capture.onPaste)} />
           )}
         </View>
-        <AppText variant="caption" tone="muted" style={{ textAlign: 'center' }}>
+        <AppText variant="caption" tone="muted" style={CENTERED_TEXT}>
           {limitsLine()}
         </AppText>
         <Card testID="plus-context-card">

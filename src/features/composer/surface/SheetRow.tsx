@@ -49,7 +49,7 @@ export function SheetRow({ icon, leading, label, value, trailing, onPress, ...sp
   const face = (
     <>
       <View style={styles.mark}>{leading ?? (icon && <Icon name={icon} size={18} />)}</View>
-      <AppText numberOfLines={1} style={{ flexGrow: 1 }}>
+      <AppText numberOfLines={1} style={value ? styles.labelOfValue : styles.label}>
         {label}
       </AppText>
       {value ? (
@@ -103,5 +103,8 @@ const useStyles = themedStyles(colors => ({
   row: { ...line, paddingHorizontal: space.xl },
   face: { ...line, flex: 1 },
   mark: { width: 24, alignItems: 'center' },
+  label: { flex: 1 },
+  // Where both are long, the value gives way.
+  labelOfValue: { flexGrow: 1, flexShrink: 0, maxWidth: '70%' },
   value: { flexShrink: 1, maxWidth: '45%', textAlign: 'right' },
 }))

@@ -29,7 +29,11 @@ export function Segments<Value extends string>({ options, value, onChange }: Seg
             }}
             style={[styles.segment, isChosen && [styles.chosen, raised]]}
           >
-            <AppText variant={isChosen ? 'uiMedium' : 'ui'} tone={isChosen ? 'ink' : 'inkSecondary'}>
+            <AppText
+              variant={isChosen ? 'uiMedium' : 'ui'}
+              tone={isChosen ? 'ink' : 'inkSecondary'}
+              style={{ textAlign: 'center' }}
+            >
               {option.label}
             </AppText>
           </Pressable>

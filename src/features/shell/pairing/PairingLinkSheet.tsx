@@ -6,6 +6,7 @@ import { useT } from '@/i18n'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, sizes, themedStyles } from '@/ui/theme/theme'
 
 /** The field is asked for its focus once the sheet stands. */
@@ -90,7 +91,7 @@ function LinkForm({ onConnect, focus }: { onConnect: (link: string) => void; foc
 const useStyles = themedStyles(colors => ({
   form: { gap: 16, paddingHorizontal: 24, paddingTop: 8, paddingBottom: 16 },
   texts: { gap: 10, alignItems: 'center' },
-  hint: { textAlign: 'center' },
+  hint: CENTERED_TEXT,
   field: {
     minHeight: sizes.touch + 8,
     paddingHorizontal: 16,

@@ -5,6 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { CodeCamera } from '@/platform/codeCamera'
 import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { ScanAttempts } from './scanAttempts'
 
@@ -151,7 +152,7 @@ const useStyles = themedStyles(colors => ({
   lit: { borderColor: 'rgba(255, 255, 255, 0.45)', backgroundColor: 'rgba(249, 115, 22, 0.88)' },
   pillLabel: { color: '#FFFFFF', fontWeight: '500' },
   foot: { gap: 6, paddingTop: 22, paddingHorizontal: 28, alignItems: 'center' },
-  centered: { textAlign: 'center' },
+  centered: CENTERED_TEXT,
   actions: { flexDirection: 'row', gap: 16, marginTop: 4 },
   action: { minHeight: sizes.touch, justifyContent: 'center', paddingHorizontal: 8 },
 }))

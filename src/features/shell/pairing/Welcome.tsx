@@ -9,6 +9,7 @@ import { Collapsible } from '@/ui/collapse/Collapsible'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
 import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { EASE_SNAP, useReduceMotion } from '@/ui/theme/motion'
 import { motion, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -198,7 +199,7 @@ const useStyles = themedStyles(colors => ({
   page: { flexGrow: 1, gap: 16, paddingHorizontal: 24 },
   brand: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 28 },
   tagline: { maxWidth: 300, gap: 10 },
-  centered: { textAlign: 'center' },
+  centered: CENTERED_TEXT,
   actions: { gap: 8, width: '100%', maxWidth: 480, alignSelf: 'center' },
   working: {
     flexDirection: 'row',
