@@ -34,6 +34,18 @@ export const SAMPLE_STEPS: readonly WorkStep[] = [
     additions: 3,
     deletions: 1,
   }),
+  at('edits', {
+    action: 'edit',
+    filePath: '/Users/me/tarn/src/live/stop.ts',
+    edits: [
+      { path: '/Users/me/tarn/src/live/stop.ts', kind: 'add' },
+      { path: '/Users/me/tarn/src/live/listeners.ts', kind: 'delete' },
+    ],
+    additions: 12,
+    deletions: 30,
+  }),
+  at('missed', { action: 'edit', filePath: '/Users/me/tarn/src/live/shell.ts', failed: true }),
+  at('agent', { action: 'agent', target: 'Look for other lists', stopped: true }),
   at('fail', {
     action: 'run',
     command: 'npm run bench -- --filter "live list" && git status --short',
@@ -92,9 +104,10 @@ export const SAMPLE_WORK: readonly WorkEntry[] = [
       },
     ],
   },
-  phase('p2', [...SAMPLE_STEPS], { label: 'Ran 3 commands, edited a file', failed: ', 1 failed' }),
+  phase('p2', [...SAMPLE_STEPS], { label: 'Ran 2 commands, edited 4 files', failed: ', 2 failed' }),
   phase('p3', some('message')),
   phase('p4', some('edit')),
+  phase('p5', some('fail')),
 ]
 
 export function liveHeader(fields: Partial<LiveHeaderItem> = {}): LiveHeaderItem {

@@ -4,6 +4,7 @@ import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import type { HeaderItem } from '@/tarn/conversation/types'
+import { extractActiveThinkingTitle } from '@/tarn/words/liveStatus'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, typography, weights } from '@/ui/theme/theme'
@@ -33,7 +34,7 @@ export function TarnbotHeader({ item, agent }: TarnbotHeaderProps) {
       <AppText variant="secondary" tone="inkHint">
         ·
       </AppText>
-      <Shimmer style={styles.status}>{item.label || t('Thinking…')}</Shimmer>
+      <Shimmer style={styles.status}>{extractActiveThinkingTitle(item) ?? t('Thinking…')}</Shimmer>
     </View>
   )
 }
