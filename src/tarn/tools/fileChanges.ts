@@ -6,7 +6,7 @@ import {
   changedLines,
   countDiffStats,
   isPatchEnvelope,
-  isUnifiedDiff,
+  isWholeText,
   splitMultiFileUnifiedDiff,
   splitPatchEnvelope,
 } from './lineDiff'
@@ -151,10 +151,10 @@ function reportedChange(path: string, record: PayloadRecord): FoundChange {
 function countedDiff(path: string, kind: ToolFileChange['kind'], diff: string | undefined) {
   if (!diff) return { diff, additions: 0, deletions: 0 }
   // Of a file that was made or removed, some agents send the whole text in place of a diff.
-  const isText = kind !== 'update' && !isUnifiedDiff(diff)
-  if (!isText) return { diff, ...countDiffStats(diff) }
   const text = diff.replace(/\r?\n$/, '')
-  return kind === 'add' ? buildLineUnifiedDiff(path, '', text) : buildLineUnifiedDiff(path, text, '')
+  if (kind === 'add' && isWholeText(text, '+')) return buildLineUnifiedDiff(path, '', text)
+  if (kind === 'delete' && isWholeText(text, '-')) return buildLineUnifiedDiff(path, text, '')
+  return { diff, ...countDiffStats(diff) }
 }
 
 function diffOf(record: PayloadRecord): string | undefined {

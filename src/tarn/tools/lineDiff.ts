@@ -110,9 +110,10 @@ function writtenPath(diff: string): string | undefined {
   return path === '/dev/null' ? undefined : path
 }
 
-/** It has a hunk, or every line is marked as added, removed or unchanged. */
-export function isUnifiedDiff(text: string): boolean {
-  return /^(?:@@|diff --git |--- )/m.test(text) || !/^[^-+ \\\r\n]/m.test(text)
+/** The text of a new file has no hunks, and not a "+" before every line as its diff would; "-" for a removed one. */
+export function isWholeText(text: string, mark: '+' | '-'): boolean {
+  if (/^(?:@@ |diff --git |\+\+\+ )/m.test(text)) return false
+  return text.split(/\r?\n/).some(line => line !== '' && line[0] !== mark && line[0] !== '\\')
 }
 
 const ENVELOPE = /^\*\*\* Begin Patch\b/m
