@@ -1,4 +1,5 @@
-import { expect, test } from './phone'
+// Addresses are a way in of their own: typed, reloaded, and walked with the browser's own buttons.
+import { expect, type Phone, test } from './phone'
 
 test('an address that the app does not have says so and leads home', async ({ phone }) => {
   await phone.pair()
@@ -7,3 +8,48 @@ test('an address that the app does not have says so and leads home', async ({ ph
   await phone.page.getByText('Home').click()
   await expect(phone.page).toHaveURL(/\/$/)
 })
+
+test('ten addresses, tapped and typed, are walked back and forth as they were opened', async ({ phone }) => {
+  const { page } = phone
+  const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
+  const walked: [address: string, words: string][] = []
+  const arrive = async (address: string, words: string) => {
+    await expectPage(phone, address, words)
+    walked.push([address, words])
+  }
+  await phone.pair()
+  await arrive('/', 'What should we build?')
+  await phone.openDrawer()
+  await tap(/^Why does the lamp flicker/)
+  await arrive('/project/project-lighthouse/session/thread-welcome', 'Why does the lamp flicker?')
+  await phone.open('/settings')
+  await arrive('/settings', 'Change computer')
+  await tap('Advanced')
+  await arrive('/settings/advanced', 'New chats start with')
+  await tap('Model')
+  await arrive('/settings/providers', 'Claude')
+  await tap('Claude')
+  await arrive('/settings/models', 'Claude Sonnet 5.5')
+  await phone.open('/projects')
+  await arrive('/projects', 'Logbook')
+  await phone.open('/settings/connection')
+  await arrive('/settings/connection', 'Operating system')
+  await phone.open('/settings')
+  await arrive('/settings', 'Change computer')
+  await tap('Appearance')
+  await arrive('/settings/appearance', 'Accent color')
+
+  for (const [address, words] of walked.slice(0, -1).reverse()) {
+    await page.goBack()
+    await expectPage(phone, address, words)
+  }
+  for (const [address, words] of walked.slice(1)) {
+    await page.goForward()
+    await expectPage(phone, address, words)
+  }
+})
+
+async function expectPage({ page }: Phone, address: string, words: string): Promise<void> {
+  await expect(page).toHaveURL(url => url.pathname === address)
+  await expect(page.getByText(words, { exact: true }).last()).toBeInViewport()
+}

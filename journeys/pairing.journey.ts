@@ -7,6 +7,9 @@ import { startDemoDesktop } from '@tarn/demo-desktop'
 import { filmCode } from './codeVideo'
 import { expect, Phone, test, web } from './phone'
 
+const REDEMPTION = 'POST /api/auth/bootstrap/bearer'
+const USED_OR_EXPIRED = 'This code was already used or has expired. Show a new one on your computer.'
+
 test('the printed address opens the app paired, and it stays so', async ({ phone, page }) => {
   await phone.pair()
   await phone.seesWorkspace()
@@ -14,20 +17,61 @@ test('the printed address opens the app paired, and it stays so', async ({ phone
   await phone.seesWorkspace()
 })
 
-test('a pasted link pairs; one that is too old, or no link at all, says so', async ({
+test('a link that opens the app pairs it, and is redeemed once', async ({ phone, desktop }) => {
+  const { search } = new URL(await desktop.newPairingLink('app'))
+  await phone.open(`/pair${search}`)
+  await phone.seesWorkspace()
+  await expect(phone.page).toHaveURL(`${desktop.origin}/`)
+  expect(await desktop.received(REDEMPTION)).toHaveLength(1)
+})
+
+test('a pasted link pairs; one that is too old or refused, or no link at all, says so', async ({
   phone,
   page,
   desktop,
 }) => {
   await phone.open('/')
   await phone.pasteLink(await desktop.newPairingLink('words', 1))
-  await expect(
-    page.getByText('This code was already used or has expired. Show a new one on your computer.'),
-  ).toBeVisible()
+  await expect(page.getByText(USED_OR_EXPIRED)).toBeVisible()
   await phone.pasteLink('what is this?')
   await expect(page.getByText("That is not Tarn's sign-in code.")).toBeVisible()
+  await desktop.refuse(REDEMPTION, 'Not now.', { status: 500 }, 1)
+  await phone.pasteLink(await desktop.newPairingLink('words'))
+  await expect(
+    page.getByText('The computer refused the sign-in. Show a new code and try again.'),
+  ).toBeVisible()
   await phone.pasteLink(await desktop.newPairingLink('words'))
   await phone.seesWorkspace()
+})
+
+test('a phone that left its computer needs another code, and may pair with another computer', async ({
+  page,
+}) => {
+  const first = await startDemoDesktop({ web, time: 'by hand' })
+  const other = await startDemoDesktop({ web, appOrigins: [first.origin] })
+  const phone = new Phone(page, first)
+  const code = await first.newPairingLink('words')
+  await phone.open('/')
+  await phone.pasteLink(code)
+  await phone.seesWorkspace()
+
+  await phone.open('/settings')
+  await page.getByRole('button', { name: 'Change computer' }).click()
+  await page.getByRole('button', { name: 'Back to saved chats' }).click()
+  await phone.open('/settings')
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Sign out' }).click()
+
+  // The same code is answered again only while its first answer may have been lost.
+  await first.advance(60_000)
+  await phone.pasteLink(code)
+  await expect(page.getByText(USED_OR_EXPIRED)).toBeVisible()
+  await phone.pasteLink(await other.newPairingLink('words'))
+  await phone.seesWorkspace()
+  await phone.open('/settings/connection')
+  await expect(page.getByText(`127.0.0.1:${other.port}`)).toBeVisible()
+  await first.close()
+  await other.close()
 })
 
 test('a code held before the camera pairs', async () => {
@@ -61,7 +105,7 @@ test('a link from outside asks before it moves the phone to another computer', a
   await expect(page.getByTestId('confirm-bottom-sheet')).toContainText(`127.0.0.1:${other.port}`)
   await page.getByRole('button', { name: 'Cancel' }).click()
   await phone.seesWorkspace()
-  expect(await other.received('POST /api/auth/bootstrap/bearer')).toHaveLength(0)
+  expect(await other.received(REDEMPTION)).toHaveLength(0)
   await other.close()
 })
 

@@ -1,0 +1,24 @@
+import { expect, test } from './phone'
+
+test('a turned phone keeps the chat and what is being written, with the drawer beside it where it fits', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.write('Half a thought')
+  const menu = page.getByRole('button', { name: 'New chat' })
+  await expect(menu).not.toBeInViewport()
+
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expect(menu).toBeInViewport()
+  await expect(phone.field).toHaveValue('Half a thought')
+  await expect(phone.field).toBeInViewport({ ratio: 1 })
+
+  await page.setViewportSize({ width: 667, height: 375 })
+  await expect(menu).not.toBeInViewport()
+  await expect(phone.field).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize({ width: 390, height: 844 })
+  await phone.send()
+  await expect(page.getByText('Half a thought', { exact: true })).toBeVisible()
+})
