@@ -1,5 +1,5 @@
 // The browser's camera. Codes are read from its pictures here, since few browsers can do it themselves.
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { CodeCameraProps } from './codeCamera'
 
 export type { CodeCameraProps }
@@ -8,8 +8,9 @@ const LOOK_EVERY_MS = 150
 /** Larger pictures cost time and make no code easier to read. */
 const LONGEST_SIDE = 800
 
-export function CodeCamera({ onCode, onFailure }: CodeCameraProps) {
+export function CodeCamera({ torch, zoom, onCode, onFailure }: CodeCameraProps) {
   const video = useRef<HTMLVideoElement>(null)
+  const [camera, setCamera] = useState<MediaStreamTrack>()
   const found = useEffectEvent((data: string) => onCode({ data }))
   const failed = useEffectEvent(() => onFailure())
 
@@ -29,6 +30,7 @@ export function CodeCamera({ onCode, onFailure }: CodeCameraProps) {
         return
       }
       view.srcObject = stream
+      setCamera(stream.getVideoTracks()[0])
       await view.play()
       const canvas = document.createElement('canvas')
       const context = canvas.getContext('2d', { willReadFrequently: true })
@@ -57,6 +59,10 @@ export function CodeCamera({ onCode, onFailure }: CodeCameraProps) {
     }
   }, [])
 
+  useEffect(() => {
+    if (camera) adjust(camera, torch, zoom)
+  }, [camera, torch, zoom])
+
   return (
     <video
       ref={video}
@@ -67,18 +73,37 @@ export function CodeCamera({ onCode, onFailure }: CodeCameraProps) {
   )
 }
 
+// The language's own types know neither a camera's light nor its lens.
+interface CameraAbilities extends MediaTrackCapabilities {
+  torch?: boolean
+  zoom?: { min: number; max: number }
+}
+interface CameraWishes extends MediaTrackConstraintSet {
+  torch?: boolean
+  zoom?: number
+}
+
+function adjust(camera: MediaStreamTrack, torch: boolean, zoom: number): void {
+  const able: CameraAbilities = camera.getCapabilities?.() ?? {}
+  const wishes: CameraWishes = {
+    ...(able.torch && { torch }),
+    ...(able.zoom && { zoom: able.zoom.min + zoom * (able.zoom.max - able.zoom.min) }),
+  }
+  camera.applyConstraints({ advanced: [wishes] }).catch(() => {})
+}
+
 function end(stream: MediaStream | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop()
 }
 
-/** A page without a secure origin has no camera at all. */
+/** Only a refusal is one: without any camera the scanner opens, and says that it can't see. */
 export function useCameraAccess(): () => Promise<boolean> {
   return async () => {
     try {
       end(await navigator.mediaDevices.getUserMedia({ video: true }))
       return true
-    } catch {
-      return false
+    } catch (failure) {
+      return !(failure instanceof DOMException && failure.name === 'NotAllowedError')
     }
   }
 }

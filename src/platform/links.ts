@@ -4,6 +4,8 @@ import { Linking } from 'react-native'
 export const links = {
   /** The link that started the app, or null. */
   initial: async (): Promise<string | null> => (await Linking.getInitialURL()) ?? null,
+  /** The link that a browser's page was opened with, whatever the router made of it. A phone has no page. */
+  ofThisPage: (): string | null => null,
   onOpen(listener: (url: string) => void): () => void {
     const subscription = Linking.addEventListener('url', event => listener(event.url))
     return () => subscription.remove()

@@ -11,6 +11,7 @@ function pairingAddress(): string | null {
 
 export const links = {
   initial: async (): Promise<string | null> => pairingAddress(),
+  ofThisPage: pairingAddress,
   onOpen: (_listener: (url: string) => void) => () => {},
   async open(url: string): Promise<void> {
     window.open(url, '_blank', 'noopener')

@@ -1,6 +1,6 @@
 // One text file of the computer: its code with line numbers, or how a page of markdown reads.
 
-import { Stack, useRouter } from 'expo-router'
+import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useState } from 'react'
 import { ActivityIndicator, ScrollView, View } from 'react-native'
@@ -15,6 +15,7 @@ import type { FileContent } from '@/tarn/methods/textFile'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { Icon } from '@/ui/icons/Icon'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerPieces'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useWrapPreference } from '@/ui/navigation/wrapPreference'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -34,7 +35,6 @@ let prefersPreview = true
 
 export function FileScreen({ file, line }: FileScreenProps) {
   const t = useT()
-  const router = useRouter()
   const { command } = useConnection()
   const namedKind = fileKind(file.name, file.mimeType)
   const { content, error } = useFileContent(file, isText(namedKind))
@@ -62,7 +62,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
                 : t(KIND_LABELS[kind])}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={() => router.back()} />,
+          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={leaveScreen} />,
           headerRight: () => (
             <HeaderButtons>
               {canPreview && (

@@ -8,6 +8,7 @@ import { useT } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { pickProject } from '@/ui/projects/projectPick'
 import { SearchField } from '@/ui/search/SearchField'
@@ -35,7 +36,7 @@ export function ProjectsScreen() {
       return
     }
     if (id !== chosen) pickProject(id)
-    router.back()
+    leaveScreen()
   }
   const offersNone = picking && !filter
   return (

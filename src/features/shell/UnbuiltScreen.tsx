@@ -1,12 +1,13 @@
 // Stands at every address whose screen is not built yet, so that a link never ends on an error.
 import { Stack, usePathname } from 'expo-router'
+import { useT } from '@/i18n'
 import { PlainPage } from './PlainPage'
 
 export function UnbuiltScreen() {
   return (
     <>
       <Stack.Screen options={{ title: '' }} />
-      <PlainPage title="This page isn't built yet." detail={usePathname()} />
+      <PlainPage title={useT()("This page isn't built yet.")} detail={usePathname()} />
     </>
   )
 }

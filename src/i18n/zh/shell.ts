@@ -12,6 +12,7 @@ export const zh_shell: Readonly<Record<string, string>> = {
   Tarnbots: 'Tarnbot',
   'Waiting for you': '等待你处理',
   'There is nothing at this address.': '这个地址没有内容。',
+  "This page isn't built yet.": '这个页面还没有做好。',
   'About this connection': '关于这个连接',
   'Change computer': '更换电脑',
   'Pair a new computer': '配对新电脑',

@@ -1,5 +1,5 @@
 // The address of what is changed in a project, or in a copy of it.
-import { Redirect, Stack, useLocalSearchParams, useRouter } from 'expo-router'
+import { Redirect, Stack, useLocalSearchParams } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { usePolled } from '@/features/connection/usePolled'
@@ -9,6 +9,7 @@ import { SheetLayout } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useColors } from '@/ui/theme/theme'
 import { ChangesView } from './ChangesView'
 
@@ -22,7 +23,6 @@ export function ChangesRoute() {
 
 function Changes({ project, worktreePath }: { project: Project; worktreePath?: string }) {
   const t = useT()
-  const router = useRouter()
   const { paper } = useColors()
   const header = use(HeaderHeightContext) ?? 0
   const folder = { projectId: project.id, ...(worktreePath && { worktreePath }) }
@@ -37,7 +37,7 @@ function Changes({ project, worktreePath }: { project: Project; worktreePath?: s
               {changes.answer?.branch || project.branch || project.name}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={() => router.back()} />,
+          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={leaveScreen} />,
         }}
       />
       <ChangesView folder={folder} changes={changes} />

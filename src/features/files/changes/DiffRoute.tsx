@@ -1,11 +1,12 @@
 // What is changed in one file.
-import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
+import { Stack, useLocalSearchParams } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useDiffTheme } from '@/features/code/diffTheme'
 import { useT } from '@/i18n'
 import type { DiffLine } from '@/tarn/files/unifiedPatch'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useWrapPreference } from '@/ui/navigation/wrapPreference'
 import { AppText } from '@/ui/text/AppText'
 import { useColors } from '@/ui/theme/theme'
@@ -20,7 +21,6 @@ const NO_LINES: DiffLine[] = []
 
 export function DiffRoute() {
   const t = useT()
-  const router = useRouter()
   const { id = '' } = useLocalSearchParams<{ id?: string }>()
   // Held for as long as the screen stands, whatever is opened meanwhile.
   const [file] = useState(() => shownDiff(id))
@@ -50,7 +50,7 @@ export function DiffRoute() {
               {file && <ChangedLineCounts file={file} />}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={() => router.back()} />,
+          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={leaveScreen} />,
           headerRight: () => (
             <HeaderButton
               icon="wrap"

@@ -1,5 +1,5 @@
 // Where a pairing link from outside lands. The connection redeems it; this page says how that went.
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -25,8 +25,7 @@ export function PairRoute() {
   useEffect(() => {
     let current = true
     const redeem = async () => {
-      // A browser's address keeps its code where the router does not look.
-      const link = fromRoute ?? (await links.initial())
+      const link = fromRoute ?? links.ofThisPage()
       if (!link) return 'Invalid pairing link'
       const outcome = await redeemIncomingPairing(link)
       if (outcome === 'failed') return 'Pairing failed'
@@ -44,6 +43,7 @@ export function PairRoute() {
 
   return (
     <View style={styles.page}>
+      <Stack.Screen options={{ title: t('Pair this phone') }} />
       <TarnMark size={MARK} />
       {failure === null ? (
         <>
@@ -52,7 +52,9 @@ export function PairRoute() {
         </>
       ) : (
         <>
-          <AppText style={styles.failure}>{tMaybe(error ?? failure)}</AppText>
+          <AppText accessibilityRole="alert" style={styles.failure}>
+            {tMaybe(error ?? failure)}
+          </AppText>
           <Pressable
             accessibilityRole="button"
             accessibilityLabel={t('Back')}

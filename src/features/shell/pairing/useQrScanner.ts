@@ -29,9 +29,9 @@ export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
         if (result.action === 'scanned') await scanned(result.data)
         if (result.action === 'paste') paste()
         return
-      } catch {
+      } catch (failure) {
         // biome-ignore lint/suspicious/noConsole: the only trace of a scanner that this phone can't start
-        console.warn('[mobile] native QR scanner unavailable, falling back')
+        console.warn('[mobile] native QR scanner unavailable, falling back', failure)
       }
     }
     setScanning(true)
