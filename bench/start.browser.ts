@@ -8,16 +8,13 @@ import { report } from './report.ts'
 const SLOWDOWN = 6
 const ROUNDS = 7
 const AT_MOST = 1.5
+const HOME = 'What should we build?'
 
-async function slowPage(browser: Browser): Promise<Page> {
+/** A slowed page that notes the first frame in which the text stands. */
+async function slowPage(browser: Browser, text: string): Promise<Page> {
   const page = await (await browser.newContext({ viewport: { width: 390, height: 844 } })).newPage()
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
-  return page
-}
-
-/** Milliseconds from the start of the navigation to the first frame in which the text stands. */
-async function firstSight(page: Page, address: string, text: string): Promise<number> {
   await page.addInitScript(wanted => {
     const look = () => {
       if (document.body?.textContent?.includes(wanted)) {
@@ -28,6 +25,11 @@ async function firstSight(page: Page, address: string, text: string): Promise<nu
     }
     look()
   }, text)
+  return page
+}
+
+/** Milliseconds from the start of the navigation. */
+async function firstSight(page: Page, address: string): Promise<number> {
   await page.goto(address)
   const seen = await page.waitForFunction(() => (window as { seenAt?: number }).seenAt)
   return (await seen.jsonValue()) ?? Number.NaN
@@ -39,17 +41,17 @@ export default async function measureStart(): Promise<boolean> {
   const desktop = await startDemoDesktop({ web })
   const emptyHost = await startDemoDesktop({ web: empty })
 
-  const phone = await slowPage(browser)
+  const phone = await slowPage(browser, HOME)
   await phone.goto(await desktop.newPairingLink())
   await phone.waitForURL(`${desktop.origin}/`)
-  await phone.getByText('What should we build?').first().waitFor()
-  const plain = await slowPage(browser)
+  await phone.getByText(HOME).first().waitFor()
+  const plain = await slowPage(browser, 'Hello')
   await plain.goto(emptyHost.origin)
 
   const ratios: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    const base = await firstSight(plain, `${emptyHost.origin}/?${round}`, 'Hello')
-    ratios.push((await firstSight(phone, `${desktop.origin}/?${round}`, 'What should we build?')) / base)
+    const base = await firstSight(plain, `${emptyHost.origin}/?${round}`)
+    ratios.push((await firstSight(phone, `${desktop.origin}/?${round}`)) / base)
   }
   await browser.close()
   await Promise.all([desktop.close(), emptyHost.close()])

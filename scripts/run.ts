@@ -22,11 +22,12 @@ export function run(
   command: string,
   args: readonly string[],
   env: Record<string, string> = {},
+  cwd = root,
 ): Promise<Outcome> {
   const started = performance.now()
   return new Promise(resolve => {
     const child = spawn(command, args, {
-      cwd: root,
+      cwd,
       env: { ...process.env, ...quietly, ...env },
       stdio: ['ignore', 'pipe', 'pipe'],
     })

@@ -5,9 +5,16 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native'
 const ContentWidth = createContext<number | null>(null)
 
 export function ContentPane({ children }: { children: ReactNode }) {
+  const window = useWindowDimensions()
+  /** Null for the window's own width: a pane that takes all of it is never drawn again for having been measured. */
   const [width, setWidth] = useState<number | null>(null)
   return (
-    <View style={styles.pane} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
+    <View
+      style={styles.pane}
+      onLayout={({ nativeEvent: { layout } }) =>
+        setWidth(layout.width === window.width ? null : layout.width)
+      }
+    >
       <ContentWidth value={width}>{children}</ContentWidth>
     </View>
   )

@@ -18,6 +18,11 @@ const SessionNotifications = lazy(async () => ({
   default: (await import('@/features/sessions/notifications/SessionNotifications')).SessionNotifications,
 }))
 
+/** Nobody sees it at first, so the first frame does not wait for its rows. */
+function SwipeDrawer() {
+  return usePostFirstPaint() && <WorkspaceDrawer />
+}
+
 export function LinkedWorkspace() {
   const painted = usePostFirstPaint()
   const window = useWindowDimensions()
@@ -31,7 +36,7 @@ export function LinkedWorkspace() {
         </Suspense>
       )}
       <WorkspaceLayout>
-        <DrawerHost drawer={wide ? undefined : <WorkspaceDrawer />}>
+        <DrawerHost drawer={wide ? undefined : <SwipeDrawer />}>
           <Timed id="persistent frame">
             <HasDrawerContext value={!wide}>
               <SessionFrame>
