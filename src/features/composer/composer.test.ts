@@ -7,7 +7,7 @@ import { attach, removeAttachment } from './attaching/attach'
 import { type ComposerHost, Composition } from './composition'
 import { PRESS_WINDOW_MS, pressOnce } from './controls/pressOnce'
 import type { MentionCandidate } from './mentions/mentions'
-import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
+import { clearQuote, quoted, quoteInto, readInbox, takenApart } from './seams/composerInbox'
 import { send } from './sendRoad'
 
 let phone: OutgoingPhone
@@ -49,6 +49,15 @@ test('a message names whom its chips mention, below what it quotes', async () =>
   await send(composition)
   expect(handed).toEqual([['> The lamp\n> turns\n\n@Mail Ask @Lens care about', [], mail.appMention]])
   expect([composition.text, composition.now().chips, readInbox('chat').quote]).toEqual(['', [], null])
+})
+
+test.each([
+  ['The lamp\n\nturns', 'Why?\n\n> really?'],
+  ['The lamp', ''],
+  ['', 'Why?'],
+])('a message that quotes %j and says %j is shown as both', (quote, message) => {
+  const both = quote && message ? { quote, message } : null
+  expect(takenApart(quote ? quoted(quote, message) : message)).toEqual(both)
 })
 
 test('a chip or a quote alone is no message', async () => {

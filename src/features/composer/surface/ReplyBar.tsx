@@ -1,5 +1,6 @@
 // The message that is being answered or quoted, on one line above the text.
 import { Pressable, View } from 'react-native'
+import { plainText } from '@/features/markdown/text/plainText'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -10,7 +11,7 @@ export function ReplyBar({ text, label, onClose }: { text: string; label: string
   return (
     <View style={styles.bar}>
       <AppText variant="secondary" tone="muted" numberOfLines={1} style={{ flex: 1 }}>
-        {text.replace(/\s+/g, ' ').trim()}
+        {plainText(text)}
       </AppText>
       <Pressable role="button" aria-label={label} hitSlop={12} onPress={onClose}>
         <Icon name="close" size={sizes.iconSm} color={inkSecondary} />

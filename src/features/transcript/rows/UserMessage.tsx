@@ -2,13 +2,15 @@
 import { use, useState } from 'react'
 import { View } from 'react-native'
 import { HighlightedText } from '@/features/chat/search/searchHighlight'
+import { takenApart } from '@/features/composer/seams/composerInbox'
+import { plainText } from '@/features/markdown/text/plainText'
 import { useLanguage, useT } from '@/i18n'
 import type { FileEntry, UserItem } from '@/tarn/conversation/types'
 import { haptics } from '@/ui/haptics'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { useCutText } from '@/ui/text/useCutText'
-import { sizes, space } from '@/ui/theme/theme'
+import { sizes, space, themedStyles } from '@/ui/theme/theme'
 import { StarterPromptBubble } from '../cards/StarterPromptBubble'
 import { matchProjectStarterPrompt } from '../cards/starterPrompts'
 import { UserAttachmentGrid } from '../cards/UserAttachmentGrid'
@@ -68,17 +70,30 @@ export function UserMessage({ item, files = [], latest, turnLive }: UserMessageP
 }
 
 const FOLDED_LINES = 5
+const QUOTED_LINES = 2
 
 function TextBubble({ text, onHold }: { text: string; onHold: () => void }) {
   const t = useT()
   const [expanded, setExpanded] = useState(false)
-  const { isCut, watch } = useCutText(text, FOLDED_LINES, expanded)
+  const styles = useStyles()
+  const parts = takenApart(text)
+  const quote = plainText(parts?.quote)
+  const message = parts?.message ?? text
+  const quoted = useCutText(quote, QUOTED_LINES, expanded)
+  const said = useCutText(message, FOLDED_LINES, expanded)
   return (
     <UserBubble onHold={onHold}>
-      <AppText variant="reply" {...watch}>
-        <HighlightedText text={text} />
+      {quote !== '' && (
+        <View style={styles.quote}>
+          <AppText variant="secondary" tone="inkSecondary" {...quoted.watch}>
+            <HighlightedText text={quote} />
+          </AppText>
+        </View>
+      )}
+      <AppText variant="reply" {...said.watch}>
+        <HighlightedText text={message} />
       </AppText>
-      {isCut && (
+      {(said.isCut || quoted.isCut) && (
         <BubbleLink
           label={expanded ? t('Show less') : t('Show more')}
           onPress={() => setExpanded(!expanded)}
@@ -87,5 +102,14 @@ function TextBubble({ text, onHold }: { text: string; onHold: () => void }) {
     </UserBubble>
   )
 }
+
+const useStyles = themedStyles(colors => ({
+  quote: {
+    marginBottom: space.sm,
+    paddingLeft: space.md,
+    borderLeftWidth: 2,
+    borderColor: colors.stroke,
+  },
+}))
 
 const caption = { textAlign: 'right', paddingHorizontal: sizes.screenPadding } as const
