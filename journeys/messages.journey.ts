@@ -130,6 +130,18 @@ test('what waits behind a running turn still waits after the app was opened anew
   await expect.poll(() => desktop.countMessages('And then?')).toBe(1)
 })
 
+test('what is written while an agent waits for an answer reaches it at once', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Ask me about the paint')
+  await page.getByRole('button', { name: 'Reply in chat' }).click()
+  await phone.write('Blue, please')
+  await page.getByRole('button', { name: 'Send', exact: true }).last().click()
+  await expect.poll(() => desktop.countMessages('Blue, please')).toBe(1)
+  await expect(page.getByRole('radio')).toHaveCount(0)
+})
+
 test('while a new chat starts, the user can begin another one and go elsewhere', async ({
   phone,
   desktop,

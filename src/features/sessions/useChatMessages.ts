@@ -52,21 +52,24 @@ export interface ChatMessages {
 /** `worded` gives a message the form in which it goes out. */
 export function useChatMessages(
   conversationId: string,
-  { known, busy }: Pick<ConversationStatus, 'known' | 'busy'>,
+  { known, busy, question }: Pick<ConversationStatus, 'known' | 'busy' | 'question'>,
   worded: (text: string) => string = same,
 ): ChatMessages {
   // A chat that opens may be at work without the phone knowing it yet.
   useQueueRunner({ conversationId, busy: busy || !known })
   const queued = useQueued(conversationId)
+  // Behind a turn that waits for the user, his reply would wait for ever.
+  const joinsTurn = question !== null
   return {
     queued,
-    queues: busy || queued.length > 0,
+    queues: !joinsTurn && (busy || queued.length > 0),
     onSend: useStableCallback((text, attachments, appMention) =>
       outbox.submitMessage({
         conversationId,
         text: worded(text),
         attachments,
         ...(appMention && { appMention }),
+        ...(joinsTurn && { steer: true }),
       }),
     ),
     onQueue: useStableCallback((text, attachments, appMention) => {
