@@ -150,7 +150,11 @@ test('agents that worked side by side are counted', () => {
   expect(logOf(agent(1), agent(2, { status: 'failed' }))).toMatchObject([
     { summary: { label: 'Started 2 subagents', failed: ', 1 failed' } },
   ])
-  expect(logOf(agent(1))?.[0]).not.toHaveProperty('summary')
+  const wait = ran(3, 'wait', {}, { itemType: 'collab_agent_tool_call' })
+  expect(
+    logOf(ran(1, 'Read', { file_path: 'a' }), agent(2), wait, ran(4, 'Bash', { command: 'b' })),
+  ).toMatchObject([{ summary: { label: 'Read a file, ran a command, started a subagent' } }])
+  expect(logOf(agent(1), wait)?.[0]).not.toHaveProperty('summary')
 })
 
 test('the to-do list stands where it began, as it is now', () => {

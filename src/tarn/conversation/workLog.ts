@@ -111,24 +111,29 @@ function close(open: OpenPhase | null): void {
   const { phase, calls, counted } = open
   phase.title = copy.phaseTitle(phase.kind, counted)
   const summary = summarizeToolCallGroup(calls.flatMap(call => groupEntryOf(call) ?? []))
-  const agents = calls.filter(({ action }) => action === 'agent')
-  // Told by the first of them, the others would go unseen.
-  if (!summary && agents.length > 1) phase.summary = agentsInShort(agents)
-  if (!summary) return
-  const { label, failed } = toolCallGroupLine(summary, getLanguage())
+  const agents = calls.filter(startsAgent)
+  // One agent alone is told by its task.
+  if (!summary && agents.length < 2) return
+  const language = getLanguage()
+  const say = (key: ToolGroupMessageKey, count = 0) => toolGroupMessage(language, key, { count })
+  const work = summary ? toolCallGroupLine(summary, language).label : ''
+  const helpers = agents.length > 0 ? copy.phaseTitle('agent', agents.length) : ''
+  const label =
+    work && helpers
+      ? work + say('chat.toolGroup.separator') + helpers.charAt(0).toLowerCase() + helpers.slice(1)
+      : work || helpers
+  const failed = (summary?.failedCount ?? 0) + agents.filter(agent => agent.failed).length
   // Nothing ran, as the user wished: the steps say so themselves.
-  if (!label && failed === null) return
+  if (!label && failed === 0) return
   // Reads that failed are in no label: without any other work there is none.
-  phase.summary = { label: label || phase.title, ...(failed !== null && { failed }) }
+  phase.summary = { label: label || phase.title }
+  if (failed > 0)
+    phase.summary.failed = say('chat.toolGroup.separator') + say('chat.toolGroup.failed', failed)
 }
 
-function agentsInShort(agents: readonly ToolCall[]): WorkPhase['summary'] {
-  const count = agents.filter(agent => agent.failed).length
-  const say = (key: ToolGroupMessageKey) => toolGroupMessage(getLanguage(), key, { count })
-  return {
-    label: copy.phaseTitle('agent', agents.length),
-    ...(count > 0 && { failed: say('chat.toolGroup.separator') + say('chat.toolGroup.failed') }),
-  }
+/** Waiting for an agent, or writing to it, is a step of its own but no further agent. */
+function startsAgent({ action, tarnTool, toolName = '' }: ToolCall): boolean {
+  return action === 'agent' && !tarnTool && !/wait|close|send|resume/i.test(toolName)
 }
 
 function narrationStep({ id, line }: Narration): WorkStep {
