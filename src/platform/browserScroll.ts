@@ -91,7 +91,9 @@ export function glideOn(list: HTMLElement): Glide {
   const step = (now: number) => {
     followRows()
     const way = target - y
-    y = Math.abs(way) < 1 ? target : y + way * (1 - Math.exp((before - now) / GLIDE_MS))
+    // A frame may have begun before it was asked to glide: it must not lead back.
+    const passed = Math.max(0, now - before)
+    y = Math.abs(way) < 1 ? target : y + way * (1 - Math.exp(-passed / GLIDE_MS))
     before = now
     list.scrollTop = y
     placed = list.scrollTop
