@@ -1,5 +1,5 @@
 // What can be done with a message of the user's.
-import { use } from 'react'
+import { use, useRef } from 'react'
 import { useTranscriptActions } from '@/features/chat/transcriptActions'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
@@ -25,15 +25,22 @@ export function UserMenu({ item: { id, text, pending }, canEdit, open, onClose }
   const t = useT()
   const actions = useTranscriptActions()
   const conversationId = use(TranscriptConversationId)
+  /** What could not be sent is there when it is tried again. */
+  const unsent = useRef<string | null>(null)
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
   ]
   if (actions && !pending && isOnComputer(id)) {
     const edit = async () => {
       const title = t('Edit and resend')
-      const next = await promptText({ title, initial: text, confirm: t('Send'), multiline: true })
+      const initial = unsent.current ?? text
+      const next = await promptText({ title, initial, confirm: t('Send'), multiline: true })
       if (!next || next === text.trim()) return
-      await actions.editAndResend(id, next).catch(error => reportFailure(t('Couldn’t send'), error))
+      unsent.current = null
+      await actions.editAndResend(id, next).catch(error => {
+        unsent.current = next
+        reportFailure(t('Couldn’t send'), error)
+      })
     }
     const fork = () => {
       actions.fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error))

@@ -6,7 +6,7 @@ import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { OutboxCancel } from '@/features/sessions/outgoing'
 import { clipboard } from '@/platform/clipboard'
 import type { Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
-import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { finishPrompt, type TextPromptRequest, usePendingPrompt } from '@/ui/dialogs/promptState'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { TranscriptOpened } from '../contexts'
@@ -23,6 +23,7 @@ vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => {
   leave()
+  clearDialogs()
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
@@ -102,7 +103,7 @@ function Prompt() {
   return null
 }
 
-test('a message is sent again only when its words have changed', async () => {
+test('a message is sent again only when its words have changed, and keeps them when it was refused', async () => {
   const actions = chatActions()
   await read(
     <>
@@ -120,8 +121,13 @@ test('a message is sent again only when its words have changed', async () => {
   await edit(null)
   await edit('Mend the list')
   expect(actions.editAndResend).not.toHaveBeenCalled()
+  vi.mocked(actions.editAndResend).mockRejectedValueOnce(new Error('No.'))
   await edit('Mend both lists')
   expect(actions.editAndResend).toHaveBeenCalledWith('m', 'Mend both lists')
+  await askForMenu('Mend the list')
+  await press('Edit and resend')
+  await pass(1000)
+  expect(prompt?.initial).toBe('Mend both lists')
 })
 
 test('a turn is tried again once, however often it is asked for, and a refusal is told', async () => {
