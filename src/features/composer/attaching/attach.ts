@@ -5,7 +5,7 @@ import { keepContent, LOST_FILE, letGoOf, readable } from '@/tarn/outgoing/keptF
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import type { Composition } from '../composition'
 import { plainReason } from '../sendRoad'
-import { AttachRefused, validateAttachments } from './limits'
+import { AttachRefused, tellLimit, validateAttachments } from './limits'
 import { type Picker, recoverPick } from './pick'
 import { withOriginal } from './pictures'
 
@@ -17,10 +17,7 @@ export function attachFailure(failure: unknown): string {
 export async function attach(composition: Composition, picker: Picker, focus = true): Promise<void> {
   if (composition.now().waiting) return
   const room = MAX_ATTACHMENTS - composition.attachments.length
-  if (room <= 0) {
-    tell(t('Attachment limit'), t('A message can carry up to {n} files.', { n: MAX_ATTACHMENTS }))
-    return
-  }
+  if (room <= 0) return tellLimit()
   composition.outgoing.drafts.flushDrafts()
   const work = pickInto(composition, picker, room, focus)
   composition.attaching.add(work)

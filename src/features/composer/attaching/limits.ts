@@ -1,6 +1,7 @@
 // What a message can carry, and what kind of file something is.
 import { t } from '@/i18n'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
+import { tell } from '@/ui/dialogs/dialogQueue'
 
 const MB = 1_048_576
 export const MAX_IMAGE_BYTES = 10 * MB
@@ -30,6 +31,15 @@ export function validateAttachments(attachments: readonly Pick<Attachment, 'name
     const refusal = tooLarge(attachment)
     if (refusal) throw new AttachRefused(refusal)
   }
+}
+
+export const tellLimit = () =>
+  tell(t('Attachment limit'), t('A message can carry up to {n} files.', { n: MAX_ATTACHMENTS }))
+
+/** As many of the chosen as there is room for. That some are left out is told. */
+export function fitting<Chosen>(chosen: readonly Chosen[], room: number): readonly Chosen[] {
+  if (chosen.length > room) tellLimit()
+  return chosen.slice(0, room)
 }
 
 export function limitsLine(): string {

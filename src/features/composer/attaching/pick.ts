@@ -12,7 +12,7 @@ import { store } from '@/platform/store'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { permissionStep } from '../../sessions/choice/accessModes'
-import { AttachRefused, isHeic, mimeFor, validateAttachments } from './limits'
+import { AttachRefused, fitting, isHeic, mimeFor, validateAttachments } from './limits'
 import { fromPhoto, photoName } from './pictures'
 
 /** Resolves to nothing when the user chose nothing. `onPicked` hears what was chosen before it is prepared. */
@@ -59,7 +59,7 @@ async function prepared(
   limit: number,
   onPicked: (placeholders: readonly Attachment[]) => void,
 ): Promise<Attachment[]> {
-  const chosen = photos.slice(0, limit).map(photo => ({ photo, id: randomUuid() }))
+  const chosen = fitting(photos, limit).map(photo => ({ photo, id: randomUuid() }))
   if (chosen.length > 0) onPicked(chosen.map(({ photo, id }) => photoPlaceholder(photo, id)))
   return inTurn(chosen, ({ photo, id }) => fromPhoto(photo, { id }))
 }
@@ -81,7 +81,7 @@ const shownType = (mimeType: string) => (isHeic(mimeType) ? 'image/jpeg' : mimeT
 
 export const pickFiles: Picker = async (limit, onPicked) => {
   const picked = await picking('files', chooseFiles)
-  const chosen = await inTurn(picked.slice(0, limit), async ({ uri, name, mimeType, size }) => ({
+  const chosen = await inTurn(fitting(picked, limit), async ({ uri, name, mimeType, size }) => ({
     id: randomUuid(),
     uri,
     name,
