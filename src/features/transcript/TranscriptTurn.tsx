@@ -124,7 +124,12 @@ function ItemRow({ item, before, ...around }: ItemRowProps) {
       )
     }
     case 'header':
-      return agent ? <TarnbotHeader item={item} agent={agent} /> : <FoldLine item={item} />
+      if (agent) return <TarnbotHeader item={item} agent={agent} />
+      return (
+        <Searched turnId={turn.id} itemId={item.id}>
+          <FoldLine item={item} />
+        </Searched>
+      )
     case 'work':
       return <FoldLine item={item} />
     case 'text':

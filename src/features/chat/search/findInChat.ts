@@ -1,6 +1,6 @@
 // Finds a text in what was said in a chat.
 import { plainText } from '@/features/markdown/text/plainText'
-import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import type { DoneHeaderItem, Turn, TurnItem } from '@/tarn/conversation/types'
 import { oncePer } from '@/tarn/once'
 
 /** One occurrence. The places are those in the searched text, in lower case. */
@@ -53,5 +53,12 @@ const searchedText = oncePer((item: TurnItem): string => {
     // To read all of its markdown anew for each word would hold up the next one.
     return (item.streaming ? item.text : plainText(item.text)).toLowerCase()
   }
+  if (item.type === 'header' && !item.live) return saidAtWork(item)
   return item.type === 'user' || item.type === 'notice' ? item.text.toLowerCase() : ''
 })
+
+/** What the agent said between its steps stands in the chat like a reply. */
+function saidAtWork({ entries }: DoneHeaderItem): string {
+  const said = entries.flatMap(entry => (entry.type === 'prose' ? plainText(entry.text) : []))
+  return said.join('\n').toLowerCase()
+}

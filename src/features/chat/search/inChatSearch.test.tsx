@@ -10,6 +10,16 @@ import { type InChatSearch, useInChatSearch } from './useInChatSearch'
 
 const asked = (text: string): TurnItem => ({ type: 'user', id: `asked:${text}`, text, at: 0 })
 const reply = (text: string): TurnItem => ({ type: 'text', id: `reply:${text}`, text, fileScope: {} })
+const worked = (text: string): TurnItem => ({
+  type: 'header',
+  id: 'work',
+  live: false,
+  durationMs: 0,
+  startedAt: 0,
+  model: '',
+  harness: '',
+  entries: [{ type: 'prose', id: 'prose', text }],
+})
 const turn = (id: string, ...items: TurnItem[]): Turn => ({ id, items, copyText: '' })
 
 test.each([
@@ -18,11 +28,12 @@ test.each([
   ['foo bar', ['0 reply:**Foo**\n\nbar 0']],
   ['aa', ['2 asked:aaaaa 0', '2 asked:aaaaa 2']],
   ['secret', []],
+  ['on the way', ['2 work 4']],
 ])('%j is found at %j', (query, places) => {
   const turns = [
     turn('0', asked('a foo'), reply('**Foo**\n\nbar')),
     turn('1', { type: 'notice', id: 'note', text: 'Oh, foo', error: true }),
-    turn('2', asked('aaaaa'), { type: 'secret', id: 's', label: 'secret' }),
+    turn('2', asked('aaaaa'), { type: 'secret', id: 's', label: 'secret' }, worked('*Hm,* on the way')),
   ]
   const found = findInChatMatches(turns, query)
   expect(found.map(({ turnIndex, itemId, start }) => `${turnIndex} ${itemId} ${start}`)).toEqual(places)
