@@ -7,7 +7,7 @@ import { root, run } from './run.ts'
 function sourceStamp(): string {
   const hash = createHash('sha256')
   const add = (name: string) => hash.update(name).update(readFileSync(path.join(root, name)))
-  for (const folder of ['src', 'packages', 'assets', 'bench/emptyApp']) {
+  for (const folder of ['src', 'packages', 'assets', 'public', 'bench/emptyApp']) {
     const names = readdirSync(path.join(root, folder), { recursive: true, withFileTypes: true })
       .filter(entry => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
       .map(entry => path.relative(root, path.join(entry.parentPath, entry.name)))

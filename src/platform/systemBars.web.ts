@@ -5,7 +5,7 @@ export function StatusBar(_: { style: 'light' | 'dark'; animated?: boolean }) {
 
 export function setWindowBackground(color: string): void {
   document.documentElement.style.backgroundColor = color
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color)
+  for (const bar of document.querySelectorAll('meta[name="theme-color"]')) bar.setAttribute('content', color)
 }
 
 export function setNavigationBarStyle(_style: 'light' | 'dark'): void {}
