@@ -1,7 +1,8 @@
 // The browser has no keychain. Secrets lie encrypted in its database, under a key that no script can export.
-// A page opened over plain HTTP from another machine has no encryption at all: there a secret lives in
-// memory and is gone after a reload, never stored in clear.
+// A page opened over plain HTTP from another machine has no encryption at all, and some browsers let no page keep
+// anything: there a secret lives in memory and is gone after a reload, never stored in clear.
 import { database } from './database.web'
+import { mayKeep } from './store.web'
 
 interface Sealed {
   iv: Uint8Array<ArrayBuffer>
@@ -10,7 +11,7 @@ interface Sealed {
 
 const KEY_NAME = 'secrets'
 const inMemory = new Map<string, string>()
-const canEncrypt = typeof indexedDB !== 'undefined' && globalThis.crypto?.subtle !== undefined
+const canEncrypt = mayKeep && typeof indexedDB !== 'undefined' && globalThis.crypto?.subtle !== undefined
 
 async function sealingKey(): Promise<CryptoKey> {
   const kept = await database.get('keys', KEY_NAME)

@@ -31,5 +31,16 @@ export function memoryStore(): KeyValueStore {
   }
 }
 
-export const store: KeyValueStore =
-  typeof window === 'undefined' ? memoryStore() : browserStore(window.localStorage)
+function openStorage(): Storage | null {
+  try {
+    return typeof window === 'undefined' ? null : window.localStorage
+  } catch {
+    return null
+  }
+}
+
+const storage = openStorage()
+
+/** A browser may forbid pages to keep anything. The app then works until it is closed. */
+export const mayKeep = storage !== null
+export const store: KeyValueStore = storage ? browserStore(storage) : memoryStore()
