@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+// What the phone tells of the chats, and where a tap on it leads, with the phone's own service played by the test.
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import type { Catalog } from '@/tarn/adapter/records'
+import { NOTIFICATION_CATEGORIES, setNotificationEnabled } from './preferences'
+import { SessionNotifications } from './SessionNotifications'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+const phone = vi.hoisted(() => ({
+  appState: 'active',
+  told: [] as { content: Record<string, unknown> }[],
+  permissionAsked: 0,
+  tapped: null as object | null,
+  walked: [] as unknown[],
+}))
+
+vi.mock('@/platform/appState', () => ({
+  currentAppState: () => phone.appState,
+  onAppStateChange: () => () => {},
+}))
+vi.mock('expo-router', () => ({
+  router: { dismissTo: (to: unknown) => phone.walked.push(to), push: (to: unknown) => phone.walked.push(to) },
+}))
+vi.mock('@/platform/notifications', () => ({
+  notifications: {
+    available: true,
+    defaultActionIdentifier: 'tap',
+    setNotificationHandler() {},
+    setDefaultChannelAsync: async () => {},
+    getPermissionsAsync: async () => ({ status: 'undetermined', granted: false, canAskAgain: true }),
+    requestPermissionsAsync: async () => void phone.permissionAsked++,
+    scheduleNotificationAsync: async (request: (typeof phone.told)[number]) => void phone.told.push(request),
+    useLastNotificationResponse: () => phone.tapped,
+    clearLastNotificationResponseAsync: async () => {},
+  },
+}))
+
+const root = createRoot(document.createElement('div'))
+let connection: ConnectionValue
+const show = (change: object = {}) =>
+  act(async () => {
+    connection = { ...connection, ...change }
+    const source = { value: () => connection, subscribe: () => () => {} }
+    root.render(
+      <ConnectionContext value={source}>
+        <SessionNotifications />
+      </ConnectionContext>,
+    )
+  })
+const chats = (...sessions: object[]) => {
+  const projects = [{ id: 'lamp', name: 'Lighthouse' }]
+  return { catalog: { projects, sessions, tarnbots: [] } as unknown as Catalog }
+}
+const chat = (state: object) => ({ id: 'c1', projectId: 'lamp', title: 'Fix the lamp', ...state })
+
+beforeEach(() => {
+  Object.assign(phone, { appState: 'active', told: [], permissionAsked: 0, tapped: null, walked: [] })
+  connection = { pairing: {}, catalogIsCurrent: true, ...chats() } as unknown as ConnectionValue
+})
+afterEach(async () => {
+  await act(async () => root.render(null))
+  for (const { id } of NOTIFICATION_CATEGORIES) setNotificationEnabled(id, true)
+})
+
+test('what happens behind another app is told once; what was seen in the app never is', async () => {
+  await show(chats(chat({ busy: true })))
+  expect(phone.permissionAsked).toBe(1)
+  await show(chats(chat({ busy: false })))
+  phone.appState = 'background'
+  await show(chats(chat({ busy: true })))
+  expect(phone.told).toEqual([])
+
+  await show(chats(chat({ busy: true, waiting: 'approval' })))
+  await show(chats(chat({ busy: true })))
+  await show(chats(chat({ busy: false })))
+  expect(phone.told.map(({ content }) => content)).toEqual([
+    {
+      title: 'Fix the lamp',
+      subtitle: 'Lighthouse',
+      body: 'Needs your approval',
+      data: { projectId: 'lamp', sessionId: 'c1' },
+    },
+    expect.objectContaining({ body: 'Finished' }),
+  ])
+})
+
+test('whoever wants no news is told none, and is not asked whether the phone may', async () => {
+  for (const { id } of NOTIFICATION_CATEGORIES) setNotificationEnabled(id, false)
+  phone.appState = 'background'
+  await show(chats(chat({ busy: true })))
+  await show(chats(chat({ busy: false })))
+  expect([phone.permissionAsked, phone.told]).toEqual([0, []])
+})
+
+test.each([
+  ['tap', { projectId: 'lamp', sessionId: 'c1' }, { projectId: 'lamp', sessionId: 'c1' }],
+  ['tap', { tarnbotId: 'b1' }, { tarnbotId: 'b1' }],
+  ['tap', { update: '2.0' }, null],
+  ['snooze', { projectId: 'lamp', sessionId: 'c1' }, null],
+])('%s on a notification with %j', async (actionIdentifier, data, params) => {
+  phone.tapped = { actionIdentifier, notification: { request: { content: { data } } } }
+  await show()
+  expect(phone.walked).toEqual(params ? ['/', expect.objectContaining({ params })] : [])
+})
