@@ -6,6 +6,7 @@ import { Pressable, StyleSheet, View } from 'react-native'
 import { GestureDetector } from 'react-native-gesture-handler'
 import Animated, { interpolate, useAnimatedStyle } from 'react-native-reanimated'
 import { useT } from '@/i18n'
+import { hiddenWhen } from '@/ui/hiddenWhen'
 import { themedStyles, useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 import { isModalRoute } from '../frame/sceneKeys'
 import { useBackButton } from '../useBackButton'
@@ -83,17 +84,6 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
       </DrawerOpenContext>
     </DrawerActionsContext>
   )
-}
-
-/** Takes a subtree away from screen readers and keyboards, and from touches unless told otherwise. */
-function hiddenWhen(hidden: boolean, touches: 'auto' | 'none' = 'none') {
-  return {
-    pointerEvents: hidden ? touches : 'auto',
-    accessibilityElementsHidden: hidden,
-    importantForAccessibility: hidden ? 'no-hide-descendants' : 'auto',
-    'aria-hidden': hidden,
-    inert: hidden,
-  } as const
 }
 
 function useCloseOverModals(open: boolean, close: () => void): void {

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { tMaybe, useT } from '@/i18n'
+import { hiddenWhen } from '@/ui/hiddenWhen'
 import { useBackButton } from '../useBackButton'
 import { PairingLinkSheet } from './PairingLinkSheet'
 import { QrScanner } from './QrScanner'
@@ -43,19 +44,21 @@ export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
     : null
   return (
     <View style={styles.screen}>
-      <Welcome
-        error={scanner.scanning ? null : (error ?? cameraRefused)}
-        working={working && !scanner.scanning}
-        onStart={start}
-        onRetrySignOut={
-          needsSignOutRetry
-            ? () => {
-                if (!working) signOut().catch(() => {})
-              }
-            : undefined
-        }
-        onCancel={onCancel}
-      />
+      <View style={styles.screen} {...hiddenWhen(scanner.scanning)}>
+        <Welcome
+          error={scanner.scanning ? null : (error ?? cameraRefused)}
+          working={working && !scanner.scanning}
+          onStart={start}
+          onRetrySignOut={
+            needsSignOutRetry
+              ? () => {
+                  if (!working) signOut().catch(() => {})
+                }
+              : undefined
+          }
+          onCancel={onCancel}
+        />
+      </View>
       <QrScanner
         visible={scanner.scanning}
         working={working}

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { t } from '@/i18n'
 import { useCameraAccess } from '@/platform/codeCamera'
 import { isNativeAndroidQrScannerAvailable, launchNativeQrScanner } from '@/platform/nativeQrScanner'
+import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 export interface QrScannerCallbacks {
@@ -19,7 +20,9 @@ export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
   const scanned = useStableCallback(async (text: string) => onScanned?.(text))
   const paste = useStableCallback(() => onPaste?.())
 
-  const open = async () => {
+  const { run } = useOneAtATime()
+
+  const choose = async () => {
     const granted = await mayUseCamera()
     setDenied(!granted)
     if (!granted) return
@@ -36,6 +39,8 @@ export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
     }
     setScanning(true)
   }
+  // Two quick presses would open the phone's scanner twice.
+  const open = () => run(t('Scan the code'), choose)
   return { scanning, denied, open, close: () => setScanning(false) }
 }
 

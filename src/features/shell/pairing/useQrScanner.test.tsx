@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useQrScanner } from './useQrScanner'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+const phone = vi.hoisted(() => ({
+  allows: true,
+  launch: null as null | (() => Promise<object>),
+  launched: 0,
+}))
+
+vi.mock('@/platform/codeCamera', () => ({ useCameraAccess: () => async () => phone.allows }))
+vi.mock('@/platform/nativeQrScanner', () => ({
+  isNativeAndroidQrScannerAvailable: () => phone.launch !== null,
+  launchNativeQrScanner: () => {
+    phone.launched++
+    return phone.launch?.()
+  },
+}))
+
+let scanner: ReturnType<typeof useQrScanner>
+const heard: string[] = []
+function Screen() {
+  scanner = useQrScanner({
+    onScanned: async text => heard.push(text) > 0,
+    onPaste: () => heard.push('paste'),
+  })
+  return null
+}
+
+beforeEach(async () => {
+  Object.assign(phone, { allows: true, launch: null, launched: 0 })
+  heard.length = 0
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await act(async () => createRoot(document.createElement('div')).render(<Screen />))
+})
+
+test.each<[string, object, { heard?: string[]; scanning?: boolean; denied?: boolean }]>([
+  ['a phone without a scanner of its own uses the one in the app', {}, { scanning: true }],
+  ['a refused camera opens nothing', { allows: false }, { denied: true }],
+  ['a code', { launch: async () => ({ action: 'scanned', data: 'code' }) }, { heard: ['code'] }],
+  ['the wish to paste', { launch: async () => ({ action: 'paste' }) }, { heard: ['paste'] }],
+  ['nothing', { launch: async () => ({ action: 'cancelled' }) }, {}],
+  ['a scanner that does not start', { launch: () => Promise.reject(new Error()) }, { scanning: true }],
+])('%s', async (_, abilities, { heard: words = [], scanning = false, denied = false }) => {
+  Object.assign(phone, abilities)
+  await act(async () => {
+    // A thumb that trembles.
+    await Promise.all([scanner.open(), scanner.open()])
+  })
+  expect(heard).toEqual(words)
+  expect(scanner).toMatchObject({ scanning, denied })
+  expect(phone.launched).toBe(phone.launch ? 1 : 0)
+})

@@ -1,0 +1,12 @@
+// Props that take a subtree away from screen readers and keyboards while something lies over it.
+
+/** Touches stay out too, unless told otherwise. */
+export function hiddenWhen(hidden: boolean, touches: 'auto' | 'none' = 'none') {
+  return {
+    pointerEvents: hidden ? touches : 'auto',
+    accessibilityElementsHidden: hidden,
+    importantForAccessibility: hidden ? 'no-hide-descendants' : 'auto',
+    'aria-hidden': hidden,
+    inert: hidden,
+  } as const
+}
