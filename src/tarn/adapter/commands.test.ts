@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
+import { ChatGone, TarnRpcError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
 import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '../live/sampleThreads'
 import { ScriptedComputer } from './scriptedComputer'
@@ -96,6 +97,17 @@ describe('a message', () => {
     computer.uploaded = uploaded
     const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
     await expect(say('attachment.upload', { attachment })).rejects.toThrow(words)
+  })
+
+  test('that is refused says so when its chat is gone', async () => {
+    const refused = () => {
+      throw new TarnRpcError('No such thread.')
+    }
+    computer.link.answer('orchestration.dispatchCommand', refused)
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread: chat }))
+    await expect(say('conversation.send', { text: 'Hi' })).rejects.toThrow('No such thread.')
+    computer.link.answer('orchestration.getThreadDetailSnapshot', () => null)
+    await expect(say('conversation.send', { text: 'Hi' })).rejects.toThrow(ChatGone)
   })
 
   test('can be said again, unless it had files', async () => {

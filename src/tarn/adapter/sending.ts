@@ -1,7 +1,7 @@
 // What the user says, on its way into a chat: new messages, repeated ones, changed ones.
 import { type AppMention, appMentionFields } from '../appChatReference'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
-import { TarnRpcError } from '../link/failures'
+import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import type { WireAttachment } from '../outgoing/attachments'
 import { listOf, recordOf } from '../tools/payload'
@@ -21,7 +21,23 @@ export interface OutgoingText {
   retry?: boolean
 }
 
+/** The chat may have been deleted while the message waited for the computer. */
 export async function sendMessage(
+  adapter: TarnAdapter,
+  threadId: string,
+  message: OutgoingText,
+  commandId: string,
+): Promise<Record<never, never>> {
+  try {
+    return await sendInto(adapter, threadId, message, commandId)
+  } catch (failure) {
+    if (deliveryAfter(failure) !== 'refused') throw failure
+    const isThere = await earlierAttempt(adapter, threadId, '').catch(() => true)
+    throw isThere ? failure : new ChatGone()
+  }
+}
+
+async function sendInto(
   adapter: TarnAdapter,
   threadId: string,
   { text = '', attachments, dispatchMode, messageId, appMention, retry }: OutgoingText,
@@ -75,7 +91,7 @@ export function runSettings(adapter: TarnAdapter, thread: Thread) {
 
 /** Asks the agent to go on where it was interrupted. */
 export function continueWork(adapter: TarnAdapter, threadId: string, commandId: string) {
-  return sendMessage(adapter, threadId, { text: INTERRUPTED_TASK_CONTINUATION_PROMPT }, commandId)
+  return sendInto(adapter, threadId, { text: INTERRUPTED_TASK_CONTINUATION_PROMPT }, commandId)
 }
 
 /** Says the last thing again that the user said. */
@@ -83,7 +99,7 @@ export async function resendLast(adapter: TarnAdapter, threadId: string, command
   const thread = await threadInFull(adapter, threadId)
   const last = thread?.messages?.findLast(message => message.role === 'user')
   if (!last?.text.trim() || last.attachments?.length) throw new TarnRpcError(copy.cannotResend)
-  return sendMessage(adapter, threadId, { text: last.text }, commandId)
+  return sendInto(adapter, threadId, { text: last.text }, commandId)
 }
 
 export async function editAndResend(

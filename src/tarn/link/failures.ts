@@ -26,6 +26,15 @@ export class TarnUnauthorizedError extends TarnRpcError {
   }
 }
 
+/** Nothing can be said in the chat any more. */
+export class ChatGone extends TarnRpcError {
+  override name = 'ChatGone'
+
+  constructor() {
+    super('This chat is no longer on your computer. What you wrote is under “New chat”.')
+  }
+}
+
 /** The code of a call that this computer's version of Tarn doesn't know. */
 export const UNSUPPORTED = 'UNSUPPORTED'
 export { UPDATE_TARN }

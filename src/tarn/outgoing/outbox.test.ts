@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { dropped, TarnRpcError, unreachable } from '../link/failures'
+import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
 import { settle } from '../manualClock'
 import { bindPairingScope } from '../pairing/pairingScope'
 import { draftKey } from './drafts'
@@ -127,6 +127,15 @@ test('what was written in a chat that never starts is back where new chats are w
   expect([draft(null), draft('chat')]).toEqual(['begin\n\ngo on\n\nand then\n\nor not', ''])
   expect(drafts.readDraftFiles(draftKey(FINGERPRINT))).toMatchObject([{ id: 'log' }])
   expect([waiting(), queue.messages.all(), phone.sent]).toEqual([[], [], ['begin']])
+})
+
+test('what was written in a chat that was deleted meanwhile is there too', async () => {
+  phone.online = false
+  await say('one')
+  await say('two')
+  phone.answer = () => Promise.reject(new ChatGone())
+  await phone.goOnline(true)
+  expect([draft(null), draft('chat'), waiting(), phone.sent]).toEqual(['one\n\ntwo', '', [], ['one']])
 })
 
 test('a message whose file is gone comes back without it instead of going out empty', async () => {

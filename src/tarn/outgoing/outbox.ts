@@ -2,7 +2,7 @@
 // leaves and forgotten once it has arrived, so that neither a tunnel nor a dead battery loses one; and before one
 // that may have arrived goes again, the computer is asked for it.
 import type { Clock, Stop } from '../clock'
-import { deliveryAfter, dropped } from '../link/failures'
+import { ChatGone, deliveryAfter, dropped } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
 import { isRecord, type PayloadRecord, recordOf, textOf } from '../tools/payload'
 import type { Attachment } from './attachments'
@@ -94,9 +94,9 @@ export class Outbox {
   cancelOutgoing(id: string): void {
     const message = this.messages.find(id)
     if (!message) return
-    const rest = this.restOfChat(message)
+    const rest = message.start ? this.restOfChat(message) : []
     this.phone.store.together(() => {
-      if (this.forget(message, rest)) this.returnRest(message, rest)
+      if (this.forget(message, rest) && message.start) this.returnRest(message, rest)
     })
   }
 
@@ -182,16 +182,17 @@ export class Outbox {
     }
   }
 
-  /** The first message of a new chat goes back to where new chats are written. */
+  /** What can't be said in its chat, since there is none, goes back to where new chats are written. */
   private returnToDraft(message: OutgoingMessage, failure: unknown): boolean {
     const { owner, conversationId, start, text, attachments } = message
     const lost = failure instanceof FileLost ? failure.attachmentId : null
-    const key = draftKey(fingerprintOf(owner), start ? null : conversationId)
-    const rest = this.restOfChat(message)
+    const hasNoChat = start !== undefined || failure instanceof ChatGone
+    const key = draftKey(fingerprintOf(owner), hasNoChat ? null : conversationId)
+    const rest = hasNoChat ? this.restOfChat(message) : []
     return this.phone.store.together(() => {
       if (!this.messages.remove(message, rest)) return false
       this.pauses.forget(message.id)
-      this.returnRest(message, rest)
+      if (hasNoChat) this.returnRest(message, rest)
       this.phone.drafts.restoreToDraft(key, {
         text,
         attachments: attachments.filter(({ id }) => id !== lost),
@@ -200,21 +201,16 @@ export class Outbox {
     })
   }
 
-  /** What waits for the chat that a first message starts. */
+  /** What waits behind the first message of its chat. */
   private restOfChat(first: OutgoingMessage): readonly OutgoingMessage[] {
-    const { owner, conversationId, start } = first
-    if (!start) return []
+    const { owner, conversationId } = first
     const isRest = (each: OutgoingMessage) =>
       each !== first && each.owner === owner && each.conversationId === conversationId
     return this.messages.all().filter(isRest)
   }
 
-  /** What was written in a chat that will never start would be out of reach there. */
-  private returnRest(
-    { owner, conversationId, start }: OutgoingMessage,
-    sent: readonly OutgoingMessage[],
-  ): void {
-    if (!start) return
+  /** What else was written in a chat that isn't there would be out of reach. */
+  private returnRest({ owner, conversationId }: OutgoingMessage, sent: readonly OutgoingMessage[]): void {
     const { drafts, takeQueue } = this.phone
     const fingerprint = fingerprintOf(owner)
     const ownDraft = draftKey(fingerprint, conversationId)
