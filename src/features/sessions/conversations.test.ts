@@ -90,6 +90,18 @@ test('a chat that begins elsewhere than its older pages ended has no gap', async
   expect(workspace().turns('chat').hasOlder).toBe(true)
 })
 
+test('of chats that were left long ago only the kept turns stay in memory', async () => {
+  const leave = await open(chat(10))
+  await workspace().turns('chat').loadOlder()
+  expect(turnIds()).toHaveLength(10)
+  leave()
+  for (let other = 0; other < 8; other++) {
+    workspace().value().watch(`other-${other}`)
+    await settle()
+  }
+  expect(turnIds()).toEqual(['q7', 'q8', 'q9'])
+})
+
 test('a link that broke under a read leaves no complaint in the chat; what the computer refuses does', async () => {
   await open(chat(10))
   const { link } = phone.computer

@@ -26,6 +26,8 @@ export interface ConversationState {
   readonly usageLimit: UsageLimit | null
 }
 
+const CHATS_IN_MEMORY = 8
+
 const NOTHING_KNOWN: ConversationState = {
   turns: null,
   messages: [],
@@ -84,6 +86,22 @@ export class Conversations {
     if (sameFields(before, after)) return
     this.states.set(id, after)
     this.listeners.tell()
+  }
+
+  /**
+   * The user opens it. Of chats that were opened longest ago only the kept turns remain: each one holds on to all
+   * that its agent ever did.
+   */
+  open(id: string): void {
+    const state = this.get(id)
+    this.states.delete(id)
+    this.states.set(id, state)
+    for (const [other, { pending }] of this.states) {
+      if (this.states.size <= CHATS_IN_MEMORY) return
+      if (pending) continue
+      this.states.delete(other)
+      this.views.delete(other)
+    }
   }
 
   // ---- Views

@@ -13,8 +13,8 @@ export interface ScrollActivity {
 
 export class TurnKeeping {
   private readonly waiting = new Map<string, readonly Turn[]>()
-  /** By identity: the very same list needs no second look. */
-  private readonly remembered = new Map<string, readonly Turn[]>()
+  /** The very same list needs no second look. */
+  private readonly remembered = new WeakSet<readonly Turn[]>()
   private stopTimer: Stop | null = null
   private stopIdle: Stop | null = null
   private readonly cache: DesktopTurns
@@ -33,13 +33,13 @@ export class TurnKeeping {
   }
 
   /** These came from the store: there is no need to write them back. */
-  isKept(conversationId: string, turns: readonly Turn[]): void {
-    this.remembered.set(conversationId, turns)
+  isKept(turns: readonly Turn[]): void {
+    this.remembered.add(turns)
   }
 
   remember(conversationId: string, turns: readonly Turn[] | null): void {
-    if (!turns || turns.length === 0 || this.remembered.get(conversationId) === turns) return
-    this.remembered.set(conversationId, turns)
+    if (!turns || turns.length === 0 || this.remembered.has(turns)) return
+    this.remembered.add(turns)
     if (!this.cache.holdTurns(conversationId, turns)) return
     this.waiting.set(conversationId, turns)
     this.writeSoon()

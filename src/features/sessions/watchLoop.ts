@@ -31,6 +31,7 @@ export class WatchLoop {
       this.rest()
       core.keeping.writeNow()
     })
+    core.conversations.open(conversationId)
     this.showKept()
     this.follow()
   }
@@ -56,7 +57,7 @@ export class WatchLoop {
     const turns = this.core.keeping.read(this.id)
     if (!turns) return
     this.core.cachedShown.add(this.id)
-    this.core.keeping.isKept(this.id, turns)
+    this.core.keeping.isKept(turns)
     this.core.conversations.change(this.id, { turns })
   }
 
