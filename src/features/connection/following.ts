@@ -62,7 +62,8 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
     link.onState(onLink),
     live.onShell(readSoon),
     app.onChange(onApp),
-    onNetworkChange(() => link.wake()),
+    // What is under way goes over the old network.
+    onNetworkChange(() => link.wake('long')),
   ]
   onLink(link.currentState)
   look()

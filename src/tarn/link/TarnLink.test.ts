@@ -79,6 +79,19 @@ describe('reaching the computer', () => {
     expect(states).toEqual(['offline', 'connecting', 'open'])
   })
 
+  test('one long message on a slow network is not taken for silence forever', async () => {
+    const { link } = await desktop.openLink()
+    const heard: unknown[] = []
+    link.stream(SHELL, {}, values => heard.push(...values))
+    for (let attempt = 0; attempt < 3; attempt++) {
+      const { socket } = desktop
+      await desktop.clock.advance(45_000)
+      socket.report(SHELL, ['all that there is'])
+    }
+    expect(heard.length).toBeGreaterThan(0)
+    expect(desktop.sockets).toHaveLength(2)
+  })
+
   test('it is noticed also by a phone whose time was set back meanwhile', async () => {
     const { states } = await desktop.openLink()
     await desktop.liveOn(60_000)
@@ -407,6 +420,15 @@ describe('waking up', () => {
       await desktop.clock.advance(1000)
     }
     expect([desktop.sockets.length, desktop.clock.waiting]).toEqual([2, 1])
+  })
+
+  test('an old socket that ends as the phone wakes is replaced without a wait', async () => {
+    const { link, states } = await desktop.openLink()
+    await desktop.clock.advance(3000)
+    link.wake('long')
+    desktop.socket.drop()
+    await desktop.clock.advance(0)
+    expect(states).toEqual(['offline', 'connecting', 'open'])
   })
 
   test('a resume that fails leaves the old socket in service; one that is refused ends the pairing', async () => {

@@ -6,8 +6,16 @@ const PING_EVERY_MS = 5000
 const SILENCE_MS = 25_000
 /** A phone that just woke sees a long silence at once; the computer gets this long to answer for it. */
 export const SILENCE_PROBE_GRACE_MS = 5000
+/**
+ * A large chat comes as one message, and on a slow network nothing else is heard for as long as it takes. Links that
+ * fall silent one soon after the other get more time: else the chat would begin anew forever.
+ */
+const SOON_MS = 300_000
+const MOST_PATIENCE = 4
 
 export class Heartbeat {
+  private startedAt = 0
+  private patience = 1
   private lastSignAt = 0
   private probeSentAt: number | null = null
   private stopTicking: Stop | null = null
@@ -28,6 +36,7 @@ export class Heartbeat {
   start(): void {
     this.stop()
     this.heard()
+    this.startedAt = this.lastSignAt
     this.stopTicking = this.clock.every(PING_EVERY_MS, () => this.tick())
   }
 
@@ -42,9 +51,11 @@ export class Heartbeat {
   }
 
   private tick(): void {
-    if (this.quietMs > SILENCE_MS) {
+    if (this.quietMs > SILENCE_MS * this.patience) {
       this.probeSentAt ??= this.clock.now()
       if (this.since(this.probeSentAt) >= SILENCE_PROBE_GRACE_MS) {
+        const isSoon = this.since(this.startedAt) < SOON_MS
+        this.patience = isSoon ? Math.min(this.patience * 2, MOST_PATIENCE) : 1
         this.onSilence()
         return
       }

@@ -111,8 +111,11 @@ export class Lifeline {
         this.events.received(text)
       },
       closed: () => {
+        // The phone just woke, or has another network: there is nothing to wait for.
+        const isWaking = this.stopWarmResume !== null
         this.letGo()
-        this.retryLater()
+        if (isWaking) this.connect()
+        else this.retryLater()
         this.events.lost()
       },
     })
