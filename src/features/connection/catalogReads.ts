@@ -1,6 +1,7 @@
 // Keeps the lists of the computer fresh. What did not change stays the same object, row by row and list by list,
 // so that a quiet computer redraws nothing and writes nothing.
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import { restOfCatalog, withKnownNames } from '@/tarn/adapter/catalog'
 import type { Catalog } from '@/tarn/adapter/records'
 import { TarnRpcError } from '@/tarn/link/failures'
 import type { Pairing } from '@/tarn/pairing/records'
@@ -13,6 +14,7 @@ export class CatalogReads {
   lastGoodAt = 0
   /** How often the computer had told everything when the link was last lost. */
   toldBeforeLoss = 0
+  private isCompleting = false
   private running: { of: Pairing; done: Promise<void> } | null = null
   private readonly connection: Connection
 
@@ -36,7 +38,8 @@ export class CatalogReads {
   private async read(pairing: Pairing): Promise<void> {
     const { connection } = this
     const { adapters, clock } = connection.phone
-    const { link, live } = adapters.adapterFor(pairing)
+    const adapter = adapters.adapterFor(pairing)
+    const { link, live } = adapter
     const isOpen = () => link.currentState === 'open'
     try {
       const fresh = await connection.value().command('workspace.list', {})
@@ -46,7 +49,9 @@ export class CatalogReads {
       connection.report({ kind: 'read', ok, linkOpen })
       // A computer that went away while it started had nothing to tell yet.
       if (!ok) return
-      this.publish(pairing, fresh)
+      const rest = restOfCatalog(adapter)
+      this.publish(pairing, rest ? withKnownNames(fresh, connection.value().catalog) : fresh)
+      if (rest) this.readAfter(rest)
       this.lastGoodAt = clock.now()
       const catalogIsCurrent = live.timesToldWhole > this.toldBeforeLoss
       if (linkOpen) connection.update({ error: null, incompatible: false, catalogIsCurrent })
@@ -56,6 +61,15 @@ export class CatalogReads {
       const incompatible = failure instanceof TarnRpcError && failure.code === 'UPDATE'
       connection.update({ error: plainFailure(failure), ...(incompatible && { incompatible }) })
     }
+  }
+
+  /** Once: what the computer can't tell then either is left to the next reading. */
+  private async readAfter(rest: Promise<boolean>): Promise<void> {
+    const isMore = rest.catch(() => false)
+    if (this.isCompleting) return
+    this.isCompleting = true
+    if (await isMore) await this.refresh()
+    this.isCompleting = false
   }
 
   private publish({ desktop }: Pairing, fresh: Catalog): void {

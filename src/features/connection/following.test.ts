@@ -46,6 +46,27 @@ test('a burst of changes costs one reading, and only what changed is new', async
   expect(phone.writes).toBe(writtenBefore + 1)
 })
 
+test('branches and names of models come as soon as they are known, and stay while they are read anew', async () => {
+  const { link } = computer
+  const codex = { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } }
+  const claude = { provider: 'claudeAgent', instanceId: 'claudeAgent', readiness: { state: 'ready' } }
+  const models = { provider: 'codex', instanceId: 'codex', models: [{ slug: 'gpt', name: 'The latest' }] }
+  const shown = () => {
+    const { projects, sessions } = connection.value().catalog
+    return [projects[0]?.branch, sessions[0]?.branch, sessions[0]?.title, sessions[0]?.modelName]
+  }
+  link.answer('provider.getCatalogSnapshot', () => ({ providers: [codex], modelsByInstance: { models } }))
+  computer.shows([project], [chat('Tower')])
+  await computer.clock.advance(150)
+  expect(shown()).toEqual(['main', 'main', 'Tower', 'The latest'])
+
+  link.answer('provider.getCatalogSnapshot', () => new Promise(() => {}))
+  link.push('server.subscribeProviderStatuses', { providers: [codex, claude] })
+  computer.shows([project], [chat('Light')])
+  await computer.clock.advance(150)
+  expect(shown()).toEqual(['main', 'main', 'Light', 'The latest'])
+})
+
 test('it looks now and then, more often while the computer is away, never behind the user', async () => {
   const readsWithin = async (ms: number) => {
     const before = reads

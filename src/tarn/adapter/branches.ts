@@ -26,6 +26,11 @@ export class Branches {
     this.clock = clock
   }
 
+  /** Resolves once every branch that was asked for is known; null when none is. */
+  get coming(): Promise<void> | null {
+    return this.asked.size > 0 ? this.queue : null
+  }
+
   /** Empty until it is known. */
   of(project: DesktopProject): string {
     const known = this.known.get(project.id)

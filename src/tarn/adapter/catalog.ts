@@ -38,6 +38,44 @@ export async function readCatalog(adapter: TarnAdapter): Promise<Catalog> {
   }
 }
 
+/**
+ * What the last list had to leave open is on its way: branches, and the names of models. Resolves to whether the next
+ * one can tell more. Null when nothing was left open.
+ */
+export function restOfCatalog({ models, branches }: TarnAdapter): Promise<boolean> | null {
+  const names = models.snapshot() ? null : models.loadModels().then(() => models.snapshot() !== null)
+  const rest = [names, branches.coming?.then(() => true)].filter(each => each != null)
+  return rest.length > 0 ? Promise.all(rest).then(news => news.includes(true)) : null
+}
+
+/** What a list left open, as an earlier one told it. */
+export function withKnownNames(fresh: Catalog, known: Catalog): Catalog {
+  const keyOf = (harness = '', model = '') => `${harness}\n${model}`
+  const names = new Map(known.sessions.map(each => [keyOf(each.harness, each.model), each.modelName]))
+  const branches = new Map(known.projects.map(({ id, branch }) => [id, branch]))
+  return {
+    ...fresh,
+    projects: fresh.projects.map(project => {
+      const { id, branch, defaultHarness, defaultModel, defaultModelName } = project
+      const name = defaultModelName === defaultModel && names.get(keyOf(defaultHarness, defaultModel))
+      return {
+        ...project,
+        branch: branch || branches.get(id) || '',
+        ...(name && { defaultModelName: name }),
+      }
+    }),
+    sessions: fresh.sessions.map(session => {
+      const { projectId, branch, harness, model, modelName } = session
+      const name = modelName === model && names.get(keyOf(harness, model))
+      return {
+        ...session,
+        branch: branch || branches.get(projectId) || '',
+        ...(name && { modelName: name }),
+      }
+    }),
+  }
+}
+
 function pinnedFirst(projects: readonly DesktopProject[]): DesktopProject[] {
   const inOrder = newestFirst(projects)
   return [...inOrder.filter(({ isPinned }) => isPinned), ...inOrder.filter(({ isPinned }) => !isPinned)]
