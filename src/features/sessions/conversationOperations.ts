@@ -69,6 +69,8 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         busy: true,
         pending: pendingEntry(sessionId, sent, false),
       })
+      // The agent may have been quicker than this answer.
+      core.watches.get(sessionId)?.tellAll()
       core.connection.value().refresh()
       return sessionId
     },
@@ -116,6 +118,8 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         if (firstShown() !== before) return
         const later = conversations.get(id).history?.turns ?? []
         conversations.change(id, { history: { turns: [...page.turns, ...later], older: page.older } })
+        const [first] = page.turns
+        if (first) core.watches.get(id)?.widen(first.id)
       } finally {
         loadingOlder.delete(id)
       }

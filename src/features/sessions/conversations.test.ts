@@ -160,6 +160,37 @@ describe('a message', () => {
   })
 })
 
+test('an agent that was quicker than the answer to the start of its chat does not look busy', async () => {
+  let answer = (_: unknown) => {}
+  phone.computer.link.answer(
+    'orchestration.dispatchCommand',
+    () => new Promise(resolve => (answer = resolve)),
+  )
+  const starting = workspace().value().startSession('shop', 'Go', { threadId: 'chat', messageId: 'q0' })
+  await settle()
+  answer('created')
+  await settle()
+  await open(chat(1))
+  answer('sent')
+  await starting
+  await settle()
+  expect([status().busy, turnIds()]).toEqual([false, ['q0']])
+})
+
+test('older turns that were paged in change with the computer’s', async () => {
+  await open(chat(10))
+  await workspace().turns('chat').loadOlder()
+  const before = workspace().turns('chat').turns
+  const changed = chat(10)
+  changed.messages = changed.messages?.map(each =>
+    each.id === 'a2' ? { ...each, text: 'Done at last' } : each,
+  )
+  await shows(changed)
+  const { turns } = workspace().turns('chat')
+  expect(turns[2]?.copyText).toBe('Done at last')
+  expect(turns.filter((turn, place) => turn !== before[place])).toHaveLength(1)
+})
+
 test('an answered question stays away, and the next one is a new card', async () => {
   await open(chat(10, asking('first')))
   const shown = status().question

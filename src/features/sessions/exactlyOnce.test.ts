@@ -1,7 +1,7 @@
 // Hundreds of messages on a phone that dies between any two writes, over a link that breaks at every moment, to a
 // computer that refuses, stalls and restarts: each arrives once, or is back in its draft. Time is driven, so that
 // hours of it take seconds. The seed in a failing test's name plays it again: SEED=… vitest run exactlyOnce
-import { startDemoDesktop } from '@tarn/demo-desktop'
+import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import { ManualClock } from '@/tarn/manualClock'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -190,12 +190,3 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   phone.close()
   await desktop.close()
 }, 120_000)
-
-/** The same numbers for the same seed. */
-function randomFrom(start: number): () => number {
-  let state = start >>> 0
-  return () => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0
-    return state / 2 ** 32
-  }
-}

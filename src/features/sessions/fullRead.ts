@@ -38,6 +38,7 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
       history: historyBefore(turns, before),
       error: null,
     })
+    core.watches.get(id)?.tellAll()
   } catch (failure) {
     if (isSame()) showFailure(core, id, failure)
   }

@@ -99,10 +99,13 @@ export class WatchLoop {
     if (!this.isActive) return
     const isSame = this.core.notePairing()
     // From the first turn on screen, so that nothing above the reader's eyes comes or goes.
-    const from = this.core.cachedShown.has(this.id) ? undefined : this.turns?.[0]?.id
+    const { turns, history } = this.core.conversations.get(this.id)
+    const from = this.core.cachedShown.has(this.id) ? undefined : (history?.turns[0] ?? turns?.[0])?.id
     const watch = await this.core.openWatch(this.id, { tail: TAIL, ...(from !== undefined && { from }) })
     if (!this.isActive) return watch.close()
     this.watch = watch
+    this.core.watches.set(this.id, watch)
+    watch.onClose(() => this.core.watches.delete(this.id))
     try {
       while (this.watch === watch) {
         const frames = await watch.next(FRAME_WAIT_MS)

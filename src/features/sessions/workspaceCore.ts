@@ -30,6 +30,8 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
   readonly connection: ConnectionSource
   readonly conversations: Conversations
   readonly keeping: TurnKeeping
+  /** What follows the chats on screen. */
+  readonly watches = new Map<string, Watch>()
   /** Chats whose turns on screen are kept ones, and nothing live has replaced them yet. */
   readonly cachedShown = new Set<string>()
   /** New chats, and until when the computer may not know them yet. */

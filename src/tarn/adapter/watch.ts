@@ -83,6 +83,20 @@ export class Watch {
     })
   }
 
+  /** Follows the turns from this one on as well: older ones change too, when a task ends that began in them. */
+  widen(firstId: string): void {
+    this.firstId = firstId
+    this.look()
+  }
+
+  /** Tells everything anew: what the reader holds was changed by others, and news alone would not set it right. */
+  tellAll(): void {
+    this.sent = []
+    this.sentOrder = null
+    this.sentState = null
+    this.look()
+  }
+
   onClose(listener: () => void): void {
     this.closeListeners.add(listener)
   }

@@ -1,7 +1,7 @@
 // The link against a desktop that drops, stalls, delays, cuts, repeats and restarts. Time is driven, so that hours
 // of bad network take seconds. The seed in a failing test's name plays it again: SEED=… vitest run faultRun
 import { randomUUID } from 'node:crypto'
-import { startDemoDesktop } from '@tarn/demo-desktop'
+import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import type { Clock, Stop } from '../clock'
 import { ManualClock } from '../manualClock'
@@ -255,14 +255,5 @@ class CountingClock implements Clock {
       if (waits) this.waiting--
       waits = false
     }
-  }
-}
-
-/** The same numbers for the same seed. */
-function randomFrom(start: number): () => number {
-  let state = start >>> 0
-  return () => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0
-    return state / 2 ** 32
   }
 }

@@ -1,0 +1,126 @@
+// A day with the phone: chats that are read, written to, paged back and left, a computer that works on its own, a
+// link that breaks at every moment, a pocket, a corrected time, an app that dies. In the evening the phone shows what
+// a phone does that was just paired. The seed in a failing test's name plays it again: SEED=… vitest run longDay
+import { randomUUID } from 'node:crypto'
+import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
+import { expect, test } from 'vitest'
+import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
+import { ManualClock } from '@/tarn/manualClock'
+import { Traffic } from '../connection/appRun'
+import { TestPhone } from '../connection/testPhone'
+
+const HOURS = 4
+const EVENTS_AN_HOUR = 40
+const TASKS = [
+  'Hello',
+  'run the tests',
+  'approval',
+  'ask me',
+  'fail',
+  'long run',
+  'step by step',
+  'usage limit',
+]
+const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+
+test(`after a long day the phone shows what the computer has (seed ${seed})`, async () => {
+  const random = randomFrom(seed)
+  const below = (limit: number) => Math.floor(random() * limit)
+  const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
+  const traffic = new Traffic()
+  const clock = new ManualClock(Date.now(), traffic.calm)
+  const desktop = await startDemoDesktop({ clock, speed: 20 })
+  const pairedPhone = async () => {
+    const phone = new TestPhone(clock, traffic)
+    const pairing = phone.now.pair(await desktop.newPairingLink())
+    await clock.advance(3000)
+    await pairing
+    return phone
+  }
+  // Git answers in its own time, not in the test's.
+  const listsOf = ({ now }: TestPhone) =>
+    JSON.parse(JSON.stringify(now.catalog, (key, value) => (key === 'branch' ? undefined : value)))
+  const phone = await pairedPhone()
+  const workspace = () => phone.workspace.value()
+  const chats = (await desktop.threads()).slice(0, 5).map(({ id }) => id)
+  let chat = oneOf(chats)
+  let leave = workspace().watch(chat)
+  const open = (id: string) => {
+    leave()
+    chat = id
+    leave = workspace().watch(id)
+  }
+  const atComputer = (threadId: string, command: object) =>
+    desktop.ask('orchestration.dispatchCommand', { commandId: randomUUID(), threadId, ...command })
+  const message = () => ({ messageId: randomUUID(), role: 'user', text: oneOf(TASKS), attachments: [] })
+  /** Whether it worked is for the user to see; here only what is left of it counts. */
+  const tries = (work: Promise<unknown>) => void work.catch(() => {})
+
+  const events = [
+    () => open(oneOf(chats)),
+    () =>
+      tries(
+        phone.outgoing.outbox.submitMessage({ conversationId: chat, text: oneOf(TASKS), attachments: [] }),
+      ),
+    () => tries(phone.workspace.turns(chat).loadOlder()),
+    () => tries(workspace().stop(chat)),
+    () => tries(workspace().pinSession(oneOf(chats), random() < 0.5)),
+    function answer() {
+      const { question } = phone.workspace.status(chat)
+      if (question) tries(workspace().answerQuestion(chat, question.requestId, { kind: 'skipped' }))
+    },
+    () => tries(atComputer(oneOf(chats), { type: 'thread.turn.start', message: message() })),
+    () => tries(atComputer(oneOf(chats), { type: 'thread.meta.update', title: `Name ${below(100)}` })),
+    function pocket() {
+      phone.show('background')
+      clock.after(below(40_000), () => phone.show('active'))
+    },
+    () => desktop.dropEveryLink(),
+    function silence() {
+      void desktop.stall()
+      clock.after(below(60_000), () => void desktop.resume())
+    },
+    function appDies() {
+      phone.killAndOpen()
+      leave = workspace().watch(chat)
+    },
+    () => clock.correct((random() - 0.5) * 60_000),
+  ]
+
+  for (let hour = 0; hour < HOURS; hour++) {
+    await desktop.startFaults({ seed: below(1e9), oneIn: 6, upToMs: 4000 })
+    for (let event = 0; event < EVENTS_AN_HOUR; event++) {
+      await oneOf(events)()
+      await clock.advance(below(random() < 0.1 ? 30_000 : 2500))
+    }
+    await desktop.behave()
+    phone.show('active')
+    await clock.advance(150_000)
+    for (const id of chats) await atComputer(id, { type: 'thread.turn.interrupt', requestedBy: 'user' })
+    await clock.advance(150_000)
+
+    const fresh = await pairedPhone()
+    await clock.advance(35_000)
+    expect(phone.now.error).toBeNull()
+    expect(listsOf(phone)).toEqual(listsOf(fresh))
+    for (const id of chats) {
+      open(id)
+      const leaveFresh = fresh.workspace.value().watch(id)
+      await clock.advance(3000)
+      expect(phone.workspace.status(id)).toEqual({
+        ...fresh.workspace.status(id),
+        question: phone.workspace.status(id).question && expect.anything(),
+      })
+      const { turns } = phone.workspace.turns(id)
+      // As it comes over the link: none of its records is one that the phone knows.
+      const thread = JSON.parse(JSON.stringify(await desktop.thread(id)))
+      const there = new ConversationBuilder().build(thread, clock.now()).turns
+      expect(turns.length).toBeGreaterThan(0)
+      expect(structuredClone(turns)).toEqual(structuredClone(there.slice(-turns.length)))
+      leaveFresh()
+    }
+    fresh.close()
+  }
+  phone.close()
+  await desktop.close()
+}, 60_000)
