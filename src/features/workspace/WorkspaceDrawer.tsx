@@ -18,6 +18,7 @@ import { SearchField } from '@/ui/search/SearchField'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { type RecentChat, recentConversations } from './recentConversations'
 
 type Row = { kind: 'heading'; key: string; label: string } | RecentChat
@@ -33,7 +34,8 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
   const [query, setQuery] = useState('')
   const rows = useRows(useDeferredValue(query))
   const path = usePathname()
-  const current = extractChatTarget(path)?.sessionId
+  // A chat that opens comes first: the row that names it lies under it.
+  const current = useDeferredValue(extractChatTarget(path)?.sessionId)
 
   /** The swipe-in drawer follows the new screen out; a pinned one stays. */
   const leaveFor = (navigate: () => void) => {
@@ -41,6 +43,9 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
     if (drawer && !pinned) drawer.closeThen(navigate)
     else navigate()
   }
+  const openChat = useStableCallback(({ chat }: RecentChat) =>
+    leaveFor(() => openConversation(chatHref(chat.projectId, chat.id), path)),
+  )
   return (
     <AnimationsPaused value={!pinned && !open}>
       <View style={[styles.drawer, { paddingTop: insets.top + space.md }]}>
@@ -75,13 +80,7 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
                 {item.label}
               </AppText>
             ) : (
-              <ChatRow
-                row={item}
-                current={item.chat.id === current}
-                onOpen={() =>
-                  leaveFor(() => openConversation(chatHref(item.chat.projectId, item.chat.id), path))
-                }
-              />
+              <ChatRow row={item} current={item.chat.id === current} onOpen={openChat} />
             )
           }
         />
@@ -150,7 +149,7 @@ function DrawerLink({ icon, label, onPress }: { icon: IconName; label: string; o
 interface ChatRowProps {
   row: RecentChat
   current: boolean
-  onOpen: () => void
+  onOpen: (row: RecentChat) => void
 }
 
 const ChatRow = memo(function ChatRow({ row, current, onOpen }: ChatRowProps) {
@@ -165,7 +164,7 @@ const ChatRow = memo(function ChatRow({ row, current, onOpen }: ChatRowProps) {
       accessibilityRole="button"
       accessibilityLabel={[title, row.project, state].filter(Boolean).join(', ')}
       accessibilityState={{ selected: current }}
-      onPress={onOpen}
+      onPress={() => onOpen(row)}
       style={({ pressed }) => [styles.row, current && styles.current, pressed && styles.pressed]}
     >
       <View style={styles.grow}>

@@ -2,8 +2,8 @@
 import { useIsFocused } from 'expo-router'
 import { memo, type Ref, useImperativeHandle, useState } from 'react'
 import { Keyboard, View } from 'react-native'
-import Animated from 'react-native-reanimated'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { Appearing } from '@/platform/appearing'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import type { NoticeItem, Turn } from '@/tarn/conversation/types'
 import { space } from '@/ui/theme/theme'
@@ -101,7 +101,7 @@ function OpenTranscript(props: TranscriptProps) {
   return (
     <TranscriptTransitionGate value={appearing.gate}>
       <TranscriptOpened value={appearing.opened}>
-        <Animated.View testID="transcript" style={appearing.style}>
+        <Appearing {...appearing.view} testID="transcript">
           <ChatScrollView
             {...scrollView}
             keyboardOffset={insets.keyboardOffset}
@@ -127,7 +127,7 @@ function OpenTranscript(props: TranscriptProps) {
               <OlderPagesMark state={older.state} top={paddingTop - HEAD_ROOM} onRetry={older.load} />
             )}
           </ChatScrollView>
-        </Animated.View>
+        </Appearing>
       </TranscriptOpened>
       {error && (
         <SessionErrorSheet
