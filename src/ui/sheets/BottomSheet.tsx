@@ -218,9 +218,11 @@ const useStyles = themedStyles(colors => ({
   scrim: { backgroundColor: colors.scrim },
   panel: {
     position: 'absolute',
-    left: 0,
-    right: 0,
     bottom: 0,
+    // On a turned phone or a tablet it stands in the middle, as wide as one reads with ease.
+    alignSelf: 'center',
+    width: '100%',
+    maxWidth: 640,
     overflow: 'hidden',
     backgroundColor: colors.sheet,
     borderTopLeftRadius: radii.sheet,

@@ -105,6 +105,6 @@ const useStyles = themedStyles(colors => ({
   mark: { width: 24, alignItems: 'center' },
   label: { flex: 1 },
   // Where both are long, the value gives way.
-  labelOfValue: { flexGrow: 1, flexShrink: 0, maxWidth: '70%' },
-  value: { flexShrink: 1, maxWidth: '45%', textAlign: 'right' },
+  labelOfValue: { flexShrink: 0, maxWidth: '70%' },
+  value: { flex: 1, textAlign: 'right' },
 }))
