@@ -48,11 +48,11 @@ export function PairRoute() {
       {failure === null ? (
         <>
           <ActivityIndicator size="small" color={accent} />
-          <AppText style={styles.status}>{t('Connecting…')}</AppText>
+          <AppText tone="muted">{t('Connecting…')}</AppText>
         </>
       ) : (
         <>
-          <AppText accessibilityRole="alert" style={styles.failure}>
+          <AppText tone="danger" accessibilityRole="alert" style={styles.failure}>
             {tMaybe(error ?? failure)}
           </AppText>
           <Pressable
@@ -60,7 +60,9 @@ export function PairRoute() {
             accessibilityLabel={t('Back')}
             onPress={() => router.replace('/')}
           >
-            <AppText style={styles.back}>{t('Back')}</AppText>
+            <AppText tone="accent" style={styles.back}>
+              {t('Back')}
+            </AppText>
           </Pressable>
         </>
       )}
@@ -77,7 +79,6 @@ const useStyles = themedStyles(colors => ({
     padding: space.xl,
     backgroundColor: colors.paper,
   },
-  status: { color: colors.muted },
-  failure: { color: colors.danger, textAlign: 'center' },
-  back: { color: colors.accent, padding: space.sm },
+  failure: { textAlign: 'center' },
+  back: { padding: space.sm },
 }))

@@ -1,6 +1,6 @@
 // Takes a pairing link that the user copied. The link lets a phone in, so it is masked, and gone from here as
 // soon as the sheet closes, whichever way.
-import { useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
@@ -20,28 +20,31 @@ export interface PairingLinkSheetProps {
 }
 
 export function PairingLinkSheet({ isPresented, onDismiss, onConnect }: PairingLinkSheetProps) {
+  const t = useT()
+  const field = useRef<TextInputHandle>(null)
+  useEffect(() => {
+    if (!isPresented) return
+    const timer = setTimeout(() => field.current?.focus(), FOCUS_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [isPresented])
   return (
-    <BottomSheet open={isPresented} onClose={onDismiss} testID="pairing-link-sheet">
-      <LinkForm onConnect={onConnect} focus={isPresented} />
+    <BottomSheet open={isPresented} onClose={onDismiss} label={t('Paste a link')} testID="pairing-link-sheet">
+      <LinkForm field={field} onConnect={onConnect} />
     </BottomSheet>
   )
 }
 
-function LinkForm({ onConnect, focus }: { onConnect: (link: string) => void; focus: boolean }) {
+interface LinkFormProps {
+  field: RefObject<TextInputHandle | null>
+  onConnect: (link: string) => void
+}
+
+/** Ends with the sheet, and takes the text along. */
+function LinkForm({ field, onConnect }: LinkFormProps) {
   const t = useT()
   const styles = useStyles()
   const [text, setText] = useState('')
-  const field = useRef<TextInputHandle>(null)
   const link = text.trim()
-
-  useEffect(() => {
-    if (!focus) {
-      setText('')
-      return
-    }
-    const timer = setTimeout(() => field.current?.focus(), FOCUS_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [focus])
 
   const submit = () => {
     if (!link) return
