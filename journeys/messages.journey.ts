@@ -142,6 +142,27 @@ test('what is written while an agent waits for an answer reaches it at once', as
   await expect(page.getByRole('radio')).toHaveCount(0)
 })
 
+test('a message that waits for its file goes where it was written, whatever is shown meanwhile', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const chat = await phone.openChat('lamp flicker')
+  const another = page.getByRole('button', { name: /Deploy the new lamp/ })
+  await expect(another).toBeVisible()
+  await desktop.untilReceived('orchestration.subscribeThread')
+  await desktop.stall()
+  await attachLog(phone)
+  await phone.say('Read this')
+  await expect(page.getByText('Sending once the upload finishes…')).toBeVisible()
+  await another.click()
+  await expect(page.getByRole('heading', { name: 'Deploy the new lamp' })).toBeVisible()
+  await desktop.resume()
+  await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
+  expect((await desktop.thread(chat))?.messages.map(({ text }) => text)).toContain('Read this')
+})
+
 test('while a new chat starts, the user can begin another one and go elsewhere', async ({
   phone,
   desktop,

@@ -30,7 +30,10 @@ export type HandOver = (
   ...appMention: [AppMention?]
 ) => unknown
 
-/** What the screen around the composer lends it. */
+/**
+ * What the screen around the composer lends it. The functions are those of one chat: a message that had to wait for
+ * its files leaves when the same screen may show another. `useStableCallback` would send it there.
+ */
 export interface ComposerHost {
   /** The link to the computer is open. */
   connected: boolean

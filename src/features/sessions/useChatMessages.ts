@@ -63,7 +63,7 @@ export function useChatMessages(
   return {
     queued,
     queues: !joinsTurn && (busy || queued.length > 0),
-    onSend: useStableCallback((text, attachments, appMention) =>
+    onSend: (text, attachments, appMention) =>
       outbox.submitMessage({
         conversationId,
         text: worded(text),
@@ -71,10 +71,9 @@ export function useChatMessages(
         ...(appMention && { appMention }),
         ...(joinsTurn && { steer: true }),
       }),
-    ),
-    onQueue: useStableCallback((text, attachments, appMention) => {
+    onQueue(text, attachments, appMention) {
       queue.enqueue(conversationId, worded(text), attachments, appMention)
-    }),
+    },
     steer,
     removeQueued,
   }

@@ -13,7 +13,6 @@ import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { approvalMessage } from '@/tarn/words/approval'
-import { useStableCallback } from '@/ui/useStableCallback'
 import { approvalOf } from '../questions/approval'
 import { QuestionCard } from '../questions/QuestionCard'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
@@ -32,16 +31,12 @@ export function SessionComposer({ sessionId, status, ...shared }: SessionCompose
   const stop = useInWorkspace(workspace => workspace.stop)
   const { image, setImage } = settings
   const chat = useChatMessages(sessionId, status, text => asImageRequest(text, image))
-  const onSend = useStableCallback(
-    (text: string, attachments: readonly Attachment[], appMention?: AppMention) =>
-      spendImageMode(chat.onSend(text, attachments, appMention), image, setImage),
-  )
-  const onQueue = useStableCallback(
-    (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
-      chat.onQueue(text, attachments, appMention)
-      setImage(null)
-    },
-  )
+  const onSend = (text: string, attachments: readonly Attachment[], appMention?: AppMention) =>
+    spendImageMode(chat.onSend(text, attachments, appMention), image, setImage)
+  const onQueue = (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
+    chat.onQueue(text, attachments, appMention)
+    setImage(null)
+  }
   const approval = question && approvalOf(question)
   return (
     <ComposerStack

@@ -7,7 +7,6 @@ import {
 } from '@/features/composer/slash/slashCommands'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage } from '@/i18n'
-import { useStableCallback } from '@/ui/useStableCallback'
 import { openNewChat } from '../navigate'
 import type { ChatModel } from './chatModel'
 import { type ChatPlace, projectIdOf } from './chatPlaces'
@@ -53,7 +52,7 @@ export function useChatCommands(options: ChatCommandsOptions) {
 
   const slashCommands: SlashCommand[] = mergeSlashCommands(ofAgent, language === 'zh')
   /** False for a command that goes to the agent as text. */
-  const onSlashCommand = useStableCallback(async (name: string): Promise<boolean> => {
+  const onSlashCommand = async (name: string): Promise<boolean> => {
     switch (name) {
       case 'compact':
         if (!sessionId) return false
@@ -71,6 +70,6 @@ export function useChatCommands(options: ChatCommandsOptions) {
       default:
         return false
     }
-  })
+  }
   return { slashCommands, onSlashCommand }
 }
