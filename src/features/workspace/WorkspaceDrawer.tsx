@@ -37,6 +37,11 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
   // A chat that opens comes first: the row that names it lies under it.
   const current = useDeferredValue(extractChatTarget(path)?.sessionId)
 
+  /** A pinned drawer stays beside the settings, and may be asked for them again. */
+  const openSettings = () => {
+    if (path.startsWith('/settings')) router.dismissTo('/settings')
+    else router.push('/settings')
+  }
   /** The swipe-in drawer follows the new screen out; a pinned one stays. */
   const leaveFor = (navigate: () => void) => {
     haptics.selection()
@@ -88,7 +93,7 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
           <DrawerLink
             icon="settings"
             label={shellT('drawer.settings')}
-            onPress={() => leaveFor(() => router.push('/settings'))}
+            onPress={() => leaveFor(openSettings)}
           />
         </View>
       </View>
