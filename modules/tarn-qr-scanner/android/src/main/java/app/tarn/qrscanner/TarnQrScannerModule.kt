@@ -28,7 +28,9 @@ class TarnQrScannerModule : Module() {
 
     AsyncFunction("scanImageUri") { uri: String, promise: Promise ->
       val context = appContext.reactContext ?: throw Exceptions.ReactContextLost()
-      codeReader().readPhoto(context, Uri.parse(uri)) { text ->
+      val reader = codeReader()
+      reader.readPhoto(context, Uri.parse(uri)) { text ->
+        reader.close()
         promise.resolve(mapOf("found" to (text != null), "data" to text))
       }
     }
