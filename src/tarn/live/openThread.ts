@@ -5,8 +5,8 @@ import { Listeners } from '../listeners'
 import { structuralEqual } from '../structuralEqual'
 import { isRecord, type PayloadRecord } from '../tools/payload'
 import { mergeSnapshot, withHeldParts } from './mergeSnapshot'
+import { readThread } from './readThread'
 import type { Thread, ThreadEvent } from './records'
-import { isThread } from './shell'
 import { isInteraction, isRunning, ThreadChange } from './threadEvents'
 
 export type LiveLink = Pick<DesktopLink, 'request' | 'stream'>
@@ -233,8 +233,9 @@ interface ThreadDetail {
 }
 
 function readDetail(value: unknown): ThreadDetail | null {
-  if (!isRecord(value) || !isThread(value.thread)) return null
-  const { thread, snapshotSequence } = value
+  const thread = isRecord(value) && readThread(value.thread)
+  if (!thread) return null
+  const { snapshotSequence } = value
   return { thread, sequence: typeof snapshotSequence === 'number' ? snapshotSequence : 0 }
 }
 

@@ -1,6 +1,7 @@
 // The desktop's shell as the phone holds it: every project, every thread in short, and the order of the sidebar.
 import { structuralEqual } from '../structuralEqual'
 import { isRecord, type PayloadRecord } from '../tools/payload'
+import { readThread } from './readThread'
 import type { DesktopProject, SidebarOrderItem, Thread } from './records'
 
 export interface Shell {
@@ -79,8 +80,9 @@ class ShellChanges {
     this.ownProjects().set(project.id, project)
   }
 
-  private putThread(thread: unknown): void {
-    if (!isThread(thread) || structuralEqual(this.shell.threads.get(thread.id), thread)) return
+  private putThread(value: unknown): void {
+    const thread = readThread(value)
+    if (!thread || structuralEqual(this.shell.threads.get(thread.id), thread)) return
     this.ownThreads().set(thread.id, thread)
   }
 
@@ -189,7 +191,7 @@ export function readSnapshot(value: unknown): ReadSnapshot | null {
   if (!isRecord(value) || !Array.isArray(value.projects) || !Array.isArray(value.threads)) return null
   return {
     projects: value.projects.filter(isProject),
-    threads: value.threads.filter(isThread),
+    threads: value.threads.flatMap(thread => readThread(thread) ?? []),
     sidebar: Array.isArray(value.sidebarOrderItems) ? value : null,
   }
 }
@@ -200,14 +202,4 @@ function isProject(value: unknown): value is DesktopProject {
 
 function isSidebarItem(value: unknown): value is SidebarOrderItem {
   return isRecord(value) && typeof value.key === 'string'
-}
-
-/** Checks what every reader relies on; the rest of a record is the desktop's word. */
-export function isThread(value: unknown): value is Thread {
-  return (
-    isRecord(value) &&
-    typeof value.id === 'string' &&
-    typeof value.projectId === 'string' &&
-    isRecord(value.modelSelection)
-  )
 }

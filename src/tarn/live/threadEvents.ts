@@ -2,6 +2,7 @@
 // remember what they built by the identity of what they built it from.
 
 import { isRecord, type PayloadRecord, recordOf } from '../tools/payload'
+import { isActivity } from './readThread'
 import type {
   Thread,
   ThreadActivity,
@@ -147,10 +148,6 @@ function attachmentsOf(payload: PayloadRecord): UploadedRef[] | null {
 
 function timeText(time: unknown, now: number): string {
   return typeof time === 'string' ? time : new Date(now).toISOString()
-}
-
-function isActivity(value: unknown): value is ThreadActivity {
-  return isRecord(value) && typeof value.id === 'string'
 }
 
 function isSession(value: unknown): value is ThreadSession {

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { ConversationBuilder } from '../conversation/buildConversation'
+import { readThread } from './readThread'
+import { sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
+
+const question = sampleMessage({ id: 'q', role: 'user', text: 'Go' })
+const work = sampleActivity({ id: 'a', kind: 'tool.completed' })
+
+test('a thread without anything odd stays the very same object', () => {
+  const thread = sampleThread({ messages: [question], activities: [work] })
+  expect(readThread(thread)).toBe(thread)
+  expect(readThread({ ...thread, modelSelection: null })).toBeNull()
+})
+
+test.each<[string, object]>([
+  ['a message', { messages: [null, question, { ...question, id: 'b', text: null, attachments: null }] }],
+  ['an activity', { activities: [null, { id: 'b' }, { ...work, summary: 7 }, work] }],
+  ['a list', { activities: 'none', pendingInteractions: 7 }],
+  ['the title', { title: null }],
+])('%s that is odd does not cost the chat', (_, odd) => {
+  const thread = readThread({ ...sampleThread({ messages: [question], activities: [work] }), ...odd })
+  if (!thread) throw new Error('The chat is lost')
+  expect(thread.title.trim()).toBe(thread.title)
+  const [turn] = new ConversationBuilder().build(thread, 0).turns
+  expect(turn?.items[0]).toMatchObject({ type: 'user', text: 'Go' })
+})
