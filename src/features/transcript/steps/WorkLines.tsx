@@ -140,7 +140,8 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
           </AppText>
           {failed && (
             <AppText variant="secondary" tone="danger" numberOfLines={1} style={layout.failed}>
-              {failed}
+              {/* A browser drops a plain space that a text begins with. */}
+              {failed.replace(/^ /, '\u00a0')}
             </AppText>
           )}
         </View>
