@@ -207,7 +207,10 @@ function Header({ chrome, sceneKey, measures, safeTop }: HeaderProps) {
       <View style={[styles.header, { top: safeTop + HEADER_GAP }]}>
         <HeaderLeading leading={chrome.leading} />
         <View key={titleIdentity} style={styles.title}>
-          <HeaderTitle {...chrome} />
+          {chrome.busy && <View style={styles.counterweight} />}
+          <View style={styles.titleText}>
+            <HeaderTitle {...chrome} />
+          </View>
         </View>
         <View style={styles.trailing}>
           {chrome.busy && <HeaderRunningSpinner />}
@@ -287,7 +290,17 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: 16,
     pointerEvents: 'box-none',
   },
-  title: { flex: 1, minWidth: 0, alignItems: 'center', pointerEvents: 'box-none' },
+  title: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'box-none',
+  },
+  titleText: { flexShrink: 1, minWidth: 0, pointerEvents: 'box-none' },
+  // As wide as the spinner at the other side, so that a title doesn't move when work begins. A long one needs the room.
+  counterweight: { width: 26, flexShrink: 1000 },
   trailing: { flexDirection: 'row', alignItems: 'center', gap: 6, pointerEvents: 'box-none' },
   piece: { maxWidth: '100%', alignItems: 'center', pointerEvents: 'box-none' },
   strip: {
