@@ -58,8 +58,9 @@ export function useChatMessages(
   // A chat that opens may be at work without the phone knowing it yet.
   useQueueRunner({ conversationId, busy: busy || !known })
   const queued = useQueued(conversationId)
+  const connected = useConnected()
   // Behind a turn that waits for the user, his reply would wait for ever.
-  const joinsTurn = question !== null
+  const joinsTurn = connected && question !== null
   return {
     queued,
     queues: !joinsTurn && (busy || queued.length > 0),
