@@ -38,6 +38,18 @@ test('a message written in a tunnel goes when the phone is out of it, with its f
   await expect(page.getByText('Read this when you can', { exact: true })).toHaveCount(1)
 })
 
+test('a finger that sends presses nothing that comes in its place', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.write('Is anyone up?')
+  await page.getByRole('button', { name: 'Send', exact: true }).tap()
+  await expect(page.getByText('You said: “Is anyone up?”')).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(page.getByText(/^You stopped/)).toHaveCount(0)
+  expect(await desktop.countMessages('Is anyone up?')).toBe(1)
+})
+
 test('a phone that dies while it sends has sent once', async ({ phone, desktop }) => {
   await phone.pair()
   await phone.openChat('lamp flicker')

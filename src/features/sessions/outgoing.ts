@@ -33,6 +33,12 @@ export function useOutgoing(conversationId: string): readonly OutgoingMessage[] 
   return useSyncExternalStore(sent.subscribe, read, read)
 }
 
+/** The first message of a chat that the computer doesn't know yet. */
+export function useStartingMessage(conversationId: string): OutgoingMessage | undefined {
+  const read = () => sent.of(conversationId).find(({ start }) => start)
+  return useSyncExternalStore(sent.subscribe, read, read)
+}
+
 /** Whether messages wait for another computer than the paired one. */
 export function useQuarantinedOutgoing(): boolean {
   const read = () => sent.own().length < sent.all().length

@@ -3,7 +3,7 @@ import { useIsFocused, useRouter } from 'expo-router'
 import { type ReactElement, useEffect } from 'react'
 import { Keyboard } from 'react-native'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
-import { useOutgoing } from '@/features/sessions/outgoing'
+import { useStartingMessage } from '@/features/sessions/outgoing'
 import { useConversation } from '@/features/sessions/useConversation'
 import { type ConversationStatus, useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
@@ -42,7 +42,7 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
   useDrawerSwipe()
   const session = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === sessionId))
   const worktreePath = session?.worktreePath
-  const starting = useOutgoing(sessionId).find(({ start }) => start)
+  const starting = useStartingMessage(sessionId)
   const status = useChatStatus(sessionId, starting)
   const place = { project, sessionId }
   const settings = useChatSettings(place)

@@ -1,6 +1,7 @@
 // The composer's round buttons: a small disc in a target that a thumb can't miss.
 import { type ReactNode, useState } from 'react'
 import { Pressable, View } from 'react-native'
+import { actsAtOnce } from '@/platform/actsAtOnce'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { pressOnce } from './pressOnce'
@@ -44,6 +45,7 @@ export function RoundButton({
   const color = accent ? onColor : primary ? paper : ink
   return (
     <Pressable
+      {...(actOnPressIn && actsAtOnce)}
       role="button"
       aria-label={label}
       accessibilityHint={hint}
