@@ -25,6 +25,8 @@ export interface Written {
 export class Drafts {
   private readonly texts = new Map<string, string>()
   private readonly files = new Map<string, readonly Attachment[]>()
+  /** With what a draft began when something came back to it last: what follows comes after it. */
+  private readonly returned = new Map<string, string>()
   private readonly saves = new Map<string, Stop>()
   private readonly listeners = new Listeners()
   private readonly store: WholeStore
@@ -82,11 +84,19 @@ export class Drafts {
     this.putInPlace(key, { text: '', attachments: NO_FILES })
   }
 
-  /** Puts what comes back, or comes from another screen, before what is written already. */
+  /** Puts what comes back, or comes from another screen, before what is written since. */
   restoreToDraft(key: string, { text, attachments }: Written): void {
-    const texts = [text.trim(), this.readDraft(key).trim()].filter(Boolean)
+    const now = this.readDraft(key).trim()
+    const earlier = this.returned.get(key)
+    const cameBefore = earlier !== undefined && `${now}\n\n`.startsWith(`${earlier}\n\n`) ? earlier : ''
+    const since = now.slice(cameBefore.length)
+    const returned = paragraphs(cameBefore, text)
+    this.returned.set(key, returned)
     const files = [...attachments, ...this.readDraftFiles(key)]
-    this.putInPlace(key, { text: texts.join('\n\n'), attachments: files.slice(0, MAX_ATTACHMENTS) })
+    this.putInPlace(key, {
+      text: paragraphs(returned, since),
+      attachments: files.slice(0, MAX_ATTACHMENTS),
+    })
   }
 
   /** Saves every text now. */
@@ -130,6 +140,12 @@ export class Drafts {
     else this.store.remove(key)
   }
 }
+
+const paragraphs = (...texts: readonly string[]) =>
+  texts
+    .map(text => text.trim())
+    .filter(Boolean)
+    .join('\n\n')
 
 function storedFiles(attachments: readonly Attachment[]): string {
   const rows = attachments.filter(({ pending }) => !pending)

@@ -106,6 +106,15 @@ test('a refused message is back before what was written since, with its files', 
   expect(waiting()).toEqual([])
 })
 
+test('several that are refused are back in their order', async () => {
+  phone.online = false
+  for (const text of ['one', 'two', 'three']) await say(text)
+  phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'four')
+  phone.answer = () => Promise.reject(new TarnRpcError('No.'))
+  await phone.goOnline(true)
+  expect(draft('chat')).toBe('one\n\ntwo\n\nthree\n\nfour')
+})
+
 test('a first message that waited is refused into the draft of new chats, and the user is told', async () => {
   phone.online = false
   await say('begin', { start: { projectId: null, choice: {} } })

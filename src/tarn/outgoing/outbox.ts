@@ -192,11 +192,11 @@ export class Outbox {
     return this.phone.store.together(() => {
       if (!this.messages.remove(message, rest)) return false
       this.pauses.forget(message.id)
-      if (hasNoChat) this.returnRest(message, rest)
       this.phone.drafts.restoreToDraft(key, {
         text,
         attachments: attachments.filter(({ id }) => id !== lost),
       })
+      if (hasNoChat) this.returnRest(message, rest)
       return true
     })
   }
@@ -215,8 +215,8 @@ export class Outbox {
     const fingerprint = fingerprintOf(owner)
     const ownDraft = draftKey(fingerprint, conversationId)
     const unsent = { text: drafts.readDraft(ownDraft), attachments: drafts.readDraftFiles(ownDraft) }
-    const inOrder = [...sent, ...takeQueue(conversationId), unsent]
-    for (const written of inOrder.reverse()) drafts.restoreToDraft(draftKey(fingerprint), written)
+    for (const written of [...sent, ...takeQueue(conversationId), unsent])
+      drafts.restoreToDraft(draftKey(fingerprint), written)
     drafts.clearDraft(ownDraft)
   }
 
