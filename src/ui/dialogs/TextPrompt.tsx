@@ -26,6 +26,9 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
   const colors = useColors()
   const [text, setText] = useState(request.initial)
   const trimmed = text.trim()
+  const end = request.initial.length
+  /** Browsers begin at the start. Given for longer, it would hold the caret there. */
+  const [caret, setCaret] = useState(request.multiline ? { start: end, end } : undefined)
   const field = useRef<TextInputHandle>(null)
 
   useEffect(() => {
@@ -67,7 +70,10 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           accessibilityLabel={request.title}
           placeholder={request.placeholder ?? request.title}
           autoFocus
-          selectTextOnFocus
+          // A name is written anew, a message goes on.
+          selectTextOnFocus={!request.multiline}
+          selection={caret}
+          onSelectionChange={() => setCaret(undefined)}
           returnKeyType={request.multiline ? undefined : 'done'}
         />
         <Pressable
