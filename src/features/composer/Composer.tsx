@@ -110,7 +110,9 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const host = { onSend, onQueue, queues, sendsOffline, uploads, onSlashCommand, inboxKey, appTarget }
   useCompositionWork({ composition, host: { ...host, connected, blocked }, active, compact, reply, focus })
 
-  const restingEnd = 50 + (dictation ? 44 : 0) + (permissionIndicator ? 34 : 0)
+  // At rest, an error takes the place of the last buttons too: it has to be readable to its end.
+  const isNoticeAlone = blocked && !expanded
+  const restingEnd = isNoticeAlone ? space.xxl : 50 + (dictation ? 44 : 0) + (permissionIndicator ? 34 : 0)
   const buttonPlace = { bottom: expanded ? BUTTON_MARGIN.expanded : BUTTON_MARGIN.rest }
   const motion = useSurfaceMotion()
   const surface = useRef<ViewHandle>(null)
@@ -179,18 +181,20 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             {permissionIndicator && <PermissionButton indicator={permissionIndicator} />}
           </View>
         )}
-        <View style={[styles.trailing, buttonPlace, blocked && styles.blocked]}>
-          <Trailing
-            composition={composition}
-            expanded={expanded}
-            busy={busy}
-            onStop={onStop}
-            offline={offline}
-            sendsOffline={sendsOffline}
-            dictation={dictation}
-            permissionIndicator={permissionIndicator}
-          />
-        </View>
+        {!isNoticeAlone && (
+          <View style={[styles.trailing, buttonPlace, blocked && styles.blocked]}>
+            <Trailing
+              composition={composition}
+              expanded={expanded}
+              busy={busy}
+              onStop={onStop}
+              offline={offline}
+              sendsOffline={sendsOffline}
+              dictation={dictation}
+              permissionIndicator={permissionIndicator}
+            />
+          </View>
+        )}
       </Animated.View>
       <PlusMenu
         composition={composition}
@@ -218,7 +222,7 @@ function Notice({ text, dismiss }: { text: string; dismiss: () => void }) {
       onPress={dismiss}
       style={styles.notice}
     >
-      <AppText tone="danger" numberOfLines={1} style={{ flex: 1 }}>
+      <AppText variant="caption" tone="danger" numberOfLines={2} style={{ flex: 1 }}>
         {text}
       </AppText>
       <Icon name="close" size={16} color={textColor(colors, 'danger')} />
