@@ -4,8 +4,13 @@ import { startTransition, useEffect, useState } from 'react'
 export function usePostFirstPaint(): boolean {
   const [painted, setPainted] = useState(false)
   useEffect(() => {
-    // What comes then is drawn in small steps, between which the user's touches are answered.
-    const frame = requestAnimationFrame(() => startTransition(() => setPainted(true)))
+    let frame = requestAnimationFrame(() => {
+      // This one still comes before the first frame is painted.
+      frame = requestAnimationFrame(() => {
+        // What comes then is drawn in small steps, between which the user's touches are answered.
+        startTransition(() => setPainted(true))
+      })
+    })
     return () => cancelAnimationFrame(frame)
   }, [])
   return painted
