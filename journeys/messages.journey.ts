@@ -191,6 +191,7 @@ test('while a new chat starts, the user can begin another one and go elsewhere',
   await page.getByRole('button', { name: 'Back', exact: true }).click()
   await phone.openDrawer()
   await page.getByRole('button', { name: /Why does the lamp flicker/ }).click()
+  await expect(page).toHaveURL(/\/session\//)
   const elsewhere = page.url()
   await desktop.resume()
   await expect.poll(() => desktop.countMessages('Count the gulls')).toBe(1)
