@@ -46,6 +46,7 @@ export class Connection implements ConnectionSource {
     this.reads = new CatalogReads(this)
     this.pairing = new PhonePairing({
       ...phone,
+      inFront: () => inFront(phone.app),
       tell: event => this.onPairing(event),
       releaseAdapter: pairing => phone.adapters.releaseAdapter(pairing),
       refresh: () => this.reads.refresh(),
@@ -106,6 +107,18 @@ export class Connection implements ConnectionSource {
       this.stopFollowing = followComputer(this, pairing)
     }
   }
+}
+
+function inFront(app: AppInFront): Promise<void> {
+  return new Promise(resolve => {
+    const look = (state: string) => {
+      if (state !== 'active') return
+      stop()
+      resolve()
+    }
+    const stop = app.onChange(look)
+    look(app.state())
+  })
 }
 
 function computerOf(desktop: Desktop | null) {

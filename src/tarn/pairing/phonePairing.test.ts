@@ -23,6 +23,7 @@ let asked: { url: string; headers: Record<string, string>; body: unknown }[]
 let happened: string[]
 let events: PairingEvent[]
 let allowMove: boolean
+let unlocked: Promise<void>
 
 // It says which texts are known.
 beforeAll(preloadChineseCatalog)
@@ -37,6 +38,7 @@ beforeEach(() => {
   happened = []
   events = []
   allowMove = true
+  unlocked = Promise.resolve()
 })
 
 function refuse(key: string): void {
@@ -96,6 +98,7 @@ async function startApp(early?: (phone: PhonePairing) => void): Promise<PhonePai
     }),
     phoneName: () => 'Mia’s phone (blue)',
     newId: () => `phone-${texts.size}-${ids++}`,
+    inFront: () => unlocked,
     confirmMove: async host => {
       happened.push(`asks about ${host}`)
       return allowMove
@@ -247,6 +250,24 @@ test('a record without a credential is cleared, one with the credential of anoth
   secrets.clear()
   expect((await startApp()).current).toBeNull()
   expect(texts.size).toBe(0)
+})
+
+test('an app that the phone started while it was locked is paired once the user looks at it', async () => {
+  const before = await startApp()
+  await before.pair(code(STUDIO))
+  const { read } = secretStore
+  secretStore.read = () => Promise.reject(new Error('The phone is locked'))
+  let unlock = () => {}
+  unlocked = new Promise(resolve => {
+    unlock = resolve
+  })
+  events = []
+  const starting = startApp()
+  await settle()
+  expect(events).toEqual([])
+  secretStore.read = read
+  unlock()
+  expect((await starting).current).toEqual(before.current)
 })
 
 test('a locked phone does not cost the pairing', async () => {

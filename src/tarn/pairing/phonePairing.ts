@@ -42,6 +42,8 @@ export interface PairingNeeds {
   /** As the phone's owner named it. */
   phoneName(): string | null
   newId(): string
+  /** Resolves once the user looks at the app. */
+  inFront(): Promise<void>
   /** Asks the user before a link from outside moves the phone to another computer. */
   confirmMove(toHost: string, from: Desktop): Promise<boolean>
   tell(event: PairingEvent): void
@@ -145,10 +147,14 @@ export class PhonePairing {
   }
 
   private async readCredential(desktop: Desktop): Promise<void> {
-    const { stored, tell } = this.needs
+    const { stored, tell, inFront } = this.needs
     const unchanged = this.watchChange()
     try {
-      const identity = await stored.readIdentity()
+      // Phones also start apps while they are locked, and then keep their secrets to themselves.
+      const identity = await stored.readIdentity().catch(async () => {
+        await inFront()
+        return stored.readIdentity()
+      })
       if (!unchanged()) return
       if (identity && belongsTo(identity, desktop)) {
         this.stranded = null
