@@ -19,8 +19,8 @@ export interface UsageSnapshot {
   instanceId?: string | null
   /** "needs-auth", "unsupported", "error", or anything else for figures that count. */
   status?: string | null
-  limits?: UsageWindow[]
-  usageLines?: UsageLine[]
+  limits?: UsageWindow[] | null
+  usageLines?: UsageLine[] | null
   planName?: string | null
   detail?: string | null
   stale?: boolean
@@ -51,9 +51,9 @@ export interface UsageCard {
 const WINDOW_ORDER = ['5h', 'Daily', 'Weekly']
 
 /** One row for each window; reported twice, the higher figure counts. */
-export function usageRows({ limits = [] }: UsageSnapshot, now: number = Date.now()): UsageRow[] {
+export function usageRows({ limits }: UsageSnapshot, now: number = Date.now()): UsageRow[] {
   const windows = new Map<string, { window: UsageWindow; label: string; used: number }>()
-  for (const window of limits) {
+  for (const window of limits ?? []) {
     if (typeof window.usedPercent !== 'number' || Number.isNaN(window.usedPercent)) continue
     const label = usageWindowLabel(window)
     const id = window.windowId || label
