@@ -52,6 +52,19 @@ test('a sheet whose owner keeps it open comes back after a drag', async ({ phone
   await expect.poll(bottom).toBe(844)
 })
 
+test('a press that the mouse leaves before it is let go is none', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/gallery?section=controls')
+  const button = page.getByRole('button', { name: 'Small menu' })
+  await button.hover()
+  await page.mouse.down()
+  await page.mouse.move(200, 10)
+  await page.mouse.up()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await button.click()
+  await expect(page.getByRole('dialog', { name: 'Small menu' })).toBeVisible()
+})
+
 test('a menu is walked through by keyboard', async ({ phone, page }) => {
   await phone.pair()
   await phone.open('/gallery?section=controls')

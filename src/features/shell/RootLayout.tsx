@@ -11,6 +11,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useLanguage } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
+import { forgetPressesLeftByMouse } from '@/platform/mouse'
 import { ScreenEdges } from '@/platform/safeArea'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
@@ -24,6 +25,7 @@ import { useNavigationLook } from './stack/screenOptions'
 
 // Before anything is drawn: the first frame is already in the chosen colours.
 applySavedAppearance()
+forgetPressesLeftByMouse()
 
 export function RootLayout() {
   const { navigation } = useNavigationLook()

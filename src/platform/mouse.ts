@@ -1,0 +1,2 @@
+// Phones have none.
+export function forgetPressesLeftByMouse(): void {}
