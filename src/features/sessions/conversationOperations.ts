@@ -11,7 +11,7 @@ import type { WorkspaceCore } from './workspaceCore'
 
 const START_GRACE_MS = 5000
 const STOP_SETTLES_MS = 450
-const ARRIVAL_MS = 2000
+const ARRIVAL_MS = 5000
 const OLDER_PAGE = 20
 
 type Operations = Omit<ConversationOperations, 'watch'>
@@ -22,13 +22,17 @@ export function conversationOperations(core: WorkspaceCore): Operations {
   const loadingOlder = new Set<string>()
   return {
     async sendMessage(id, text, attachments = [], options = {}) {
-      const { turns: before } = conversations.get(id)
-      const userCount = countUserItems(before)
+      const { turns: before, pending: sent } = conversations.get(id)
+      const userCount = countUserItems(before) + sent.length
       const at = core.clock.now()
       const isSame = core.notePairing()
       const { messageId } = options
       const pending = pendingEntry(id, { text, attachments, at, messageId, userCount, before })
-      conversations.change(id, { pending })
+      conversations.change(id, { pending: [...sent, pending] })
+      const forget = () => {
+        const { pending: all } = conversations.get(id)
+        if (all.includes(pending)) conversations.change(id, { pending: all.filter(each => each !== pending) })
+      }
       try {
         await flushSessionChoice(id)
         // Another computer would not know the conversation, or would know another one by its name.
@@ -40,14 +44,13 @@ export function conversationOperations(core: WorkspaceCore): Operations {
           ...options,
         })
       } catch (failure) {
-        conversations.change(id, { pending: null })
+        forget()
         throw failure
       }
       await refreshConversation(core, id)
       // The computer has it, and its own turn with it is a moment away: until then the message must not vanish.
-      core.later(ARRIVAL_MS, () => {
-        if (conversations.get(id).pending === pending) conversations.change(id, { pending: null })
-      })
+      const forgetSoon = () => core.later(ARRIVAL_MS, () => (core.isListening ? forget() : forgetSoon()))
+      forgetSoon()
     },
 
     async startSession(projectId, text, options = {}, attachments = []) {
@@ -67,7 +70,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       conversations.change(sessionId, {
         error: null,
         busy: true,
-        pending: pendingEntry(sessionId, sent, false),
+        pending: [pendingEntry(sessionId, sent, false)],
       })
       // The agent may have been quicker than this answer.
       core.watches.get(sessionId)?.tellAll()
@@ -154,7 +157,7 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
     const { turns } = conversations.get(id)
     conversations.change(id, {
       busy: false,
-      pending: null,
+      pending: [],
       turns: turns && keptList(turns, turns.map(ended)),
     })
   }

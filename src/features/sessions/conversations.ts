@@ -6,14 +6,15 @@ import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types
 import { Listeners } from '@/tarn/listeners'
 import { keptList } from '@/tarn/sameItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { hasArrived, type PendingEntry } from './pendingTurn'
+import { type PendingEntry, stillPending } from './pendingTurn'
 import type { ConversationStatus, ConversationTurns, ShownQuestion } from './useWorkspace'
 
 export interface ConversationState {
   /** Null when nothing is known, not even from an earlier day. */
   readonly turns: readonly Turn[] | null
   readonly messages: PlainMessage[]
-  readonly pending: PendingEntry | null
+  /** What was just sent, oldest first. */
+  readonly pending: readonly PendingEntry[]
   /** Pages before `turns`. */
   readonly history: OlderTurns | null
   /** There are turns before `turns`. */
@@ -31,7 +32,7 @@ const CHATS_IN_MEMORY = 8
 const NOTHING_KNOWN: ConversationState = {
   turns: null,
   messages: [],
-  pending: null,
+  pending: [],
   history: null,
   windowOlder: false,
   known: false,
@@ -98,7 +99,7 @@ export class Conversations {
     this.states.set(id, state)
     for (const [other, { pending }] of this.states) {
       if (this.states.size <= CHATS_IN_MEMORY) return
-      if (pending) continue
+      if (pending.length > 0) continue
       this.states.delete(other)
       this.views.delete(other)
     }
@@ -139,7 +140,8 @@ export class Conversations {
     const older = history?.turns.length ? withoutThose(history.turns, base) : []
     const list = older.length > 0 ? [...older, ...base] : base
     // Older pages don't count: the message would have vanished for everyone who looked back before he wrote.
-    return pending && !hasArrived(pending, base) ? [...list, pending.turn] : list
+    const sent = stillPending(pending, base)
+    return sent.length > 0 ? [...list, ...sent.map(({ turn }) => turn)] : list
   }
 
   // ---- Questions

@@ -2,7 +2,7 @@
 import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
 import { type ConversationState, historyBefore } from './conversations'
 import { isStartingUp } from './fullRead'
-import { countUserItems, hasArrived } from './pendingTurn'
+import { countUserItems, stillPending } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'
 
 export type FoldingCore = Pick<
@@ -18,7 +18,6 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
   if (!applied) return false
 
   const { turns, busy, usageLimit, questions, older, error } = applied
-  const arrived = before.pending !== null && hasArrived(before.pending, turns)
   if (startGrace.has(id) && countUserItems(turns) > 0) startGrace.delete(id)
   core.cachedShown.delete(id)
   const question = questions.reduce<ConversationState['question']>(
@@ -32,7 +31,7 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
     ...(busy !== undefined && { busy, known: true }),
     ...(usageLimit !== undefined && { usageLimit }),
     ...(older !== undefined && { windowOlder: older }),
-    ...(arrived && { pending: null }),
+    pending: stillPending(before.pending, turns),
     history: historyBefore(turns, before),
   })
   core.keeping.remember(id, turns)

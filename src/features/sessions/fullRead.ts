@@ -5,7 +5,7 @@ import { windowStart } from '@/tarn/conversation/paging'
 import { deliveryAfter } from '@/tarn/link/failures'
 import { applyFrames } from '@/tarn/turns/frames'
 import { historyBefore } from './conversations'
-import { countUserItems, hasArrived } from './pendingTurn'
+import { countUserItems, stillPending } from './pendingTurn'
 import type { WorkspaceCore } from './workspaceCore'
 
 /** How many turns a chat opens with. */
@@ -29,7 +29,7 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
     core.conversations.change(id, {
       turns,
       messages: read.messages,
-      pending: pending && hasArrived(pending, turns) ? null : pending,
+      pending: stillPending(pending, turns),
       known: true,
       busy: read.busy,
       question: core.conversations.questionShown(id, read.question),

@@ -1,10 +1,11 @@
-// The message that was just sent, shown until the computer's own turn with it arrives.
+// Messages that were just sent, each shown until the computer's own turn with it arrives.
 import { t } from '@/i18n'
 import { stampAfter } from '@/tarn/conversation/timeStamp'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import { attachmentFiles } from '@/tarn/files/attachments'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { messageIdsIn } from '@/tarn/outgoing/deliveredMessages'
+import { keptList } from '@/tarn/sameItems'
 import { isTarnbotConversation } from './useWorkspace'
 
 export interface PendingEntry {
@@ -28,7 +29,7 @@ export function pendingEntry(
   { text, attachments, at, messageId, userCount, before }: SentMessage,
   withHeader = isTarnbotConversation(conversationId),
 ): PendingEntry {
-  const id = `pending:${at}`
+  const id = `pending:${messageId ?? at}`
   // As the computer's own turn will have them, so that nothing moves when that comes.
   const files = attachmentFiles(attachments.flatMap(({ uploaded }) => uploaded ?? []))
   const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
@@ -39,9 +40,18 @@ export function pendingEntry(
   return { turn: { id, items, copyText: '', ...stampAfter(before ?? [], at) }, messageId, userCount }
 }
 
-/** Whether the computer's own turn with the message is among these. */
-export function hasArrived({ messageId, userCount }: PendingEntry, turns: readonly Turn[]): boolean {
-  return messageId ? messageIdsIn(turns).has(messageId) : countUserItems(turns) > userCount
+/** Those whose messages are not among the computer's own turns yet; the same list when that is all of them. */
+export function stillPending(
+  entries: readonly PendingEntry[],
+  turns: readonly Turn[],
+): readonly PendingEntry[] {
+  if (entries.length === 0) return entries
+  const arrived = messageIdsIn(turns)
+  const count = countUserItems(turns)
+  return keptList(
+    entries,
+    entries.filter(({ messageId, userCount }) => (messageId ? !arrived.has(messageId) : count <= userCount)),
+  )
 }
 
 /** A Tarnbot answers at once; other agents may take a while to begin. */

@@ -58,6 +58,11 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
     this.conversations = new Conversations(id => this.keeping.read(id), loadOlder)
   }
 
+  /** Whether news from the computer can arrive. */
+  get isListening(): boolean {
+    return this.connection.value().connected && this.app.state() === 'active'
+  }
+
   command<Name extends CommandName>(name: Name, params: ParamsOf<Name>): Promise<ReplyOf<Name>> {
     return this.connection.value().command(name, params)
   }
