@@ -90,6 +90,7 @@ export function ChoiceMenu({
         accessibilityLabel={label}
         disabled={disabled}
         onPress={() => void open()}
+        style={({ pressed }) => pressed && { opacity: 0.6 }}
       >
         {children}
       </Pressable>

@@ -30,7 +30,7 @@ function BackHeaderTitle({ title }: { title: ReactNode }) {
         accessibilityRole="button"
         accessibilityLabel={t('Back')}
         onPress={leaveScreen}
-        style={styles.back}
+        style={({ pressed }) => [styles.back, pressed && { opacity: 0.5 }]}
       >
         <Svg width={ARROW} height={ARROW} viewBox="0 0 24 24" fill="none">
           <Path

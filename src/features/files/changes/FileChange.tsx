@@ -75,7 +75,7 @@ function StageBox({ file, name, onToggle }: StageBoxProps) {
         haptics.selection()
         onToggle()
       }}
-      style={styles.touch}
+      style={({ pressed }) => [styles.touch, pressed && { opacity: 0.6 }]}
     >
       <View style={[styles.box, file.staged && styles.checked]}>
         {file.staged && <Icon name={whole ? 'check' : 'minus'} size={12} color={paper} strokeWidth={2.5} />}

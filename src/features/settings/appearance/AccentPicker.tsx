@@ -70,7 +70,11 @@ function Dot({ label, color, chosen, ofTheme = false, onPress }: DotProps) {
       aria-label={label}
       hitSlop={space.xs}
       onPress={onPress}
-      style={[styles.ring, { borderColor: chosen ? color : 'transparent' }]}
+      style={({ pressed }) => [
+        styles.ring,
+        { borderColor: chosen ? color : 'transparent' },
+        pressed && { opacity: 0.68 },
+      ]}
     >
       <View style={[styles.dot, { backgroundColor: color }]}>
         {ofTheme ? <View style={styles.hollow} /> : chosen && <Icon name="check" size={14} color={onColor} />}

@@ -27,7 +27,11 @@ export function Segments<Value extends string>({ options, value, onChange }: Seg
               haptics.selection()
               onChange(option.value)
             }}
-            style={[styles.segment, isChosen && [styles.chosen, raised]]}
+            style={({ pressed }) => [
+              styles.segment,
+              isChosen && [styles.chosen, raised],
+              pressed && { opacity: 0.68 },
+            ]}
           >
             <AppText
               variant={isChosen ? 'uiMedium' : 'ui'}
