@@ -11,6 +11,7 @@ import {
 } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
+import { PRESSED } from '@/ui/pressed'
 import { space, themedStyles } from '@/ui/theme/theme'
 import { AnchoredPopover, type AnchorRect, measureAnchor } from './AnchoredPopover'
 import { ChoiceSheet } from './ChoiceSheet'
@@ -90,7 +91,7 @@ export function ChoiceMenu({
         accessibilityLabel={label}
         disabled={disabled}
         onPress={() => void open()}
-        style={({ pressed }) => pressed && { opacity: 0.6 }}
+        style={({ pressed }) => pressed && PRESSED}
       >
         {children}
       </Pressable>

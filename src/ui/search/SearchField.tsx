@@ -3,6 +3,7 @@ import { type Ref, useImperativeHandle, useRef } from 'react'
 import { Pressable, type StyleProp, View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { dismissSearchKeyboard } from './dismissSearchKeyboard'
@@ -75,7 +76,7 @@ export function SearchField({
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={onClose ? t('Close search') : (clearLabel ?? t('Clear search'))}
-          style={styles.clear}
+          style={({ pressed }) => [styles.clear, pressed && PRESSED]}
           onPress={clear}
         >
           <Icon name="close" size={16} color={colors.muted} />

@@ -4,6 +4,7 @@ import { Pressable, View } from 'react-native'
 import Svg, { Path } from 'react-native-svg'
 import { useT } from '@/i18n'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -30,7 +31,7 @@ function BackHeaderTitle({ title }: { title: ReactNode }) {
         accessibilityRole="button"
         accessibilityLabel={t('Back')}
         onPress={leaveScreen}
-        style={({ pressed }) => [styles.back, pressed && { opacity: 0.5 }]}
+        style={({ pressed }) => [styles.back, pressed && PRESSED]}
       >
         <Svg width={ARROW} height={ARROW} viewBox="0 0 24 24" fill="none">
           <Path

@@ -3,6 +3,7 @@ import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
 import { phoneWord, type Word } from '@/i18n/words'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
 import { TypingPopover, TypingRow } from '../surface/TypingPopover'
@@ -68,7 +69,7 @@ export function MentionPopover({
             <Pressable
               role="button"
               aria-label={phoneWord(WORDS.browse, language)}
-              style={styles.browse}
+              style={({ pressed }) => [styles.browse, pressed && PRESSED]}
               onPress={() => {
                 onClose()
                 onBrowseApps()

@@ -16,6 +16,7 @@ import type { LibraryPhoto } from '@/platform/photoLibrary'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import type { AnchorRect } from '@/ui/menus/popoverPosition'
+import { PRESSED } from '@/ui/pressed'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { AppText } from '@/ui/text/AppText'
 import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
@@ -164,7 +165,7 @@ function PhotoTile({ photo, place, badge, onPress }: PhotoTileProps) {
       aria-label={t('Photo {n}', { n: place })}
       aria-selected={badge !== null}
       onPress={onPress}
-      style={styles.tile}
+      style={({ pressed }) => [styles.tile, pressed && PRESSED]}
     >
       <Image
         accessibilityLabel={photo.filename}
@@ -194,7 +195,12 @@ function LibraryPill({ hidden, onPress }: { hidden: boolean; onPress: () => void
   const fading = useAnimatedStyle(() => ({ opacity: opacity.get() }))
   return (
     <Animated.View style={[styles.pillPlace, fading, { pointerEvents: hidden ? 'none' : 'auto' }]}>
-      <Pressable role="button" aria-label={t('All photos')} onPress={onPress} style={styles.pill}>
+      <Pressable
+        role="button"
+        aria-label={t('All photos')}
+        onPress={onPress}
+        style={({ pressed }) => [styles.pill, pressed && PRESSED]}
+      >
         <Icon name="image" size={13} color="white" />
         <AppText variant="captionMedium" style={styles.pillText}>
           {t('All photos')}

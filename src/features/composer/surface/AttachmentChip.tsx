@@ -6,6 +6,7 @@ import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { UploadState } from '@/tarn/outgoing/uploads'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { isImage } from '../attaching/limits'
@@ -55,7 +56,7 @@ export function AttachmentChip({ attachment, state, onRemove, onRetry, onOrigina
         aria-label={t('Remove {name}', { name })}
         hitSlop={REMOVE_MARGIN}
         onPress={onRemove}
-        style={[styles.remove, picture && styles.removeThumbnail]}
+        style={({ pressed }) => [styles.remove, picture && styles.removeThumbnail, pressed && PRESSED]}
       >
         <RemoveIcon overPicture={picture} />
       </Pressable>

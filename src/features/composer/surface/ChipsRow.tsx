@@ -5,6 +5,7 @@ import { Pressable, ScrollView, View } from 'react-native'
 import { t } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 import type { Composition } from '../composition'
@@ -97,7 +98,12 @@ function Chip({
   return (
     <View style={styles.chip}>
       {onPress ? (
-        <Pressable role="button" aria-label={label} onPress={onPress} style={styles.face}>
+        <Pressable
+          role="button"
+          aria-label={label}
+          onPress={onPress}
+          style={({ pressed }) => [styles.face, pressed && PRESSED]}
+        >
           {face}
         </Pressable>
       ) : (

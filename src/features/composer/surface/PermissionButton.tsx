@@ -3,6 +3,7 @@ import { Pressable } from 'react-native'
 import { t } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -33,7 +34,12 @@ export function PermissionButton({
         haptics.selection()
         onPress()
       }}
-      style={[styles.pill, small && styles.round, caution && styles.caution]}
+      style={({ pressed }) => [
+        styles.pill,
+        small && styles.round,
+        caution && styles.caution,
+        pressed && PRESSED,
+      ]}
     >
       <Icon name={icon} size={14} color={caution ? warning : ink} />
       {!small && (

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, useElevation } from '@/ui/theme/theme'
 
@@ -35,7 +36,13 @@ export function TypingPopover({
         <AppText variant="secondary" tone="muted" numberOfLines={1} style={{ flex: 1 }}>
           {title}
         </AppText>
-        <Pressable role="button" aria-label={closeLabel} hitSlop={12} onPress={onClose}>
+        <Pressable
+          role="button"
+          aria-label={closeLabel}
+          hitSlop={12}
+          onPress={onClose}
+          style={({ pressed }) => pressed && PRESSED}
+        >
           <Icon name="close" size={sizes.iconSm} color={inkSecondary} />
         </Pressable>
       </View>

@@ -6,6 +6,7 @@ import { useT } from '@/i18n'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { splitPath } from '../splitPath'
@@ -75,7 +76,7 @@ function StageBox({ file, name, onToggle }: StageBoxProps) {
         haptics.selection()
         onToggle()
       }}
-      style={({ pressed }) => [styles.touch, pressed && { opacity: 0.6 }]}
+      style={({ pressed }) => [styles.touch, pressed && PRESSED]}
     >
       <View style={[styles.box, file.staged && styles.checked]}>
         {file.staged && <Icon name={whole ? 'check' : 'minus'} size={12} color={paper} strokeWidth={2.5} />}

@@ -2,6 +2,7 @@
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import {
   ACCENTS,
@@ -73,7 +74,7 @@ function Dot({ label, color, chosen, ofTheme = false, onPress }: DotProps) {
       style={({ pressed }) => [
         styles.ring,
         { borderColor: chosen ? color : 'transparent' },
-        pressed && { opacity: 0.68 },
+        pressed && PRESSED,
       ]}
     >
       <View style={[styles.dot, { backgroundColor: color }]}>

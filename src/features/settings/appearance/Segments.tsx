@@ -1,6 +1,7 @@
 // A choice between a few short words, side by side.
 import { Pressable, View } from 'react-native'
 import { haptics } from '@/ui/haptics'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
@@ -27,11 +28,7 @@ export function Segments<Value extends string>({ options, value, onChange }: Seg
               haptics.selection()
               onChange(option.value)
             }}
-            style={({ pressed }) => [
-              styles.segment,
-              isChosen && [styles.chosen, raised],
-              pressed && { opacity: 0.68 },
-            ]}
+            style={({ pressed }) => [styles.segment, isChosen && [styles.chosen, raised], pressed && PRESSED]}
           >
             <AppText
               variant={isChosen ? 'uiMedium' : 'ui'}

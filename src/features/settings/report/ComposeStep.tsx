@@ -3,6 +3,7 @@ import { Pressable, View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, space, themedStyles, typography } from '@/ui/theme/theme'
@@ -58,7 +59,7 @@ export function ComposeStep(props: ComposeStepProps) {
                   haptics.selection()
                   onCategory(id)
                 }}
-                style={[styles.chip, isChosen && styles.chosen]}
+                style={({ pressed }) => [styles.chip, isChosen && styles.chosen, pressed && PRESSED]}
               >
                 <AppText variant={isChosen ? 'uiMedium' : 'ui'} tone={isChosen ? 'paper' : 'ink'}>
                   {t(label)}

@@ -2,6 +2,7 @@
 import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
 import { holdForMenu } from '@/ui/menus/holdForMenu'
+import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles } from '@/ui/theme/theme'
 
@@ -19,7 +20,12 @@ export function UserBubble({ onHold, children }: { onHold: () => void; children:
 export function BubbleLink({ label, onPress }: { label: string; onPress: () => void }) {
   const styles = useStyles()
   return (
-    <Pressable role="button" hitSlop={space.lg} onPress={onPress} style={styles.link}>
+    <Pressable
+      role="button"
+      hitSlop={space.lg}
+      onPress={onPress}
+      style={({ pressed }) => [styles.link, pressed && PRESSED]}
+    >
       <AppText variant="captionMedium" tone="inkSecondary">
         {label}
       </AppText>

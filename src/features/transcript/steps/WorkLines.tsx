@@ -8,6 +8,7 @@ import { resolveTodoPlanPresentation, type TaskListTask, turnWorkMessage } from 
 import { stepText, untoldFailure } from '@/tarn/words/steps'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -82,7 +83,7 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
         aria-expanded={expanded}
         hitSlop={{ top: 7, bottom: 7, left: 4, right: 4 }}
         onPress={toggle}
-        style={layout.plan}
+        style={({ pressed }) => [layout.plan, pressed && PRESSED]}
       >
         <Icon name={isComplete ? 'check' : 'circle'} size={sizes.iconSm} color={inkHint} />
         <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
