@@ -274,6 +274,18 @@ describe('streams', () => {
     expect(desktop.socket.sent(SHELL)).toHaveLength(2)
   })
 
+  test('a stream that rests starts again when the user comes back', async () => {
+    const { link } = await desktop.openLink()
+    follow(link)
+    for (let end = 0; end < 6; end++) {
+      desktop.socket.succeed(SHELL)
+      await desktop.liveOn(10_000)
+    }
+    expect(desktop.socket.sent(SHELL)).toHaveLength(6)
+    link.wake()
+    expect(desktop.socket.sent(SHELL)).toHaveLength(7)
+  })
+
   test('a stream begun while the computer is away starts once it is back, before any waiting call', async () => {
     desktop.answers.set('/ws/negotiate', { status: 500 })
     const { link } = await desktop.openLink()

@@ -116,6 +116,8 @@ export class TarnLink implements DesktopLink {
   }
 
   wake(kind: WakeKind = 'short'): void {
+    // Streams that the computer ended too often rest. Nobody should look at what they told last.
+    if (this.currentState === 'open') this.subscriptions.resume(true)
     this.lifeline.wake(kind)
   }
 
