@@ -1,9 +1,12 @@
-// The computer's last answer to every question, for as long as the app runs: screens that open again begin with it.
+// The computer's last answers: screens that open again begin with them.
 import { useSyncExternalStore } from 'react'
 import type { CommandName, ReplyOf } from '@/tarn/methods/vocabulary'
 import type { Pairing } from '@/tarn/pairing/records'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { createListeners } from '@/ui/listeners'
+
+/** Some are as long as all that changed in a project. */
+const ANSWERS_KEPT = 60
 
 const answers = new Map<string, unknown>()
 const listeners = createListeners()
@@ -16,7 +19,10 @@ export function questionKey(pairing: Pairing | null, method: CommandName, params
 /** An answer that says the same as the last one redraws nothing. */
 export function keepAnswer(key: string, answer: unknown): void {
   if (structuralEqual(answers.get(key), answer)) return
+  answers.delete(key)
   answers.set(key, answer)
+  const [oldest] = answers.keys()
+  if (answers.size > ANSWERS_KEPT && oldest !== undefined) answers.delete(oldest)
   listeners.notify()
 }
 
