@@ -1,6 +1,6 @@
 // The way between chats: a new one, the pinned ones and the recent ones.
 import { usePathname, useRouter } from 'expo-router'
-import { memo, useDeferredValue, useState } from 'react'
+import { memo, useDeferredValue, useEffect, useState } from 'react'
 import { FlatList, Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { chatHref, extractChatTarget, openConversation, openNewChat } from '@/features/chat/navigate'
@@ -34,8 +34,10 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
   const [query, setQuery] = useState('')
   const rows = useRows(useDeferredValue(query))
   const path = usePathname()
-  // A chat that opens comes first: the row that names it lies under it.
-  const current = useDeferredValue(extractChatTarget(path)?.sessionId)
+  const shown = extractChatTarget(path)?.sessionId
+  const shownBefore = useLater(shown)
+  // The row of a chat that opens lies under it.
+  const current = pinned ? shown : shownBefore
 
   /** A pinned drawer stays beside the settings, and may be asked for them again. */
   const openSettings = () => {
@@ -99,6 +101,18 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
       </View>
     </AnimationsPaused>
   )
+}
+
+/** Until a chat has opened, nothing unseen is drawn. */
+const OPENING_MS = 500
+
+function useLater<Value>(value: Value): Value {
+  const [late, setLate] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(value), OPENING_MS)
+    return () => clearTimeout(timer)
+  }, [value])
+  return late
 }
 
 function useRows(query: string): Row[] {

@@ -7,7 +7,7 @@ export function useScopedState<State>(scope: string, initial: State): [State, (n
   const current = held.scope === scope ? held : { scope, state: initial }
   if (current !== held) setHeld(current)
   const set = useCallback(
-    (state: State) => setHeld(now => (now.scope === scope ? { scope, state } : now)),
+    (state: State) => setHeld(now => (now.scope === scope && now.state !== state ? { scope, state } : now)),
     [scope],
   )
   return [current.state, set]

@@ -1,5 +1,5 @@
 // The slash commands of a chat: the phone's own, and those of its agent.
-import { useEffect, useState } from 'react'
+import { startTransition, useEffect, useState } from 'react'
 import {
   mergeSlashCommands,
   type ProviderCommand,
@@ -41,7 +41,8 @@ export function useChatCommands(options: ChatCommandsOptions) {
     }).then(
       reply => {
         const commands = (reply as { commands?: unknown } | null)?.commands
-        if (current && Array.isArray(commands)) setOfAgent(commands)
+        // The chat is still opening, and nobody has typed a slash yet.
+        if (current && Array.isArray(commands)) startTransition(() => setOfAgent(commands))
       },
       () => {},
     )
