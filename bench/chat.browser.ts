@@ -13,6 +13,7 @@ const ROUNDS = 7
 async function slowPhone(browser: Browser, pairingLink: string): Promise<Page> {
   const viewport = { width: 390, height: 844 }
   const page = await (await browser.newContext({ viewport, hasTouch: true })).newPage()
+  await page.addInitScript(`window.whenReadable = ${whenReadable}`)
   await page.goto(pairingLink)
   await page.getByText('What should we build?').waitFor()
   await page.waitForLoadState('networkidle')
@@ -21,54 +22,66 @@ async function slowPhone(browser: Browser, pairingLink: string): Promise<Page> {
   return page
 }
 
-/** Milliseconds from the change of the address until the text stands on the screen and is more there than not. */
+/**
+ * Runs in the page. Gives the first frame in which a text stands on the screen and is more there than not, as
+ * milliseconds since `begin`, which starts what leads to it.
+ */
+function whenReadable(text: string, begin: () => number | Promise<number>): Promise<number> {
+  const canBeRead = (place: Element) => {
+    let opacity = 1
+    for (let at: Element | null = place; at; at = at.parentElement)
+      opacity *= Number(getComputedStyle(at).opacity)
+    const { left, top, width } = place.getBoundingClientRect()
+    return opacity >= 0.5 && width > 0 && left >= 0 && top > 0 && top < innerHeight
+  }
+  const places = () => {
+    const found = document.evaluate(`//*[text()[contains(.,"${text}")]]`, document, null, 7)
+    return Array.from({ length: found.snapshotLength }, (_, i) => found.snapshotItem(i) as Element)
+  }
+  return new Promise(done => {
+    const look = (start: number) => {
+      if (places().some(canBeRead)) done(performance.now() - start)
+      else requestAnimationFrame(() => look(start))
+    }
+    Promise.resolve(begin()).then(look)
+  })
+}
+
+/** Milliseconds from the change of the address until the text can be read. */
 function opening(page: Page, address: string, text: string): Promise<number> {
   return page.evaluate(
     ([to = '', wanted = '']) =>
-      new Promise<number>(done => {
-        const canBeRead = (place: Element) => {
-          let opacity = 1
-          for (let at: Element | null = place; at; at = at.parentElement)
-            opacity *= Number(getComputedStyle(at).opacity)
-          const { left, top, width } = place.getBoundingClientRect()
-          return opacity >= 0.5 && width > 0 && left >= 0 && top > 0 && top < innerHeight
-        }
-        const places = () => {
-          const found = document.evaluate(`//*[text()[contains(.,"${wanted}")]]`, document, null, 7)
-          return Array.from({ length: found.snapshotLength }, (_, i) => found.snapshotItem(i) as Element)
-        }
-        const look = () => {
-          if (places().some(canBeRead)) done(performance.now() - start)
-          else requestAnimationFrame(look)
-        }
+      whenReadable(wanted, () => {
         const start = performance.now()
         history.pushState(null, '', to)
         dispatchEvent(new PopStateEvent('popstate'))
-        look()
+        return start
       }),
     [address, text],
   )
 }
 
-/** Frames from the press of the button to the first one in which the chat shows the message. */
+/** Frames from the touch of the button to the first one in which the message can be read in the chat. */
 async function sending(page: Page, text: string): Promise<number> {
   await page.locator('#composer-input').fill(text)
   const shown = page.evaluate(
     wanted =>
-      new Promise<number>(done => {
-        const look = (pressed: number) => {
-          const texts = [...document.querySelectorAll('div')].filter(each => each.childElementCount === 0)
-          if (texts.some(each => each.textContent === wanted)) done(performance.now() - pressed)
-          else requestAnimationFrame(() => look(pressed))
-        }
-        addEventListener('pointerup', ({ timeStamp }) => requestAnimationFrame(() => look(timeStamp)), {
-          capture: true,
-          once: true,
-        })
-      }),
+      whenReadable(
+        wanted,
+        () =>
+          new Promise(touched =>
+            addEventListener('pointerdown', ({ timeStamp }) => touched(timeStamp), {
+              capture: true,
+              once: true,
+            }),
+          ),
+      ),
     text,
   )
-  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  // A plain touch: the other way, the test runner looks at the page again while the time runs.
+  const button = await page.getByRole('button', { name: 'Send', exact: true }).boundingBox()
+  if (!button) throw new Error('Nothing can be sent')
+  await page.touchscreen.tap(button.x + button.width / 2, button.y + button.height / 2)
   return (await shown) / FRAME_MS
 }
 
