@@ -15,7 +15,7 @@ test('a thread without anything odd stays the very same object', () => {
 test.each<[string, object]>([
   ['a message', { messages: [null, question, { ...question, id: 'b', text: null, attachments: null }] }],
   ['an activity', { activities: [null, { id: 'b' }, { ...work, summary: 7 }, work] }],
-  ['a list', { activities: 'none', pendingInteractions: 7 }],
+  ['a list', { activities: null, pendingInteractions: 7 }],
   ['the title', { title: null }],
 ])('%s that is odd does not cost the chat', (_, odd) => {
   const thread = readThread({ ...sampleThread({ messages: [question], activities: [work] }), ...odd })

@@ -49,7 +49,7 @@ function soundMessage(message: ThreadMessage): ThreadMessage | null {
 }
 
 function soundList<Item>(list: Item[] | undefined, sound: (item: Item) => Item | null): Item[] | undefined {
-  if (list == null) return undefined
+  if (list === undefined) return undefined
   if (!Array.isArray(list)) return []
   return list.every(item => item !== null && sound(item) === item)
     ? list

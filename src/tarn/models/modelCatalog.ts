@@ -169,7 +169,8 @@ function modelSettings(model: ProviderModel): ModelSetting[] {
 }
 
 function settingOf(descriptor: ModelOptionDescriptor): ModelSetting {
-  const { id, label, type, currentValue, options = [], description } = descriptor
+  const { id, label, type, currentValue, description } = descriptor
+  const options = descriptor.options ?? []
   const toggle = type === 'boolean'
   const preset = options.find(({ isDefault }) => isDefault)?.id ?? (toggle ? 'false' : options[0]?.id)
   return {

@@ -16,7 +16,7 @@ export interface ModelOptionDescriptor {
   /** "boolean", or another word for a choice among `options`. */
   type: string
   currentValue?: string | boolean | number | null
-  options?: { id: string; label: string; isDefault?: boolean }[]
+  options?: { id: string; label: string; isDefault?: boolean }[] | null
   description?: string | null
 }
 

@@ -4,7 +4,7 @@ import type { Language } from '../words/messages'
 
 export interface UsageWindow {
   /** The provider's name for it. */
-  window: string
+  window?: string | null
   windowId?: string
   windowDurationMins?: number
   usedPercent: number
@@ -33,13 +33,14 @@ const LABEL_BY_MINUTES: ReadonlyMap<number | undefined, string> = new Map([
 
 /** "5h", "Daily", "Weekly", or the provider's own name with capitals. */
 export function usageWindowLabel({ window, windowDurationMins }: UsageWindow): string {
-  const name = window
+  const given = window ?? ''
+  const name = given
     .trim()
     .toLowerCase()
     .replace(/[_\s-]+/g, '_')
   const unnamed = name === 'current' || name === ''
   const label = unnamed ? LABEL_BY_MINUTES.get(windowDurationMins) : LABEL_BY_NAME.get(name)
-  return label ?? capitalised(window.replace(/[_-]+/g, ' ').trim())
+  return label ?? capitalised(given.replace(/[_-]+/g, ' ').trim())
 }
 
 function capitalised(name: string): string {
