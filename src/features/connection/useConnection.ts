@@ -95,3 +95,12 @@ export function useConnected(): boolean {
   const read = () => value().connected
   return useSyncExternalStore(subscribe, read, read)
 }
+
+/** For rows that are also drawn where there is no connection, as in the gallery: there nothing is out of reach. */
+export function useWithinReach(): boolean {
+  const source = use(ConnectionContext)
+  const read = () => source?.value().connected ?? true
+  return useSyncExternalStore(source?.subscribe ?? neverChanges, read, read)
+}
+
+const neverChanges = () => () => {}

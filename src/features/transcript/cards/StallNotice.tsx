@@ -2,6 +2,7 @@
 // last saw the turn move, whatever the clocks of the computer say.
 import { useEffect, useState } from 'react'
 import { type TranscriptActions, useTranscriptActions } from '@/features/chat/transcriptActions'
+import { useWithinReach } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { LiveHeaderItem } from '@/tarn/conversation/types'
 import { isStalled, stallDeadline, stallView } from '@/tarn/words/turnOutcome'
@@ -12,8 +13,9 @@ import { OutcomeNotice } from './OutcomeNotice'
 
 export function StallNotice({ item }: { item: LiveHeaderItem }) {
   const actions = useTranscriptActions()
-  // While the user is asked something, it is not the agent who is slow.
-  if (!actions || item.waitingFor) return null
+  const isHeard = useWithinReach()
+  // While the user is asked something, or the link is gone, it is not the agent who is slow.
+  if (!actions || item.waitingFor || !isHeard) return null
   // Each move of the turn begins a new wait.
   return <Wait key={item.lastEventAt} item={item} actions={actions} />
 }

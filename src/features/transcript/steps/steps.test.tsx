@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, Profiler } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import type { LiveHeaderItem, WorkPhase, WorkStep } from '@/tarn/conversation/types'
 import { TranscriptViewChanges } from '../contexts'
 import { button, chatActions, leave, pass, press, read, text } from '../reader.fixture'
@@ -70,6 +71,19 @@ test('the time stands still while an approval waits, then counts from the start 
   expect(status()).toBe('Working… · 7s')
   await read(<FoldLine item={item} />)
   expect(status()).toBe('Working… · 1m')
+})
+
+test('work that was under way when the computer was last heard does not count on without it', async () => {
+  const away = { connected: false } as ConnectionValue
+  const nowhere = { subscribe: () => () => {}, value: () => away }
+  const kept = working({ startedAt: Date.now() - 3_600_000, lastEventAt: Date.now() - 3_593_000 })
+  await read(
+    <ConnectionContext value={nowhere}>
+      <FoldLine item={kept} />
+    </ConnectionContext>,
+  )
+  await pass(60_000)
+  expect(status()).toBe('Working… · 7s')
 })
 
 test('a line without steps opens nothing', async () => {

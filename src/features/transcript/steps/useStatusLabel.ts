@@ -1,5 +1,6 @@
 // What a working turn says of itself. Only the row that asks is drawn again each second, never the turn.
 import { use, useEffect, useState } from 'react'
+import { useWithinReach } from '@/features/connection/useConnection'
 import type { LiveHeaderItem, WorkItem } from '@/tarn/conversation/types'
 import { formatLiveStatusLine } from '@/tarn/words/liveStatus'
 import { foldLabel } from '@/tarn/words/workFold'
@@ -9,18 +10,20 @@ import { AnimationsPaused } from '@/ui/activity/frameToggle'
 const TICK_MS = 1000
 
 export function useStatusLabel(item: LiveHeaderItem | WorkItem): string {
-  // Nothing counts while the user is asked something.
-  const now = useSeconds(item.type === 'header' && !item.waitingFor)
+  const isHeard = useWithinReach()
+  // Nothing counts while the user is asked something, nor what the computer no longer tells of.
+  const counts = item.type === 'header' && !item.waitingFor && isHeard
+  const now = useSeconds(counts, item.type === 'header' && !isHeard ? item.lastEventAt : Date.now)
   if (item.type === 'header') return formatLiveStatusLine(item, now)
   return foldLabel({ live: true, entries: item.phases })
 }
 
 /** The time, once a second while it runs and can be seen; at once when it runs again. */
-function useSeconds(runs: boolean): number {
+function useSeconds(runs: boolean, start: number | (() => number)): number {
   const isActive = useAppActive()
   const isHidden = use(AnimationsPaused)
   const ticks = runs && isActive && !isHidden
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(start)
   useEffect(() => {
     if (!ticks) return
     const tick = () => setNow(Date.now())
