@@ -62,8 +62,8 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
     link.onState(onLink),
     live.onShell(readSoon),
     app.onChange(onApp),
-    // What is under way goes over the old network.
-    onNetworkChange(() => link.wake('long')),
+    // What is under way goes over the old network, except at the start: some phones then tell the one they have.
+    onNetworkChange(() => link.wake(link.hasEverOpened ? 'long' : 'short')),
   ]
   onLink(link.currentState)
   look()
