@@ -224,6 +224,11 @@ test('an agent that was told to stop does not look busy for long', async () => {
   expect(status().busy).toBe(true)
   await phone.clock.advance(450)
   expect([status().busy, live()]).toEqual([false, false])
+  // One that does not listen can be told again.
+  const onward = chat(10, working)
+  onward.messages = onward.messages?.map(each => (each.id === 'a9' ? { ...each, text: 'And more' } : each))
+  await shows(onward)
+  expect([status().busy, live()]).toEqual([true, true])
 })
 
 describe('the screen', () => {

@@ -29,6 +29,7 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
     question,
     error: error === undefined || isStartingUp(core, id, error) ? null : error,
     ...(busy !== undefined && { busy, known: true }),
+    ...(busy === undefined && !before.busy && goesOn(frames) && { busy: true }),
     ...(usageLimit !== undefined && { usageLimit }),
     ...(older !== undefined && { windowOlder: older }),
     pending: stillPending(before.pending, turns),
@@ -36,4 +37,10 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
   })
   core.keeping.remember(id, turns)
   return true
+}
+
+/** An agent that was told to stop looks idle. When it works on all the same, the user must get to stop it again. */
+function goesOn(frames: readonly WatchFrame[]): boolean {
+  const newest = frames.at(-1)?.turns?.at(-1)
+  return newest?.items.some(item => item.type === 'header' && item.live) ?? false
 }
