@@ -106,8 +106,28 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const focus = useFieldFocus(input, () => isHeld)
   const expanded = focus.focused || isHeld
 
-  const { onSend, onQueue, queues, uploads, onSlashCommand, appTarget, active = true, reply } = props
-  const host = { onSend, onQueue, queues, sendsOffline, uploads, onSlashCommand, inboxKey, appTarget }
+  const {
+    onSend,
+    onQueue,
+    queues,
+    uploads,
+    onSlashCommand,
+    startsIn,
+    appTarget,
+    active = true,
+    reply,
+  } = props
+  const host = {
+    onSend,
+    onQueue,
+    queues,
+    sendsOffline,
+    uploads,
+    onSlashCommand,
+    startsIn,
+    inboxKey,
+    appTarget,
+  }
   useCompositionWork({ composition, host: { ...host, connected, blocked }, active, compact, reply, focus })
 
   // At rest, an error takes the place of the last buttons too: it has to be readable to its end.

@@ -1,7 +1,8 @@
 // The composer's rules, without a screen.
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { settle } from '@/tarn/manualClock'
 import { file, OutgoingPhone, uploadedAs } from '@/tarn/outgoing/outgoingPhone'
+import { bindPairingScope } from '@/tarn/pairing/pairingScope'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { attach, removeAttachment } from './attaching/attach'
 import { type ComposerHost, Composition } from './composition'
@@ -144,6 +145,48 @@ test('send waits for files that are prepared and uploaded, and a second press do
   uploaded()
   await sending
   expect(handed).toMatchObject([['', [{ id: 'photo', uploaded: { id: 'on desk: photo' } }]]])
+})
+
+describe('a message that waits for its file', () => {
+  let uploaded: () => void
+  const waiting = (startsIn: string, into: string[]): ComposerHost => ({
+    ...host,
+    startsIn,
+    onSend: async text => void into.push(`${startsIn}: ${text}`),
+    uploads: {
+      upload: () =>
+        new Promise(resolve => {
+          uploaded = () => resolve(uploadedAs('plan', 'plan'))
+        }),
+      cancel: async () => {},
+    },
+  })
+
+  test('starts its chat in the project in which send was pressed', async () => {
+    const started: string[] = []
+    composition.lend(waiting('shop', started))
+    composition.type('Build it')
+    composition.changeAttachments(() => [file('plan')])
+    const sending = send(composition)
+    await settle()
+    composition.lend(waiting('garden', started))
+    uploaded()
+    await sending
+    expect(started).toEqual(['shop: Build it'])
+  })
+
+  test('never goes to another computer', async () => {
+    const started: string[] = []
+    composition.lend(waiting('', started))
+    composition.type('Build it')
+    composition.changeAttachments(() => [file('plan')])
+    const sending = send(composition)
+    await settle()
+    bindPairingScope(JSON.stringify(['other desk', 'phone']))
+    uploaded()
+    await sending
+    expect([started, composition.text, composition.now().waiting]).toEqual([[], 'Build it', false])
+  })
 })
 
 test('a message carries eight files at most, and one taken away while it is prepared stays away', async () => {

@@ -51,6 +51,8 @@ export interface ComposerHost {
   uploads?: UploadWay
   /** Runs a command of the phone's own; false for one that the agent should get as text. */
   onSlashCommand?: (name: string) => Promise<boolean>
+  /** Where a new chat will work: one draft serves all projects, and a message starts where send was pressed. */
+  startsIn?: string
   /** The conversation's id, under which other screens reach its composer. */
   inboxKey?: string
   /** Under which an app chosen on the apps screens arrives. */

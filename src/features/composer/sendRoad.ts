@@ -8,9 +8,10 @@ import { letGoOf } from '@/tarn/outgoing/keptFiles'
 import { MessageRefused } from '@/tarn/outgoing/outbox'
 import { decideSend, holdReason, type SendDecision, type SendFacts } from '@/tarn/outgoing/sendDecision'
 import { UploadCancelled } from '@/tarn/outgoing/uploads'
+import { currentPairingScope } from '@/tarn/pairing/pairingScope'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import type { Composition, MentionChip } from './composition'
+import type { ComposerHost, Composition, MentionChip } from './composition'
 import { clearQuote, quoted, quoteInto, readInbox } from './seams/composerInbox'
 import { typedCommand } from './slash/slashCommands'
 
@@ -18,6 +19,8 @@ import { typedCommand } from './slash/slashCommands'
 export const plainReason = plainFailure
 
 export async function send(composition: Composition): Promise<void> {
+  const pressedIn = composition.host
+  const owner = currentPairingScope()
   const isPreparing = composition.attachments.some(({ pending }) => pending)
   if (!composition.now().waiting && isPreparing) {
     await composition.whileWaiting(Promise.allSettled(composition.attaching))
@@ -27,10 +30,12 @@ export async function send(composition: Composition): Promise<void> {
     if (!(await uploaded(composition))) return
     decision = decideSend({ ...factsOf(composition), uploads: 'none' })
   }
+  // The phone has moved to another computer. The message stays in its draft, where the first one's chats are.
+  if (currentPairingScope() !== owner) return
   if (decision.do === 'none') return
   if (decision.do === 'hold') return tell(t('Not sent yet'), holdReason(decision.reason))
   if (await ranAsCommand(composition)) return
-  await handOver(composition, decision)
+  await handOver(composition, decision, pressedIn)
 }
 
 function factsOf(composition: Composition): SendFacts {
@@ -117,8 +122,13 @@ function written(composition: Composition): Written {
   }
 }
 
-async function handOver(composition: Composition, decision: SendDecision): Promise<void> {
-  const { host, outgoing } = composition
+async function handOver(
+  composition: Composition,
+  decision: SendDecision,
+  pressedIn: ComposerHost,
+): Promise<void> {
+  const { outgoing } = composition
+  const host = composition.host.startsIn === pressedIn.startsIn ? composition.host : pressedIn
   const content = written(composition)
   const { message, attachments, app } = content
   const queues = decision.do === 'queue'

@@ -5,7 +5,6 @@ import { outgoing } from '@/features/sessions/outgoing'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
-import { useStableCallback } from '@/ui/useStableCallback'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { projectIdOf } from './chatPlaces'
 import type { ChatSettings } from './chatSettings'
@@ -24,25 +23,28 @@ export function NewChatComposer({ copy, onPickProject, nextId, onSent, ...shared
   const { place, settings } = shared
   const { project } = place
   const { command } = useConnection()
-  const onSend = useStableCallback(
-    async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
-      const { image, setImage } = settings
-      const sent = outgoing.outbox.submitMessage({
-        conversationId: nextId,
-        text: asImageRequest(text, image),
-        attachments,
-        ...(appMention && { appMention }),
-        start: { projectId: projectIdOf(project) ?? null, choice: startChoice(settings, copy) },
-      })
-      onSent(nextId)
-      await spendImageMode(sent, image, setImage)
-    },
-  )
+  const onSend = async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
+    const { image, setImage } = settings
+    const sent = outgoing.outbox.submitMessage({
+      conversationId: nextId,
+      text: asImageRequest(text, image),
+      attachments,
+      ...(appMention && { appMention }),
+      start: { projectId: projectIdOf(project) ?? null, choice: startChoice(settings, copy) },
+    })
+    onSent(nextId)
+    await spendImageMode(sent, image, setImage)
+  }
   return (
     <ComposerStack
       {...shared}
       onPickProject={onPickProject}
-      way={{ onSend, sendsOffline: true, uploads: composerUploads(command, nextId, outgoing) }}
+      way={{
+        onSend,
+        sendsOffline: true,
+        startsIn: [project.id, copy].join('\n'),
+        uploads: composerUploads(command, nextId, outgoing),
+      }}
     />
   )
 }
