@@ -28,6 +28,9 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       const isSame = core.notePairing()
       const { messageId } = options
       const pending = pendingEntry(id, { text, attachments, at, messageId, userCount, before })
+      // What works from now on is no longer the turn that was told to stop.
+      core.settling.get(id)?.()
+      core.settling.delete(id)
       conversations.change(id, { pending: [...sent, pending] })
       const forget = () => {
         const { pending: all } = conversations.get(id)
@@ -150,9 +153,10 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
   await refreshConversation(core, id)
   if (!isStillBusy()) return
   const settle = async () => {
-    settling.delete(id)
     if (isStillBusy()) await refreshConversation(core, id)
-    if (!isStillBusy()) return
+    const isWanted = settling.get(id) === stopWaiting
+    if (isWanted) settling.delete(id)
+    if (!isWanted || !isStillBusy()) return
     // The agent was told to stop; that its last word is missing must not look like work.
     const { turns } = conversations.get(id)
     conversations.change(id, {
@@ -161,7 +165,8 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
       turns: turns && keptList(turns, turns.map(ended)),
     })
   }
-  settling.set(id, core.later(STOP_SETTLES_MS, settle))
+  const stopWaiting = core.later(STOP_SETTLES_MS, settle)
+  settling.set(id, stopWaiting)
 }
 
 function ended(turn: Turn): Turn {

@@ -231,6 +231,15 @@ test('an agent that was told to stop does not look busy for long', async () => {
   expect([status().busy, live()]).toEqual([true, true])
 })
 
+test('a message that follows a stop at once is seen, and so is the work on it', async () => {
+  await open(chat(10, working))
+  await workspace().value().stop('chat')
+  workspace().value().sendMessage('chat', 'Do this instead', [], { messageId: 'instead' })
+  await phone.clock.advance(450)
+  expect(status().busy).toBe(true)
+  expect(turnIds().at(-1)).toBe('pending:instead')
+})
+
 describe('the screen', () => {
   const watched = () =>
     phone.computer.link.following('orchestration.subscribeThread').map(each => each.payload)
