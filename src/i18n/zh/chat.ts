@@ -156,6 +156,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
   '{index} of {total} waiting': '第 {index} 个，共 {total} 个待处理',
 
   'Open it on your computer': '请在电脑上打开',
+  'Some messages were still waiting when this phone was paired again. They are back in their chats as drafts.':
+    '重新配对时还有消息没发出去，它们已作为草稿放回各自的对话。',
   'This chat is no longer on your computer. What you wrote is under “New chat”.':
     '这个对话已不在你的电脑上。你写的内容在“新建对话”里。',
   'This chat runs in a project the computer no longer lists.': '这个对话所在的项目已不在电脑的列表中。',

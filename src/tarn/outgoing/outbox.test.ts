@@ -172,6 +172,21 @@ test('messages of another computer are neither seen nor sent until the phone is 
   expect(phone.sent).toEqual(['for the desk'])
 })
 
+test('what waited when the phone was paired anew with the same computer is back in its drafts, and the user is told', async () => {
+  phone.online = false
+  await say('one')
+  await say('begin', { conversationId: 'new', start: { projectId: null, choice: {} } })
+  await say('go on', { conversationId: 'new' })
+  phone.outgoing.queue.enqueue('chat', 'two', [file('log')])
+  bindPairingScope(JSON.stringify([FINGERPRINT, 'phone again']))
+  phone.open()
+  await phone.goOnline(true)
+  expect([draft('chat'), draft(null), draft('new')]).toEqual(['one\n\ntwo', 'begin\n\ngo on', ''])
+  expect(phone.outgoing.drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))).toMatchObject([{ id: 'log' }])
+  expect([phone.sent, outbox().messages.all(), phone.outgoing.queue.messages.all()]).toEqual([[], [], []])
+  expect(phone.refusals).toHaveLength(1)
+})
+
 test('a phone that is paired with another computer while files travel sends nothing there', async () => {
   const said = say('secret', { attachments: [file('plan', { data: 'x' })] })
   bindPairingScope(JSON.stringify(['laptop', 'phone']))

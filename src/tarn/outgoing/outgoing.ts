@@ -1,12 +1,15 @@
 // Everything the user writes, from the first letter until it has arrived.
 import type { Clock, Stop } from '../clock'
+import { TarnRpcError } from '../link/failures'
+import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
 import type { KeyValueStore } from '../stores'
 import type { Courier } from './courier'
-import { Drafts } from './drafts'
+import { Drafts, draftKey } from './drafts'
 import type { KeptFiles } from './keptFiles'
 import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
 import { Outbox } from './outbox'
+import type { StoredMessage } from './storedMessages'
 import { UploadOrphans } from './uploadOrphans'
 import { Uploads } from './uploads'
 import { WholeStore } from './wholeStore'
@@ -16,6 +19,17 @@ interface Phone {
   readonly files: KeptFiles
   readonly clock: Clock
   newId(): string
+}
+
+/** Messages of an earlier pairing with the same computer are back in their drafts. */
+class PairedAnew extends TarnRpcError {
+  override name = 'PairedAnew'
+
+  constructor() {
+    super(
+      'Some messages were still waiting when this phone was paired again. They are back in their chats as drafts.',
+    )
+  }
 }
 
 export class Outgoing {
@@ -41,11 +55,37 @@ export class Outgoing {
 
   /** Carries what waits as long as there is a courier. */
   start(courier: Courier): Stop {
+    if (this.returnStranded()) courier.onRefused(new PairedAnew())
     const stops = [this.outbox.start(courier), this.orphans.start(courier)]
     return () => {
       for (const stop of stops) stop()
       this.drafts.flushDrafts()
     }
+  }
+
+  /**
+   * A pairing never comes back, not even with the same computer: what still belongs to an earlier one would be neither
+   * sent nor seen again. The user decides what becomes of it.
+   */
+  private returnStranded(): boolean {
+    const { outbox, queue, drafts, store } = this
+    const scope = currentPairingScope()
+    const fingerprint = fingerprintOf(scope)
+    const isStranded = ({ owner }: StoredMessage) =>
+      fingerprint !== null && owner !== scope && fingerprintOf(owner) === fingerprint
+    const sent = outbox.messages.all().filter(message => isStranded(message) && message.state !== 'sending')
+    const queued = queue.messages.all().filter(isStranded)
+    const neverStarted = new Set(sent.flatMap(({ start, conversationId }) => (start ? conversationId : [])))
+    store.together(() => {
+      if (sent[0]) outbox.messages.remove(sent[0], sent)
+      if (queued[0]) queue.messages.remove(queued[0], queued)
+      for (const message of [...sent, ...queued]) {
+        const { conversationId } = message
+        const chat = neverStarted.has(conversationId) ? null : conversationId
+        drafts.restoreToDraft(draftKey(fingerprint, chat), message)
+      }
+    })
+    return sent.length + queued.length > 0
   }
 
   /** Deletes the files that no message and no draft needs any more: what a killed app left behind. */
