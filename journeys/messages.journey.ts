@@ -233,3 +233,33 @@ test('a new chat that the computer refuses gives back everything that was writte
   await expect(page.getByRole('heading', { name: 'What should we build?' })).toBeVisible()
   await expect(phone.field).toHaveValue('Count the gulls\n\nAnd the ships\n\nAnd the clouds')
 })
+
+test('a message that is edited takes nothing away that was said meanwhile', async ({
+  phone,
+  desktop,
+  browser,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Is anyone up?')
+  await expect(page.getByText('You said: “Is anyone up?”')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, { timeout: 20_000 })
+  await expect(async () => {
+    await page.getByText('Is anyone up?', { exact: true }).last().click({ delay: 700 })
+    await page.getByRole('button', { name: 'Edit and resend' }).click({ timeout: 2000 })
+  }).toPass()
+  await page.getByRole('textbox', { name: 'Edit and resend' }).fill('Is the keeper up?')
+
+  const other = new Phone(await browser.newPage(), desktop)
+  await other.pair()
+  await other.openChat('lamp flicker')
+  await other.say('The fog is here')
+  await expect(page.getByText('The fog is here', { exact: true })).toBeAttached()
+  await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(page.getByText('This chat has gone on meanwhile.', { exact: false })).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await expect(phone.field).toHaveValue('Is the keeper up?')
+  expect(await desktop.countMessages('The fog is here')).toBe(1)
+  await other.page.close()
+})

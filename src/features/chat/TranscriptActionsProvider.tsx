@@ -1,9 +1,12 @@
 // Lends the rows of a chat's transcript what they can do to it.
 import { usePathname } from 'expo-router'
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, use, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { useOptionalWorkspace } from '@/features/sessions/useWorkspace'
+import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
+import { useOptionalWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import { t } from '@/i18n'
+import type { Turn } from '@/tarn/conversation/types'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { chatHref, openConversation } from './navigate'
@@ -21,17 +24,35 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
   const openFork = useStableCallback((projectId: string | undefined, sessionId: string) =>
     openConversation(chatHref(projectId || NO_PROJECT_ID, sessionId), path),
   )
+  const chats = use(WorkspaceContext)
+  const draftKey = useDraftKey(conversationId)
+  const isFollowed = useStableCallback((messageId: string) =>
+    isFollowedIn(chats?.turns(conversationId).turns ?? [], messageId),
+  )
+  const keepText = useStableCallback((text: string) =>
+    outgoing.drafts.restoreToDraft(draftKey, { text, attachments: [] }),
+  )
   const stopInWorkspace = workspace?.stop
   // Every row reads this record: a new one would draw the whole transcript again.
   const actions = useMemo(
-    () => actionsOn(conversationId, command, { openFork, stop: stopInWorkspace }),
-    [conversationId, command, openFork, stopInWorkspace],
+    () => actionsOn(conversationId, command, { openFork, isFollowed, keepText, stop: stopInWorkspace }),
+    [conversationId, command, openFork, isFollowed, keepText, stopInWorkspace],
   )
   return <TranscriptActionsContext value={actions}>{children}</TranscriptActionsContext>
 }
 
+/** Whether the user has spoken again after the turn of this message, here or elsewhere. */
+export function isFollowedIn(turns: readonly Turn[], messageId: string): boolean {
+  const place = turns.findIndex(({ items }) => items.some(({ id }) => id === messageId))
+  const later = place < 0 ? [] : turns.slice(place + 1)
+  return later.some(({ items }) => items.some(({ type }) => type === 'user'))
+}
+
 interface Surroundings {
   openFork: (projectId: string | undefined, sessionId: string) => void
+  isFollowed: (messageId: string) => boolean
+  /** Puts a text that can't be sent where the user writes. */
+  keepText: (text: string) => void
   /** Also shows at once that the work ends; without it, only the computer is told. */
   stop?: (conversationId: string) => Promise<void>
 }
@@ -39,7 +60,7 @@ interface Surroundings {
 export function actionsOn(
   conversationId: string,
   command: Command,
-  { openFork, stop }: Surroundings,
+  { openFork, isFollowed, keepText, stop }: Surroundings,
 ): TranscriptActions {
   return {
     async stopTask(taskId) {
@@ -49,6 +70,11 @@ export function actionsOn(
       await command('session.retry', { conversationId, how })
     },
     async editAndResend(messageId, text) {
+      // The computer would drop everything after the message.
+      if (isFollowed(messageId)) {
+        keepText(text)
+        throw new Error(t('This chat has gone on meanwhile. What you wrote is in its message field.'))
+      }
       await command('session.editAndResend', { conversationId, messageId, text })
     },
     delivery: () => command('session.delivery', { conversationId }),

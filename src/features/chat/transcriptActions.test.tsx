@@ -9,7 +9,11 @@ import { actionsOn } from './TranscriptActionsProvider'
 test('a fork opens once the computer has made it, wherever it belongs', async () => {
   const command = vi.fn<(...asked: unknown[]) => Promise<unknown>>()
   const openFork = vi.fn()
-  const actions = actionsOn('chat', command as unknown as Command, { openFork })
+  const actions = actionsOn('chat', command as unknown as Command, {
+    openFork,
+    isFollowed: () => false,
+    keepText: () => {},
+  })
 
   command.mockResolvedValueOnce({ sessionId: 'copy', projectId: 'p' })
   await actions.fork('message')
