@@ -1,5 +1,6 @@
 // A message that was sent arrives once, whatever happens to the phone, its network or the computer meanwhile; one
 // that is refused comes back.
+import type { Route } from '@playwright/test'
 import { expect, Phone, test } from './phone'
 
 const log = {
@@ -36,6 +37,29 @@ test('a message written in a tunnel goes when the phone is out of it, with its f
   const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this when you can')
   expect(sent?.attachments).toMatchObject([{ name: log.name, sizeBytes: log.buffer.length }])
   await expect(page.getByText('Read this when you can', { exact: true })).toHaveCount(1)
+})
+
+test('a message whose file was on its way when the tunnel came goes after it, both once', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const chat = await phone.openChat('lamp flicker')
+  const upload = new Promise<Route>(resolve => {
+    page.route('**/api/attachments/upload?*', resolve, { times: 1 })
+  })
+  await attachLog(phone)
+  await phone.say('Read this')
+  await expect(page.getByText('Sending once the upload finishes…')).toBeVisible()
+  await desktop.goAway()
+  await (await upload).abort()
+  await expect(phone.field).toHaveValue('')
+  await expect(page.getByText('Read this', { exact: true })).toBeVisible()
+  await desktop.comeBack()
+  await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
+  const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this')
+  expect(sent?.attachments).toMatchObject([{ name: log.name, sizeBytes: log.buffer.length }])
 })
 
 test('a finger that sends presses nothing that comes in its place', async ({ phone, desktop }) => {

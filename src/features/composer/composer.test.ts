@@ -1,5 +1,6 @@
 // The composer's rules, without a screen.
 import { beforeEach, describe, expect, test } from 'vitest'
+import { dropped } from '@/tarn/link/failures'
 import { settle } from '@/tarn/manualClock'
 import { file, OutgoingPhone, uploadedAs } from '@/tarn/outgoing/outgoingPhone'
 import { bindPairingScope } from '@/tarn/pairing/pairingScope'
@@ -173,6 +174,19 @@ describe('a message that waits for its file', () => {
     uploaded()
     await sending
     expect(started).toEqual(['shop: Build it'])
+  })
+
+  test.each([
+    ['goes on without it when the link breaks', dropped(), ['shop: Build it'], undefined],
+    ['stays when the computer refuses it', new Error('No room'), [], "Couldn't upload an attachment"],
+  ])('%s', async (_, failure, expected, title) => {
+    const started: string[] = []
+    const uploads = { upload: () => Promise.reject(failure), cancel: async () => {} }
+    composition.lend({ ...waiting('shop', started), sendsOffline: true, uploads })
+    composition.type('Build it')
+    composition.changeAttachments(() => [file('plan')])
+    await send(composition)
+    expect([started, told()]).toEqual([expected, title])
   })
 
   test('never goes to another computer', async () => {

@@ -3,6 +3,7 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { ChatApp } from '@/tarn/appChatReference'
+import { deliveryAfter } from '@/tarn/link/failures'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { letGoOf } from '@/tarn/outgoing/keptFiles'
 import { MessageRefused } from '@/tarn/outgoing/outbox'
@@ -67,6 +68,8 @@ async function uploaded(composition: Composition): Promise<boolean> {
     composition.changeAttachments(held => held.map(attachment => refs.get(attachment.id) ?? attachment))
     return true
   } catch (failure) {
+    // Send was pressed: in a tunnel the message waits with its files, as one that was written there does.
+    if (host.sendsOffline && deliveryAfter(failure) !== 'refused') return true
     if (!(failure instanceof UploadCancelled)) tell(t("Couldn't upload an attachment"), plainReason(failure))
     return false
   }
