@@ -3,17 +3,11 @@ import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import { onProjectPick } from '@/ui/projects/projectPick'
 import type { RouteParams } from './navigate'
 import { NewChatScreen } from './screen/NewChatScreen'
 
-interface HomeProps {
-  /** Brings what the screen of a chat needs, so that the first one opens at once. */
-  loadChats: () => Promise<unknown>
-}
-
-export function Home({ loadChats }: HomeProps) {
+export function Home() {
   const router = useRouter()
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
   const { projectId, copy, copyName } = useLocalSearchParams<Record<string, string>>()
@@ -29,11 +23,6 @@ export function Home({ loadChats }: HomeProps) {
       }),
     [navigation],
   )
-  const painted = usePostFirstPaint()
-  useEffect(() => {
-    // Without it, the first chat tries again.
-    if (painted) loadChats().catch(() => {})
-  }, [painted, loadChats])
   const pickProject = () => {
     const current = project && { current: project.id }
     router.push({ pathname: '/projects', params: { pick: '1', ...current } })
