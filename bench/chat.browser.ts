@@ -136,6 +136,9 @@ export default async function measureChat(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   const desktop = await startDemoDesktop({ web: await buildWeb() })
   const page = await slowPhone(browser, await desktop.newPairingLink())
+  // Both have been shown once when the rounds begin.
+  await opening(page, '/project/project-logbook/session/thread-nights', 'Night 200 brought')
+  await page.waitForTimeout(500)
   const opened: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
     const empty = await opening(page, '/', 'What should we build?')
