@@ -21,13 +21,13 @@ const PALE_TONES: ReadonlyMap<keyof Palette, keyof Palette> = new Map([
 
 const known = new WeakMap<Palette, Map<keyof Palette, string>>()
 
-/** Readable on paper, panels, sheets and plain surfaces alike. */
+/** Readable on paper, panels, sheets and raised surfaces alike. */
 export function textColor(colors: Palette, tone: keyof Palette): string {
   const role = PALE_TONES.get(tone)
   if (!role) return colors[tone]
   const found = known.get(colors) ?? new Map<keyof Palette, string>()
   known.set(colors, found)
-  const color = found.get(role) ?? readableSpeakerColor(colors[role], colors.surface, colors.ink)
+  const color = found.get(role) ?? readableSpeakerColor(colors[role], colors.surfaceRaised, colors.ink)
   found.set(role, color)
   return color
 }

@@ -55,7 +55,7 @@ test('every tone of a text stands out in every theme and accent', async () => {
           'danger',
           'warning',
         ] as const) {
-          for (const ground of ['paper', 'panel', 'sheet', 'surface'] as const) {
+          for (const ground of ['paper', 'panel', 'sheet', 'surface', 'surfaceRaised'] as const) {
             const ratio = contrastRatio(textColor(colors, tone), colors[ground])
             expect(ratio, `${tone} on ${ground}, ${id} ${accent} ${scheme}`).toBeGreaterThanOrEqual(4.5)
           }
