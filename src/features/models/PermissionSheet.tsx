@@ -1,14 +1,11 @@
 // Changes how much a chat's agent may do without asking.
 import { useRef } from 'react'
-import { ScrollView } from 'react-native'
 import { type AccessMode, accessMode, accessSafetyPrompt } from '@/features/sessions/choice/accessModes'
 import { useT } from '@/i18n'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { PageSheet } from '@/ui/sheets/PageSheet'
 import { PermissionList } from './PermissionList'
 
 export interface PermissionSheetProps {
@@ -43,17 +40,14 @@ export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSh
     onClose()
   }
   return (
-    <BottomSheet
+    <PageSheet
       open={open}
       onClose={onClose}
       title={t('Permissions')}
-      headerLeft={<SheetCloseButton onClose={onClose} />}
       maxHeight="76%"
       testID="permission-bottom-sheet"
     >
-      <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
-        <PermissionList value={value} onChoose={mode => void choose(mode)} />
-      </ScrollView>
-    </BottomSheet>
+      <PermissionList value={value} onChoose={mode => void choose(mode)} />
+    </PageSheet>
   )
 }

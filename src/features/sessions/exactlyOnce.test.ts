@@ -1,33 +1,21 @@
 // Hundreds of messages on a phone that dies between any two writes, over a link that breaks at every moment, to a
 // computer that refuses, stalls and restarts: each arrives once, or is back in its draft. Time is driven, so that
 // hours of it take seconds. The seed in a failing test's name plays it again: SEED=… vitest run exactlyOnce
-import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
-import { ManualClock } from '@/tarn/manualClock'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { attach, upload } from '../composer/attaching/attach'
 import { type ComposerHost, Composition } from '../composer/composition'
 import { send } from '../composer/sendRoad'
-import { Traffic } from '../connection/appRun'
-import { TestPhone } from '../connection/testPhone'
+import { seed, startStorm } from './storm'
 
 const STORMS = 6
 const ROUNDS = 60
-const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 
 test(`every message arrives once or is back in its draft (seed ${seed})`, async () => {
-  const random = randomFrom(seed)
-  const below = (limit: number) => Math.floor(random() * limit)
-  const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
-  const traffic = new Traffic()
-  const clock = new ManualClock(Date.now(), traffic.calm)
-  const desktop = await startDemoDesktop({ clock, speed: 20 })
-  const phone = new TestPhone(clock, traffic)
-  const pairing = phone.now.pair(await desktop.newPairingLink())
-  await clock.advance(3000)
-  await pairing
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
   const { fingerprint } = phone.now.pairing!.desktop
 
   const chats = (await desktop.threads()).slice(0, 4).map(({ id }) => id)

@@ -2,12 +2,10 @@
 // link that breaks at every moment, a pocket, a corrected time, an app that dies. In the evening the phone shows what
 // a phone does that was just paired. The seed in a failing test's name plays it again: SEED=… vitest run longDay
 import { randomUUID } from 'node:crypto'
-import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
-import { ManualClock } from '@/tarn/manualClock'
-import { Traffic } from '../connection/appRun'
-import { TestPhone } from '../connection/testPhone'
+import type { TestPhone } from '../connection/testPhone'
+import { seed, startStorm } from './storm'
 
 const HOURS = 4
 const EVENTS_AN_HOUR = 40
@@ -21,22 +19,9 @@ const TASKS = [
   'step by step',
   'usage limit',
 ]
-const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 
 test(`after a long day the phone shows what the computer has (seed ${seed})`, async () => {
-  const random = randomFrom(seed)
-  const below = (limit: number) => Math.floor(random() * limit)
-  const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
-  const traffic = new Traffic()
-  const clock = new ManualClock(Date.now(), traffic.calm)
-  const desktop = await startDemoDesktop({ clock, speed: 20 })
-  const pairedPhone = async () => {
-    const phone = new TestPhone(clock, traffic)
-    const pairing = phone.now.pair(await desktop.newPairingLink())
-    await clock.advance(3000)
-    await pairing
-    return phone
-  }
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
   // Git answers in its own time, not in the test's.
   const listsOf = ({ now }: TestPhone) =>
     JSON.parse(JSON.stringify(now.catalog, (key, value) => (key === 'branch' ? undefined : value)))

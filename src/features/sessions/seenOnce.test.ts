@@ -1,25 +1,14 @@
 // What the user sees of what he writes, at every moment until the computer has it: each message once, whatever the
 // link does. The seed in a failing test's name plays it again: SEED=… vitest run seenOnce
-import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
-import { ManualClock } from '@/tarn/manualClock'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
-import { Traffic } from '../connection/appRun'
-import { TestPhone } from '../connection/testPhone'
+import { seed, startStorm } from './storm'
 
 const MESSAGES = 60
-const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 
 test(`a message is seen once, from the moment it is written (seed ${seed})`, async () => {
-  const random = randomFrom(seed)
-  const below = (limit: number) => Math.floor(random() * limit)
-  const traffic = new Traffic()
-  const clock = new ManualClock(Date.now(), traffic.calm)
-  const desktop = await startDemoDesktop({ clock, speed: 20 })
-  const phone = new TestPhone(clock, traffic)
-  const pairing = phone.now.pair(await desktop.newPairingLink())
-  await clock.advance(3000)
-  await pairing
+  const { random, below, clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
   const conversationId = (await desktop.threads())[0]?.id ?? ''
   phone.workspace.value().watch(conversationId)
   await clock.advance(1000)

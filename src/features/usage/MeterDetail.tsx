@@ -1,10 +1,7 @@
 // One limit by itself, with what else there is to say about it.
-import { ScrollView } from 'react-native'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
-import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { PageSheet } from '@/ui/sheets/PageSheet'
 import { type UsageMeter, UsageMeterCard } from './UsageMeterCard'
 
 export interface SelectedMeter {
@@ -23,17 +20,14 @@ export function MeterDetail({ meter, groupTitle }: SelectedMeter) {
 export function MeterSheet({ selected, onClose }: { selected: SelectedMeter | null; onClose: () => void }) {
   const t = useT()
   return (
-    <BottomSheet
+    <PageSheet
       open={selected !== null}
       onClose={onClose}
       maxHeight="70%"
       title={selected?.meter.label || t('Usage details')}
-      headerLeft={<SheetCloseButton onClose={onClose} />}
       testID="usage-meter-sheet"
     >
-      <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
-        {selected && <MeterDetail {...selected} />}
-      </ScrollView>
-    </BottomSheet>
+      {selected && <MeterDetail {...selected} />}
+    </PageSheet>
   )
 }

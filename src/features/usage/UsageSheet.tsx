@@ -1,14 +1,12 @@
 // What is used of every limit, over the current screen. It keeps its figures once it was opened.
 import { useState } from 'react'
-import { ScrollView } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
 import type { TarnUsageState } from '@/tarn/usage/tarnUsageState'
 import { shouldShowUsageCard, type UsageSnapshot, usageCards } from '@/tarn/usage/usageRows'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
-import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { PageSheet } from '@/ui/sheets/PageSheet'
 import { MeterDetail, type SelectedMeter } from './MeterDetail'
 import { RefreshButton } from './RefreshButton'
 import type { UsageMeter } from './UsageMeterCard'
@@ -69,7 +67,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
   }
   const cards = usageCards(snapshots.filter(shouldShowUsageCard))
   return (
-    <BottomSheet
+    <PageSheet
       open={open}
       onClose={onClose}
       maxHeight="86%"
@@ -100,20 +98,18 @@ export function UsageSheetView(props: UsageSheetViewProps) {
       }
       testID="usage-sheet"
     >
-      <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
-        {selected ? (
-          <MeterDetail {...selected} />
-        ) : (
-          <UsageMetersBody
-            {...shown}
-            cards={cards}
-            loading={loading && cards.length === 0}
-            error={error}
-            showResetSection
-            onSelectMeter={(meter, groupTitle) => setSelected({ meter, groupTitle })}
-          />
-        )}
-      </ScrollView>
-    </BottomSheet>
+      {selected ? (
+        <MeterDetail {...selected} />
+      ) : (
+        <UsageMetersBody
+          {...shown}
+          cards={cards}
+          loading={loading && cards.length === 0}
+          error={error}
+          showResetSection
+          onSelectMeter={(meter, groupTitle) => setSelected({ meter, groupTitle })}
+        />
+      )}
+    </PageSheet>
   )
 }

@@ -11,6 +11,7 @@ import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -78,7 +79,7 @@ export function ChatFileGroups({ turns, onOpen }: ChatFileGroupsProps) {
     else openFile(file, images)
   }
   return (
-    <ScrollView contentContainerStyle={styles.list}>
+    <ScrollView contentContainerStyle={sheetContent.page}>
       {groups.map(({ key, title }) => (
         <View key={key} style={styles.group}>
           <AppText variant="captionMedium" tone="inkSecondary" role="heading">
@@ -147,7 +148,6 @@ const PICTURE = 36
 const useStyles = themedStyles(colors => ({
   empty: { alignItems: 'center', gap: space.lg, padding: space.xxxl, paddingTop: space.xxl },
   centred: CENTERED_TEXT,
-  list: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xxl, gap: space.xl },
   group: { gap: space.md },
   row: {
     flexDirection: 'row',

@@ -7,6 +7,7 @@ import { clipboard } from '@/platform/clipboard'
 import { canShareText, shareText } from '@/platform/share'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
+import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { GuestMessage, GuestShare } from './guestShare'
@@ -29,7 +30,7 @@ export function GuestShareView(props: GuestShareViewProps) {
   const t = useT()
   const styles = useStyles()
   return (
-    <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
+    <ScrollView style={styles.scroll} contentContainerStyle={sheetContent.page}>
       <AppText tone="inkSecondary">
         {t(
           'Send a one-time link so someone can follow this chat live. Messages they propose wait for your approval.',
@@ -147,7 +148,6 @@ function ProposedMessage({ message, disabled, onDecide }: ProposedMessageProps) 
 
 const useStyles = themedStyles(colors => ({
   scroll: { flexGrow: 0, maxHeight: 440 },
-  content: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xxl, gap: space.xl },
   card: {
     gap: space.xl,
     padding: space.xl,

@@ -1,6 +1,6 @@
 // The local branches of a folder, to change to one or to begin another.
 import { useEffect, useState } from 'react'
-import { ActivityIndicator, Pressable, ScrollView, StyleSheet, View } from 'react-native'
+import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage } from '@/i18n'
 import type { BranchRecord } from '@/tarn/git/branchLists'
@@ -9,9 +9,7 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -52,45 +50,38 @@ export function BranchSheet({ open, onClose, folder, runGit, onSwitched }: Branc
     )
   }
   return (
-    <BottomSheet
+    <PageSheet
       open={open}
       onClose={onClose}
       title={branchWords(language, 'branches')}
-      headerLeft={<SheetCloseButton onClose={onClose} />}
       maxHeight="78%"
       testID="changes-branch-sheet"
     >
-      <ScrollView
-        style={sheetContent.scroll}
-        contentContainerStyle={sheetContent.page}
-        keyboardShouldPersistTaps="handled"
-      >
-        <NewBranch
-          name={newName}
-          onName={setNewName}
-          busy={busy}
-          onCreate={() => change('createBranch', newName)}
-        />
-        {branches === null ? (
-          <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xl }} />
-        ) : branches.length > 0 ? (
-          <ChoiceCard>
-            {branches.map(branch => (
-              <Branch
-                key={branch.name}
-                branch={branch}
-                disabled={busy}
-                onPress={() => change('checkout', branch.name)}
-              />
-            ))}
-          </ChoiceCard>
-        ) : (
-          <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>
-            {branchWords(language, 'none')}
-          </AppText>
-        )}
-      </ScrollView>
-    </BottomSheet>
+      <NewBranch
+        name={newName}
+        onName={setNewName}
+        busy={busy}
+        onCreate={() => change('createBranch', newName)}
+      />
+      {branches === null ? (
+        <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xl }} />
+      ) : branches.length > 0 ? (
+        <ChoiceCard>
+          {branches.map(branch => (
+            <Branch
+              key={branch.name}
+              branch={branch}
+              disabled={busy}
+              onPress={() => change('checkout', branch.name)}
+            />
+          ))}
+        </ChoiceCard>
+      ) : (
+        <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>
+          {branchWords(language, 'none')}
+        </AppText>
+      )}
+    </PageSheet>
   )
 }
 

@@ -1,11 +1,9 @@
 // Where a commit gets its message, and goes on to the remote and into a pull request.
-import { ActivityIndicator, ScrollView, View } from 'react-native'
+import { ActivityIndicator, View } from 'react-native'
 import { t } from '@/i18n'
 import type { GitStatusSummary } from '@/tarn/methods/git'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
-import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
 import { aheadAndBehind } from './branchWords'
@@ -33,43 +31,36 @@ export function CommitSheet(props: CommitSheetProps) {
   const commit = useCommit({ draftScope, status, staged: staged.length, run: git.run, onChanged })
   const canCommit = staged.length > 0 && commit.busy === null
   return (
-    <BottomSheet
+    <PageSheet
       open={open}
       onClose={onClose}
       title={status?.branch ? `${status.branch}  ${aheadAndBehind(status)}`.trimEnd() : t('Changes')}
-      headerLeft={<SheetCloseButton onClose={onClose} />}
       maxHeight="82%"
       testID="commit-sheet"
     >
-      <ScrollView
-        style={sheetContent.scroll}
-        contentContainerStyle={sheetContent.page}
-        keyboardShouldPersistTaps="handled"
-      >
-        <Summary staged={staged} changed={changed} subject={commit.subject} status={status} />
-        {status ? (
-          <>
-            <MessageBox {...commit} onWrite={commit.write} staged={staged.length} />
-            <PrimaryButton
-              icon="check"
-              label={t('Commit')}
-              busy={commit.busy === 'commit'}
-              disabled={!canCommit}
-              onPress={commit.commit}
-            />
-            <RemoteActions
-              status={status}
-              changed={changed}
-              busy={commit.busy}
-              onSync={() => void commit.sync()}
-              onCreatePullRequest={commit.createPullRequest}
-            />
-          </>
-        ) : (
-          <Waiting error={git.error} />
-        )}
-      </ScrollView>
-    </BottomSheet>
+      <Summary staged={staged} changed={changed} subject={commit.subject} status={status} />
+      {status ? (
+        <>
+          <MessageBox {...commit} onWrite={commit.write} staged={staged.length} />
+          <PrimaryButton
+            icon="check"
+            label={t('Commit')}
+            busy={commit.busy === 'commit'}
+            disabled={!canCommit}
+            onPress={commit.commit}
+          />
+          <RemoteActions
+            status={status}
+            changed={changed}
+            busy={commit.busy}
+            onSync={() => void commit.sync()}
+            onCreatePullRequest={commit.createPullRequest}
+          />
+        </>
+      ) : (
+        <Waiting error={git.error} />
+      )}
+    </PageSheet>
   )
 }
 

@@ -1,6 +1,5 @@
 // How the default model works: its effort, fast mode, and whatever else it offers, each row with a sheet of its own.
 import { useState } from 'react'
-import { ScrollView } from 'react-native'
 import { EffortChoiceList } from '@/features/models/effort/EffortChoiceList'
 import { thinkingWords } from '@/features/models/effort/effort'
 import {
@@ -17,9 +16,7 @@ import { DrillRow } from '@/ui/choices/DrillRow'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { SwitchRow } from '@/ui/choices/SwitchRow'
 import { haptics } from '@/ui/haptics'
-import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { PageSheet } from '@/ui/sheets/PageSheet'
 
 interface ModelOptionsCardProps {
   model: ModelEntry
@@ -71,28 +68,25 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
         )}
         {others.map(row)}
       </ChoiceCard>
-      <BottomSheet
+      <PageSheet
         open={open !== undefined}
         onClose={close}
         maxHeight="70%"
         title={open && labelOf(open)}
-        headerLeft={<SheetCloseButton onClose={close} />}
         testID="model-option-sheet"
       >
-        <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
-          {open && (
-            <OptionValues
-              setting={open}
-              isEffort={open === effort}
-              value={settingValue(pick, open)}
-              onChoose={value => {
-                set(open, value)
-                close()
-              }}
-            />
-          )}
-        </ScrollView>
-      </BottomSheet>
+        {open && (
+          <OptionValues
+            setting={open}
+            isEffort={open === effort}
+            value={settingValue(pick, open)}
+            onChoose={value => {
+              set(open, value)
+              close()
+            }}
+          />
+        )}
+      </PageSheet>
     </>
   )
 }

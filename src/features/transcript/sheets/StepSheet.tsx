@@ -10,6 +10,7 @@ import { useT } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { haptics } from '@/ui/haptics'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
+import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText, type AppTextProps } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, useScheme, weights } from '@/ui/theme/theme'
@@ -73,8 +74,8 @@ export function StepContent({ step, detail, onClose }: StepContentProps) {
   const isEmpty = !(description || file || command || input.length || output || url || rest)
   return (
     <ScrollView
-      style={styles.scroll}
-      contentContainerStyle={styles.sections}
+      style={sheetContent.scroll}
+      contentContainerStyle={sheetContent.page}
       showsVerticalScrollIndicator={false}
     >
       {description && (
@@ -254,8 +255,6 @@ function Code({ style, ...rest }: AppTextProps) {
 }
 
 const useStyles = themedStyles(colors => ({
-  scroll: { flexGrow: 0, flexShrink: 1 },
-  sections: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xxl, gap: space.xl },
   section: { gap: space.sm },
   label: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 28 },
   trailing: { marginLeft: 'auto' },

@@ -1,0 +1,24 @@
+// What every storm needs: one seed for all that happens by chance, a computer and phones in a time of the test's own.
+import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
+import { ManualClock } from '@/tarn/manualClock'
+import { Traffic } from '../connection/appRun'
+import { TestPhone } from '../connection/testPhone'
+
+export const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+
+export async function startStorm() {
+  const random = randomFrom(seed)
+  const below = (limit: number) => Math.floor(random() * limit)
+  const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
+  const traffic = new Traffic()
+  const clock = new ManualClock(Date.now(), traffic.calm)
+  const desktop = await startDemoDesktop({ clock, speed: 20 })
+  const pairedPhone = async () => {
+    const phone = new TestPhone(clock, traffic)
+    const pairing = phone.now.pair(await desktop.newPairingLink())
+    await clock.advance(3000)
+    await pairing
+    return phone
+  }
+  return { random, below, oneOf, clock, desktop, pairedPhone }
+}
