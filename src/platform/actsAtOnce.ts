@@ -1,3 +1,4 @@
-// For a `Pressable` that acts as soon as it is touched. Phones need nothing more.
+// Makes a `Pressable` act as soon as it is touched.
+import type { PressableProps } from 'react-native'
 
-export const actsAtOnce: object = {}
+export const actsAtOnce = (act: () => void): PressableProps => ({ onPressIn: act })

@@ -1,4 +1,5 @@
 // The browser's twin.
+import type { PressableProps } from 'react-native'
 
 /**
  * The press ends with the touch: a browser would make a click of it when the finger leaves, and give that to
@@ -6,9 +7,15 @@
  */
 const endPress = (event: { preventDefault(): void }) => event.preventDefault()
 
-export const actsAtOnce: object = {
-  // Otherwise it waits to see whether a scroll begins.
-  delayPressIn: 0,
-  onMouseDown: endPress,
-  ref: (button: HTMLElement | null) => button?.addEventListener('touchstart', endPress, { passive: false }),
+const holdPress = (button: HTMLElement | null) =>
+  button?.addEventListener('touchstart', endPress, { passive: false })
+
+export const actsAtOnce = (act: () => void): PressableProps => {
+  const props: object = {
+    // The first event of a touch: `onPressIn` comes a frame later on a slow phone.
+    onPointerDown: (event: PointerEvent) => event.button === 0 && act(),
+    onMouseDown: endPress,
+    ref: holdPress,
+  }
+  return props
 }

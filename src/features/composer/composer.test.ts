@@ -231,7 +231,5 @@ test('a button that acted on touch does not act again on release', () => {
   now = PRESS_WINDOW_MS
   guard.press(act)
   guard.press(act)
-  guard.pressIn()
-  guard.press(act)
-  expect(acts).toBe(3)
+  expect(acts).toBe(2)
 })

@@ -3,6 +3,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { Keyboard } from 'react-native'
 import { useSelectedApp } from '@/features/apps/appChatSelection'
+import { afterPaint } from '@/ui/activity/afterPaint'
 import { findFilesAgain, recover, uploadAhead } from './attaching/attach'
 import type { ComposerHost, Composition } from './composition'
 import { useComposerInbox } from './seams/composerInbox'
@@ -46,7 +47,8 @@ export function useCompositionWork({ composition, host, active, compact, reply, 
   const { keyboard } = useCompositionState(composition)
   useChanged(keyboard, composition, () => {
     if (keyboard?.wanted) take()
-    else Keyboard.dismiss()
+    // A message that is sent shows first: taking the focus away costs a slow phone half a frame.
+    else afterPaint(Keyboard.dismiss)
   })
   useChanged(useComposerInbox(inboxKey).focus, composition, take)
   useChanged(reply ?? null, composition, () => {

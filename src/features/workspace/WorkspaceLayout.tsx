@@ -1,9 +1,8 @@
 // Lays the workspace out: on wide windows the drawer has a column of its own.
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { ContentPane } from '@/features/shell/drawer/contentPane'
-import { ScreenEdges } from '@/platform/safeArea'
 import { themedStyles } from '@/ui/theme/theme'
 import { WorkspaceDrawer } from './WorkspaceDrawer'
 
@@ -12,9 +11,12 @@ const COLUMN_WIDTH = 260
 
 export function WorkspaceLayout({ children }: { children: ReactNode }) {
   const styles = useStyles()
-  const { left, right } = useSafeAreaInsets()
+  const insets = useSafeAreaInsets()
+  const { left, right } = insets
   const [width, setWidth] = useState(0)
   const pinned = width - left - right >= WIDE
+  // The column reaches to the window's edge, the content beside it doesn't.
+  const beside = useMemo(() => (pinned ? { ...insets, left: 0 } : insets), [pinned, insets])
   return (
     <View style={styles.row} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
       {pinned && (
@@ -23,7 +25,7 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
         </View>
       )}
       <ContentPane>
-        <ScreenEdges>{children}</ScreenEdges>
+        <SafeAreaInsetsContext value={beside}>{children}</SafeAreaInsetsContext>
       </ContentPane>
     </View>
   )

@@ -45,20 +45,17 @@ export function RoundButton({
   const color = accent ? onColor : primary ? paper : ink
   return (
     <Pressable
-      {...(actOnPressIn && actsAtOnce)}
       role="button"
       aria-label={label}
       accessibilityHint={hint}
       aria-disabled={disabled}
       disabled={disabled}
       delayLongPress={HOLD_MS}
-      onPressIn={() => {
-        onHoldStart?.(true)
-        guard.pressIn(actOnPressIn ? onPress : undefined)
-      }}
+      onPressIn={() => onHoldStart?.(true)}
       onPressOut={() => onHoldStart?.(false)}
       onPress={onPress && (() => guard.press(onPress))}
       onLongPress={onHold}
+      {...(actOnPressIn && onPress && actsAtOnce(() => guard.pressIn(onPress)))}
       style={({ pressed }) => [styles.target, pressed && { opacity: 0.7 }, disabled && { opacity: 0.4 }]}
     >
       <View style={[styles.disc, primary && styles.primary, accent && styles.accent]}>

@@ -2,7 +2,7 @@
 export const PRESS_WINDOW_MS = 1500
 
 export interface PressGuard {
-  pressIn(act?: () => void): void
+  pressIn(act: () => void): void
   press(act: () => void): void
 }
 
@@ -10,8 +10,8 @@ export function pressOnce(now: () => number = Date.now): PressGuard {
   let actedAt = Number.NEGATIVE_INFINITY
   return {
     pressIn(act) {
-      actedAt = act ? now() : Number.NEGATIVE_INFINITY
-      act?.()
+      actedAt = now()
+      act()
     },
     press(act) {
       const hasActed = now() - actedAt <= PRESS_WINDOW_MS

@@ -1,5 +1,6 @@
-// A choice that redraws the whole app is marked first and made two frames later, so that the mark moves at once.
+// A choice that redraws the whole app is made once its mark is seen to move.
 import { useState } from 'react'
+import { afterPaint } from '@/ui/activity/afterPaint'
 import { haptics } from '@/ui/haptics'
 
 export function usePending<Value>(stored: Value, store: (value: Value) => void) {
@@ -9,12 +10,10 @@ export function usePending<Value>(stored: Value, store: (value: Value) => void) 
     if (value === shown) return
     haptics.selection()
     setPending({ value })
-    requestAnimationFrame(() =>
-      requestAnimationFrame(() => {
-        store(value)
-        setPending(null)
-      }),
-    )
+    afterPaint(() => {
+      store(value)
+      setPending(null)
+    })
   }
   return [shown, choose] as const
 }
