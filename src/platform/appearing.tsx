@@ -1,12 +1,6 @@
 // What is drawn unseen, and then fades in as it rises to its place. Showing it draws nothing again.
 import { type ReactNode, type Ref, useImperativeHandle } from 'react'
-import Animated, {
-  Easing,
-  ReduceMotion,
-  useAnimatedStyle,
-  useSharedValue,
-  withTiming,
-} from 'react-native-reanimated'
+import Animated, { Easing, ReduceMotion, useAnimatedStyle, useSharedValue, withTiming } from './motion'
 
 export interface AppearingHandle {
   show(): void

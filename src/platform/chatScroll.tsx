@@ -3,7 +3,7 @@
 import { type ComponentRef, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
 import { Platform, type ScrollView, View } from 'react-native'
 import { KeyboardChatScrollView } from 'react-native-keyboard-controller'
-import { makeMutable, type SharedValue } from 'react-native-reanimated'
+import { makeMutable, type SharedValue } from './motion'
 
 export interface ChatScrollHandle {
   scrollTo(y: number, animated: boolean): void

@@ -1,8 +1,8 @@
 // The browser's twin.
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react'
-import { makeMutable, useAnimatedReaction } from 'react-native-reanimated'
 import { type Glide, glideOn, holdPlace, watchHand, watchHeight } from './browserScroll'
 import type { ChatRowProps, ChatScrollHandle, ChatScrollProps } from './chatScroll'
+import { makeMutable, useAnimatedReaction } from './motion'
 
 export type { ChatRowProps, ChatScrollHandle, ChatScrollProps }
 

@@ -1,7 +1,7 @@
 // A browser makes room for its keyboard by itself: plain views serve, and nothing has to move.
 import type { ReactNode } from 'react'
 import { ScrollView, type ScrollViewProps, View, type ViewProps } from 'react-native'
-import { makeMutable, type SharedValue } from 'react-native-reanimated'
+import { makeMutable, type SharedValue } from './motion'
 
 export function KeyboardProvider({ children }: { children: ReactNode }) {
   return children

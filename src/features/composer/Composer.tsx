@@ -2,12 +2,12 @@
 // that it can show another chat at once.
 import { memo, type ReactElement, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import Animated from 'react-native-reanimated'
 import { useConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { ModelChipButton } from '@/features/models/chip/ModelChip'
 import { t } from '@/i18n'
 import type { InputHandle } from '@/platform/growingInput'
+import Animated from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'

@@ -3,16 +3,16 @@
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { memo, type ReactElement, use, useEffect, useRef } from 'react'
 import { FlatList, Text, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
+import type { RowTone } from '@/features/code/diffTheme'
+import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import Animated, {
   type SharedValue,
   useAnimatedScrollHandler,
   useAnimatedStyle,
   useSharedValue,
-} from 'react-native-reanimated'
-import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
-import type { RowTone } from '@/features/code/diffTheme'
-import { useContentWidth } from '@/features/shell/drawer/contentPane'
+} from '@/platform/motion'
 import { themedStyles, useScheme } from '@/ui/theme/theme'
 
 export interface CodeRow {

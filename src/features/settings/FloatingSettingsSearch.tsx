@@ -1,8 +1,8 @@
 // The search field that floats over the end of the settings, and above the keyboard.
 import { StyleSheet } from 'react-native'
-import Animated from 'react-native-reanimated'
 import { useKeyboardLift, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
+import Animated from '@/platform/motion'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { SearchField } from '@/ui/search/SearchField'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'

@@ -1,6 +1,6 @@
 // A small dot whose ring swells and fades: something is under way.
 import { View } from 'react-native'
-import Animated from 'react-native-reanimated'
+import Animated from '@/platform/motion'
 import { sizes, useColors } from '../theme/theme'
 import { useIdleMotion } from './idleMotion'
 

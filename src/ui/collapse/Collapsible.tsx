@@ -13,12 +13,12 @@ import { type LayoutChangeEvent, StyleSheet, View } from 'react-native'
 import Animated, {
   Easing,
   type SharedValue,
+  scheduleOnRN,
   useAnimatedReaction,
   useAnimatedStyle,
   useSharedValue,
   withTiming,
-} from 'react-native-reanimated'
-import { scheduleOnRN } from 'react-native-worklets'
+} from '@/platform/motion'
 
 export interface CollapseMotion {
   /** Gives back the height that an animation takes, so that a list can hold its place. */

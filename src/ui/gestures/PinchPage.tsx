@@ -7,8 +7,7 @@ import {
   useSimultaneousGestures,
   useTapGesture,
 } from 'react-native-gesture-handler'
-import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
-import { scheduleOnRN } from 'react-native-worklets'
+import Animated, { scheduleOnRN, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 
 export const MAX_ZOOM = 5
 /** At or below this a page counts as not zoomed. */

@@ -1,7 +1,7 @@
 // The rounded, slightly translucent surface on which small controls float over the content.
 import { type ReactNode, useState } from 'react'
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
-import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { haptics as vibration } from '../haptics'
 import { useReduceMotion } from '../theme/motion'
 import { motion, RADIUS_CURVE, radii, themedStyles, useColors, useScheme } from '../theme/theme'

@@ -1,9 +1,9 @@
 // A small card beside the control that summoned it. A tap anywhere else asks to close it.
 import { type ReactNode, useState } from 'react'
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
-import Animated, { useAnimatedStyle } from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
+import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { Backdrop } from '@/ui/sheets/Backdrop'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { useOpenings, usePassage } from '@/ui/sheets/opening'

@@ -8,7 +8,7 @@ import Animated, {
   useSharedValue,
   withRepeat,
   withTiming,
-} from 'react-native-reanimated'
+} from '@/platform/motion'
 import { useAppActive } from '../activity/appActive'
 import { useIdleMotion } from '../activity/idleMotion'
 import { useReduceMotion } from '../theme/motion'

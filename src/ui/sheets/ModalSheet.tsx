@@ -1,9 +1,9 @@
 // The full-height sheet in which a whole stack of screens lies over the current one.
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
-import Animated, { FadeIn, ReduceMotion, SlideInDown } from 'react-native-reanimated'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
+import Animated, { FadeIn, ReduceMotion, SlideInDown } from '@/platform/motion'
 import { useReduceMotion } from '@/ui/theme/motion'
 import { motion, RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'

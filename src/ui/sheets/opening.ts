@@ -1,6 +1,6 @@
 // What sheets and popovers share: each opening is a window of its own, and stays until it has left.
 import { useEffect, useEffectEvent, useState } from 'react'
-import { type SharedValue, useSharedValue, withTiming } from 'react-native-reanimated'
+import { type SharedValue, useSharedValue, withTiming } from '@/platform/motion'
 import { snapTiming } from '@/ui/theme/motion'
 
 export interface Openings {

@@ -1,15 +1,15 @@
 // The motion of one opened sheet: its entrance and exit, the drag, and the move between its two heights.
 // Everything a finger does changes animated values only, so the content is never redrawn during a drag.
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useKeyboardMotion } from '@/platform/keyboard'
 import {
   type SharedValue,
+  scheduleOnRN,
   useAnimatedStyle,
   useSharedValue,
   withSpring,
   withTiming,
-} from 'react-native-reanimated'
-import { scheduleOnRN } from 'react-native-worklets'
-import { useKeyboardMotion } from '@/platform/keyboard'
+} from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
 import { snapTiming, useReduceMotion } from '@/ui/theme/motion'
 import type { SheetDrag } from './DragZone'

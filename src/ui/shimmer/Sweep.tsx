@@ -18,7 +18,7 @@ import Animated, {
   useSharedValue,
   withRepeat,
   withTiming,
-} from 'react-native-reanimated'
+} from '@/platform/motion'
 import { MAX_FONT_SCALE, withAlpha } from '../theme/theme'
 
 // The library's own types are those of an older React Native.

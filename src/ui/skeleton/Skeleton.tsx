@@ -8,7 +8,7 @@ import Animated, {
   useSharedValue,
   withRepeat,
   withTiming,
-} from 'react-native-reanimated'
+} from '@/platform/motion'
 import { useIdleMotion } from '../activity/idleMotion'
 import { RADIUS_CURVE, radii, space, themedStyles } from '../theme/theme'
 

@@ -1,5 +1,5 @@
 // The animation library follows the phone's setting by itself. The app's own setting wins, in both directions.
-import { ReducedMotionConfig, ReduceMotion, useReducedMotion } from 'react-native-reanimated'
+import { ReducedMotionConfig, ReduceMotion, useReducedMotion } from '@/platform/motion'
 import { useReduceMotion } from './reduceMotion'
 
 export function ReducedMotion() {

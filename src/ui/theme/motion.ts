@@ -1,6 +1,6 @@
 // Timings of every animated control, with the rule for reduced motion applied.
 // Reduced: movement becomes a linear fade of 120 ms, springs jump to their end, pressed surfaces don't shrink.
-import { Easing, ReduceMotion, type WithTimingConfig } from 'react-native-reanimated'
+import { Easing, ReduceMotion, type WithTimingConfig } from '@/platform/motion'
 import { motion } from './tokens'
 
 export {

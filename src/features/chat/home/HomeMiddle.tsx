@@ -1,11 +1,11 @@
 // The page of a chat that has not begun.
 import { type ReactNode, useEffect } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
-import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
 import { useComposerOverlay } from '@/features/composer/seams/composerOverlay'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { useKeyboardMotion } from '@/platform/keyboard'
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'

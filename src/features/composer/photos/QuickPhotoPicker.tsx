@@ -2,6 +2,8 @@
 import { Image } from 'expo-image'
 import { useEffect, useState } from 'react'
 import { FlatList, Pressable, useWindowDimensions, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { t } from '@/i18n'
 import Animated, {
   Easing,
   interpolate,
@@ -9,9 +11,7 @@ import Animated, {
   useSharedValue,
   withSpring,
   withTiming,
-} from 'react-native-reanimated'
-import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { t } from '@/i18n'
+} from '@/platform/motion'
 import type { LibraryPhoto } from '@/platform/photoLibrary'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'

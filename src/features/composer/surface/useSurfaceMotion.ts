@@ -2,9 +2,9 @@
 // keyboard moves, because a shadow there is drawn anew in every frame.
 import { useEffect } from 'react'
 import { Platform } from 'react-native'
-import { Easing, useAnimatedStyle, useSharedValue, withDelay, withTiming } from 'react-native-reanimated'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { onAppStateChange } from '@/platform/appState'
+import { Easing, useAnimatedStyle, useSharedValue, withDelay, withTiming } from '@/platform/motion'
 import { useElevation } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 

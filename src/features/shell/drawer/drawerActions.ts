@@ -1,7 +1,7 @@
 // What screens may do with the side drawer.
 import { useIsFocused } from 'expo-router'
 import { createContext, useContext, useEffect } from 'react'
-import { makeMutable } from 'react-native-reanimated'
+import { makeMutable } from '@/platform/motion'
 
 export interface DrawerActions {
   open: () => void

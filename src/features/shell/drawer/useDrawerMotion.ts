@@ -7,10 +7,10 @@ import {
   cancelAnimation,
   ReduceMotion,
   type SharedValue,
+  scheduleOnRN,
   useSharedValue,
   withSpring,
-} from 'react-native-reanimated'
-import { scheduleOnRN } from 'react-native-worklets'
+} from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { DRAWER_SPRING } from '@/ui/theme/motion'

@@ -3,9 +3,9 @@
 import { usePathname } from 'expo-router'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
-import Animated, { useDerivedValue } from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { KeyboardGestureArea, useKeyboardMotion } from '@/platform/keyboard'
+import Animated, { useDerivedValue } from '@/platform/motion'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import {
   noteComposerLayout,

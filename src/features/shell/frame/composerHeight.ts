@@ -1,6 +1,6 @@
 // Learns how tall the composer is at rest, and tells how much it has grown since.
 import { useEffect, useRef, useState } from 'react'
-import { type SharedValue, useSharedValue } from 'react-native-reanimated'
+import { type SharedValue, useSharedValue } from '@/platform/motion'
 import { createListeners } from '@/ui/listeners'
 import { reconcileComposerHeight } from './layoutRules'
 import type { Growth } from './sessionLayout'

@@ -1,8 +1,8 @@
 // The button that leads back to the newest reply. The transcript steers it; it rides on the composer.
 import { createContext, useContext, useMemo, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import Animated, { type SharedValue, useAnimatedStyle, useSharedValue } from 'react-native-reanimated'
 import { useT } from '@/i18n'
+import Animated, { type SharedValue, useAnimatedStyle, useSharedValue } from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'

@@ -1,8 +1,8 @@
 // The room that the frame leaves to the screen inside it.
 import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
-import { type SharedValue, useAnimatedStyle } from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useKeyboardMotion } from '@/platform/keyboard'
+import { type SharedValue, useAnimatedStyle } from '@/platform/motion'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { useColors } from '@/ui/theme/theme'
 import { bottomInsetOf, HEADER_HEIGHT } from './layoutRules'

@@ -1,9 +1,9 @@
 // What a phone without a computer sees: what the app is, and the ways to connect.
 import { useState } from 'react'
 import { ActivityIndicator, Pressable, ScrollView, View } from 'react-native'
-import Animated, { FadeIn, FadeInDown } from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { type TextKey, useT } from '@/i18n'
+import Animated, { FadeIn, FadeInDown } from '@/platform/motion'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { Collapsible } from '@/ui/collapse/Collapsible'
 import { LiquidView } from '@/ui/glass/LiquidView'

@@ -1,11 +1,11 @@
 // The pictures and videos that a turn produced, from the moment they are being made.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
-import Animated from 'react-native-reanimated'
 import { openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { setViewerMeta, type ViewerMeta } from '@/features/media/viewerMeta'
 import { useT } from '@/i18n'
+import Animated from '@/platform/motion'
 import type { FileEntry, MediaEntry } from '@/tarn/conversation/types'
 import { useIdleMotion } from '@/ui/activity/idleMotion'
 import { Icon } from '@/ui/icons/Icon'

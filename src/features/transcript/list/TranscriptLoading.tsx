@@ -1,7 +1,7 @@
 // Stands in a chat whose first turns are on their way. Most are there before it shows.
 import { ActivityIndicator, StyleSheet } from 'react-native'
-import Animated, { FadeIn } from 'react-native-reanimated'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import Animated, { FadeIn } from '@/platform/motion'
 import { useColors } from '@/ui/theme/theme'
 
 const LOADING_DELAY_MS = 250

@@ -1,10 +1,10 @@
 // Ties a list to its placement: tells it what is drawn, and carries out what it decides.
 
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useSharedValue, withTiming } from 'react-native-reanimated'
 import { useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
 import { GrowthContext } from '@/features/shell/frame/sessionLayout'
 import { type ChatScrollHandle, whenLaidOut } from '@/platform/chatScroll'
+import { useSharedValue, withTiming } from '@/platform/motion'
 import type { Turn } from '@/tarn/conversation/types'
 import { isSaidByUser } from '@/tarn/conversation/userText'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'

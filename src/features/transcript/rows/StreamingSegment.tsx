@@ -1,6 +1,6 @@
 // Lets a reply that begins before the reader's eyes come in softly. What was there already stands still.
 import { type ReactNode, use, useState } from 'react'
-import Animated from 'react-native-reanimated'
+import Animated from '@/platform/motion'
 import { motion } from '@/ui/theme/motion'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
 import { hasOpened, TranscriptOpened } from '../contexts'

@@ -1,6 +1,6 @@
 // Four dots that chase one another: the agent works.
 import { View } from 'react-native'
-import Animated from 'react-native-reanimated'
+import Animated from '@/platform/motion'
 import { useIdleMotion } from '@/ui/activity/idleMotion'
 import { useColors } from '@/ui/theme/theme'
 

@@ -1,0 +1,26 @@
+// The browser's twin.
+export type { AnimatedStyle, EasingFunction, SharedValue, WithTimingConfig } from 'react-native-reanimated'
+export {
+  cancelAnimation,
+  default,
+  Easing,
+  FadeIn,
+  FadeInDown,
+  FadeOut,
+  interpolate,
+  makeMutable,
+  ReducedMotionConfig,
+  ReduceMotion,
+  SlideInDown,
+  useAnimatedReaction,
+  useAnimatedScrollHandler,
+  useAnimatedStyle,
+  useDerivedValue,
+  useReducedMotion,
+  useSharedValue,
+  withDelay,
+  withRepeat,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated'
+export { scheduleOnRN } from 'react-native-worklets'
