@@ -7,4 +7,12 @@ config.transformer.getTransformOptions = async () => ({
   transform: { experimentalImportSupport: true, inlineRequires: true },
 })
 
+// A browser moves views with src/platform/browserMotion. Libraries that only try for these do without them there;
+// one that needs them stops the build.
+const PHONE_MOTION = new Set(['react-native-reanimated', 'react-native-worklets'])
+config.resolver.resolveRequest = (context, name, platform) => {
+  if (platform === 'web' && PHONE_MOTION.has(name)) throw new Error(`${name} is only for phones.`)
+  return context.resolveRequest(context, name, platform)
+}
+
 module.exports = config

@@ -14,7 +14,14 @@ function sourceStamp(): string {
       .filter(name => !name.includes('node_modules') && !name.startsWith('packages/demo-desktop'))
     for (const name of names.sort()) add(name)
   }
-  for (const name of ['app.json', 'metro.config.cjs', 'package.json', 'package-lock.json', 'tsconfig.json'])
+  for (const name of [
+    'app.json',
+    'babel.config.cjs',
+    'metro.config.cjs',
+    'package.json',
+    'package-lock.json',
+    'tsconfig.json',
+  ])
     add(name)
   return hash.digest('hex')
 }

@@ -1,26 +1,21 @@
 // The browser's twin.
-export type { AnimatedStyle, EasingFunction, SharedValue, WithTimingConfig } from 'react-native-reanimated'
 export {
-  cancelAnimation,
-  default,
-  Easing,
-  FadeIn,
-  FadeInDown,
-  FadeOut,
-  interpolate,
-  makeMutable,
-  ReducedMotionConfig,
-  ReduceMotion,
-  SlideInDown,
-  useAnimatedReaction,
-  useAnimatedScrollHandler,
-  useAnimatedStyle,
-  useDerivedValue,
-  useReducedMotion,
-  useSharedValue,
   withDelay,
   withRepeat,
   withSpring,
   withTiming,
-} from 'react-native-reanimated'
-export { scheduleOnRN } from 'react-native-worklets'
+} from './browserMotion/animations'
+export { Easing, interpolate } from './browserMotion/easing'
+export {
+  cancelAnimation,
+  makeMutable,
+  scheduleOnRN,
+  useAnimatedReaction,
+  useAnimatedScrollHandler,
+  useDerivedValue,
+  useSharedValue,
+} from './browserMotion/hooks'
+export { FadeIn, FadeInDown, FadeOut, SlideInDown } from './browserMotion/passages'
+export { ReducedMotionConfig, ReduceMotion, useReducedMotion } from './browserMotion/reducedMotion'
+export { useAnimatedStyle } from './browserMotion/styles'
+export { Animated as default } from './browserMotion/views'
