@@ -5,13 +5,12 @@ import './start/warmUp'
 
 import { ThemeProvider } from 'expo-router'
 import { StyleSheet } from 'react-native'
-import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
 import { useConnection } from '@/features/connection/useConnection'
 import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useLanguage } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
-import { forgetPressesLeftByMouse } from '@/platform/mouse'
+import { PanRoot } from '@/platform/pan'
 import { ScreenEdges } from '@/platform/safeArea'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
@@ -25,13 +24,12 @@ import { useNavigationLook } from './stack/screenOptions'
 
 // Before anything is drawn: the first frame is already in the chosen colours.
 applySavedAppearance()
-forgetPressesLeftByMouse()
 
 export function RootLayout() {
   const { navigation } = useNavigationLook()
   return (
     <KeyboardProvider>
-      <GestureHandlerRootView style={[styles.window, { backgroundColor: navigation.colors.background }]}>
+      <PanRoot style={[styles.window, { backgroundColor: navigation.colors.background }]}>
         <ThemeProvider value={navigation}>
           <ScreenEdges>
             <ConnectionProvider>
@@ -45,7 +43,7 @@ export function RootLayout() {
             </ConnectionProvider>
           </ScreenEdges>
         </ThemeProvider>
-      </GestureHandlerRootView>
+      </PanRoot>
     </KeyboardProvider>
   )
 }

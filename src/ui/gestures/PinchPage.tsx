@@ -6,6 +6,7 @@ import {
   usePinchGesture,
   useSimultaneousGestures,
   useTapGesture,
+  // biome-ignore lint/style/noRestrictedImports: two fingers need it, and a browser runs it only for an open picture
 } from 'react-native-gesture-handler'
 import Animated, { scheduleOnRN, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 

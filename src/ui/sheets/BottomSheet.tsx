@@ -11,10 +11,10 @@ import {
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
+import { PanArea } from '@/platform/pan'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
-import { DragZone } from './DragZone'
 import { ModalWindow } from './ModalWindow'
 import { useOpenings } from './opening'
 import { ExpandingContent, type SheetScroll, SheetScrollContext, scrollExpands } from './sheetScroll'
@@ -110,6 +110,7 @@ function Panel(now: PanelProps) {
     topInset: insets.top,
     bottomInset,
     followsKeyboard: keyboardAware,
+    draggable: enableDragToDismiss,
   })
   const scroll: SheetScroll = {
     hasDetents: heights !== null,
@@ -138,7 +139,7 @@ function Panel(now: PanelProps) {
           style,
         ]}
       >
-        <DragZone drag={panel.dragging} enabled={enableDragToDismiss}>
+        <PanArea pan={panel.drag}>
           {showHandle && (
             <Handle
               toggles={heights !== null}
@@ -148,7 +149,7 @@ function Panel(now: PanelProps) {
             />
           )}
           <SheetHeader {...shown} />
-        </DragZone>
+        </PanArea>
         <SheetScrollContext value={scroll}>
           {heights && scrollToExpand ? (
             <ExpandingContent scroll={scroll}>{children}</ExpandingContent>

@@ -1,8 +1,8 @@
 // iOS refuses to present a second modal window beside a first, so sheets over sheets, and dialogs over
 // natively presented screens, would silently not appear. Overlays of the app's window have no such limit.
 import { StyleSheet, View } from 'react-native'
-import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { FullWindowOverlay } from 'react-native-screens'
+import { PanRoot } from '@/platform/pan'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
@@ -10,7 +10,7 @@ export type { ModalWindowProps }
 export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
   return (
     <FullWindowOverlay>
-      <GestureHandlerRootView style={StyleSheet.absoluteFill}>
+      <PanRoot style={StyleSheet.absoluteFill}>
         <View
           style={styles.fill}
           accessibilityViewIsModal
@@ -20,7 +20,7 @@ export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
         >
           {children}
         </View>
-      </GestureHandlerRootView>
+      </PanRoot>
     </FullWindowOverlay>
   )
 }

@@ -2,7 +2,7 @@
 // themselves and bring the back button; iOS and browsers have twins of this file.
 import type { ReactNode } from 'react'
 import { Modal, StyleSheet } from 'react-native'
-import { GestureHandlerRootView } from 'react-native-gesture-handler'
+import { PanRoot } from '@/platform/pan'
 
 export interface ModalWindowProps {
   children: ReactNode
@@ -22,7 +22,7 @@ export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
       navigationBarTranslucent
       onRequestClose={onRequestClose}
     >
-      <GestureHandlerRootView style={styles.fill}>{children}</GestureHandlerRootView>
+      <PanRoot style={styles.fill}>{children}</PanRoot>
     </Modal>
   )
 }

@@ -10,12 +10,13 @@ import {
   withSpring,
   withTiming,
 } from '@/platform/motion'
+import type { Pan } from '@/platform/pan'
 import { haptics } from '@/ui/haptics'
 import { snapTiming, useReduceMotion } from '@/ui/theme/motion'
-import type { SheetDrag } from './DragZone'
 import { type Passage, usePassage } from './opening'
 import {
   computeSheetDragOffset,
+  DRAG_CLAIM,
   getSheetMotionConfig,
   growCollapsedSheet,
   resolveDetentTransition,
@@ -34,6 +35,7 @@ export interface SheetPanelOptions extends Pick<Passage, 'open' | 'onGone'> {
   topInset: number
   bottomInset: number
   followsKeyboard: boolean
+  draggable: boolean
 }
 
 export function useSheetPanel(options: SheetPanelOptions) {
@@ -46,7 +48,7 @@ export function useSheetPanel(options: SheetPanelOptions) {
   const hasDetents = heights !== null
 
   const progress = usePassage({ open, onGone, reduceMotion, ...config })
-  const drag = useSharedValue(0)
+  const dragged = useSharedValue(0)
   // Until it has been laid out it may be as high as it can: less, and its top would flash up before it slides in.
   const panelHeight = useSharedValue(heights ? collapsedHeight : maxHeight)
   const detentHeight = useSharedValue(collapsedHeight)
@@ -76,7 +78,7 @@ export function useSheetPanel(options: SheetPanelOptions) {
   }
   const settleBack = () => {
     'worklet'
-    settle(drag, 0)
+    settle(dragged, 0)
     if (hasDetents) settle(detentHeight, detent)
   }
   const comeBackIfStillOpen = useEffectEvent(() => {
@@ -101,17 +103,21 @@ export function useSheetPanel(options: SheetPanelOptions) {
     changeDetent(toExpanded)
   }
 
-  const dragging: SheetDrag = {
-    moved: distance => {
+  const drag: Pan = {
+    enabled: options.draggable,
+    axis: 'y',
+    // Until it is clearly vertical it may become a tap.
+    begins: { along: DRAG_CLAIM, across: 2 * DRAG_CLAIM },
+    onMove: distance => {
       'worklet'
       if (hasDetents && !expanded && distance < 0) {
-        drag.set(0)
+        dragged.set(0)
         detentHeight.set(growCollapsedSheet(distance, collapsedHeight, expandedHeight))
       } else {
-        drag.set(computeSheetDragOffset(distance))
+        dragged.set(computeSheetDragOffset(distance))
       }
     },
-    released: (distance, velocity) => {
+    onEnd: (distance, velocity) => {
       'worklet'
       const height = panelHeight.get()
       const transition = hasDetents
@@ -125,10 +131,10 @@ export function useSheetPanel(options: SheetPanelOptions) {
         return
       }
       if (transition === 'stay') return settleBack()
-      settle(drag, 0)
+      settle(dragged, 0)
       scheduleOnRN(changeDetent, transition === 'expand')
     },
-    lost: settleBack,
+    onLost: settleBack,
   }
 
   const keyboard = useKeyboardMotion()
@@ -141,7 +147,7 @@ export function useSheetPanel(options: SheetPanelOptions) {
   const motionStyle = useAnimatedStyle(() => {
     if (!config.useSlide) return { opacity: progress.get(), transform: [{ translateY: -lift() }] }
     const hidden = (1 - progress.get()) * panelHeight.get()
-    return { opacity: 1, transform: [{ translateY: hidden + drag.get() - lift() }] }
+    return { opacity: 1, transform: [{ translateY: hidden + dragged.get() - lift() }] }
   })
   // A high panel gives way to the keyboard at its top, so that its last field can still be scrolled into sight.
   const room = options.windowHeight - options.topInset - TOP_GAP
@@ -154,7 +160,7 @@ export function useSheetPanel(options: SheetPanelOptions) {
   return {
     expanded,
     goTo,
-    dragging,
+    drag,
     panelStyle: [heightStyle, motionStyle],
     scrimStyle,
     measured: (height: number) => {

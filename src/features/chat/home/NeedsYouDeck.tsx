@@ -1,8 +1,9 @@
 // A small deck of cards for what waits elsewhere. A swipe brings the next one to the front.
 import { useState } from 'react'
 import { View } from 'react-native'
-import { GestureDetector, usePanGesture } from 'react-native-gesture-handler'
 import { useT } from '@/i18n'
+import { scheduleOnRN } from '@/platform/motion'
+import { type Pan, PanArea } from '@/platform/pan'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
@@ -27,7 +28,7 @@ export function NeedsYouDeck({ cards: all, colorOf }: NeedsYouDeckProps) {
   const cards = all.slice(0, NEEDS_YOU_LIMIT)
   const [turned, setTurned] = useState(0)
   const isDeck = cards.length > 1
-  const swipe = useSwipe(isDeck, direction => {
+  const swipe = swipes(isDeck, direction => {
     haptics.selection()
     setTurned(turned + direction)
   })
@@ -41,17 +42,15 @@ export function NeedsYouDeck({ cards: all, colorOf }: NeedsYouDeckProps) {
           {t('Waiting for you')}
         </AppText>
       )}
-      <GestureDetector gesture={swipe} touchAction="pan-y">
-        <View collapsable={false} style={{ paddingBottom: STEP * (cards.length - 1) }}>
-          {inOrder
-            .map((card, depth) => (
-              <View key={card.key} {...(depth > 0 && BEHIND)} style={[depth > 0 && COVERED, lookAt(depth)]}>
-                <WaitingCard card={card} colorOf={colorOf} />
-              </View>
-            ))
-            .reverse()}
-        </View>
-      </GestureDetector>
+      <PanArea pan={swipe} style={{ paddingBottom: STEP * (cards.length - 1) }}>
+        {inOrder
+          .map((card, depth) => (
+            <View key={card.key} {...(depth > 0 && BEHIND)} style={[depth > 0 && COVERED, lookAt(depth)]}>
+              <WaitingCard card={card} colorOf={colorOf} />
+            </View>
+          ))
+          .reverse()}
+      </PanArea>
     </View>
   )
 }
@@ -71,15 +70,13 @@ const LEAST_TRAVEL = 32
 const LEAST_SPEED = 350
 
 /** Tells 1 for a swipe to the left and -1 for one to the right. Vertical drags scroll the page. */
-function useSwipe(enabled: boolean, onSwipe: (direction: 1 | -1) => void) {
-  return usePanGesture({
-    enabled,
-    runOnJS: true,
-    activeOffsetX: [-TAKEN_FROM, TAKEN_FROM],
-    failOffsetY: [-TAKEN_FROM, TAKEN_FROM],
-    onDeactivate: ({ translationX, velocityX, canceled }) => {
-      const counts = Math.abs(translationX) >= LEAST_TRAVEL || Math.abs(velocityX) >= LEAST_SPEED
-      if (counts && !canceled) onSwipe(translationX < 0 ? 1 : -1)
-    },
-  })
-}
+const swipes = (enabled: boolean, onSwipe: (direction: 1 | -1) => void): Pan => ({
+  enabled,
+  axis: 'x',
+  begins: { along: TAKEN_FROM, across: TAKEN_FROM },
+  onEnd: (travel, velocity) => {
+    'worklet'
+    const counts = Math.abs(travel) >= LEAST_TRAVEL || Math.abs(velocity) >= LEAST_SPEED
+    if (counts) scheduleOnRN(onSwipe, travel < 0 ? 1 : -1)
+  },
+})

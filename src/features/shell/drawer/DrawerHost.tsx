@@ -3,9 +3,9 @@ import { LinearGradient } from 'expo-linear-gradient'
 import { usePathname } from 'expo-router'
 import { type ReactNode, useEffect } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
-import { GestureDetector } from 'react-native-gesture-handler'
 import { useT } from '@/i18n'
 import Animated, { interpolate, useAnimatedStyle } from '@/platform/motion'
+import { PanArea } from '@/platform/pan'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { themedStyles, useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 import { isModalRoute } from '../frame/sceneKeys'
@@ -48,39 +48,37 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   return (
     <DrawerActionsContext value={actions}>
       <DrawerOpenContext value={open}>
-        <GestureDetector gesture={swipe} userSelect="auto" touchAction="pan-y">
-          <View style={styles.host} collapsable={false}>
-            {hasDrawer && (
-              <Animated.View style={[styles.drawer, { width }, drawerStyle]} {...hiddenWhen(!open)}>
-                {drawer}
+        <PanArea pan={swipe} style={styles.host}>
+          {hasDrawer && (
+            <Animated.View style={[styles.drawer, { width }, drawerStyle]} {...hiddenWhen(!open)}>
+              {drawer}
+            </Animated.View>
+          )}
+          <Animated.View style={[styles.frame, frameStyle]}>
+            {hasDrawer && scheme === 'light' && (
+              <Animated.View style={[styles.edge, edgeStyle]}>
+                <LinearGradient
+                  style={StyleSheet.absoluteFill}
+                  start={{ x: 0, y: 0.5 }}
+                  end={{ x: 1, y: 0.5 }}
+                  colors={[withAlpha(colors.shadow, 0), withAlpha(colors.shadow, EDGE_SHADOW.strength)]}
+                />
               </Animated.View>
             )}
-            <Animated.View style={[styles.frame, frameStyle]}>
-              {hasDrawer && scheme === 'light' && (
-                <Animated.View style={[styles.edge, edgeStyle]}>
-                  <LinearGradient
-                    style={StyleSheet.absoluteFill}
-                    start={{ x: 0, y: 0.5 }}
-                    end={{ x: 1, y: 0.5 }}
-                    colors={[withAlpha(colors.shadow, 0), withAlpha(colors.shadow, EDGE_SHADOW.strength)]}
-                  />
-                </Animated.View>
-              )}
-              <View style={styles.content} {...hiddenWhen(open, 'auto')}>
-                {children}
-              </View>
-              <Animated.View style={[StyleSheet.absoluteFill, styles.dim, dimStyle]} />
-              {open && (
-                <Pressable
-                  style={StyleSheet.absoluteFill}
-                  accessibilityRole="button"
-                  accessibilityLabel={t('Close sidebar')}
-                  onPress={actions.close}
-                />
-              )}
-            </Animated.View>
-          </View>
-        </GestureDetector>
+            <View style={styles.content} {...hiddenWhen(open, 'auto')}>
+              {children}
+            </View>
+            <Animated.View style={[StyleSheet.absoluteFill, styles.dim, dimStyle]} />
+            {open && (
+              <Pressable
+                style={StyleSheet.absoluteFill}
+                accessibilityRole="button"
+                accessibilityLabel={t('Close sidebar')}
+                onPress={actions.close}
+              />
+            )}
+          </Animated.View>
+        </PanArea>
       </DrawerOpenContext>
     </DrawerActionsContext>
   )

@@ -2,7 +2,6 @@
 // Following the finger and the springs never wait for the app's event loop; only the change between open and
 // closed crosses over.
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
-import { GestureStateManager, PointerType, usePanGesture } from 'react-native-gesture-handler'
 import {
   cancelAnimation,
   ReduceMotion,
@@ -11,6 +10,7 @@ import {
   useSharedValue,
   withSpring,
 } from '@/platform/motion'
+import type { Pan } from '@/platform/pan'
 import { haptics } from '@/ui/haptics'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { DRAWER_SPRING } from '@/ui/theme/motion'
@@ -60,61 +60,48 @@ interface SwipeOptions {
   toggled: (open: boolean) => void
 }
 
-function useSwipe({ enabled, width, shift, isOpen, swipes, toggled }: SwipeOptions) {
-  const touchedAt = useSharedValue<{ x: number; y: number } | null>(null)
+function useSwipe({ enabled, width, shift, isOpen, swipes, toggled }: SwipeOptions): Pan {
   const dragStart = useSharedValue(0)
-  const moving = useSharedValue(false)
-  return usePanGesture({
+  const settle = (open: boolean, velocity: number) => {
+    'worklet'
+    shift.set(withSpring(open ? width : 0, { ...SPRING, velocity }))
+  }
+  return {
     enabled,
-    manualActivation: true,
-    onTouchesDown: event => {
-      'worklet'
-      const [touch] = event.allTouches
-      if (moving.get() || !touch) return
-      const zone = tabBarZone.get()
-      // A mouse that is dragged over a page selects its text.
-      const mayOpen = swipes.get() > 0 && event.pointerType !== PointerType.MOUSE
-      if ((isOpen.get() || mayOpen) && !(zone > 0 && touch.absoluteY > zone)) {
-        touchedAt.set({ x: touch.absoluteX, y: touch.absoluteY })
-        return
-      }
-      touchedAt.set(null)
-      GestureStateManager.fail(event.handlerTag)
+    axis: 'x',
+    begins: {
+      mayBegin: ({ y, byMouse }) => {
+        'worklet'
+        const zone = tabBarZone.get()
+        // A mouse that is dragged over a page selects its text.
+        return (isOpen.get() || (swipes.get() > 0 && !byMouse)) && !(zone > 0 && y > zone)
+      },
+      isDrag: (dx, dy) => {
+        'worklet'
+        return movesDrawer(dx, dy, !isOpen.get() && shift.get() <= 1)
+      },
     },
-    onTouchesMove: event => {
-      'worklet'
-      const [touch] = event.allTouches
-      const start = touchedAt.get()
-      if (moving.get() || !touch) return
-      const opening = !isOpen.get() && shift.get() <= 1
-      const moves = start && movesDrawer(touch.absoluteX - start.x, touch.absoluteY - start.y, opening)
-      if (start && moves === null) return
-      if (moves) {
-        moving.set(true)
-        GestureStateManager.activate(event.handlerTag)
-      } else GestureStateManager.fail(event.handlerTag)
-    },
-    onActivate: () => {
+    onStart: () => {
       'worklet'
       dragStart.set(shift.get())
     },
-    onUpdate: event => {
+    onMove: travel => {
       'worklet'
-      shift.set(Math.min(width, Math.max(0, dragStart.get() + event.translationX)))
+      shift.set(Math.min(width, Math.max(0, dragStart.get() + travel)))
     },
-    onDeactivate: event => {
+    onEnd: (travel, velocity) => {
       'worklet'
       const was = isOpen.get()
-      const next = event.canceled ? was : opensAfterRelease(was, event.translationX, event.velocityX)
+      const next = opensAfterRelease(was, travel, velocity)
       isOpen.set(next)
       if (next !== was) scheduleOnRN(toggled, next)
-      shift.set(withSpring(next ? width : 0, { ...SPRING, velocity: event.velocityX }))
+      settle(next, velocity)
     },
-    onFinalize: () => {
+    onLost: () => {
       'worklet'
-      moving.set(false)
+      settle(isOpen.get(), 0)
     },
-  })
+  }
 }
 
 function useActions(goTo: (open: boolean) => void, swipes: SharedValue<number>): DrawerActions {

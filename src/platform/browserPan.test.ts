@@ -1,0 +1,107 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { reaches, speedOf, watchDrags } from './browserPan'
+import type { Pan } from './pan'
+
+test.each([
+  ['a trembling thumb', 5, 3, null],
+  ['a clear drag', -7, 2, true],
+  ['a quick one, first heard of far away', 30, 14, true],
+  ['one that may still become a drag', 8, 9, null],
+  ['one across', 4, 13, false],
+] as const)('%s', (_, along, across, is) => {
+  expect(reaches(along, across, { along: 6, across: 12 })).toBe(is)
+})
+
+const trail = (...places: [time: number, y: number][]) =>
+  places.map(([timeStamp, y]) => ({ timeStamp, x: 0, y }))
+
+test.each([
+  ['a steady drag', trail([0, 0], [16, 8], [32, 16], [48, 24]), 500],
+  ['one that rested before it was let go', trail([0, 0], [16, 80], [200, 80]), 0],
+  ['one on a slow phone, heard of twice', trail([0, 0], [100, 80], [180, 120]), 500],
+  ['a touch', trail([0, 0]), 0],
+])('the speed of %s', (_, places, speed) => {
+  expect(speedOf(places, 'y')).toBe(speed)
+})
+
+const stops: (() => void)[] = []
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+  document.body.innerHTML = ''
+})
+
+/** An area that notes what it is told. */
+function areaIn(parent: Element, pan: Partial<Pan> = {}) {
+  const area = parent.appendChild(document.createElement('div'))
+  area.setPointerCapture = () => {}
+  const told: string[] = []
+  const whole: Pan = {
+    enabled: true,
+    axis: 'x',
+    begins: { along: 5, across: 5 },
+    onStart: () => told.push('start'),
+    onMove: travel => told.push(`move ${travel}`),
+    onEnd: travel => told.push(`end ${travel}`),
+    onLost: () => told.push('lost'),
+    ...pan,
+  }
+  stops.push(watchDrags(area, () => whole))
+  return { area, told, pan: whole }
+}
+
+function point(at: Element, type: string, x: number, more: PointerEventInit = {}): void {
+  const event = new PointerEvent(type, { bubbles: true, isPrimary: true, pointerId: 1, buttons: 1, ...more })
+  at.dispatchEvent(Object.defineProperties(event, { x: { value: x }, y: { value: 0 } }))
+}
+
+test('a finger moves the innermost area, and the click after it reaches no button', () => {
+  const outer = areaIn(document.body)
+  const { area, told } = areaIn(outer.area)
+  const clicked = vi.fn()
+  area.addEventListener('click', clicked)
+  point(area, 'pointerdown', 100)
+  for (const x of [103, 110, 130]) point(area, 'pointermove', x)
+  point(area, 'pointermove', 500, { pointerId: 2, isPrimary: false })
+  point(area, 'pointerup', 150)
+  area.click()
+  expect(told).toEqual(['start', 'move 20', 'end 40'])
+  expect(outer.told).toEqual([])
+  expect(clicked).not.toHaveBeenCalled()
+  point(area, 'pointermove', 200)
+  expect(told).toHaveLength(3)
+})
+
+test.each([
+  ['the browser scrolls instead', (area: Element) => point(area, 'pointercancel', 0)],
+  [
+    'the mouse was let go where nobody heard it',
+    (area: Element) => point(area, 'pointermove', 0, { buttons: 0 }),
+  ],
+])('a drag is lost when %s', (_, lose) => {
+  const { area, told } = areaIn(document.body)
+  point(area, 'pointerdown', 100)
+  point(area, 'pointermove', 120)
+  lose(area)
+  point(area, 'pointermove', 150)
+  expect(told).toEqual(['start', 'lost'])
+})
+
+test('a drag is lost when its area no longer takes any', () => {
+  const { area, told, pan } = areaIn(document.body)
+  point(area, 'pointerdown', 100)
+  point(area, 'pointermove', 120)
+  pan.enabled = false
+  point(area, 'pointermove', 130)
+  expect(told).toEqual(['start', 'lost'])
+})
+
+test('a touch on what scrolls sideways itself is left to it', () => {
+  const { area, told } = areaIn(document.body)
+  const code = area.appendChild(document.createElement('pre'))
+  code.style.overflowX = 'auto'
+  Object.defineProperties(code, { scrollWidth: { value: 500 }, clientWidth: { value: 300 } })
+  point(code, 'pointerdown', 100, { pointerType: 'touch' })
+  point(code, 'pointermove', 120, { pointerType: 'touch' })
+  expect(told).toEqual([])
+})

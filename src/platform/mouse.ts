@@ -1,2 +1,0 @@
-// Phones have none.
-export function forgetPressesLeftByMouse(): void {}
