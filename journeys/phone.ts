@@ -7,6 +7,8 @@ import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 export const web = path.resolve(import.meta.dirname, '../dist/web')
 const withGallery = path.resolve(import.meta.dirname, '../dist/gallery')
 
+type Place = readonly [x: number, y: number]
+
 export class Phone {
   readonly page: Page
   private readonly desktop: DemoDesktop
@@ -59,6 +61,22 @@ export class Phone {
 
   async openDrawer(): Promise<void> {
     await this.page.getByRole('button', { name: 'Menu' }).click()
+  }
+
+  /** A finger, as the browser hears of it: it may scroll for it, too. */
+  async swipe([fromX, fromY]: Place, [toX, toY]: Place): Promise<void> {
+    const finger = await this.page.context().newCDPSession(this.page)
+    const touch = (
+      type: 'touchStart' | 'touchMove' | 'touchEnd',
+      ...touchPoints: { x: number; y: number }[]
+    ) => finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+    await touch('touchStart', { x: fromX, y: fromY })
+    for (let part = 1; part <= 20; part++) {
+      const [x, y] = [fromX + ((toX - fromX) * part) / 20, fromY + ((toY - fromY) * part) / 20]
+      await touch('touchMove', { x, y })
+    }
+    await touch('touchEnd')
+    await finger.detach()
   }
 
   async seesWorkspace(): Promise<void> {

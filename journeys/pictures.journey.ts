@@ -11,15 +11,6 @@ const isDrawn = (page: Page, name: string) =>
     .poll(() => page.getByRole('img', { name }).evaluate(img => (img as HTMLImageElement).naturalWidth))
     .toBe(720)
 
-async function swipeRight(page: Page): Promise<void> {
-  const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints })
-  await touch('touchStart', { x: 60, y: 400 })
-  for (let x = 70; x <= 330; x += 10) await touch('touchMove', { x, y: 400 })
-  await touch('touchEnd')
-}
-
 test('photos that were sent are seen and can be opened, and so is what the agent draws', async ({
   phone,
 }) => {
@@ -41,7 +32,7 @@ test('photos that were sent are seen and can be opened, and so is what the agent
 
   await page.getByRole('button', { name: 'horn.png' }).click()
   await expect(page.getByText('2 / 2')).toBeVisible()
-  await swipeRight(page)
+  await phone.swipe([60, 400], [330, 400])
   await expect(page.getByText('1 / 2')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).click()
 

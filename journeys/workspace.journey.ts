@@ -92,3 +92,16 @@ test('a phone that starts while the computer is away shows its lists and the las
   await page.reload()
   await expect(said).toBeVisible()
 })
+
+test('a finger pulls the drawer open and shut, and a scroll leaves it alone', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  const inDrawer = page.getByRole('button', { name: 'New chat', exact: true })
+  await phone.swipe([100, 300], [130, 600])
+  await expect(inDrawer).toHaveCount(0)
+  await phone.swipe([60, 400], [300, 430])
+  await expect(inDrawer).toBeInViewport()
+  await phone.swipe([300, 400], [60, 430])
+  await expect(inDrawer).toHaveCount(0)
+})
