@@ -1,6 +1,9 @@
 // The browser's twin.
 import { useImperativeHandle, useRef, useState } from 'react'
 import type { AppearingHandle, AppearingProps } from './appearing'
+import { Easing } from './browserMotion/easing'
+import { Passage } from './browserMotion/passages'
+import { ReduceMotion } from './browserMotion/reducedMotion'
 
 export type { AppearingHandle, AppearingProps }
 
@@ -11,9 +14,9 @@ export function Appearing({ ref, children, testID, duration, curve, rise }: Appe
     show() {
       if (!box.current) return
       Object.assign(box.current.style, { opacity: '1', transform: 'none' })
-      const fade = box.current.animate?.([hidden, {}], { duration, easing: `cubic-bezier(${curve.join()})` })
-      // Left to itself it begins when the browser has painted everything: a slow one would show nothing meanwhile.
-      if (fade) fade.startTime = document.timeline.currentTime
+      // Whether motion is reduced has been decided by whoever gave the duration.
+      const fade = new Passage([hidden, {}]).duration(duration).easing(Easing.bezier(...curve))
+      fade.reduceMotion(ReduceMotion.Never).play(box.current)
     },
     hide: () => Object.assign(box.current?.style ?? {}, hidden),
   }))

@@ -60,12 +60,13 @@ export class MovingStyle {
 export const movingStyles = new WeakMap<object, MovingStyle>()
 
 export function useAnimatedStyle<S extends Style>(look: () => S): S {
-  const [style] = useState(() => {
-    const first = look()
-    return { first, moving: new MovingStyle(first) }
+  const [{ first, moving }] = useState(() => {
+    // Of its own: what is returned may be a constant that others return too.
+    const first = { ...look() }
+    const moving = new MovingStyle(first)
+    movingStyles.set(first, moving)
+    return { first, moving }
   })
-  const { first, moving } = style
-  movingStyles.set(first, moving)
   useLayoutEffect(() => watch(look, now => moving.show(now)), [moving, look])
   return first
 }
