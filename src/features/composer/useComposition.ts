@@ -1,8 +1,10 @@
 // What is being written in each chat, as the composer's parts read it. Each part is drawn again only when what it
 // reads has changed: a keystroke reaches the field and nothing else.
-import { useSyncExternalStore } from 'react'
+import { startTransition, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { outgoing } from '@/features/sessions/outgoing'
+import type { Stop } from '@/tarn/clock'
 import { type UploadState, uploadSummary } from '@/tarn/outgoing/uploads'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { Composition, type CompositionState } from './composition'
 
 const compositions = new Map<string, Composition>()
@@ -13,8 +15,30 @@ export function compositionFor(draftKey: string): Composition {
   return composition
 }
 
-export function useCompositionState({ subscribe, now }: Composition): CompositionState {
-  return useSyncExternalStore(subscribe, now, now)
+/**
+ * What stands around the field follows it between two frames: neither a letter nor a message that leaves waits for
+ * the composer to change its shape. Another chat's composition is there at once.
+ */
+function useAfterText<Value>(
+  composition: Composition,
+  subscribe: (listener: () => void) => Stop,
+  read: () => Value,
+): Value {
+  const [held, hold] = useState(() => ({ composition, value: read() }))
+  const follow = useStableCallback(() => {
+    const value = read()
+    hold(now => (now.composition === composition && now.value === value ? now : { composition, value }))
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat is followed anew
+  useLayoutEffect(() => {
+    follow()
+    return subscribe(() => startTransition(follow))
+  }, [composition, subscribe])
+  return held.composition === composition ? held.value : read()
+}
+
+export function useCompositionState(composition: Composition): CompositionState {
+  return useAfterText(composition, composition.subscribe, composition.now)
 }
 
 /**
@@ -22,6 +46,14 @@ export function useCompositionState({ subscribe, now }: Composition): Compositio
  * around it: the compiler would keep the one of another chat as long as both are empty.
  */
 export function useWritten<Result>(
+  composition: Composition,
+  select: (composition: Composition) => Result,
+): Result {
+  return useAfterText(composition, outgoing.drafts.subscribe, () => select(composition))
+}
+
+/** For the field itself. */
+export function useWrittenNow<Result>(
   composition: Composition,
   select: (composition: Composition) => Result,
 ): Result {

@@ -8,7 +8,7 @@ import { findFilesAgain, recover, uploadAhead } from './attaching/attach'
 import type { ComposerHost, Composition } from './composition'
 import { useComposerInbox } from './seams/composerInbox'
 import { useComposerOverlay } from './seams/composerOverlay'
-import { useCompositionState, useWritten } from './useComposition'
+import { useWritten } from './useComposition'
 import type { FieldFocus } from './useFieldFocus'
 
 export interface CompositionWork {
@@ -44,12 +44,18 @@ export function useCompositionWork({ composition, host, active, compact, reply, 
     if (chosen) composition.receiveApp(chosen)
   }, [chosen, composition])
 
-  const { keyboard } = useCompositionState(composition)
-  useChanged(keyboard, composition, () => {
-    if (keyboard?.wanted) take()
-    // A message that is sent shows first: taking the focus away costs a slow phone half a frame.
-    else afterPaint(Keyboard.dismiss)
-  })
+  // At once: browsers bring the keyboard only while the touch lasts that asks for it.
+  useEffect(() => {
+    let { keyboard } = composition.now()
+    return composition.subscribe(() => {
+      const before = keyboard
+      keyboard = composition.now().keyboard
+      if (keyboard === before) return
+      if (keyboard?.wanted) take()
+      // A message that is sent shows first: taking the focus away costs a slow phone half a frame.
+      else afterPaint(Keyboard.dismiss)
+    })
+  }, [composition, take])
   useChanged(useComposerInbox(inboxKey).focus, composition, take)
   useChanged(reply ?? null, composition, () => {
     if (reply) take()

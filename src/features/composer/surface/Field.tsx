@@ -6,7 +6,7 @@ import { GrowingInput, type InputHandle } from '@/platform/growingInput'
 import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '@/ui/theme/theme'
 import type { Composition } from '../composition'
-import { useWritten } from '../useComposition'
+import { useWritten, useWrittenNow } from '../useComposition'
 import { fieldHeights } from './measures'
 
 export interface FieldProps {
@@ -26,7 +26,9 @@ export interface FieldProps {
 
 export function Field({ composition, input, placeholder, locked, expanded, ...props }: FieldProps) {
   const { ink, accent } = useColors()
-  const isEmpty = useWritten(composition, written => written.text === '')
+  const isEmptyNow = useWrittenNow(composition, isBlank)
+  const wasEmpty = useWritten(composition, isBlank)
+  const isEmpty = isEmptyNow && wasEmpty
   const { min, max } = fieldHeights(Math.min(PixelRatio.getFontScale(), MAX_FONT_SCALE))
   return (
     <>
@@ -65,6 +67,9 @@ export function Field({ composition, input, placeholder, locked, expanded, ...pr
     </>
   )
 }
+
+/** It goes with the first letter, and comes back when there is time. */
+const isBlank = (written: Composition) => written.text === ''
 
 const FIELD = { padding: 0 } as const
 /** The same for one line and for six, so that nothing jumps when the second one comes. */
