@@ -10,29 +10,32 @@ const ROUNDS = 7
 const AT_MOST = 1.5
 const HOME = 'What should we build?'
 
-/** A slowed page that notes the first frame in which the text stands. */
+/** A slowed page that notes in which frame the text comes. */
 async function slowPage(browser: Browser, text: string): Promise<Page> {
   const page = await (await browser.newContext({ viewport: { width: 390, height: 844 } })).newPage()
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
   await page.addInitScript(wanted => {
     const look = () => {
-      if (document.body?.textContent?.includes(wanted)) {
-        requestAnimationFrame(() => {
-          ;(window as { seenAt?: number }).seenAt = performance.now()
-        })
-      } else requestAnimationFrame(look)
+      if (document.body?.textContent?.includes(wanted)) performance.mark('text')
+      else requestAnimationFrame(look)
     }
     look()
   }, text)
   return page
 }
 
-/** Milliseconds from the start of the navigation. */
+/** Milliseconds from the start of the navigation until the browser has painted its first frame: one with the text. */
 async function firstSight(page: Page, address: string): Promise<number> {
   await page.goto(address)
-  const seen = await page.waitForFunction(() => (window as { seenAt?: number }).seenAt)
-  return (await seen.jsonValue()) ?? Number.NaN
+  const painted = await page.waitForFunction(() => {
+    const [first] = performance.getEntriesByName('first-contentful-paint')
+    const [text] = performance.getEntriesByName('text')
+    return first && text && { first: first.startTime, text: text.startTime }
+  })
+  const { first = 0, text = 0 } = (await painted.jsonValue()) ?? {}
+  if (first < text) throw new Error(`${address} shows something else before its text`)
+  return first
 }
 
 export default async function measureStart(): Promise<boolean> {

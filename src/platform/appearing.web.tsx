@@ -10,15 +10,22 @@ export type { AppearingHandle, AppearingProps }
 export function Appearing({ ref, children, testID, duration, curve, rise }: AppearingProps) {
   const box = useRef<HTMLDivElement>(null)
   const [hidden] = useState({ opacity: '0', transform: `translateY(${rise}px)` })
+  const askedAt = useRef(useState(() => performance.now())[0])
   useImperativeHandle(ref, () => ({
     show() {
       if (!box.current) return
       Object.assign(box.current.style, { opacity: '1', transform: 'none' })
       // Whether motion is reduced has been decided by whoever gave the duration.
-      const fade = new Passage([hidden, {}]).duration(duration).easing(Easing.bezier(...curve))
-      fade.reduceMotion(ReduceMotion.Never).play(box.current)
+      const look = new Passage([hidden, {}]).duration(duration).easing(Easing.bezier(...curve))
+      const fade = look.reduceMotion(ReduceMotion.Never).play(box.current)
+      // It began when the content was asked for: a slow browser, which needed that time to draw it, would otherwise
+      // keep the reader waiting a second time.
+      if (fade) fade.startTime = Number(fade.startTime) - (performance.now() - askedAt.current)
     },
-    hide: () => Object.assign(box.current?.style ?? {}, hidden),
+    hide() {
+      askedAt.current = performance.now()
+      Object.assign(box.current?.style ?? {}, hidden)
+    },
   }))
   return (
     <div ref={box} style={{ ...FILLING, ...hidden }} data-testid={testID}>

@@ -19,10 +19,12 @@ const observer =
         }
       })
 
-/** Told between layout and paint, so that what follows from it shows in the same frame. */
+/** Told at once, and then between layout and paint: what follows from it shows in the same frame. */
 export function watchHeight(element: Element, tell: (height: number) => void): () => void {
   heights.set(element, tell)
   observer?.observe(element)
+  const { width, height } = element.getBoundingClientRect()
+  if (width > 0) tell(height)
   return () => {
     heights.delete(element)
     observer?.unobserve(element)
