@@ -1,7 +1,7 @@
 // Lets content scroll softly under a transparent header or into a bottom bar.
-import { LinearGradient } from 'expo-linear-gradient'
 import { memo } from 'react'
 import { StyleSheet, View, type ViewStyle } from 'react-native'
+import { Gradient } from '@/platform/gradient'
 import { traceKbdSync } from '../perf/trace'
 import { useColors, useScheme, withAlpha } from '../theme/theme'
 
@@ -26,29 +26,25 @@ function drawFade({ edge, height, color = 'transparent', solid = 0 }: GradualFad
   const clear = withAlpha(color, 0)
   const band = Math.min(Math.max(solid, 0), height)
   const place: ViewStyle = { ...PLACE, height, [edge]: 0 }
-  const inward = edge === 'top' ? DOWN : UP
+  const inward = edge === 'top' ? 'bottom' : 'top'
 
   if (band <= 0 || band >= height) {
     const ratio = height > 0 ? band / height : 0
     return (
-      <LinearGradient {...inward} colors={[color, color, clear]} locations={[0, ratio, 1]} style={place} />
+      <Gradient towards={inward} colors={[color, color, clear]} locations={[0, ratio, 1]} style={place} />
     )
   }
   return (
     <View style={place}>
       <View style={{ ...PLACE, height: band, [edge]: 0, backgroundColor: color }} />
-      <LinearGradient
-        {...inward}
+      <Gradient
+        towards={inward}
         colors={[color, clear]}
         style={{ ...PLACE, height: height - band, [edge]: band }}
       />
-      {shade && (
-        <LinearGradient {...inward} colors={[shade, 'transparent']} style={StyleSheet.absoluteFill} />
-      )}
+      {shade && <Gradient towards={inward} colors={[shade, 'transparent']} style={StyleSheet.absoluteFill} />}
     </View>
   )
 }
 
 const PLACE = { position: 'absolute', left: 0, right: 0, pointerEvents: 'none' } as const
-const DOWN = { start: { x: 0.5, y: 0 }, end: { x: 0.5, y: 1 } }
-const UP = { start: { x: 0.5, y: 1 }, end: { x: 0.5, y: 0 } }

@@ -16,8 +16,8 @@ vi.mock('expo-router/react-navigation', async () => {
   return { HeaderHeightContext: createContext(56) }
 })
 
-vi.mock('expo-linear-gradient', () => ({
-  LinearGradient: ({ colors, locations }: { colors: string[]; locations?: number[] }) => (
+vi.mock('@/platform/gradient', () => ({
+  Gradient: ({ colors, locations }: { colors: string[]; locations?: number[] }) => (
     <i title={`${colors.join(' ')} ${locations ?? ''}`} />
   ),
 }))

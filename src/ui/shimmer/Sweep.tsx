@@ -1,6 +1,5 @@
 // The moving highlight of a shimmer, cut out by the letters themselves.
 import MaskedView from '@react-native-masked-view/masked-view'
-import { LinearGradient } from 'expo-linear-gradient'
 import { type ComponentType, type ReactElement, useEffect, useState } from 'react'
 import {
   type ColorValue,
@@ -11,6 +10,7 @@ import {
   View,
   type ViewProps,
 } from 'react-native'
+import { Gradient } from '@/platform/gradient'
 import Animated, {
   cancelAnimation,
   Easing,
@@ -67,12 +67,7 @@ export function Sweep({ text, style, color, highlight, spread, durationMs }: Swe
       </Text>
       <View style={[StyleSheet.absoluteFill, { backgroundColor: color }]} />
       <Animated.View style={[styles.band, { width: 2 * spread }, travel]}>
-        <LinearGradient
-          colors={[clear, highlight, clear]}
-          start={{ x: 0, y: 0.5 }}
-          end={{ x: 1, y: 0.5 }}
-          style={StyleSheet.absoluteFill}
-        />
+        <Gradient towards="right" colors={[clear, highlight, clear]} style={StyleSheet.absoluteFill} />
       </Animated.View>
     </Masked>
   )

@@ -1,8 +1,8 @@
 // What the message takes along besides its text: the chat's modes, and whom it mentions.
-import { LinearGradient } from 'expo-linear-gradient'
 import { useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { t } from '@/i18n'
+import { Gradient } from '@/platform/gradient'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
@@ -62,11 +62,9 @@ export function ChipsRow({
           />
         ))}
       </ScrollView>
-      {hidden.left > EDGE && (
-        <LinearGradient {...LEFTWARD} colors={fade} style={[styles.fade, { left: 0 }]} />
-      )}
+      {hidden.left > EDGE && <Gradient towards="left" colors={fade} style={[styles.fade, { left: 0 }]} />}
       {scroll.view > 0 && hidden.right > EDGE && (
-        <LinearGradient {...RIGHTWARD} colors={fade} style={[styles.fade, { right: 0 }]} />
+        <Gradient towards="right" colors={fade} style={[styles.fade, { right: 0 }]} />
       )}
     </View>
   )
@@ -125,8 +123,6 @@ function Chip({
 
 /** Less than this is not worth a hint that there is more. */
 const EDGE = 4
-const RIGHTWARD = { start: { x: 0, y: 0.5 }, end: { x: 1, y: 0.5 } }
-const LEFTWARD = { start: { x: 1, y: 0.5 }, end: { x: 0, y: 0.5 } }
 
 const useStyles = themedStyles(colors => ({
   row: { marginHorizontal: space.lg, marginBottom: space.md },

@@ -1,9 +1,9 @@
 // Slides the whole workspace aside to show the drawer beneath it.
-import { LinearGradient } from 'expo-linear-gradient'
 import { usePathname } from 'expo-router'
 import { type ReactNode, useEffect } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
+import { Gradient } from '@/platform/gradient'
 import Animated, { interpolate, useAnimatedStyle } from '@/platform/motion'
 import { PanArea } from '@/platform/pan'
 import { hiddenWhen } from '@/ui/hiddenWhen'
@@ -57,10 +57,9 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
           <Animated.View style={[styles.frame, frameStyle]}>
             {hasDrawer && scheme === 'light' && (
               <Animated.View style={[styles.edge, edgeStyle]}>
-                <LinearGradient
+                <Gradient
+                  towards="right"
                   style={StyleSheet.absoluteFill}
-                  start={{ x: 0, y: 0.5 }}
-                  end={{ x: 1, y: 0.5 }}
                   colors={[withAlpha(colors.shadow, 0), withAlpha(colors.shadow, EDGE_SHADOW.strength)]}
                 />
               </Animated.View>

@@ -1,0 +1,22 @@
+// Colours that run into one another towards one side of a view.
+import { LinearGradient } from 'expo-linear-gradient'
+import type { StyleProp, ViewStyle } from 'react-native'
+
+export interface GradientProps {
+  towards: keyof typeof WAYS
+  colors: readonly [string, string, ...string[]]
+  /** Where each colour stands, from 0 to 1. Evenly spread unless given. */
+  locations?: readonly [number, number, ...number[]]
+  style?: StyleProp<ViewStyle>
+}
+
+const WAYS = {
+  top: { start: { x: 0.5, y: 1 }, end: { x: 0.5, y: 0 } },
+  bottom: { start: { x: 0.5, y: 0 }, end: { x: 0.5, y: 1 } },
+  left: { start: { x: 1, y: 0.5 }, end: { x: 0, y: 0.5 } },
+  right: { start: { x: 0, y: 0.5 }, end: { x: 1, y: 0.5 } },
+}
+
+export function Gradient({ towards, ...props }: GradientProps) {
+  return <LinearGradient {...WAYS[towards]} {...props} />
+}
