@@ -23,8 +23,8 @@ async function slowPhone(browser: Browser, pairingLink: string): Promise<Page> {
 }
 
 /**
- * Runs in the page. Gives the first frame in which a text stands on the screen and is more there than not, as
- * milliseconds since `begin`, which starts what leads to it.
+ * Runs in the page. Gives the start of the first frame in which a text stands on the screen and is more there than
+ * not, as milliseconds since `begin`, which starts what leads to it.
  */
 function whenReadable(text: string, begin: () => number | Promise<number>): Promise<number> {
   const canBeRead = (place: Element) => {
@@ -40,7 +40,8 @@ function whenReadable(text: string, begin: () => number | Promise<number>): Prom
   }
   return new Promise(done => {
     const look = (start: number) => {
-      if (places().some(canBeRead)) done(performance.now() - start)
+      const frame = performance.now()
+      if (places().some(canBeRead)) done(frame - start)
       else requestAnimationFrame(() => look(start))
     }
     Promise.resolve(begin()).then(look)
@@ -61,7 +62,7 @@ function opening(page: Page, address: string, text: string): Promise<number> {
   )
 }
 
-/** Frames from the touch of the button to the first one in which the message can be read in the chat. */
+/** Frames from the moment in which the page hears of a touch on "Send" to the first one that shows the message. */
 async function sending(page: Page, text: string): Promise<number> {
   await page.locator('#composer-input').fill(text)
   const shown = page.evaluate(
@@ -70,19 +71,23 @@ async function sending(page: Page, text: string): Promise<number> {
         wanted,
         () =>
           new Promise(touched =>
-            addEventListener('pointerdown', ({ timeStamp }) => touched(timeStamp), {
-              capture: true,
-              once: true,
-            }),
+            // Before it hears of it, the test runner has looked at the touch.
+            addEventListener('pointerdown', () => touched(performance.now()), { capture: true, once: true }),
           ),
       ),
     text,
   )
-  // A plain touch: the other way, the test runner looks at the page again while the time runs.
   const button = await page.getByRole('button', { name: 'Send', exact: true }).boundingBox()
   if (!button) throw new Error('Nothing can be sent')
-  await page.touchscreen.tap(button.x + button.width / 2, button.y + button.height / 2)
-  return (await shown) / FRAME_MS
+  // The last letter has been drawn when a thumb arrives, and the thumb stays longer than a few frames.
+  await page.waitForTimeout(300)
+  const finger = await page.context().newCDPSession(page)
+  const touchPoints = [{ x: button.x + button.width / 2, y: button.y + button.height / 2 }]
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
+  const frames = (await shown) / FRAME_MS
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await finger.detach()
+  return frames
 }
 
 interface Words {

@@ -19,15 +19,21 @@ const observer =
         }
       })
 
-/** Told at once, and then between layout and paint: what follows from it shows in the same frame. */
+/** Told between layout and paint, so that what follows from it shows in the same frame. */
 export function watchHeight(element: Element, tell: (height: number) => void): () => void {
   heights.set(element, tell)
   observer?.observe(element)
-  const { width, height } = element.getBoundingClientRect()
-  if (width > 0) tell(height)
   return () => {
     heights.delete(element)
     observer?.unobserve(element)
+  }
+}
+
+/** Lays the page out for it, which only pays for what nobody can see before it is measured. */
+export function tellHeightsNow(elements: Iterable<Element>): void {
+  for (const element of elements) {
+    const { width, height } = element.getBoundingClientRect()
+    if (width > 0) heights.get(element)?.(height)
   }
 }
 

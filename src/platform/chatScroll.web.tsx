@@ -1,6 +1,6 @@
 // The browser's twin.
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react'
-import { type Glide, glideOn, holdPlace, watchHand, watchHeight } from './browserScroll'
+import { type Glide, glideOn, holdPlace, tellHeightsNow, watchHand, watchHeight } from './browserScroll'
 import type { ChatRowProps, ChatScrollHandle, ChatScrollProps } from './chatScroll'
 import { makeMutable, useAnimatedReaction } from './motion'
 
@@ -37,6 +37,7 @@ export function ChatScrollView(props: ChatScrollProps) {
         latest.current.onTaken()
       },
     })
+    tellHeightsNow([...rows.current.children, list])
     return () => {
       gliding.stop()
       stopHolding()

@@ -4,7 +4,11 @@ import { TranscriptActionsContext } from '@/features/chat/transcriptActions'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { OutboxCancel } from '@/features/sessions/outgoing'
 import { CardButton } from '@/features/transcript/cards/CardButton'
-import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/transcript/contexts'
+import {
+  LocalAttachmentPreviews,
+  TranscriptConversationId,
+  TurnStanding,
+} from '@/features/transcript/contexts'
 import { AutomationInstructions } from '@/features/transcript/rows/AutomationInstructions'
 import { DaySeparator } from '@/features/transcript/rows/DaySeparator'
 import { ReplyBlock } from '@/features/transcript/rows/ReplyBlock'
@@ -35,7 +39,7 @@ export function SampleChat({ children }: { children: ReactNode }) {
   )
 }
 
-const message = { latest: false, turnLive: false }
+const message = { turnLive: false }
 
 export function MessagesSection() {
   const [now] = useState(Date.now)
@@ -44,9 +48,11 @@ export function MessagesSection() {
       <Specimen name="The newest turn">
         <TranscriptRows>
           <DaySeparator at={now} />
-          <UserMessage latest turnLive={false} item={said('long', LONG_MESSAGE)} />
-          <ReplyBlock latest itemId="reply" text={REPLY} turn={TURN} />
-          <TurnFooter retry turn={TURN} />
+          <TurnStanding value="open">
+            <UserMessage {...message} item={said('long', LONG_MESSAGE)} />
+            <ReplyBlock itemId="reply" text={REPLY} turn={TURN} />
+            <TurnFooter retry turn={TURN} />
+          </TurnStanding>
         </TranscriptRows>
       </Specimen>
       <Specimen name="On its way">

@@ -5,6 +5,7 @@ import type { TurnGroup } from '@/tarn/conversation/grouping'
 import { recordSideFacts } from '@/tarn/conversation/sideTables'
 import type { FileEntry, Turn, TurnItem } from '@/tarn/conversation/types'
 import type { Thread } from '@/tarn/live/records'
+import type { Standing } from './contexts'
 import { button, chatActions, leave, read, text } from './reader.fixture'
 import { TranscriptTurn, type TranscriptTurnProps } from './TranscriptTurn'
 
@@ -17,9 +18,14 @@ const reply = (id: string, words: string): TurnItem => ({ type: 'text', id, text
 const own: TurnItem = { type: 'files', id: 'm:files', files: [file], own: true }
 const FERN = { name: 'Fern', mascot: 'tarnbot-pebble', color: 'jade' }
 
-async function draw(items: TurnItem[], props: Partial<TranscriptTurnProps> & { turn?: Partial<Turn> } = {}) {
+interface Drawn extends Partial<Omit<TranscriptTurnProps, 'turn'>> {
+  turn?: Partial<Turn>
+  standing?: Standing
+}
+
+async function draw(items: TurnItem[], { standing, ...props }: Drawn = {}) {
   const turn: Turn = { id: 'turn', items, copyText: 'Mended', footer: true, ...props.turn }
-  await read(<TranscriptTurn latest onError={() => {}} {...props} turn={turn} />, chatActions())
+  await read(<TranscriptTurn onError={() => {}} {...props} turn={turn} />, chatActions(), standing)
 }
 
 test('the files of a message stand in its row, once', async () => {
@@ -38,7 +44,7 @@ test('what can be done with the newest answer stands once, under its last words'
   expect(button('Retry')).toBeUndefined()
   await draw([said(), reply('1', 'Words')], { agent: FERN })
   expect(button('Retry')).toBeUndefined()
-  await draw([said(), reply('1', 'Words')], { latest: false })
+  await draw([said(), reply('1', 'Words')], { standing: 'past' })
   expect(button('Copy response')).toBeUndefined()
 })
 

@@ -20,12 +20,12 @@ import { PluginSuggestionTurnCard } from './cards/PluginSuggestionTurnCard'
 import { ResultMediaCards } from './cards/ResultMediaCards'
 import { TarnbotChoices } from './cards/TarnbotChoices'
 import { UserAttachmentGrid } from './cards/UserAttachmentGrid'
-import { type InspectError, TranscriptConversationId } from './contexts'
+import { type InspectError, TranscriptConversationId, TurnStanding } from './contexts'
 import { AutomationInstructions } from './rows/AutomationInstructions'
 import { DaySeparator } from './rows/DaySeparator'
 import { ReplyBlock } from './rows/ReplyBlock'
 import { StreamingSegment } from './rows/StreamingSegment'
-import { TurnFooter } from './rows/TurnFooter'
+import { TurnFooter, type TurnFooterProps } from './rows/TurnFooter'
 import { UserMessage } from './rows/UserMessage'
 import { FoldLine } from './steps/FoldLine'
 import { TarnbotHeader, type TranscriptAgent } from './steps/TarnbotHeader'
@@ -35,28 +35,24 @@ export interface TranscriptTurnProps {
   /** Whose chat it is, in a chat with one Tarnbot. */
   agent?: TranscriptAgent
   onError: InspectError
-  /** The last turn of the chat. */
-  latest?: boolean
   /** Something under the turn offers to try again already. */
   retryOffered?: boolean
 }
 
 /** What the rows need to know of the turn around them. */
 interface Surroundings extends TranscriptTurnProps {
-  /** The newest turn of an ordinary chat, which may be edited and tried again. */
-  open: boolean
   live: boolean
   footer?: React.ReactNode
 }
 
 export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurnProps) {
-  const { turn, agent, latest = false, retryOffered = false } = props
+  const { turn, agent, retryOffered = false } = props
   const { id, items, stampAt } = turn
   const extras = useTurnCoordinatorExtras(id)
   const offersRetry = retryOffered || items.some(item => item.type === 'outcome' && item.retry)
   const lastText = items.findLast(item => item.type === 'text')
-  const footer = latest && turn.footer && <TurnFooter turn={turn} retry={!agent && !offersRetry} />
-  const surroundings = { ...props, open: latest && !agent, live: items.some(isLive) }
+  const footer = turn.footer && <FooterOfNewest turn={turn} retry={!agent && !offersRetry} />
+  const surroundings = { ...props, live: items.some(isLive) }
   return (
     <View>
       {stampAt !== undefined && <DaySeparator at={stampAt} />}
@@ -89,6 +85,10 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   )
 })
 
+function FooterOfNewest(props: TurnFooterProps) {
+  return use(TurnStanding) !== 'past' && <TurnFooter {...props} />
+}
+
 function isLive(item: TurnItem): boolean {
   return (item.type === 'header' && item.live) || (item.type === 'text' && !!item.streaming)
 }
@@ -112,14 +112,14 @@ interface ItemRowProps extends Surroundings {
 }
 
 function ItemRow({ item, before, ...around }: ItemRowProps) {
-  const { turn, agent, onError, open, live } = around
+  const { turn, agent, onError, live } = around
   switch (item.type) {
     case 'user': {
       if (item.origin === 'automation') return <AutomationInstructions text={item.text} />
       const files = before && isTakenByMessage(before, item) ? filesOf(before) : undefined
       return (
         <Searched turnId={turn.id} itemId={item.id}>
-          <UserMessage item={item} files={files} latest={open} turnLive={live} />
+          <UserMessage item={item} files={files} turnLive={live} />
         </Searched>
       )
     }
@@ -163,7 +163,7 @@ function ItemRow({ item, before, ...around }: ItemRowProps) {
 
 const filesOf = (item: TurnItem): readonly FileEntry[] => (item.type === 'files' ? item.files : [])
 
-function ReplyRow({ item, turn, open, footer }: Surroundings & { item: TextItem }) {
+function ReplyRow({ item, turn, footer }: Surroundings & { item: TextItem }) {
   const { id, text, streaming, agent: agentName, fileScope } = item
   return (
     <StreamingSegment streaming={streaming}>
@@ -174,7 +174,7 @@ function ReplyRow({ item, turn, open, footer }: Surroundings & { item: TextItem 
       )}
       <Searched turnId={turn.id} itemId={id}>
         <MarkdownFileScope value={fileScope ?? null}>
-          <ReplyBlock itemId={id} text={text} streaming={streaming} turn={turn} latest={open} />
+          <ReplyBlock itemId={id} text={text} streaming={streaming} turn={turn} />
         </MarkdownFileScope>
       </Searched>
       {footer}

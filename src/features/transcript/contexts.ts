@@ -11,6 +11,13 @@ export type Opened = boolean | { readonly current: boolean }
 export const TranscriptOpened = createContext<Opened>(false)
 export const hasOpened = (opened: Opened) => (typeof opened === 'boolean' ? opened : opened.current)
 
+/**
+ * How a row's turn stands in its chat: before the newest one, as the newest, or as one that may also be edited and
+ * tried again. Rows ask here, so that a new turn redraws what says so and not the whole turn before it.
+ */
+export type Standing = 'past' | 'newest' | 'open'
+export const TurnStanding = createContext<Standing>('past')
+
 export const TranscriptConversationId = createContext<string | undefined>(undefined)
 
 /** The files of messages that only this phone has yet, by the message's id. */

@@ -6,7 +6,7 @@ import { vi } from 'vitest'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/chat/transcriptActions'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { TranscriptConversationId } from './contexts'
+import { type Standing, TranscriptConversationId, TurnStanding } from './contexts'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
@@ -41,7 +41,11 @@ export function chatActions(answers: Partial<TranscriptActions> = {}) {
 let root: ReturnType<typeof createRoot> | undefined
 
 /** Without actions the rows stand outside a chat. */
-export async function read(rows: ReactNode, actions: TranscriptActions | null = null): Promise<void> {
+export async function read(
+  rows: ReactNode,
+  actions: TranscriptActions | null = null,
+  standing: Standing = 'open',
+): Promise<void> {
   if (!root) {
     const host = document.createElement('div')
     document.body.append(host)
@@ -52,7 +56,9 @@ export async function read(rows: ReactNode, actions: TranscriptActions | null = 
       <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
         <ConnectionContext value={computer}>
           <TranscriptActionsContext value={actions}>
-            <TranscriptConversationId value={actions ? 'chat' : undefined}>{rows}</TranscriptConversationId>
+            <TranscriptConversationId value={actions ? 'chat' : undefined}>
+              <TurnStanding value={standing}>{rows}</TurnStanding>
+            </TranscriptConversationId>
           </TranscriptActionsContext>
         </ConnectionContext>
       </SafeAreaInsetsContext>,

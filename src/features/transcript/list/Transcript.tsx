@@ -8,7 +8,7 @@ import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import type { NoticeItem, Turn } from '@/tarn/conversation/types'
 import { space } from '@/ui/theme/theme'
 import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
-import { type InspectError, TranscriptOpened } from '../contexts'
+import { type InspectError, TranscriptOpened, TurnStanding } from '../contexts'
 import { useDeletedMessageIds } from '../menus/deletedMessages'
 import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
 import type { TranscriptAgent } from '../steps/TarnbotHeader'
@@ -155,13 +155,14 @@ const TurnRow = memo(function TurnRow({ turn, agent, latest, overlay, ...calls }
   const retryOffered = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
     <ChatRow testID="transcript-turn" onHeight={height => onHeight(turn.id, height)}>
-      <TranscriptTurn
-        turn={turn}
-        agent={agent}
-        latest={latest}
-        onError={onError}
-        retryOffered={retryOffered && !!onRetry}
-      />
+      <TurnStanding value={latest ? (agent ? 'newest' : 'open') : 'past'}>
+        <TranscriptTurn
+          turn={turn}
+          agent={agent}
+          onError={onError}
+          retryOffered={retryOffered && !!onRetry}
+        />
+      </TurnStanding>
       {overlay && (
         <View style={{ paddingTop: space.md }}>
           <TurnOutcomeOverlay overlay={overlay} onError={onError} onRetry={onRetry} />

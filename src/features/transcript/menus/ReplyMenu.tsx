@@ -10,7 +10,7 @@ import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
-import { TranscriptConversationId } from '../contexts'
+import { TranscriptConversationId, TurnStanding } from '../contexts'
 import { afterMenu } from './afterMenu'
 import { deleteLocalMessage } from './deletedMessages'
 import { forkBoundaryMessageId, isOnComputer, retryTarget } from './messageRules'
@@ -19,19 +19,17 @@ export interface ReplyMenuProps {
   itemId: string
   text: string
   turn: Turn
-  /** The turn is the newest one, and may be tried again. */
-  latest: boolean
   open: boolean
   onClose: () => void
   onSelectText: () => void
 }
 
-export function ReplyMenu({ itemId, text, turn, latest, open, onClose, onSelectText }: ReplyMenuProps) {
+export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: ReplyMenuProps) {
   const t = useT()
   const actions = useTranscriptActions()
   const quote = use(ComposerQuote)
   const conversationId = use(TranscriptConversationId)
-  const retried = latest ? retryTarget(turn) : null
+  const retried = use(TurnStanding) === 'open' ? retryTarget(turn) : null
   const boundary = forkBoundaryMessageId(turn)
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },

@@ -8,23 +8,24 @@ import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
-import { TranscriptConversationId } from '../contexts'
+import { TranscriptConversationId, TurnStanding } from '../contexts'
 import { afterMenu } from './afterMenu'
 import { deleteLocalMessage } from './deletedMessages'
 import { isOnComputer } from './messageRules'
 
 export interface UserMenuProps {
   item: UserItem
-  /** It belongs to the newest turn, which has ended. */
-  canEdit: boolean
+  /** Its turn still works or writes. */
+  turnLive: boolean
   open: boolean
   onClose: () => void
 }
 
-export function UserMenu({ item: { id, text, pending }, canEdit, open, onClose }: UserMenuProps) {
+export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose }: UserMenuProps) {
   const t = useT()
   const actions = useTranscriptActions()
   const conversationId = use(TranscriptConversationId)
+  const isOpen = use(TurnStanding) === 'open'
   /** What could not be sent is there when it is tried again. */
   const unsent = useRef<string | null>(null)
   const entries: ChoiceItem[] = [
@@ -45,7 +46,7 @@ export function UserMenu({ item: { id, text, pending }, canEdit, open, onClose }
     const fork = () => {
       actions.fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error))
     }
-    if (canEdit) {
+    if (isOpen && !turnLive) {
       entries.push({ label: t('Edit and resend'), icon: 'edit', onPress: () => afterMenu(() => void edit()) })
     }
     entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: fork })

@@ -13,7 +13,7 @@ import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sizes } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { hasOpened, TranscriptOpened } from '../contexts'
+import { hasOpened, TranscriptOpened, TurnStanding } from '../contexts'
 import { ReplyMenu } from '../menus/ReplyMenu'
 import { StepSheet } from '../sheets/StepSheet'
 
@@ -22,11 +22,9 @@ export interface ReplyBlockProps {
   text: string
   streaming?: boolean
   turn: Turn
-  /** Of the newest turn, outside a Tarnbot's chat. */
-  latest: boolean
 }
 
-export function ReplyBlock({ itemId, text, streaming = false, turn, latest }: ReplyBlockProps) {
+export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlockProps) {
   const t = useT()
   const [menuOpen, setMenuOpen] = useState(false)
   const [selecting, setSelecting] = useState(false)
@@ -42,7 +40,7 @@ export function ReplyBlock({ itemId, text, streaming = false, turn, latest }: Re
         style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}
       >
         <ReplyFiles text={text}>
-          <Reply text={text} streaming={streaming} latest={latest} />
+          <Reply text={text} streaming={streaming} />
         </ReplyFiles>
       </Pressable>
       <FromFirstOpening open={menuOpen}>
@@ -51,7 +49,6 @@ export function ReplyBlock({ itemId, text, streaming = false, turn, latest }: Re
             itemId={itemId}
             text={text}
             turn={turn}
-            latest={latest}
             open={menuOpen}
             onClose={() => setMenuOpen(false)}
             onSelectText={() => setSelecting(true)}
@@ -92,12 +89,12 @@ function ReplyFiles({ text, children }: { text: string; children: React.ReactNod
 interface ReplyProps {
   text: string
   streaming: boolean
-  latest: boolean
 }
 
-export function Reply({ text, streaming, latest }: ReplyProps) {
+export function Reply({ text, streaming }: ReplyProps) {
   const opened = use(TranscriptOpened)
+  const isNewest = use(TurnStanding) === 'open'
   // Once and for all: what the reader has seen doesn't come in again.
-  const [animates] = useState(() => hasOpened(opened) && (latest || typeof opened === 'boolean'))
+  const [animates] = useState(() => hasOpened(opened) && (isNewest || typeof opened === 'boolean'))
   return <Markdown text={text} streaming={streaming} selectable={false} animate={animates} />
 }

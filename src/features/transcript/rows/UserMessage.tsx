@@ -23,13 +23,11 @@ export interface UserMessageProps {
   item: UserItem
   /** The files that came with it. */
   files?: readonly FileEntry[]
-  /** Of the newest turn, outside a Tarnbot's chat. */
-  latest: boolean
   /** The turn still works or writes. */
   turnLive: boolean
 }
 
-export function UserMessage({ item, files = [], latest, turnLive }: UserMessageProps) {
+export function UserMessage({ item, files = [], turnLive }: UserMessageProps) {
   const t = useT()
   const language = useLanguage()
   const local = use(LocalAttachmentPreviews).get(item.id) ?? []
@@ -57,12 +55,7 @@ export function UserMessage({ item, files = [], latest, turnLive }: UserMessageP
       {pending && <PendingLine id={id} state={pending} />}
       <FromFirstOpening open={menuOpen}>
         {() => (
-          <UserMenu
-            item={item}
-            canEdit={latest && !turnLive}
-            open={menuOpen}
-            onClose={() => setMenuOpen(false)}
-          />
+          <UserMenu item={item} turnLive={turnLive} open={menuOpen} onClose={() => setMenuOpen(false)} />
         )}
       </FromFirstOpening>
     </View>

@@ -9,7 +9,7 @@ import type { Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
 import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { finishPrompt, type TextPromptRequest, usePendingPrompt } from '@/ui/dialogs/promptState'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { TranscriptOpened } from '../contexts'
+import { type Standing, TranscriptOpened } from '../contexts'
 import { getDeletedMessageIds } from '../menus/deletedMessages'
 import { askForMenu, button, chatActions, choices, leave, pass, press, read, text } from '../reader.fixture'
 import { PendingLine } from './PendingLine'
@@ -39,28 +39,24 @@ const reply = (id: string): TurnItem => ({ type: 'text', id, text: 'Mended', fil
 const turnOf = (...items: TurnItem[]): Turn => ({ id: 'turn', items, copyText: 'Mended', footer: true })
 
 test.each([
-  ['the newest', said('m'), { latest: true }, ['Copy', 'Edit and resend', 'Fork chat from here', 'Delete']],
-  [
-    'one of a turn that works',
-    said('m'),
-    { latest: true, turnLive: true },
-    ['Copy', 'Fork chat from here', 'Delete'],
-  ],
-  ['an older one', said('m'), {}, ['Copy', 'Fork chat from here', 'Delete']],
-  ['one just sent', said('pending:1'), { latest: true }, ['Copy', 'Delete']],
-  ['one in the outbox', said('outbox:1', { pending: 'waiting' }), { latest: true }, ['Copy']],
-])('the menu of a message offers what can be done with it: %s', async (_, item, place, offered) => {
-  await read(<UserMessage latest={false} turnLive={false} {...place} item={item} />, chatActions())
+  ['the newest', said('m'), {}, ['Copy', 'Edit and resend', 'Fork chat from here', 'Delete']],
+  ['one of a turn that works', said('m'), { turnLive: true }, ['Copy', 'Fork chat from here', 'Delete']],
+  ['an older one', said('m'), { standing: 'past' }, ['Copy', 'Fork chat from here', 'Delete']],
+  ['one just sent', said('pending:1'), {}, ['Copy', 'Delete']],
+  ['one in the outbox', said('outbox:1', { pending: 'waiting' }), {}, ['Copy']],
+] as const)('the menu of a message offers what can be done with it: %s', async (_, item, place, offered) => {
+  const { standing, turnLive = false }: { standing?: Standing; turnLive?: boolean } = place
+  await read(<UserMessage turnLive={turnLive} item={item} />, chatActions(), standing)
   await askForMenu('Mend the list')
   expect(choices()).toEqual(offered)
 })
 
 test('outside a chat a message can be copied, a reply also read and shared', async () => {
-  await read(<UserMessage latest turnLive={false} item={said('m')} />)
+  await read(<UserMessage turnLive={false} item={said('m')} />)
   await askForMenu('Mend the list')
   expect(choices()).toEqual(['Copy'])
   leave()
-  await read(<ReplyBlock latest itemId="r" text="Mended" turn={turnOf(said('m'), reply('r'))} />)
+  await read(<ReplyBlock itemId="r" text="Mended" turn={turnOf(said('m'), reply('r'))} />)
   await askForMenu('Mended')
   expect(choices()).toEqual(['Copy', 'Select text', 'Share'])
 })
@@ -71,7 +67,7 @@ test('a reply forks and retries its whole turn, and is quoted, hidden and read b
   const turn = turnOf(said('m'), reply('first'), reply('last'), said('pending:1'))
   const row = (of: Turn) => (
     <ComposerQuote value={quote}>
-      <ReplyBlock latest itemId="first" text="Mended" turn={of} />
+      <ReplyBlock itemId="first" text="Mended" turn={of} />
     </ComposerQuote>
   )
   const choose = async (entry: string) => {
@@ -107,7 +103,7 @@ test('a message is sent again only when its words have changed, and keeps them w
   const actions = chatActions()
   await read(
     <>
-      <UserMessage latest turnLive={false} item={said('m')} />
+      <UserMessage turnLive={false} item={said('m')} />
       <Prompt />
     </>,
     actions,
