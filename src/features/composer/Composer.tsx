@@ -12,6 +12,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/keyboardProbe'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -216,14 +217,18 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           </View>
         )}
       </Animated.View>
-      <PlusMenu
-        composition={composition}
-        open={plusOpen}
-        options={options}
-        onClose={() => setPlusOpenIn(null)}
-        onLeft={focus.giveBack}
-      />
-      <QuickPhotos composition={composition} {...photos} />
+      <FromFirstOpening open={plusOpen}>
+        {() => (
+          <PlusMenu
+            composition={composition}
+            open={plusOpen}
+            options={options}
+            onClose={() => setPlusOpenIn(null)}
+            onLeft={focus.giveBack}
+          />
+        )}
+      </FromFirstOpening>
+      {photos.strip && <QuickPhotos composition={composition} {...photos} strip={photos.strip} />}
     </View>
   )
   noteComposerRenderDone(renderStart)

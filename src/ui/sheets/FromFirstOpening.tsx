@@ -1,5 +1,5 @@
-// Rows have sheets that are hardly ever opened. Each costs its row nothing until then; from then on it stays, so that
-// it can leave with its movement.
+// For sheets that are hardly ever opened. Each costs its row or screen nothing until then; from then on it stays, so
+// that it can leave with its movement.
 import { type ReactNode, useState } from 'react'
 
 export function FromFirstOpening({ open, children }: { open: boolean; children: () => ReactNode }) {

@@ -13,6 +13,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { chatHref, openConversation } from '../navigate'
@@ -74,34 +75,38 @@ export function WorkingSessionsPill({
         </AppText>
         <Icon name={isAlone ? 'chevronRight' : 'chevronDown'} size={14} color={inkSecondary} />
       </Pressable>
-      <BottomSheet
-        open={open}
-        onClose={() => setOpen(false)}
-        title={t('Working now ({n})', { n: others.length })}
-        maxHeight="65%"
-        testID="working-sessions"
-      >
-        <ScrollView
-          style={styles.list}
-          contentContainerStyle={styles.rows}
-          showsVerticalScrollIndicator={false}
-        >
-          <ChoiceCard>
-            {others.map(session => (
-              <WorkingRow
-                key={session.id}
-                session={session}
-                project={projects.find(({ id, container }) => id === session.projectId && !container)}
-                onOpen={() => openChat(session)}
-                onStop={() => {
-                  haptics.selection()
-                  onStop(session.id).catch(failure => tell(t('Could not stop'), failure))
-                }}
-              />
-            ))}
-          </ChoiceCard>
-        </ScrollView>
-      </BottomSheet>
+      <FromFirstOpening open={open}>
+        {() => (
+          <BottomSheet
+            open={open}
+            onClose={() => setOpen(false)}
+            title={t('Working now ({n})', { n: others.length })}
+            maxHeight="65%"
+            testID="working-sessions"
+          >
+            <ScrollView
+              style={styles.list}
+              contentContainerStyle={styles.rows}
+              showsVerticalScrollIndicator={false}
+            >
+              <ChoiceCard>
+                {others.map(session => (
+                  <WorkingRow
+                    key={session.id}
+                    session={session}
+                    project={projects.find(({ id, container }) => id === session.projectId && !container)}
+                    onOpen={() => openChat(session)}
+                    onStop={() => {
+                      haptics.selection()
+                      onStop(session.id).catch(failure => tell(t('Could not stop'), failure))
+                    }}
+                  />
+                ))}
+              </ChoiceCard>
+            </ScrollView>
+          </BottomSheet>
+        )}
+      </FromFirstOpening>
     </>
   )
 }

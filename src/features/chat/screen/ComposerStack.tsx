@@ -15,6 +15,7 @@ import { accessMode, DEFAULT_ACCESS } from '@/features/sessions/choice/accessMod
 import { useDraftKey } from '@/features/sessions/outgoing'
 import { t } from '@/i18n'
 import { pickProject } from '@/ui/projects/projectPick'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import type { ChatPlace } from './chatPlaces'
 import type { ChatSettings, SettingSheet } from './chatSettings'
 import { DictationButton } from './DictationButton'
@@ -117,18 +118,26 @@ export function ComposerStack(props: ComposerStackProps) {
         }}
         dictation={<DictationButton />}
       />
-      <ModelSheet
-        open={sheet === 'model'}
-        onClose={() => setSheet(null)}
-        projectId={project.id}
-        sessionId={sessionId}
-      />
-      <PermissionSheet
-        open={sheet === 'access'}
-        onClose={() => setSheet(null)}
-        value={access.mode}
-        onSelect={access.choose}
-      />
+      <FromFirstOpening open={sheet === 'model'}>
+        {() => (
+          <ModelSheet
+            open={sheet === 'model'}
+            onClose={() => setSheet(null)}
+            projectId={project.id}
+            sessionId={sessionId}
+          />
+        )}
+      </FromFirstOpening>
+      <FromFirstOpening open={sheet === 'access'}>
+        {() => (
+          <PermissionSheet
+            open={sheet === 'access'}
+            onClose={() => setSheet(null)}
+            value={access.mode}
+            onSelect={access.choose}
+          />
+        )}
+      </FromFirstOpening>
     </ModelChipContext>
   )
 }

@@ -65,11 +65,11 @@ function keyboardGone(): Promise<void> {
 
 interface QuickPhotosProps extends ReturnType<typeof useQuickPhotos> {
   composition: Composition
+  strip: Strip
 }
 
 export function QuickPhotos({ composition, strip, open, close }: QuickPhotosProps) {
   const attachments = useWritten(composition, written => written.attachments)
-  if (!strip) return null
   return (
     <QuickPhotoPicker
       open={open}
