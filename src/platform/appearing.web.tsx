@@ -10,6 +10,7 @@ export type { AppearingHandle, AppearingProps }
 export function Appearing({ ref, children, testID, duration, curve, rise }: AppearingProps) {
   const box = useRef<HTMLDivElement>(null)
   const [hidden] = useState({ opacity: '0', transform: `translateY(${rise}px)` })
+  const fade = useRef<Animation>(undefined)
   const askedAt = useRef(useState(() => performance.now())[0])
   useImperativeHandle(ref, () => ({
     show() {
@@ -17,13 +18,16 @@ export function Appearing({ ref, children, testID, duration, curve, rise }: Appe
       Object.assign(box.current.style, { opacity: '1', transform: 'none' })
       // Whether motion is reduced has been decided by whoever gave the duration.
       const look = new Passage([hidden, {}]).duration(duration).easing(Easing.bezier(...curve))
-      const fade = look.reduceMotion(ReduceMotion.Never).play(box.current)
+      const fading = look.reduceMotion(ReduceMotion.Never).play(box.current)
+      fade.current = fading
       // It began when the content was asked for: a slow browser, which needed that time to draw it, would otherwise
       // keep the reader waiting a second time.
-      if (fade) fade.startTime = Number(fade.startTime) - (performance.now() - askedAt.current)
+      if (fading) fading.startTime = Number(fading.startTime) - (performance.now() - askedAt.current)
     },
     hide() {
       askedAt.current = performance.now()
+      // Or it would show until its end what is being changed.
+      fade.current?.cancel()
       Object.assign(box.current?.style ?? {}, hidden)
     },
   }))

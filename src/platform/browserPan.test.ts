@@ -78,6 +78,7 @@ test.each([
     'the mouse was let go where nobody heard it',
     (area: Element) => point(area, 'pointermove', 0, { buttons: 0 }),
   ],
+  ['another touch comes and its end was never told', (area: Element) => point(area, 'pointerdown', 150)],
 ])('a drag is lost when %s', (_, lose) => {
   const { area, told } = areaIn(document.body)
   point(area, 'pointerdown', 100)

@@ -92,7 +92,12 @@ function follow(touch: PointerEvent, area: HTMLElement, current: () => Pan): () 
   for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
     window.addEventListener(type, hear, { capture: true, signal: heard.signal })
   }
-  return stop
+  return () => {
+    if (heard.signal.aborted) return
+    stop()
+    // Nobody told how it ended: what was dragged would stay where it is.
+    if (start) current().onLost?.()
+  }
 }
 
 /** The browser is about to take such a touch back, and whatever was dragged until then would jump. */

@@ -41,6 +41,11 @@ export function snapTiming(duration: number, reduceMotion = false): WithTimingCo
   return timing(duration, reduceMotion, EASE_SNAP)
 }
 
+/** On the curve that values take by themselves. */
+export function plainTiming(duration: number, reduceMotion = false): WithTimingConfig {
+  return timing(duration, reduceMotion, undefined)
+}
+
 export function easeOutTiming(duration: number, reduceMotion = false): WithTimingConfig {
   return timing(duration, reduceMotion, EASE_OUT)
 }

@@ -10,8 +10,8 @@ import { TarnMark } from '@/ui/artwork/TarnMark'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { useReduceMotion } from '@/ui/theme/motion'
-import { motion, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { plainTiming, useReduceMotion } from '@/ui/theme/motion'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { NeedsYouDeck } from './NeedsYouDeck'
 import type { NeedsYouCard } from './needsYou'
 import { homeGreetingHeadline, homeWorkspaceCues, type NewChatPlace } from './workspaceCues'
@@ -70,7 +70,7 @@ function UnlessAdding({ children }: { children: ReactNode }) {
   const reduced = useReduceMotion()
   const opacity = useSharedValue(1)
   useEffect(() => {
-    opacity.set(withTiming(plusOpen ? 0 : 1, { duration: reduced ? motion.reduceMotionFade : FADE_MS }))
+    opacity.set(withTiming(plusOpen ? 0 : 1, plainTiming(FADE_MS, reduced)))
   }, [plusOpen, reduced, opacity])
   const faded = useAnimatedStyle(() => ({ opacity: opacity.get() }))
   return <Animated.View style={[CENTERED, faded]}>{children}</Animated.View>

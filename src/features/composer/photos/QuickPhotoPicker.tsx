@@ -19,7 +19,7 @@ import type { AnchorRect } from '@/ui/menus/popoverPosition'
 import { PRESSED } from '@/ui/pressed'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { AppText } from '@/ui/text/AppText'
-import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
+import { plainTiming, resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
 import { motion, RADIUS_CURVE, radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
 
 export interface QuickPhotoPickerProps {
@@ -135,14 +135,14 @@ function useOpening(open: boolean) {
   const [shown, setShown] = useState(open)
   if (open && !shown) setShown(true)
   useEffect(() => {
-    const fade = { duration: motion.reduceMotionFade }
     if (open) {
       progress.set(0)
-      progress.set(reduceMotion ? withTiming(1, fade) : withSpring(1, SPRING))
+      progress.set(reduceMotion ? withTiming(1, plainTiming(0, true)) : withSpring(1, SPRING))
       return
     }
     const duration = resolveMotionDuration(LEAVE_MS, reduceMotion)
-    progress.set(withTiming(0, { duration, easing: Easing.in(Easing.cubic) }))
+    const leave = reduceMotion ? plainTiming(0, true) : { duration, easing: Easing.in(Easing.cubic) }
+    progress.set(withTiming(0, leave))
     const leaving = setTimeout(() => setShown(false), duration + 20)
     return () => clearTimeout(leaving)
   }, [open, reduceMotion, progress])
@@ -190,7 +190,7 @@ function LibraryPill({ hidden, onPress }: { hidden: boolean; onPress: () => void
   const reduceMotion = useReduceMotion()
   const opacity = useSharedValue(1)
   useEffect(() => {
-    opacity.set(withTiming(hidden ? 0 : 1, { duration: resolveMotionDuration(motion.appear, reduceMotion) }))
+    opacity.set(withTiming(hidden ? 0 : 1, plainTiming(motion.appear, reduceMotion)))
   }, [hidden, opacity, reduceMotion])
   const fading = useAnimatedStyle(() => ({ opacity: opacity.get() }))
   return (

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { ActivityIndicator, Pressable, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { type TextKey, useT } from '@/i18n'
-import Animated, { FadeIn, FadeInDown } from '@/platform/motion'
+import Animated, { FadeIn, FadeInDown, ReduceMotion } from '@/platform/motion'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { Collapsible } from '@/ui/collapse/Collapsible'
 import { LiquidView } from '@/ui/glass/LiquidView'
@@ -95,7 +95,7 @@ export function Welcome({ error, working, onStart, onRetrySignOut, onCancel }: W
 
 function useEntrance() {
   if (useReduceMotion()) {
-    const fade = FadeIn.duration(motion.reduceMotionFade)
+    const fade = FadeIn.duration(motion.reduceMotionFade).reduceMotion(ReduceMotion.Never)
     return { brand: fade, actions: fade }
   }
   const eased = <T extends FadeIn | FadeInDown>(animation: T) =>
