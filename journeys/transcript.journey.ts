@@ -5,7 +5,17 @@ import { expect, test } from './phone'
 
 const HISTORY = 'Two hundred nights'
 
-const top = async (line: Locator) => (await line.boundingBox())?.y ?? Number.NaN
+/** As painted: between two frames a page may stand where nobody ever sees it. */
+const top = (line: Locator) =>
+  line.evaluate(
+    element =>
+      new Promise<number>(resolve => {
+        new IntersectionObserver(([seen], observer) => {
+          observer.disconnect()
+          resolve(seen?.boundingClientRect.top ?? Number.NaN)
+        }).observe(element)
+      }),
+  )
 
 /** Pulls until the line stands between the header and the composer. */
 async function scrollUpTo(page: Page, text: string): Promise<Locator> {
