@@ -11,7 +11,8 @@ export function Appearing({ ref, children, testID, duration, curve, rise }: Appe
   const box = useRef<HTMLDivElement>(null)
   const [hidden] = useState({ opacity: '0', transform: `translateY(${rise}px)` })
   const fade = useRef<Animation>(undefined)
-  const askedAt = useRef(useState(() => performance.now())[0])
+  const [openedAt] = useState(() => performance.now())
+  const askedAt = useRef(openedAt)
   useImperativeHandle(ref, () => ({
     show() {
       if (!box.current) return
