@@ -1,9 +1,10 @@
 // What is being written in each chat, as the composer's parts read it. Each part is drawn again only when what it
 // reads has changed: a keystroke reaches the field and nothing else.
-import { startTransition, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { outgoing } from '@/features/sessions/outgoing'
 import type { Stop } from '@/tarn/clock'
 import { type UploadState, uploadSummary } from '@/tarn/outgoing/uploads'
+import { afterPaint } from '@/ui/activity/afterPaint'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { Composition, type CompositionState } from './composition'
 
@@ -16,8 +17,9 @@ export function compositionFor(draftKey: string): Composition {
 }
 
 /**
- * What stands around the field follows it between two frames: neither a letter nor a message that leaves waits for
- * the composer to change its shape. Another chat's composition is there at once.
+ * What stands around the field follows it one frame later: neither a letter nor a message that leaves waits for the
+ * composer to change its shape. Not as a transition: a reply that streams would put that off for seconds, and "Stop"
+ * would stand where "Send" is due. Another chat's composition is there at once.
  */
 function useAfterText<Value>(
   composition: Composition,
@@ -25,15 +27,27 @@ function useAfterText<Value>(
   read: () => Value,
 ): Value {
   const [held, hold] = useState(() => ({ composition, value: read() }))
-  const follow = useStableCallback(() => {
-    const value = read()
-    hold(now => (now.composition === composition && now.value === value ? now : { composition, value }))
-  })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat is followed anew
+  const readNow = useStableCallback(read)
   useLayoutEffect(() => {
-    follow()
-    return subscribe(() => startTransition(follow))
-  }, [composition, subscribe])
+    let stopWaiting: Stop | null = null
+    const show = () => {
+      stopWaiting = null
+      const value = readNow()
+      hold(now => (now.composition === composition && now.value === value ? now : { composition, value }))
+      return value
+    }
+    let shown = show()
+    const stopListening = subscribe(() => {
+      if (stopWaiting || readNow() === shown) return
+      stopWaiting = afterPaint(() => {
+        shown = show()
+      })
+    })
+    return () => {
+      stopWaiting?.()
+      stopListening()
+    }
+  }, [composition, subscribe, readNow])
   return held.composition === composition ? held.value : read()
 }
 

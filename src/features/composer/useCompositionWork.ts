@@ -1,7 +1,6 @@
 // What goes on around a message while it is written: its files travel, other screens put things into it, and the
 // keyboard comes and goes as they ask.
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { Keyboard } from 'react-native'
 import { useSelectedApp } from '@/features/apps/appChatSelection'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { findFilesAgain, recover, uploadAhead } from './attaching/attach'
@@ -47,15 +46,22 @@ export function useCompositionWork({ composition, host, active, compact, reply, 
   // At once: browsers bring the keyboard only while the touch lasts that asks for it.
   useEffect(() => {
     let { keyboard } = composition.now()
-    return composition.subscribe(() => {
+    let stopLeaving = () => {}
+    const stopListening = composition.subscribe(() => {
       const before = keyboard
       keyboard = composition.now().keyboard
       if (keyboard === before) return
+      stopLeaving()
       if (keyboard?.wanted) take()
-      // A message that is sent shows first: taking the focus away costs a slow phone half a frame.
-      else afterPaint(Keyboard.dismiss)
+      // A message that is sent shows first: taking the focus away costs a slow phone half a frame. Only this field
+      // loses it: a message that waited for its files leaves while the user writes in another chat.
+      else stopLeaving = afterPaint(leave)
     })
-  }, [composition, take])
+    return () => {
+      stopLeaving()
+      stopListening()
+    }
+  }, [composition, take, leave])
   useChanged(useComposerInbox(inboxKey).focus, composition, take)
   useChanged(reply ?? null, composition, () => {
     if (reply) take()
