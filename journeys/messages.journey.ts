@@ -173,7 +173,8 @@ test('what is written while an agent waits for an answer reaches it at once', as
   await phone.say('Ask me about the paint')
   await page.getByRole('button', { name: 'Reply in chat' }).click()
   await phone.write('Blue, please')
-  await page.getByRole('button', { name: 'Send', exact: true }).last().click()
+  // The question has one of its own, which wants a choice.
+  await page.getByRole('button', { name: 'Send', exact: true, disabled: false }).click()
   await expect.poll(() => desktop.countMessages('Blue, please')).toBe(1)
   await expect(page.getByRole('radio')).toHaveCount(0)
 })
