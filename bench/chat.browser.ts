@@ -9,6 +9,8 @@ import { report } from './report.ts'
 const SLOWDOWN = 6
 const FRAME_MS = 1000 / 60
 const ROUNDS = 7
+/** Single frames are counted: the middle of a few would be one of two neighbours by chance. */
+const MESSAGES = 19
 
 async function slowPhone(browser: Browser, pairingLink: string): Promise<Page> {
   const viewport = { width: 390, height: 844 }
@@ -152,7 +154,7 @@ export default async function measureChat(): Promise<boolean> {
     await page.waitForTimeout(500)
   }
   const sent: number[] = []
-  for (let round = 0; round < ROUNDS; round++) {
+  for (let round = 0; round < MESSAGES; round++) {
     sent.push(await sending(page, `Good evening ${round}`))
     await page.getByText(`You said: “Good evening ${round}”`).waitFor()
     await page.getByRole('button', { name: 'Stop', exact: true }).waitFor({ state: 'detached' })
