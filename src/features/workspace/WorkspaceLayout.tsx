@@ -6,7 +6,8 @@ import { ContentPane } from '@/features/shell/drawer/contentPane'
 import { themedStyles } from '@/ui/theme/theme'
 import { WorkspaceDrawer } from './WorkspaceDrawer'
 
-const WIDE = 740
+/** From this width on, without the window's edges, the drawer stands beside the content. */
+export const WIDE_WINDOW = 740
 const COLUMN_WIDTH = 260
 
 export function WorkspaceLayout({ children }: { children: ReactNode }) {
@@ -14,7 +15,7 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
   const insets = useSafeAreaInsets()
   const { left, right } = insets
   const [width, setWidth] = useState(0)
-  const pinned = width - left - right >= WIDE
+  const pinned = width - left - right >= WIDE_WINDOW
   // The column reaches to the window's edge, the content beside it doesn't.
   const beside = useMemo(() => (pinned ? { ...insets, left: 0 } : insets), [pinned, insets])
   return (

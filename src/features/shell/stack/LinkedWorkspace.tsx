@@ -3,16 +3,13 @@ import { lazy, Suspense } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { WorkspaceDrawer } from '@/features/workspace/WorkspaceDrawer'
-import { WorkspaceLayout } from '@/features/workspace/WorkspaceLayout'
+import { WIDE_WINDOW, WorkspaceLayout } from '@/features/workspace/WorkspaceLayout'
 import { Timed } from '@/ui/activity/Timed'
 import { DrawerHost } from '../drawer/DrawerHost'
 import { HasDrawerContext } from '../drawer/drawerActions'
 import { SessionFrame } from '../frame/SessionFrame'
 import { usePostFirstPaint } from './usePostFirstPaint'
 import { WorkspaceStack } from './WorkspaceStack'
-
-/** From this width on the drawer stands beside the content. */
-export const WIDE_WINDOW = 740
 
 const SessionNotifications = lazy(async () => ({
   default: (await import('@/features/sessions/notifications/SessionNotifications')).SessionNotifications,
