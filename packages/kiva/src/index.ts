@@ -1,0 +1,23 @@
+// Diagram text in, SVG text out. Everything runs at once, on the caller's thread.
+import { register } from './registry/registry.ts'
+import { finishedTypes } from './types/diagramTypes.ts'
+
+register(...finishedTypes())
+
+export type { DiagramDefinition, DiagramModel } from './contract/definition.ts'
+export { KivaError, type KivaErrorCode } from './contract/error.ts'
+export type {
+  DiagramConfig,
+  DiagramLink,
+  Drawing,
+  IconResolver,
+  MathRenderer,
+  ParseOptions,
+  RenderOptions,
+  RenderResult,
+  TextMeasurer,
+} from './contract/options.ts'
+export { detectType, parse, supports } from './reading/parse.ts'
+export { register, registered } from './registry/registry.ts'
+export { render } from './render/render.ts'
+export { forgetTextWidths } from './text/measurer.ts'

@@ -1,0 +1,71 @@
+// Small geometry around finished layouts.
+import type { Direction, LayoutLink, LayoutNode, Side } from './records.ts'
+
+/** "TD", as some diagrams write it, and anything unknown run from top to bottom. */
+export function normalizeDirection(direction: string | undefined): Direction {
+  return direction === 'BT' || direction === 'LR' || direction === 'RL' ? direction : 'TB'
+}
+
+/** The side at which edges of this direction enter a node. */
+export function entrySide(direction: Direction): Side {
+  if (direction === 'TB') return 0
+  if (direction === 'BT') return 2
+  return direction === 'LR' ? 3 : 1
+}
+
+export function oppositeSide(side: Side): Side {
+  return ((side + 2) % 4) as Side
+}
+
+/** The side on which a point of a route lies, -1 for none. A corner counts as top or bottom. */
+export function nodeSideOfPoint(
+  route: readonly number[],
+  index: number,
+  node: { x: number; y: number; w: number; h: number },
+): Side | -1 {
+  const dx = route[index]! - node.x
+  const dy = route[index + 1]! - node.y
+  if (Math.abs(Math.abs(dy) - node.h / 2) < 0.5) return dy < 0 ? 0 : 2
+  if (Math.abs(Math.abs(dx) - node.w / 2) < 0.5) return dx < 0 ? 3 : 1
+  return -1
+}
+
+/** Moves a whole layout, for instance by the padding and the title around it. */
+export function translateLayout(nodes: LayoutNode[], links: LayoutLink[], dx: number, dy: number): void {
+  for (const node of nodes) {
+    node.x += dx
+    node.y += dy
+  }
+  for (const link of links) {
+    for (let i = 0; i < link.route.length; i += 3) {
+      link.route[i]! += dx
+      link.route[i + 1]! += dy
+    }
+    link.labelX += dx
+    link.labelY += dy
+  }
+}
+
+/** Adds a route to a map from each whole y to the x of the points there. */
+export function indexPointsByRow(rows: Map<number, number[]>, route: readonly number[]): void {
+  for (let i = 0; i < route.length; i += 3) {
+    const row = Math.round(route[i + 1]!)
+    const points = rows.get(row)
+    if (points) points.push(route[i]!)
+    else rows.set(row, [route[i]!])
+  }
+}
+
+/** Whether an edge enters a group from above through its title. `rows` holds the routes of all edges. */
+export function titleBlockedByEdge(
+  group: { x: number; y: number; w: number; h: number },
+  titleWidth: number,
+  titleX: number,
+  rows: ReadonlyMap<number, readonly number[]>,
+): boolean {
+  if (titleWidth <= 0) return false
+  const points = rows.get(Math.round(group.y - group.h / 2)) ?? []
+  const left = group.x - group.w / 2
+  const right = group.x + group.w / 2
+  return points.some(x => x > left && x < right && Math.abs(x - titleX) < titleWidth / 2 + 4)
+}

@@ -1,0 +1,29 @@
+// Which diagram types there are, and which models came from `parse`.
+import type { DiagramDefinition, ParseRecord } from '../contract/definition.ts'
+
+const definitions = new Map<string, DiagramDefinition>()
+
+/** A definition whose type is already there replaces it. */
+export function register(...added: DiagramDefinition[]): void {
+  for (const definition of added) definitions.set(definition.type, definition)
+}
+
+export function registered(type: string): boolean {
+  return definitions.has(type)
+}
+
+export function definitionOf(type: string): DiagramDefinition | undefined {
+  return definitions.get(type)
+}
+
+/** Weak, so that a model takes its record along when its owner drops it. */
+const records = new WeakMap<object, ParseRecord>()
+
+export function rememberRecord(record: ParseRecord): void {
+  records.set(record.model, record)
+}
+
+/** Nothing for any object that `parse` didn't return, a copy of a model included. */
+export function recordOf(model: object): ParseRecord | undefined {
+  return records.get(model)
+}

@@ -1,0 +1,23 @@
+// Every number of a drawing: at most two decimals, and as short as it gets.
+
+const LIMIT = 100_000_000_000
+
+const decimals: readonly string[] = Array.from({ length: 100 }, (_, hundredths) => {
+  if (hundredths === 0) return ''
+  if (hundredths % 10 === 0) return `.${hundredths / 10}`
+  return hundredths < 10 ? `.0${hundredths}` : `.${hundredths}`
+})
+
+/** Halves go up, below zero too: -0.125 is "-0.12". */
+export function formatNumber(value: number): string {
+  const hundredths = Math.round(value * 100)
+  if (hundredths === 0) return '0'
+  if (hundredths > 0 && hundredths < LIMIT) return shorten(hundredths)
+  if (hundredths < 0 && hundredths > -LIMIT) return `-${shorten(-hundredths)}`
+  return String(hundredths / 100)
+}
+
+function shorten(hundredths: number): string {
+  const whole = Math.floor(hundredths / 100)
+  return whole + decimals[hundredths - whole * 100]!
+}

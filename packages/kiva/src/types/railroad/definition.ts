@@ -1,0 +1,3 @@
+import type { UnfinishedDefinition } from '../../contract/definition.ts'
+
+export const railroadDiagram: UnfinishedDefinition = { type: 'railroad' }

@@ -1,0 +1,3 @@
+import type { UnfinishedDefinition } from '../../contract/definition.ts'
+
+export const wardleyDiagram: UnfinishedDefinition = { type: 'wardley', section: 'wardley-beta' }
