@@ -179,6 +179,41 @@ test('what is written while an agent waits for an answer reaches it at once', as
   await expect(page.getByRole('radio')).toHaveCount(0)
 })
 
+test('a message that is sent while an agent waits for consent leaves the decision to the user', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('Deploy the new lamp')
+  await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
+  await attachLog(phone)
+  await phone.send()
+  const steer = page.getByRole('button', { name: 'Send now: 1 attachment' })
+  await expect(steer).toBeDisabled()
+  await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
+  expect(await desktop.received('thread.turn.start')).toEqual([])
+})
+
+test('an answer that is written in a tunnel reaches the agent that waits for it', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Ask me about the paint')
+  await page.getByRole('button', { name: 'Reply in chat' }).click()
+  await phone.write('Blue, please')
+  await desktop.goAway()
+  await expect(page.getByText('Reconnecting', { exact: false }).first()).toBeVisible()
+  await page.getByRole('button', { name: 'Send', exact: true, disabled: false }).click()
+  await expect(phone.field).toHaveValue('')
+  await desktop.comeBack()
+  await expect.poll(() => desktop.countMessages('Blue, please')).toBe(1)
+  await expect(page.getByRole('radio')).toHaveCount(0)
+})
+
 test('a message that waits for its file goes where it was written, whatever is shown meanwhile', async ({
   phone,
   desktop,

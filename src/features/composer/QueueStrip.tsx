@@ -9,9 +9,8 @@ import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui
 
 export interface QueueStripProps {
   queued: readonly QueuedMessage[]
-  /** The computer can be reached. */
-  canSendNow: boolean
-  onSendNow: (id: string) => void
+  /** Null while nothing can join the running turn. */
+  onSendNow: ((id: string) => void) | null
   onRemove: (id: string) => void
 }
 
@@ -29,12 +28,7 @@ export function QueueStrip({ queued, ...actions }: QueueStripProps) {
   )
 }
 
-function Row({
-  message,
-  canSendNow,
-  onSendNow,
-  onRemove,
-}: Omit<QueueStripProps, 'queued'> & { message: QueuedMessage }) {
+function Row({ message, onSendNow, onRemove }: Omit<QueueStripProps, 'queued'> & { message: QueuedMessage }) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const { id, attachments } = message
@@ -48,14 +42,14 @@ function Row({
       <Pressable
         role="button"
         aria-label={isChinese ? `引导：${text}` : t('Send now: {text}', { text })}
-        aria-disabled={!canSendNow}
-        disabled={!canSendNow}
+        aria-disabled={!onSendNow}
+        disabled={!onSendNow}
         hitSlop={8}
         onPress={() => {
           haptics.send()
-          onSendNow(id)
+          onSendNow?.(id)
         }}
-        style={!canSendNow && { opacity: 0.4 }}
+        style={!onSendNow && { opacity: 0.4 }}
       >
         <AppText variant="secondary" tone="accent">
           {isChinese ? '引导' : 'Steer'}

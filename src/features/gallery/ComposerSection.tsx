@@ -84,7 +84,7 @@ export function ComposerSection() {
       ))}
       <Specimen name="Messages that wait">
         <View style={{ marginHorizontal: -12 }}>
-          <QueueStrip queued={WAITING} canSendNow onSendNow={done} onRemove={done} />
+          <QueueStrip queued={WAITING} onSendNow={done} onRemove={done} />
         </View>
       </Specimen>
       <RecentPhotos />

@@ -39,9 +39,9 @@ export function useStartingMessage(conversationId: string): OutgoingMessage | un
   return useSyncExternalStore(sent.subscribe, read, read)
 }
 
-/** Whether messages wait for another computer than the paired one. */
+/** Whether messages wait for another computer than the paired one, and the user doesn't know it yet. */
 export function useQuarantinedOutgoing(): boolean {
-  const read = () => sent.own().length < sent.all().length
+  const read = () => outgoing.outbox.quarantined().length > 0
   return useSyncExternalStore(sent.subscribe, read, read)
 }
 

@@ -4,6 +4,7 @@ import { useConnected } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { AppMention } from '@/tarn/appChatReference'
+import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { QueuedMessage, SendQueued } from '@/tarn/outgoing/messageQueue'
 import { tell } from '@/ui/dialogs/dialogQueue'
@@ -44,8 +45,8 @@ export interface ChatMessages {
   queues: boolean
   onSend: (text: string, attachments: readonly Attachment[], appMention?: AppMention) => Promise<void>
   onQueue: (text: string, attachments: readonly Attachment[], appMention?: AppMention) => void
-  /** Into the running turn. */
-  steer: (id: string) => void
+  /** Into the running turn; not while that waits for consent, which a message would take for a no. */
+  steer: ((id: string) => void) | null
   removeQueued: (id: string) => void
 }
 
@@ -56,14 +57,15 @@ export function useChatMessages(
   worded: (text: string) => string = same,
 ): ChatMessages {
   // A chat that opens may be at work without the phone knowing it yet.
-  useQueueRunner({ conversationId, busy: busy || !known })
+  const waitsForConsent = question !== null && isApproval(question)
+  useQueueRunner({ conversationId, busy: busy || !known || waitsForConsent })
   const queued = useQueued(conversationId)
   const connected = useConnected()
-  // Behind a turn that waits for the user, his reply would wait for ever.
-  const joinsTurn = connected && question !== null
+  // Behind a turn that waits for the user's answer, that answer would wait for ever.
+  const joinsTurn = question !== null && !waitsForConsent
   return {
     queued,
-    queues: !joinsTurn && (busy || queued.length > 0),
+    queues: !joinsTurn && (busy || waitsForConsent || queued.length > 0),
     onSend: (text, attachments, appMention) =>
       outbox.submitMessage({
         conversationId,
@@ -75,7 +77,7 @@ export function useChatMessages(
     onQueue(text, attachments, appMention) {
       queue.enqueue(conversationId, worded(text), attachments, appMention)
     },
-    steer,
+    steer: connected && !waitsForConsent ? steer : null,
     removeQueued,
   }
 }

@@ -45,6 +45,12 @@ test('every word of the vocabulary that changes a chat is one command', async ()
   ])
 })
 
+test('a message joins no turn that waits for consent: the turn would end with it', async () => {
+  computer.shows([shop], [{ ...chat, hasPendingApprovals: true }])
+  await say('conversation.send', { text: 'Wait', messageId: 'm', dispatchMode: 'steer' })
+  expect(computer.commands.at(-1)).not.toHaveProperty('dispatchMode')
+})
+
 test('a command carries the id that the caller gave, and the time', async () => {
   await say('session.archive', {}, 'mine')
   expect(computer.link.requests.at(-1)?.payload).toMatchObject({

@@ -48,13 +48,15 @@ async function sendInto(
   if (retry && messageId && (await earlierAttempt(adapter, threadId, messageId))?.hasMessage) return {}
   const settings = runSettings(adapter, thread)
   const files = await uploadAll(adapter, threadId, attachments)
+  // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
+  const joins = dispatchMode === 'steer' && !adapter.live.threads.get(threadId)?.hasPendingApprovals
   await adapter.dispatch(
     {
       type: 'thread.turn.start',
       threadId,
       message: userMessage(messageId || adapter.phone.newId(), text, files, appMention),
       ...settings,
-      ...(dispatchMode === 'steer' && { dispatchMode }),
+      ...(joins && { dispatchMode }),
     },
     commandId,
   )

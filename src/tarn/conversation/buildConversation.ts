@@ -12,7 +12,7 @@ import { isThreadBusy } from './busy'
 import { ThreadGrouping, type TurnGroup } from './grouping'
 import { lateTurn } from './lateTurn'
 import { turnOutcome } from './outcome'
-import { APPROVAL_PREFIX, pendingQuestion } from './question'
+import { isApproval, pendingQuestion } from './question'
 import { clearSideTables, recordSideFacts } from './sideTables'
 import { needsTimeStamp } from './timeStamp'
 import { buildTurn } from './turn'
@@ -202,8 +202,8 @@ function steeringPlaces(groups: readonly TurnGroup[], start: number): ReadonlyMa
   return places
 }
 
-function waitOf({ requestId }: QuestionPrompt): LiveHeaderItem['waitingFor'] {
-  return requestId.startsWith(APPROVAL_PREFIX) ? 'approval' : 'question'
+function waitOf(prompt: QuestionPrompt): LiveHeaderItem['waitingFor'] {
+  return isApproval(prompt) ? 'approval' : 'question'
 }
 
 const providerOf = oncePer((activities: readonly ThreadActivity[]): string | undefined => {

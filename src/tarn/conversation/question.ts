@@ -12,6 +12,8 @@ export const APPROVAL_PREFIX = 'approval:'
 /** The only question of an approval. The ids of its options are the decisions. */
 export const APPROVAL_QUESTION_ID = 'decision'
 
+export const isApproval = ({ requestId }: QuestionPrompt): boolean => requestId.startsWith(APPROVAL_PREFIX)
+
 /** The first open prompt; it carries all of them when there are several. */
 export function pendingQuestion(thread: Thread): QuestionPrompt | null {
   const prompts = openRequests(thread).map(promptOf)

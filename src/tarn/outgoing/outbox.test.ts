@@ -172,6 +172,29 @@ test('messages of another computer are neither seen nor sent until the phone is 
   expect(phone.sent).toEqual(['for the desk'])
 })
 
+test('the user is told once of what waits for another computer, and again when something is added', async () => {
+  phone.online = false
+  await say('for the desk')
+  bindPairingScope(JSON.stringify(['laptop', 'phone']))
+  const untold = () => outbox().quarantined().length
+  expect(untold()).toBe(1)
+  outbox().noteQuarantined()
+  phone.open()
+  expect(untold()).toBe(0)
+  await say('for the desk too', { owner: SCOPE })
+  expect(untold()).toBe(1)
+})
+
+test('a message that is taken back is where it was written, before what is there now', async () => {
+  phone.online = false
+  await say('take this', { attachments: [file('log')] })
+  phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'and that')
+  outbox().cancelOutgoing(outbox().messages.own()[0]?.id ?? '')
+  expect([draft('chat'), waiting()]).toEqual(['take this\n\nand that', []])
+  const files = phone.outgoing.drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))
+  expect(files).toMatchObject([{ id: 'log' }])
+})
+
 test('what waited when the phone was paired anew with the same computer is back in its drafts, and the user is told', async () => {
   phone.online = false
   await say('one')

@@ -91,13 +91,20 @@ export class Outbox {
     if (safe && courier) await this.deliver(safe, false, courier, notSent)
   }
 
+  /** Those that wait for another computer, without the user's knowledge. */
+  quarantined(): readonly OutgoingMessage[] {
+    const own = this.messages.own()
+    return this.messages.all().filter(message => !message.known && !own.includes(message))
+  }
+
+  noteQuarantined(): void {
+    for (const message of this.quarantined()) this.messages.replace(message, { known: true })
+  }
+
+  /** Its words go back to where they were written. */
   cancelOutgoing(id: string): void {
     const message = this.messages.find(id)
-    if (!message) return
-    const rest = message.start ? this.restOfChat(message) : []
-    this.phone.store.together(() => {
-      if (this.forget(message, rest) && message.start) this.returnRest(message, rest)
-    })
+    if (message) this.returnToDraft(message)
   }
 
   /** Sends what waits, now and after every change. An attempt under way goes on after the stop. */
@@ -183,7 +190,7 @@ export class Outbox {
   }
 
   /** What can't be said in its chat, since there is none, goes back to where new chats are written. */
-  private returnToDraft(message: OutgoingMessage, failure: unknown): boolean {
+  private returnToDraft(message: OutgoingMessage, failure?: unknown): boolean {
     const { owner, conversationId, start, text, attachments } = message
     const lost = failure instanceof FileLost ? failure.attachmentId : null
     const hasNoChat = start !== undefined || failure instanceof ChatGone
@@ -220,12 +227,11 @@ export class Outbox {
     drafts.clearDraft(ownDraft)
   }
 
-  private forget(message: OutgoingMessage, others?: readonly OutgoingMessage[]): boolean {
-    if (!this.messages.remove(message, others)) return false
+  private forget(message: OutgoingMessage): void {
+    if (!this.messages.remove(message)) return
     this.pauses.forget(message.id)
     letGoOf(this.phone.files, message.attachments)
     for (const { id } of message.attachments) this.phone.uploads.forgetUpload(id)
-    return true
   }
 
   private async keepAll(attachments: readonly Attachment[]): Promise<Attachment[]> {
@@ -237,13 +243,14 @@ export class Outbox {
 }
 
 function restored(row: PayloadRecord, message: StoredMessage): OutgoingMessage | null {
-  const { state, start, steer } = row
+  const { state, start, steer, known } = row
   if (state !== 'waiting' && state !== 'sending' && state !== 'unsure') return null
   return {
     ...message,
     // What was leaving when the app ended may have arrived.
     state: state === 'waiting' ? 'waiting' : 'unsure',
     ...(steer === true && { steer }),
+    ...(known === true && { known }),
     ...(isRecord(start) && {
       start: { projectId: textOf(start.projectId) ?? null, choice: recordOf(start.choice) },
     }),

@@ -17,6 +17,8 @@ export interface OutgoingMessage {
   appMention?: AppMention
   /** Joins the running turn. */
   steer?: true
+  /** The user knows that it waits for another computer than the paired one. */
+  known?: true
   /** On the first message of a new chat. */
   start?: {
     projectId: string | null

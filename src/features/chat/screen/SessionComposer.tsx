@@ -17,7 +17,6 @@ import { approvalOf } from '../questions/approval'
 import { QuestionCard } from '../questions/QuestionCard'
 import { type ChatComposerProps, ComposerStack } from './ComposerStack'
 import { asImageRequest, spendImageMode } from './imageMode'
-import { useScopedState } from './scopedState'
 
 interface SessionComposerProps extends ChatComposerProps {
   sessionId: string
@@ -27,7 +26,7 @@ interface SessionComposerProps extends ChatComposerProps {
 export function SessionComposer({ sessionId, status, ...shared }: SessionComposerProps) {
   const { place, settings } = shared
   const { known, busy, question, usageLimit } = status
-  const { command, connected } = useConnection()
+  const { command } = useConnection()
   const stop = useInWorkspace(workspace => workspace.stop)
   const { image, setImage } = settings
   const chat = useChatMessages(sessionId, status, text => asImageRequest(text, image))
@@ -70,12 +69,7 @@ export function SessionComposer({ sessionId, status, ...shared }: SessionCompose
           onSwitchModel={() => settings.setSheet('model')}
         />
       )}
-      <QueueStrip
-        queued={chat.queued}
-        canSendNow={connected}
-        onSendNow={chat.steer}
-        onRemove={chat.removeQueued}
-      />
+      <QueueStrip queued={chat.queued} onSendNow={chat.steer} onRemove={chat.removeQueued} />
     </ComposerStack>
   )
 }
@@ -85,10 +79,9 @@ function useComposerNotice(sessionId: string, isLimited: boolean) {
   // A reached limit has a card of its own.
   const error = useSessionErrorNotice(isLimited ? undefined : sessionId)
   const quarantined = useQuarantinedOutgoing()
-  const [seen, setSeen] = useScopedState(sessionId, false)
-  if (error || !quarantined || seen) return error
+  if (error || !quarantined) return error
   return {
     text: t('Pending messages were kept for their original computer. They will not send automatically.'),
-    dismiss: () => setSeen(true),
+    dismiss: () => outgoing.outbox.noteQuarantined(),
   }
 }

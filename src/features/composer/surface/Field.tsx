@@ -44,6 +44,12 @@ export function Field({ composition, input, placeholder, locked, expanded, ...pr
           {placeholder}
         </AppText>
       )}
+      {locked && !isEmpty && (
+        // What is written already would hide why it can't go on.
+        <AppText variant="caption" tone="inkSecondary" aria-hidden>
+          {placeholder}
+        </AppText>
+      )}
       <GrowingInput
         {...props}
         ref={input}
