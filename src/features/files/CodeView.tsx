@@ -2,7 +2,7 @@
 // numbers that stay.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { memo, type ReactElement, use, useEffect, useRef } from 'react'
-import { FlatList, Text, View } from 'react-native'
+import { Text, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
 import type { RowTone } from '@/features/code/diffTheme'
@@ -13,6 +13,7 @@ import Animated, {
   useAnimatedStyle,
   useSharedValue,
 } from '@/platform/motion'
+import { List, type ListHandle } from '@/ui/lists/List'
 import { themedStyles, useScheme } from '@/ui/theme/theme'
 
 export interface CodeRow {
@@ -55,7 +56,7 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
   const { bottom } = useSafeAreaInsets()
   const hasSigns = rows.some(({ sign }) => sign !== undefined)
   const offsets = offsetsOf(rows)
-  const list = useRef<FlatList<CodeRow>>(null)
+  const list = useRef<ListHandle<CodeRow>>(null)
   const focusIndex = focusLine ? rows.findIndex(({ number }) => number === focusLine) : -1
   const focusAt = focusIndex < 0 ? null : (offsets[Math.max(0, focusIndex - ROWS_ABOVE_FOCUS)] ?? 0)
   useEffect(() => {
@@ -66,7 +67,7 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
 
   const pan = useSharedValue(0)
   const lines = (
-    <FlatList
+    <List
       ref={list}
       data={rows}
       keyExtractor={(_, index) => String(index)}

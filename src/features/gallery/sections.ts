@@ -5,6 +5,7 @@ import { ChatSection } from './ChatSection'
 import { ColorsSection } from './ColorsSection'
 import { ComposerSection } from './ComposerSection'
 import { ControlsSection } from './ControlsSection'
+import { FaultsSection } from './FaultsSection'
 import { IconsSection } from './IconsSection'
 import { MarkdownSection, StreamingSection } from './MarkdownSection'
 import { MessagesSection } from './MessagesSection'
@@ -32,6 +33,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'sheets', title: 'Sheets and dialogs', Section: SheetsSection },
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
+  { id: 'faults', title: "What can't be drawn", Section: FaultsSection },
   { id: 'composer', title: 'Composer', Section: ComposerSection },
   { id: 'chat', title: 'Around a chat', Section: ChatSection },
   { id: 'questions', title: 'What agents ask', Section: QuestionsSection },

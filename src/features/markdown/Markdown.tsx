@@ -2,7 +2,9 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { memoOf } from '@/tarn/memo'
+import { Boundary } from '@/ui/faults/Boundary'
 import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
+import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
 import { space } from '@/ui/theme/theme'
 import { BlockView } from './blocks/BlockView'
@@ -26,7 +28,16 @@ export interface MarkdownProps {
 
 const parsed = memoOf<ReadMarkdown>(128)
 
-export const Markdown = memo(function Markdown({
+/** What can't be drawn can still be read as it was written. */
+export const Markdown = memo(function Markdown(props: MarkdownProps) {
+  return (
+    <Boundary instead={() => <AppText variant="reply">{props.text}</AppText>}>
+      <Formatted {...props} />
+    </Boundary>
+  )
+})
+
+function Formatted({
   text,
   muted = false,
   streaming = false,
@@ -56,7 +67,7 @@ export const Markdown = memo(function Markdown({
       </MarkdownMuted>
     </MarkdownSelectable>
   )
-})
+}
 
 function useRead(text: string, streaming: boolean): ReadMarkdown {
   // Lives as long as the reply streams, so that a finished text doesn't keep what was read of it.

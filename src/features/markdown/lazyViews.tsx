@@ -1,5 +1,6 @@
 // Views that few texts need. Each is loaded when the first text does, and shows nothing until then.
 import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
+import { Boundary } from '@/ui/faults/Boundary'
 
 interface WhileLoading {
   /** Keeps the place of the view until its code is there. Default nothing. */
@@ -11,9 +12,11 @@ function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Prop
   // biome-ignore lint/correctness/noComponentHookFactories: made once per view, never while drawing
   return function LoadedView({ whileLoading = null, ...props }: Props & WhileLoading) {
     return (
-      <Suspense fallback={whileLoading}>
-        <View {...(props as unknown as Props)} />
-      </Suspense>
+      <Boundary instead={() => whileLoading}>
+        <Suspense fallback={whileLoading}>
+          <View {...(props as unknown as Props)} />
+        </Suspense>
+      </Boundary>
     )
   }
 }

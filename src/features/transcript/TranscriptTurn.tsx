@@ -8,6 +8,7 @@ import { FileCards } from '@/features/media/FileCards'
 import { useTurnCoordinatorExtras } from '@/features/sessions/sideFacts'
 import type { FileEntry, NoticeItem, TextItem, Turn, TurnItem } from '@/tarn/conversation/types'
 import { isSaidByUser } from '@/tarn/conversation/userText'
+import { RowBoundary } from '@/ui/faults/FaultRow'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
 import { TarnThreadCreationCard, WorkerMonitorNoticePill } from './cards/coordinator'
@@ -61,12 +62,14 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
         const before = items[i - 1]
         return (
           <View key={item.id} style={{ paddingTop: spaceAbove(item, before) }}>
-            <ItemRow
-              {...surroundings}
-              item={item}
-              before={before}
-              footer={item === lastText ? footer : undefined}
-            />
+            <RowBoundary style={line}>
+              <ItemRow
+                {...surroundings}
+                item={item}
+                before={before}
+                footer={item === lastText ? footer : undefined}
+              />
+            </RowBoundary>
           </View>
         )
       })}

@@ -1,7 +1,7 @@
 // The way between chats: a new one, the pinned ones and the recent ones.
 import { usePathname, useRouter } from 'expo-router'
 import { memo, useDeferredValue, useEffect, useState } from 'react'
-import { FlatList, Pressable, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { chatHref, extractChatTarget, openConversation, openNewChat } from '@/features/chat/navigate'
 import { useComputerName } from '@/features/connection/useComputerName'
@@ -14,6 +14,7 @@ import { useT } from '@/i18n'
 import { AnimationsPaused } from '@/ui/activity/frameToggle'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { List } from '@/ui/lists/List'
 import { SearchField } from '@/ui/search/SearchField'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -69,7 +70,7 @@ export function WorkspaceDrawer({ pinned = false }: { pinned?: boolean }) {
           label={shellT('drawer.newChat')}
           onPress={() => leaveFor(() => openNewChat())}
         />
-        <FlatList
+        <List
           style={styles.list}
           data={rows}
           keyExtractor={row => row.key}

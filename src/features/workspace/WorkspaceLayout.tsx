@@ -3,6 +3,7 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { ContentPane } from '@/features/shell/drawer/contentPane'
+import { RowBoundary } from '@/ui/faults/FaultRow'
 import { themedStyles } from '@/ui/theme/theme'
 import { WorkspaceDrawer } from './WorkspaceDrawer'
 
@@ -22,7 +23,9 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
     <View style={styles.row} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
       {pinned && (
         <View style={[styles.column, { width: COLUMN_WIDTH + left, paddingLeft: left }]}>
-          <WorkspaceDrawer pinned />
+          <RowBoundary>
+            <WorkspaceDrawer pinned />
+          </RowBoundary>
         </View>
       )}
       <ContentPane>

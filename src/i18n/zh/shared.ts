@@ -93,6 +93,13 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Pull {n} commits': '拉取 {n} 个提交',
 
   "Can't reach your computer. Try again when it's back.": '连不上你的电脑。等它恢复后再试。',
+  "This can't be shown.": '此项无法显示。',
+  "This page can't be shown.": '此页面无法显示。',
+  'Something on it was not as expected. Everything else still works.':
+    '其中有内容不符合预期，其他部分仍可正常使用。',
+  'Something went wrong.': '出了点问题。',
+  'The work on your computer goes on.': '电脑上的工作会继续进行。',
+  'Restart Tarn': '重新启动 Tarn',
   'Something went wrong on your computer.': '电脑上出了点问题。',
   "Can't reach Tarn on your computer.": '连不上电脑上的 Tarn。',
   'Tarn did not answer in time.': 'Tarn 没有及时响应。',

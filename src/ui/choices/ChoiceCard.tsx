@@ -1,6 +1,7 @@
 // The card around rows of one kind, with hairlines between them.
 import { Children, Fragment, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
+import { RowBoundary } from '@/ui/faults/FaultRow'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 
 export interface ChoiceCardProps {
@@ -20,12 +21,14 @@ export function ChoiceCard({ children, radio = false, label, testID }: ChoiceCar
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows carry their own keys
         <Fragment key={index}>
           {index > 0 && <View style={styles.divider} />}
-          {row}
+          <RowBoundary style={ROOM}>{row}</RowBoundary>
         </Fragment>
       ))}
     </View>
   )
 }
+
+const ROOM = { paddingHorizontal: space.xl } as const
 
 const useStyles = themedStyles(colors => ({
   card: {

@@ -2,6 +2,7 @@
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactElement, type ReactNode, useContext } from 'react'
 import { Pressable, View } from 'react-native'
+import { ScreenBoundary } from '../faults/ScreenBoundary'
 import { Icon, type IconName } from '../icons/Icon'
 import { AppText } from '../text/AppText'
 import {
@@ -25,11 +26,11 @@ export function HeaderBlur({ color }: { color: string }) {
   return <GradualFade edge="top" height={header + FADE_BELOW_HEADER} solid={header} color={color} />
 }
 
-/** A layout that a stack wraps around each of its screens. */
+/** A layout that a stack wraps around each of its screens: one that can't be drawn keeps its header. */
 export function sheetScreenLayout(color: string, { skipHeaderBlur = false } = {}) {
   return ({ children }: { children: ReactElement }) => (
     <>
-      {children}
+      <ScreenBoundary>{children}</ScreenBoundary>
       {!skipHeaderBlur && <HeaderBlur color={color} />}
     </>
   )

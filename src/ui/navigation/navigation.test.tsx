@@ -11,6 +11,7 @@ import { useWrapPreference } from './wrapPreference'
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
 // The router starts the phone's runtime as it loads.
+vi.mock('expo-router', () => ({}))
 vi.mock('expo-router/react-navigation', async () => {
   const { createContext } = await import('react')
   return { HeaderHeightContext: createContext(56) }

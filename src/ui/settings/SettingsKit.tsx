@@ -1,6 +1,7 @@
 // What fills a settings page besides its rows.
 import { Children, Fragment, type ReactNode } from 'react'
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
+import { RowBoundary } from '@/ui/faults/FaultRow'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
@@ -34,7 +35,7 @@ export function SettingsCard({ children, inset = 40, style }: SettingsCardProps)
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows carry their own keys
         <Fragment key={index}>
           {index > 0 && <View style={[styles.divider, { marginLeft: inset }]} />}
-          {row}
+          <RowBoundary>{row}</RowBoundary>
         </Fragment>
       ))}
     </View>

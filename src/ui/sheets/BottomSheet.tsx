@@ -12,6 +12,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
 import { PanArea } from '@/platform/pan'
+import { RowBoundary } from '@/ui/faults/FaultRow'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
@@ -151,11 +152,13 @@ function Panel(now: PanelProps) {
           <SheetHeader {...shown} />
         </PanArea>
         <SheetScrollContext value={scroll}>
-          {heights && scrollToExpand ? (
-            <ExpandingContent scroll={scroll}>{children}</ExpandingContent>
-          ) : (
-            children
-          )}
+          <RowBoundary style={styles.fault}>
+            {heights && scrollToExpand ? (
+              <ExpandingContent scroll={scroll}>{children}</ExpandingContent>
+            ) : (
+              children
+            )}
+          </RowBoundary>
         </SheetScrollContext>
       </Animated.View>
     </ModalWindow>
@@ -245,4 +248,5 @@ const useStyles = themedStyles(colors => ({
   rightSlot: { minWidth: sizes.touch, alignItems: 'flex-end', justifyContent: 'center' },
   title: { flex: 1, textAlign: 'center' },
   filler: { flex: 1 },
+  fault: { paddingHorizontal: space.xl },
 }))

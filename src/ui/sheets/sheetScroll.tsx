@@ -9,7 +9,6 @@ import {
   useRef,
 } from 'react'
 import {
-  FlatList,
   type GestureResponderEvent,
   type NativeScrollEvent,
   type NativeSyntheticEvent,
@@ -19,6 +18,7 @@ import {
   View,
 } from 'react-native'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { List } from '../lists/List'
 import { shouldExpandDetentOnScroll, shouldExpandDetentOnTouchMove } from './sheetRules'
 
 export type ScrollEvent = NativeSyntheticEvent<NativeScrollEvent>
@@ -54,7 +54,7 @@ interface Scrollable {
   scrollEventThrottle?: number
 }
 
-const SCROLLERS = new Set<unknown>([ScrollView, FlatList, SectionList, KeyboardAvoidScroll])
+const SCROLLERS = new Set<unknown>([ScrollView, List, SectionList, KeyboardAvoidScroll])
 
 /** A single scrolling child tells the sheet of its scrolling, after its own handler has run. */
 function withScrollReport(children: ReactNode, report: (event: ScrollEvent) => void): ReactNode {

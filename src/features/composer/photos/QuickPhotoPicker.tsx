@@ -1,7 +1,7 @@
 // A strip of the newest photos, just above the composer: one tap attaches one.
 import { Image } from 'expo-image'
 import { useEffect, useState } from 'react'
-import { FlatList, Pressable, useWindowDimensions, View } from 'react-native'
+import { Pressable, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { t } from '@/i18n'
 import Animated, {
@@ -15,6 +15,7 @@ import Animated, {
 import type { LibraryPhoto } from '@/platform/photoLibrary'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { List } from '@/ui/lists/List'
 import type { AnchorRect } from '@/ui/menus/popoverPosition'
 import { PRESSED } from '@/ui/pressed'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
@@ -107,7 +108,7 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
         testID="quick-photo-picker"
         style={[styles.strip, raised, stripPlace(composer, photos.length, width, safe.top), strip]}
       >
-        <FlatList
+        <List
           horizontal
           data={photos}
           keyExtractor={({ id }) => id}

@@ -1,9 +1,10 @@
 // Pictures on the whole screen, one beside the other.
 import { Stack } from 'expo-router'
 import { useState } from 'react'
-import { FlatList, useWindowDimensions, View } from 'react-native'
+import { useWindowDimensions, View } from 'react-native'
 import { useT } from '@/i18n'
 import { StatusBar } from '@/platform/systemBars'
+import { List } from '@/ui/lists/List'
 import { CodeHeaderTitle, HeaderButton } from '@/ui/navigation/headerPieces'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
@@ -42,7 +43,7 @@ export function ViewerRoute() {
       <StatusBar style="light" hidden={bare} animated />
       {file ? (
         <>
-          <FlatList
+          <List
             // Pages of another width begin elsewhere: a turned phone starts anew at the same picture.
             key={width}
             style={{ flex: 1 }}

@@ -6,6 +6,7 @@ import { useT } from '@/i18n'
 import { Gradient } from '@/platform/gradient'
 import Animated, { interpolate, useAnimatedStyle } from '@/platform/motion'
 import { PanArea } from '@/platform/pan'
+import { RowBoundary } from '@/ui/faults/FaultRow'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { themedStyles, useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 import { isModalRoute } from '../frame/sceneKeys'
@@ -51,7 +52,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
         <PanArea pan={swipe} style={styles.host}>
           {hasDrawer && (
             <Animated.View style={[styles.drawer, { width }, drawerStyle]} {...hiddenWhen(!open)}>
-              {drawer}
+              <RowBoundary>{drawer}</RowBoundary>
             </Animated.View>
           )}
           <Animated.View style={[styles.frame, frameStyle]}>

@@ -6,6 +6,8 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { KeyboardGestureArea, useKeyboardMotion } from '@/platform/keyboard'
 import Animated, { useDerivedValue } from '@/platform/motion'
+import { Boundary } from '@/ui/faults/Boundary'
+import { RowBoundary } from '@/ui/faults/FaultRow'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import {
   noteComposerLayout,
@@ -100,7 +102,7 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                       footerShown={footerShown}
                       jump={jump}
                     >
-                      {chrome.composer}
+                      <RowBoundary style={styles.fault}>{chrome.composer}</RowBoundary>
                     </ComposerBlock>
                   )}
                   {footerShown && (
@@ -200,7 +202,7 @@ function Header({ chrome, sceneKey, measures, safeTop }: HeaderProps) {
       {chrome.below && (
         <View style={[styles.strip, { top: measures.stripTop, height: measures.stripHeight }]}>
           <View key={titleIdentity} style={styles.piece}>
-            {chrome.below}
+            <Boundary>{chrome.below}</Boundary>
           </View>
         </View>
       )}
@@ -209,13 +211,17 @@ function Header({ chrome, sceneKey, measures, safeTop }: HeaderProps) {
         <View key={titleIdentity} style={styles.title}>
           {chrome.busy && <View style={styles.counterweight} />}
           <View style={styles.titleText}>
-            <HeaderTitle {...chrome} />
+            <Boundary>
+              <HeaderTitle {...chrome} />
+            </Boundary>
           </View>
         </View>
         <View style={styles.trailing}>
           {chrome.busy && <HeaderRunningSpinner />}
           <View key={trailingIdentity(chrome, sceneKey)} style={styles.piece}>
-            <HeaderTrailing {...chrome} />
+            <Boundary>
+              <HeaderTrailing {...chrome} />
+            </Boundary>
           </View>
         </View>
       </View>
@@ -314,4 +320,5 @@ const useStyles = themedStyles(colors => ({
   },
   dock: { ...StyleSheet.absoluteFill, justifyContent: 'flex-end', pointerEvents: 'box-none' },
   footer: { backgroundColor: colors.paper },
+  fault: { justifyContent: 'center', paddingHorizontal: 16 },
 }))

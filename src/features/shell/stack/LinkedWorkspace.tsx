@@ -5,6 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { WorkspaceDrawer } from '@/features/workspace/WorkspaceDrawer'
 import { WIDE_WINDOW, WorkspaceLayout } from '@/features/workspace/WorkspaceLayout'
 import { Timed } from '@/ui/activity/Timed'
+import { Boundary } from '@/ui/faults/Boundary'
 import { DrawerHost } from '../drawer/DrawerHost'
 import { HasDrawerContext } from '../drawer/drawerActions'
 import { SessionFrame } from '../frame/SessionFrame'
@@ -28,9 +29,11 @@ export function LinkedWorkspace() {
   return (
     <>
       {painted && (
-        <Suspense fallback={null}>
-          <SessionNotifications />
-        </Suspense>
+        <Boundary>
+          <Suspense fallback={null}>
+            <SessionNotifications />
+          </Suspense>
+        </Boundary>
       )}
       <WorkspaceLayout>
         <DrawerHost drawer={wide ? undefined : <SwipeDrawer />}>

@@ -1,6 +1,9 @@
 // Every screen of the workspace, and how it is presented. A folder's name stands for all of its pages.
 import { Stack } from 'expo-router'
-import { memo } from 'react'
+import { memo, type ReactElement } from 'react'
+import { Boundary } from '@/ui/faults/Boundary'
+import { FaultPage } from '@/ui/faults/ScreenBoundary'
+import { SessionScreen } from '../frame/screenChrome'
 import { type ScreenPresentation, useNavigationLook } from './screenOptions'
 
 const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresentation])[] = [
@@ -32,10 +35,23 @@ const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresenta
 /** Chats, and whatever is not listed, are shown with these alone. */
 const DEFAULTS = { headerShown: false, animation: 'none' } as const
 
+/** A screen that can't be drawn leaves the frame's header, and with it the way to the other chats. */
+const inBoundary = ({ children }: { children: ReactElement }) => (
+  <Boundary
+    instead={retry => (
+      <SessionScreen>
+        <FaultPage onRetry={retry} />
+      </SessionScreen>
+    )}
+  >
+    {children}
+  </Boundary>
+)
+
 export const WorkspaceStack = memo(function WorkspaceStack() {
   const { screens } = useNavigationLook()
   return (
-    <Stack screenOptions={DEFAULTS}>
+    <Stack screenOptions={DEFAULTS} screenLayout={inBoundary}>
       {PRESENTED.map(([route, presentation]) => (
         <Stack.Screen key={route} name={route} options={screens[presentation]} />
       ))}

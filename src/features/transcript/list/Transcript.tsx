@@ -6,7 +6,8 @@ import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { Appearing } from '@/platform/appearing'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import type { NoticeItem, Turn } from '@/tarn/conversation/types'
-import { space } from '@/ui/theme/theme'
+import { RowBoundary } from '@/ui/faults/FaultRow'
+import { sizes, space } from '@/ui/theme/theme'
 import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
 import { type InspectError, TranscriptOpened, TurnStanding } from '../contexts'
 import { useDeletedMessageIds } from '../menus/deletedMessages'
@@ -155,19 +156,21 @@ const TurnRow = memo(function TurnRow({ turn, agent, latest, overlay, ...calls }
   const retryOffered = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
     <ChatRow testID="transcript-turn" onHeight={height => onHeight(turn.id, height)}>
-      <TurnStanding value={latest ? (agent ? 'newest' : 'open') : 'past'}>
-        <TranscriptTurn
-          turn={turn}
-          agent={agent}
-          onError={onError}
-          retryOffered={retryOffered && !!onRetry}
-        />
-      </TurnStanding>
-      {overlay && (
-        <View style={{ paddingTop: space.md }}>
-          <TurnOutcomeOverlay overlay={overlay} onError={onError} onRetry={onRetry} />
-        </View>
-      )}
+      <RowBoundary style={{ paddingHorizontal: sizes.screenPadding }}>
+        <TurnStanding value={latest ? (agent ? 'newest' : 'open') : 'past'}>
+          <TranscriptTurn
+            turn={turn}
+            agent={agent}
+            onError={onError}
+            retryOffered={retryOffered && !!onRetry}
+          />
+        </TurnStanding>
+        {overlay && (
+          <View style={{ paddingTop: space.md }}>
+            <TurnOutcomeOverlay overlay={overlay} onError={onError} onRetry={onRetry} />
+          </View>
+        )}
+      </RowBoundary>
     </ChatRow>
   )
 })

@@ -1,6 +1,6 @@
 // The timeline of an agent's steps. A step opens its details in place, a message from another chat a sheet of its own.
 import { use, useState } from 'react'
-import { FlatList, Pressable, StyleSheet, View } from 'react-native'
+import { Pressable, StyleSheet, View } from 'react-native'
 import { useLanguage } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { stepIcon } from '@/tarn/words/stepIcons'
@@ -9,6 +9,7 @@ import { toolGroupMessage } from '@/tarn/words/toolGroups'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { List } from '@/ui/lists/List'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
@@ -95,7 +96,7 @@ function Timeline({ steps, hasEdits, onChoose, onClose }: TimelineProps) {
     viewChanges?.()
   }
   return (
-    <FlatList
+    <List
       style={layout.list}
       contentContainerStyle={layout.steps}
       showsVerticalScrollIndicator={false}

@@ -1,0 +1,41 @@
+// Stands for one thing among others that can't be drawn.
+import { type StyleProp, View, type ViewStyle } from 'react-native'
+import { useT } from '@/i18n'
+import { PillButton } from '../forms/PillButton'
+import { AppText } from '../text/AppText'
+import { sizes, space } from '../theme/theme'
+import { Boundary, type BoundaryProps } from './Boundary'
+
+export interface FaultRowProps {
+  onRetry: () => void
+  /** The margins of its neighbours. */
+  style?: StyleProp<ViewStyle>
+}
+
+export function FaultRow({ onRetry, style }: FaultRowProps) {
+  const t = useT()
+  return (
+    <View style={[ROW, style]}>
+      <AppText variant="secondary" tone="inkSecondary" style={{ flexShrink: 1 }}>
+        {t("This can't be shown.")}
+      </AppText>
+      <PillButton look="link" label={t('Try again')} onPress={onRetry} />
+    </View>
+  )
+}
+
+/** Around each row of a list whose rows come from outside. */
+export function RowBoundary({
+  children,
+  style,
+}: Pick<BoundaryProps, 'children'> & Pick<FaultRowProps, 'style'>) {
+  return <Boundary instead={retry => <FaultRow onRetry={retry} style={style} />}>{children}</Boundary>
+}
+
+const ROW = {
+  flexDirection: 'row',
+  flexWrap: 'wrap',
+  alignItems: 'center',
+  columnGap: space.md,
+  minHeight: sizes.touch,
+} as const

@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { List } from '../lists/List'
+import { Boundary } from './Boundary'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+const host = document.createElement('div')
+let root: ReturnType<typeof createRoot>
+const noted: unknown[] = []
+
+beforeEach(() => {
+  noted.length = 0
+  root = createRoot(host, { onCaughtError: error => noted.push(error) })
+})
+afterEach(() => act(() => root.unmount()))
+
+const press = (name: string) => act(() => host.querySelector<HTMLElement>(`[aria-label="${name}"]`)?.click())
+
+const Word = ({ text }: { text: string }) => <b>{text.trim()}</b>
+
+const NAMES = [{ name: 'Anna' }, null, { name: 'Bert' }] as { name: string }[]
+
+test('a record that is no record costs its own row, and is tried again when asked', async () => {
+  let mended = false
+  await act(() =>
+    root.render(
+      <List
+        data={NAMES}
+        keyExtractor={(_, index) => String(index)}
+        renderItem={({ item }) => <b>{mended ? (item ?? { name: 'Carl' }).name : item.name}</b>}
+      />,
+    ),
+  )
+  expect(host.textContent).toBe("AnnaThis can't be shown.Try againBert")
+  expect(noted.length).toBeGreaterThan(0)
+  mended = true
+  await press('Try again')
+  expect(host.textContent).toBe('AnnaCarlBert')
+})
+
+test('what comes anew after a fault is drawn without being asked for', async () => {
+  const say = (text: unknown) =>
+    act(() =>
+      root.render(
+        <Boundary instead={() => 'odd'}>
+          <Word text={text as string} />
+        </Boundary>,
+      ),
+    )
+  await say(7)
+  expect(host.textContent).toBe('odd')
+  await say(8)
+  expect(host.textContent).toBe('odd')
+  await say('right')
+  expect(host.textContent).toBe('right')
+})

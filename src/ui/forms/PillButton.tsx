@@ -1,0 +1,79 @@
+// The small round-ended button of cards, notices and pages.
+import { ActivityIndicator, Pressable, type StyleProp, type ViewStyle } from 'react-native'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { textColor } from '@/ui/text/textColor'
+import { sizes, space, themedStyles, useColors, weights, withAlpha } from '@/ui/theme/theme'
+
+export interface PillButtonProps {
+  label: string
+  onPress: () => void
+  /** "strong" is the one thing to do next. Default "quiet". */
+  look?: keyof typeof TONES
+  icon?: IconName
+  /** Its work runs: a spinner stands for the icon, and another press does nothing. */
+  busy?: boolean
+  disabled?: boolean
+  /** Given for a switch. */
+  on?: boolean
+  /** As high as a thumb, for what a card is about. Default 36 points. */
+  tall?: boolean
+  /** Its place among its neighbours; the look is its own. */
+  style?: StyleProp<ViewStyle>
+  testID?: string
+}
+
+const HEIGHT = 36
+const TONES = { strong: 'paper', quiet: 'ink', link: 'accent', danger: 'danger' } as const
+
+export function PillButton(props: PillButtonProps) {
+  const { label, onPress, look = 'quiet', icon, busy = false, on, tall = false, style, testID } = props
+  const disabled = props.disabled || busy
+  const styles = useStyles()
+  const color = textColor(useColors(), TONES[look])
+  const height = tall ? sizes.touch : HEIGHT
+  return (
+    <Pressable
+      {...(on === undefined ? { role: 'button' } : { role: 'switch', 'aria-checked': on })}
+      aria-label={label}
+      aria-busy={busy}
+      aria-disabled={disabled}
+      disabled={disabled}
+      testID={testID}
+      // A thumb needs more than is drawn.
+      hitSlop={{ top: (sizes.touch - height) / 2, bottom: (sizes.touch - height) / 2 }}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.button,
+        styles[look],
+        { minHeight: height, borderRadius: height / 2 },
+        (pressed || (disabled && !busy)) && styles.dimmed,
+        style,
+      ]}
+    >
+      {busy ? (
+        <ActivityIndicator aria-hidden size="small" color={color} />
+      ) : (
+        icon && <Icon name={icon} size={sizes.iconSm} color={color} />
+      )}
+      <AppText
+        variant={tall ? 'uiMedium' : 'secondary'}
+        tone={TONES[look]}
+        numberOfLines={1}
+        style={styles.label}
+      >
+        {label}
+      </AppText>
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  button: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.sm },
+  strong: { paddingHorizontal: space.xl, backgroundColor: colors.ink },
+  quiet: { paddingHorizontal: space.xl, backgroundColor: colors.fillSecondary },
+  link: { paddingHorizontal: space.xs },
+  danger: { paddingHorizontal: space.xl, backgroundColor: withAlpha(colors.danger, 0.1) },
+  dimmed: { opacity: 0.5 },
+  label: { flexShrink: 1, fontWeight: weights.medium },
+}))
