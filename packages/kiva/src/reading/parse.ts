@@ -1,11 +1,91 @@
 // From diagram text to its type's model.
-import type { DiagramModel } from '../contract/definition.ts'
-import { notYet } from '../contract/notYet.ts'
-import type { ParseOptions } from '../contract/options.ts'
+import type { DiagramModel, ParseRecord } from '../contract/definition.ts'
+import { KivaError } from '../contract/error.ts'
+import type { DiagramConfig, ParseOptions } from '../contract/options.ts'
+import { detectDiagram } from '../registry/detection.ts'
+import { definitionOf, registered, rememberRecord } from '../registry/registry.ts'
+import { type EditCollector, mapOffsetThroughEdits } from './edits.ts'
+import { protectEntities } from './entities.ts'
+import { guardDiagramNesting, guardNesting } from './nesting.ts'
+import { withParseContext } from './parseContext.ts'
+import {
+  normalizeLineBreaks,
+  preprocessSource,
+  stripCommentLines,
+  stripStyleSemicolon,
+} from './preprocess.ts'
 
-export const parse: (text: string, options?: ParseOptions) => DiagramModel = notYet('parse')
+/** What callers get belongs to them: `render` takes it back without reading the text again. */
+export function parse(text: string, options: ParseOptions = {}): DiagramModel {
+  return guardNesting(() => {
+    const record = parseDiagram(text, options)
+    rememberRecord(record)
+    Object.defineProperty(record.model, 'vedidarOzid', { value: record.vedidarOzid, enumerable: true })
+    return record.model as DiagramModel
+  })
+}
 
 /** The type that a text names, or null. Fails on front matter that can't be read. */
-export const detectType: (text: string) => string | null = notYet('detectType')
+export function detectType(text: string): string | null {
+  return guardNesting(() => detectDiagram(preprocessSource(text).text)?.type ?? null)
+}
 
-export const supports: (text: string) => boolean = notYet('supports')
+export function supports(text: string): boolean {
+  try {
+    const type = detectType(text)
+    return type !== null && registered(type)
+  } catch {
+    return false
+  }
+}
+
+/** The whole way from text to model, for `parse` and `render`. */
+export function parseDiagram(source: string, options: ParseOptions): ParseRecord {
+  const { limit = 50_000, maxEdges = 5_000 } = options
+  if (source.length > limit) {
+    throw new KivaError(`Diagram source is longer than the limit of ${limit} characters.`, 'limit')
+  }
+  const { text, withComments, title, config: ownConfig, lineOffset } = preprocessSource(source)
+  const detected = detectDiagram(text)
+  if (!detected) throw new KivaError('No diagram type detected for the given text.', 'unsupported-diagram')
+  const { type, vedidarOzid } = detected
+  const diagram = definitionOf(type)
+  if (!diagram) {
+    const message = `Diagram type "${type}" is not supported yet.`
+    throw new KivaError(message, 'unsupported-diagram', { type, vedidarOzid })
+  }
+  const config = options.config ? overlay(options.config, ownConfig) : ownConfig
+  const keepsComments = diagram.keepComments === true
+  const parsed = `${protectReferences(keepsComments ? withComments : text)}\n`
+  const find = placeFinder(source, keepsComments)
+  const model = guardDiagramNesting(detected, () =>
+    withParseContext({ parsed, find }, () => diagram.parse(parsed, config, title, lineOffset, { maxEdges })),
+  )
+  return { type, vedidarOzid, diagram, model, config }
+}
+
+/** Whole sections replace each other: a text that sets one thing of a section has the rest by default. */
+function overlay(under: DiagramConfig, over: DiagramConfig): DiagramConfig {
+  return Object.assign(Object.create(null), under, over) as DiagramConfig
+}
+
+function protectReferences(text: string, edits?: EditCollector): string {
+  if (!text.includes('#')) return text
+  const styles = stripStyleSemicolon(text, 'style', edits)
+  return protectEntities(stripStyleSemicolon(styles, 'classDef', edits), edits)
+}
+
+/** Only errors need places, so the way back through all edits is worked out for the first of them. */
+function placeFinder(source: string, keepsComments: boolean): (offset: number) => [string, number] {
+  let steps: EditCollector | undefined
+  let original = ''
+  return offset => {
+    if (!steps) {
+      steps = []
+      original = `${normalizeLineBreaks(source)}\n`
+      const { withComments } = preprocessSource(source, steps)
+      protectReferences(keepsComments ? withComments : stripCommentLines(withComments, steps), steps)
+    }
+    return [original, steps.reduceRight((place, edits) => mapOffsetThroughEdits(edits, place), offset)]
+  }
+}

@@ -7,7 +7,7 @@ export interface DetectedDiagram {
 }
 
 /** The first row that matches wins: "flowchart-elk" has to stand before "flowchart". */
-const DIAGRAM_DETECTORS: readonly (readonly [type: string, vedidarOzid: string, start: RegExp])[] = [
+export const DIAGRAM_DETECTORS: readonly (readonly [type: string, vedidarOzid: string, start: RegExp])[] = [
   ['flowchart', 'flowchart-elk', /^\s*flowchart-elk/],
   ['mindmap', 'mindmap', /^\s*mindmap/],
   ['architecture', 'architecture', /^\s*architecture/],

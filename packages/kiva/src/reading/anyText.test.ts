@@ -1,0 +1,148 @@
+// Whatever agents write ends in a model or in an error that names its place.
+import { expect, test } from 'vitest'
+import { KivaError, parse, register, registered } from '../index.ts'
+import { DIAGRAM_DETECTORS } from '../registry/detection.ts'
+import { randomFrom, seeds } from '../testing/random.ts'
+import * as shared from './sharedTokens.ts'
+import { type TokenDef, tokenize } from './tokenize.ts'
+import { TokenParser } from './tokenParser.ts'
+
+const TEXTS = 150
+
+const PIECES = [
+  ...['\n', '\n', '\n', '\r\n', '\r', ' ', '  ', '\t', '\u3000', '\u2028', ';', ':', ',', '|', '::'],
+  ...[
+    '---\n',
+    '---',
+    '  ---\n',
+    'title: a\n',
+    'title a',
+    'config:\n',
+    '  pie: {a: 1}\n',
+    '- a\n',
+    'a: |\n',
+    'a: "b',
+  ],
+  ...['%%', '%% note\n', '%%{init: {"a": 1}}%%', "%%{init: {'b':", '}%%', '%%{wrap}%%'],
+  ...[
+    '"',
+    "'",
+    '`',
+    '\\',
+    '\\"',
+    '(',
+    ')',
+    '[',
+    ']',
+    '{',
+    '}',
+    '((',
+    '))',
+    '[[',
+    ']]',
+    '<',
+    '>',
+    '<b a="1">',
+  ],
+  ...[
+    '-->',
+    '---',
+    '--',
+    '==>',
+    '-.->',
+    '~~~',
+    'o--',
+    '--x',
+    '@{',
+    'shape: ',
+    '->>',
+    '+',
+    '-',
+    '*',
+    '/',
+    '=',
+    '!',
+    '?',
+  ],
+  ...[
+    '#',
+    '#quot;',
+    '#35;',
+    '&amp;',
+    '&#0;',
+    'style a fill:#fff;',
+    'classDef b fill:#000;',
+    'class a b',
+    ':::c',
+  ],
+  ...[
+    'a',
+    'b',
+    'A1',
+    '中文',
+    'é',
+    '𝔸',
+    '\ud800',
+    '\u0000',
+    '__proto__',
+    'constructor',
+    '0',
+    '12',
+    '-1.5e9',
+    '2024-01-01',
+  ],
+  ...[
+    'accTitle: a',
+    'accDescr {',
+    'accDescr: b',
+    'end',
+    'subgraph',
+    'section',
+    'direction LR',
+    'click a "b"',
+    'as',
+  ],
+]
+
+/** Types without a parser of their own are read by this grammar, which takes anything that has a token. */
+const table: TokenDef[] = [
+  ...[shared.ACC_DESCR, shared.ACC_TITLE, shared.TITLE, shared.STRING, shared.NEWLINE, shared.WHITESPACE],
+  ...[shared.YAML, shared.DIRECTIVE, shared.SINGLE_LINE_COMMENT],
+  { name: 'WORD', pattern: /[\w-]+/ },
+  { name: 'SIGN', pattern: /[^\w\s!]/ },
+]
+
+for (const [type] of DIAGRAM_DETECTORS) {
+  if (registered(type)) continue
+  register({
+    type,
+    parse(text) {
+      const parser = new TokenParser(tokenize(text, table, type), table, type)
+      while (parser.kind >= 0) if (parser.take() === '?') parser.fail('an answer')
+      return {}
+    },
+    render: () => ({ svg: '', width: 0, height: 0, links: [] }),
+  })
+}
+
+test.each(seeds(20))('random texts end in a model or a KivaError (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const pick = <T>(choices: readonly T[]): T => choices[Math.floor(random() * choices.length)]!
+  const pieces = (most: number) => Array.from({ length: random() * most }, () => pick(PIECES)).join('')
+  for (let count = 0; count < TEXTS; count++) {
+    const header = pick(DIAGRAM_DETECTORS)[1]
+    const text = `${random() < 0.3 ? pieces(12) : ''}${header}${pick([' ', '\n', '-beta\n', ' TD\n'])}${pieces(60)}`
+    try {
+      expect(parse(text)).toBeTypeOf('object')
+    } catch (error) {
+      if (!(error instanceof KivaError)) throw new Error(`${JSON.stringify(text)} failed`, { cause: error })
+      if (error.line) expectPlace(text, error)
+    }
+  }
+})
+
+function expectPlace(text: string, { line, column, snippet }: KivaError): void {
+  const written = text.split(/\r\n?|\n/)[line - 1]
+  expect(snippet, JSON.stringify(text)).toBe(`${written}\n${'-'.repeat(column - 1)}^`)
+  expect(column).toBeLessThanOrEqual(written!.length + 1)
+}

@@ -1,0 +1,53 @@
+// What was taken out of a text or replaced in it, so that a place in the rest can be found in the original.
+
+/** Of the text before a step, `start` up to `end` became `kept` characters. */
+export type Edit = readonly [start: number, end: number, kept: number]
+
+/** One list for each step, in the order in which they ran; each in ascending order. */
+export type EditCollector = Edit[][]
+
+/** The place before a step of an offset after it. Inside a replacement it never leaves what was replaced. */
+export function mapOffsetThroughEdits(edits: readonly Edit[], offset: number): number {
+  let shift = 0
+  for (const [start, end, kept] of edits) {
+    const place = start - shift
+    if (offset < place) break
+    if (offset < place + kept) return start + Math.min(offset - place, end - start - 1)
+    shift += end - start - kept
+  }
+  return offset + shift
+}
+
+/** Replaces every match as one step. `pattern` is global. */
+export function replaceRecorded(
+  text: string,
+  pattern: RegExp,
+  edits: EditCollector | undefined,
+  replacement: (match: string, group: string) => string,
+): string {
+  const step: Edit[] = []
+  edits?.push(step)
+  return text.replace(pattern, (match: string, group: string, at: number) => {
+    const written = replacement(match, group)
+    if (edits) step.push([at, at + match.length, written.length])
+    return written
+  })
+}
+
+/** Removes these spans as one step. */
+export function removeRecorded(
+  text: string,
+  spans: readonly (readonly [start: number, end: number])[],
+  edits: EditCollector | undefined,
+): string {
+  edits?.push(spans.map(([start, end]) => [start, end, 0]))
+  if (!spans.length) return text
+  const kept: string[] = []
+  let from = 0
+  for (const [start, end] of spans) {
+    kept.push(text.slice(from, start))
+    from = end
+  }
+  kept.push(text.slice(from))
+  return kept.join('')
+}

@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest'
+import { decodeEntities, protectEntities, restoreEntityMarkers } from './entities.ts'
+import { isUnicodeLetter } from './letters.ts'
+
+it.each([
+  ['&lt;b&gt;', '<b>'],
+  ['&#65;&#x41;&amp;&apos;', "AA&'"],
+  ['&#0; &#xD800; &#1114112; &nosuch; &LT', '&#0; &#xD800; &#1114112; &nosuch; &LT'],
+  ['&amp;lt;', '&lt;'],
+  ['&Aopf;', '𝔸'],
+])('%s is %s', (text, decoded) => expect(decodeEntities(text)).toBe(decoded))
+
+it('references stand as markers while a grammar reads them', () => {
+  const text = 'a #quot;b#quot; #9829; #1a; #no end'
+  const marked = protectEntities(text)
+  expect(marked).not.toMatch(/#\w+;/)
+  expect(decodeEntities(marked)).toBe('a "b" ♥ &1a; #no end')
+  expect(restoreEntityMarkers(marked)).toBe(text)
+})
+
+it('a mark that is no marker is a character', () => {
+  expect(decodeEntities('ﬂ°quot¶ß ¶ß ﬂ°x¶y ﬂ°lt¶ß')).toBe('" ¶ß ﬂ°x¶y <')
+  expect(decodeEntities('ﬂ°quot ¶ß')).toBe('&quot ;')
+})
+
+it('knows letters of every script, and only those of its list', () => {
+  const letters = [...'ªéж中ǁ가\u1885'].map(letter => isUnicodeLetter(letter.charCodeAt(0)))
+  expect(letters).toEqual(letters.map(() => true))
+  const others = [97, 169, 0xd7, 0x37f, 0x528, 0x3001, 0xffdd, 65501, Number.NaN].map(isUnicodeLetter)
+  expect(others).toEqual(others.map(() => false))
+})

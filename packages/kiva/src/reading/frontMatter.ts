@@ -1,0 +1,55 @@
+// Finds the YAML block at the top of a text: "---", its lines, "---".
+import { isSpaceChar } from './characters.ts'
+
+export interface FrontMatter {
+  /** What stands before each of its markers. */
+  indent: string
+  body: string
+  /** All that belongs to it, the blank lines after it included. */
+  length: number
+}
+
+const isLineBreak = (code: number): boolean => code === 10 || code === 13
+
+export function findFrontMatter(text: string): FrontMatter | undefined {
+  const indent = text.slice(0, endOfBlanks(text, 0))
+  const opened = indent.length + 3
+  if (!text.startsWith('---', indent.length)) return undefined
+  const gap = whiteSpaceAfter(text, opened)
+  if (gap.firstBreak < 0) return undefined
+
+  const marker = `\n${indent}---`
+  // The last marker decides how many of the first blank lines belong to the body.
+  let last = text.lastIndexOf(marker)
+  while (last > gap.firstBreak && markerEnd(text, last, marker) < 0) last = text.lastIndexOf(marker, last - 1)
+  if (last <= gap.firstBreak) return undefined
+  let bodyStart = Math.min(gap.lastBreak + 1, last)
+  while (!isLineBreak(text.charCodeAt(bodyStart - 1))) bodyStart--
+
+  let close = text.indexOf(marker, bodyStart)
+  while (markerEnd(text, close, marker) < 0) close = text.indexOf(marker, close + 1)
+  return { indent, body: text.slice(bodyStart, close), length: markerEnd(text, close, marker) }
+}
+
+/** -1 when something else follows on the marker's line, or nothing at all. */
+function markerEnd(text: string, at: number, marker: string): number {
+  const { lastBreak } = whiteSpaceAfter(text, at + marker.length)
+  return lastBreak < 0 ? -1 : lastBreak + 1
+}
+
+function whiteSpaceAfter(text: string, from: number): { firstBreak: number; lastBreak: number } {
+  let firstBreak = -1
+  let lastBreak = -1
+  for (let at = from; isSpaceChar(text.charCodeAt(at)); at++) {
+    if (!isLineBreak(text.charCodeAt(at))) continue
+    if (firstBreak < 0) firstBreak = at
+    lastBreak = at
+  }
+  return { firstBreak, lastBreak }
+}
+
+function endOfBlanks(text: string, from: number): number {
+  let at = from
+  while (isSpaceChar(text.charCodeAt(at)) && !isLineBreak(text.charCodeAt(at))) at++
+  return at
+}

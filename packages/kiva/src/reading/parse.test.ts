@@ -1,0 +1,141 @@
+import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import type { DiagramDefinition } from '../contract/definition.ts'
+import { KivaError } from '../contract/error.ts'
+import { register } from '../registry/registry.ts'
+import { decodeEntities } from './entities.ts'
+import { detectType, parse, supports } from './parse.ts'
+import { lexicalError, locateSourcePosition } from './positions.ts'
+
+/** Stands in for the pie chart: it keeps what it was given and stumbles over "!". */
+let seen: { text: string; config: unknown; title: string | undefined; lineOffset: number; maxEdges: number }
+const pie: DiagramDefinition = {
+  type: 'pie',
+  parse(text, config, title, lineOffset, { maxEdges }) {
+    seen = { text, config, title, lineOffset, maxEdges }
+    const fault = text.indexOf('!')
+    if (fault >= 0) throw lexicalError('pie', text, fault)
+    return { text }
+  },
+  render: () => ({ svg: '', width: 0, height: 0, links: [] }),
+}
+
+const lines = (...written: string[]) => written.join('\n')
+
+function failure(text: string, options = {}): KivaError {
+  try {
+    parse(text, options)
+  } catch (error) {
+    if (error instanceof KivaError) return error
+    throw error
+  }
+  throw new Error('It was read.')
+}
+
+beforeAll(() => register(pie))
+beforeEach(() => register(pie))
+
+it('hands a type its text, its configuration and its title', () => {
+  parse(lines('---', 'title: Cake', 'config: {pie: {a: 1}}', '---', '%% note', 'pie', 'x'), {
+    config: { pie: { a: 2, b: 2 }, other: 3 },
+    maxEdges: 7,
+  })
+  expect(seen).toEqual({
+    text: 'pie\nx\n',
+    config: { pie: { a: 1 }, other: 3 },
+    title: 'Cake',
+    lineOffset: 4,
+    maxEdges: 7,
+  })
+})
+
+it('a type may ask for the comments', () => {
+  register({ ...pie, keepComments: true })
+  parse(' %% note\npie')
+  expect(seen.text).toBe(' %% note\npie\n')
+})
+
+it('a model says what it is, and nobody can change that', () => {
+  const model = parse('pie')
+  expect(Object.keys(model)).toContain('vedidarOzid')
+  expect(() => Object.assign(model, { vedidarOzid: 'er' })).toThrow(TypeError)
+})
+
+it('characters that a diagram names by reference reach its grammar as neither "#" nor ";"', () => {
+  parse('pie\nstyle a fill:#f9f;\n#quot;b#quot;')
+  expect(seen.text).not.toMatch(/#\w+;/)
+  expect(decodeEntities(seen.text)).toBe('pie\nstyle a fill:#f9f\n"b"\n')
+})
+
+describe('errors name the place in the text as the user wrote it', () => {
+  it.each([
+    [
+      'below front matter, directives and comments',
+      lines('---', 'title: a', '---', '', '%%{wrap}%% ', 'pie', '%% note', '  b!'),
+    ],
+    ['with line ends of other systems', 'pie\r\n\r\n%% note\r  b!'],
+    [
+      'behind references and styles',
+      lines('pie #quot;#35;', 'style a fill:#f9f;', 'classDef b fill:#fff;', '  b!'),
+    ],
+    ['on the first line', 'pie  b!'],
+  ])('%s', (_, text) => {
+    const { line, column, snippet } = failure(text)
+    const written = text.split(/\r\n?|\n/)
+    expect(written[line - 1]?.[column - 1]).toBe('!')
+    expect(snippet).toBe(`${written[line - 1]}\n${'-'.repeat(column - 1)}^`)
+  })
+
+  it('with references as they were written', () => {
+    const error = failure('pie #quot; !')
+    expect(error.message).toBe('Lexical error on line 1. Unrecognized text.\npie #quot; !\n-----------^')
+    expect(error).toMatchObject({ type: 'pie', vedidarOzid: 'pie', code: 'syntax' })
+  })
+
+  it('at the end behind the last word', () => {
+    expect(locateSourcePosition('ab\ncd\n', 6)).toEqual({ line: 2, column: 3, snippet: 'cd\n--^' })
+    expect(locateSourcePosition('ab\ncd', 2)).toEqual({ line: 1, column: 3, snippet: 'ab\n--^' })
+    expect(locateSourcePosition('', 0)).toEqual({ line: 1, column: 1, snippet: '\n^' })
+  })
+})
+
+it('refuses what is too long, unknown, unfinished or too deep', () => {
+  const text = `pie${' '.repeat(49_997)}`
+  expect(parse(text)).toBeDefined()
+  expect(failure(`${text} `)).toMatchObject({
+    message: 'Diagram source is longer than the limit of 50000 characters.',
+    code: 'limit',
+    type: null,
+  })
+  expect(failure('pie', { limit: 2 }).message).toMatch('limit of 2 characters')
+  expect(failure('cake')).toMatchObject({ code: 'unsupported-diagram', type: null })
+  expect(failure('venn-beta')).toMatchObject({
+    message: 'Diagram type "venn" is not supported yet.',
+    code: 'unsupported-diagram',
+    type: 'venn',
+    vedidarOzid: 'venn',
+  })
+  const deep = (): object => [deep()]
+  register({ ...pie, parse: deep })
+  expect(failure('pie')).toMatchObject({
+    message: 'Diagram is nested too deeply.',
+    code: 'limit',
+    type: 'pie',
+  })
+})
+
+it('faults of its own are not called the text’s', () => {
+  register({ ...pie, parse: () => new Array(-1) })
+  expect(() => parse('pie')).toThrow('Invalid array length')
+})
+
+it('tells types without reading the diagram', () => {
+  expect(detectType('%% note\npie !')).toBe('pie')
+  expect(detectType('cake')).toBeNull()
+  expect(() => detectType('---\na: [\n---\npie')).toThrow(KivaError)
+  expect(['pie', 'venn-beta', 'cake', '---\na: [\n---\npie'].map(supports)).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ])
+})

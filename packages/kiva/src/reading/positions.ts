@@ -1,0 +1,51 @@
+// Names the line and the column of a fault and shows the line.
+import { KivaError } from '../contract/error.ts'
+import { currentParseContext } from './parseContext.ts'
+
+export interface SourcePosition {
+  /** Counted from 1. */
+  line: number
+  column: number
+  /** The line, and under it a caret at the column. */
+  snippet: string
+}
+
+/**
+ * `text` is what the caller scanned. When that is the text of the current parse, the position is one in the
+ * user's text. The end of the input stands right after the last character that shows.
+ */
+export function locateSourcePosition(text: string, offset: number): SourcePosition {
+  const context = currentParseContext()
+  const find = context?.parsed === text ? context.find : (at: number): [string, number] => [text, at]
+  const end = text.trimEnd().length
+  const isPastEnd = end > 0 && offset >= end
+  const [source, found] = find(isPastEnd ? end - 1 : offset)
+  return describePlace(source, isPastEnd ? found + 1 : found)
+}
+
+function describePlace(source: string, place: number): SourcePosition {
+  let line = 1
+  let start = 0
+  for (let at = source.indexOf('\n'); at >= 0 && at < place; at = source.indexOf('\n', at + 1)) {
+    line++
+    start = at + 1
+  }
+  const lineEnd = source.indexOf('\n', place)
+  const column = place - start + 1
+  const shown = source.slice(start, lineEnd < 0 ? source.length : lineEnd)
+  return { line, column, snippet: `${shown}\n${'-'.repeat(column - 1)}^` }
+}
+
+/** For a character that no token begins with. The caller throws it. */
+export function lexicalError(type: string, text: string, offset: number): KivaError {
+  const place = locateSourcePosition(text, offset)
+  const message = `Lexical error on line ${place.line}. Unrecognized text.\n${place.snippet}`
+  return new KivaError(message, 'syntax', { type, ...place })
+}
+
+/** `problem` says what was expected and what was found instead. */
+export function grammarError(type: string, text: string, offset: number, problem: string): KivaError {
+  const place = locateSourcePosition(text, offset)
+  const message = `Parse error on line ${place.line}:\n${place.snippet}\n${problem}`
+  return new KivaError(message, 'syntax', { type, ...place })
+}

@@ -1,0 +1,121 @@
+import { describe, expect, it } from 'vitest'
+import { mapOffsetThroughEdits } from './edits.ts'
+import { preprocessSource, stripCommentLines, stripStyleSemicolon } from './preprocess.ts'
+
+const lines = (...written: string[]) => written.join('\n')
+
+describe('front matter', () => {
+  it('brings title and configuration and is gone with the blank lines after it', () => {
+    const source = lines(
+      '---',
+      'title: Flow',
+      'config:',
+      '  flowchart: {curve: linear}',
+      '---',
+      '',
+      'pie',
+      '"a": 1',
+    )
+    expect(preprocessSource(source)).toMatchObject({
+      text: 'pie\n"a": 1',
+      title: 'Flow',
+      config: { flowchart: { curve: 'linear' } },
+      lineOffset: 6,
+    })
+  })
+
+  it('may be indented, if it is so as a whole', () => {
+    expect(preprocessSource(lines('  ---', '  title: 7', '  ---', '  pie'))).toMatchObject({
+      title: '7',
+      text: 'pie',
+    })
+    expect(preprocessSource(lines('  ---', '  title: 7', '---', 'pie')).title).toBeUndefined()
+  })
+
+  it.each([
+    ['no line break between its markers', lines('---', '---', 'pie')],
+    ['more on its first line', lines('--- x', 'title: a', '---', 'pie')],
+    ['no end', lines('---', 'title: a', 'pie')],
+    ['an end that is the end of the text', lines('---', 'title: a', '---')],
+  ])('is none with %s', (_, source) => {
+    expect(preprocessSource(source)).toMatchObject({ text: source, title: undefined, lineOffset: 0 })
+  })
+
+  it('may be empty', () => {
+    expect(preprocessSource(lines('---', '', '---', 'pie'))).toMatchObject({ text: 'pie', lineOffset: 3 })
+  })
+
+  it('ends at its first marker, also when the diagram has more', () => {
+    const source = lines('---', 'title: a', '---', 'pie', '---', 'x', '---', 'y')
+    expect(preprocessSource(source).text).toBe(lines('pie', '---', 'x', '---', 'y'))
+  })
+
+  it('says what is wrong with it', () => {
+    expect(() => preprocessSource(lines('---', 'a:', '\tb: 1', '---', 'pie'))).toThrow(
+      'Front matter is not valid YAML. YAML: tabs are not allowed for indentation',
+    )
+  })
+
+  it('cannot reach what every record has', () => {
+    const { config } = preprocessSource(
+      lines('---', 'config: {__proto__: {a: 1}, constructor: 2, b: 3}', '---', 'pie'),
+    )
+    expect(Object.keys(config)).toEqual(['b'])
+    expect(config.a).toBeUndefined()
+  })
+})
+
+describe('directives', () => {
+  it('change single settings, the last one last', () => {
+    const source = lines(
+      '---',
+      'config: {flowchart: {curve: linear, padding: 1}}',
+      '---',
+      "%%{init: {'flowchart': {'htmlLabels': false,",
+      "  'padding': 2}}}%%",
+      '%%{ wrap }%%',
+      'pie',
+    )
+    expect(preprocessSource(source)).toMatchObject({
+      text: 'pie',
+      config: { wrap: true, flowchart: { curve: 'linear', padding: 2, htmlLabels: false } },
+    })
+  })
+
+  it.each([
+    ['one that cannot be read', '%%{init: {bad}}%%\npie', 'pie'],
+    ['one of another name', '%%{other: {"a": 1}}%%\npie', 'pie'],
+    ['one that never ends, with all that follows', 'pie\n%%{init: {"a": 1}\nx', 'pie\n'],
+  ])('%s only goes', (_, source, text) => {
+    expect(preprocessSource(source)).toMatchObject({ text, config: {} })
+  })
+})
+
+it.each([
+  ['comments and the blank lines before them', 'a\n\n  %% note\n%% more\nb', 'a\nb'],
+  ['white space before the diagram', ' \n\t\na', 'a'],
+  ['not a comment behind something', 'a %% note\nb', 'a %% note\nb'],
+  ['not a line of two signs', 'a\n%%\nb', 'a\n%%\nb'],
+  ['a comment at the end', 'a\n%% note', 'a\n'],
+])('removes %s', (_, text, left) => expect(stripCommentLines(text)).toBe(left))
+
+it.each([
+  ['style A fill:#f9f,stroke:#333;', 'style A fill:#f9f,stroke:#333'],
+  ['A-->B; style B fill:#fff;', 'A-->B; style B fill:#fff'],
+  ['style A fill:red;', 'style A fill:red;'],
+  ['style A fill: #fff;', 'style A fill: #fff;'],
+  ['style A fill:#fff;\nstyle B fill:#fff;', 'style A fill:#fff\nstyle B fill:#fff'],
+])('%j keeps its colour from being read as a character', (text, left) => {
+  expect(stripStyleSemicolon(text, 'style')).toBe(left)
+})
+
+it('attributes in labels give way to the quotes around the label', () => {
+  expect(preprocessSource('A["<a href="x">b</a>"]').text).toBe('A["<a href=\'x\'>b</a>"]')
+})
+
+it('finds the place before an edit', () => {
+  const places = (edit: [number, number, number], ...offsets: number[]) =>
+    offsets.map(offset => mapOffsetThroughEdits([edit], offset))
+  expect(places([2, 5, 0], 0, 1, 2, 3)).toEqual([0, 1, 5, 6])
+  expect(places([2, 8, 4], 1, 4, 5, 6)).toEqual([1, 4, 5, 8])
+})

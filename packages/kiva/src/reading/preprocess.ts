@@ -1,0 +1,217 @@
+// Takes out of a text what no diagram's grammar handles: front matter, directives and comment lines. All of it
+// goes through the text once: a text of 50,000 blanks may not take longer than a diagram of that length.
+import { KivaError } from '../contract/error.ts'
+import type { DiagramConfig } from '../contract/options.ts'
+import { isSpaceChar, isWordChar } from './characters.ts'
+import { emptyRecord, isPlainObject, mergeConfig, textOf } from './config.ts'
+import { type EditCollector, removeRecorded } from './edits.ts'
+import { findFrontMatter } from './frontMatter.ts'
+import { parseYaml } from './yaml.ts'
+
+export interface PreprocessedSource {
+  /** The diagram alone. */
+  text: string
+  /** With its comment lines, and the white space before it. */
+  withComments: string
+  title: string | undefined
+  config: DiagramConfig
+  /** How many lines the front matter took. */
+  lineOffset: number
+}
+
+/** `edits` gets the steps from the text with plain line feeds to `withComments`. */
+export function preprocessSource(source: string, edits?: EditCollector): PreprocessedSource {
+  const config = emptyRecord()
+  let text = singleQuotesInTags(normalizeLineBreaks(source))
+  let title: string | undefined
+  let lineOffset = 0
+  const frontMatter = text.includes('---') ? findFrontMatter(text) : undefined
+  if (frontMatter) {
+    title = readFrontMatter(frontMatter.body, frontMatter.indent, config)
+    lineOffset = countLineFeeds(text, frontMatter.length)
+    text = removeRecorded(text, [[0, frontMatter.length]], edits)
+  }
+  const withComments = applyDirectives(text, config, edits)
+  return { text: stripCommentLines(withComments), withComments, title, config, lineOffset }
+}
+
+export function normalizeLineBreaks(text: string): string {
+  return text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text
+}
+
+/** `<a href="…">` in a label would end the label's own quotes. */
+function singleQuotesInTags(text: string): string {
+  const end = text.lastIndexOf('>') + 1
+  if (end < 2 || !text.includes('<')) return text
+  const quoted = text.slice(0, end).replace(/<\w+[^>]*>/g, tag => tag.replace(/="([^"]*)"/g, "='$1'"))
+  return quoted + text.slice(end)
+}
+
+/** Fills `config` and returns the title. */
+function readFrontMatter(body: string, indent: string, config: Record<string, unknown>): string | undefined {
+  const lines = body.split('\n')
+  const outdented = lines.map(line => (line.startsWith(indent) ? line.slice(indent.length) : line))
+  let data: unknown
+  try {
+    data = parseYaml(outdented.join('\n'))
+  } catch (error) {
+    throw new KivaError(`Front matter is not valid YAML. ${(error as Error).message}`)
+  }
+  if (!isPlainObject(data)) return undefined
+  if (isPlainObject(data.config)) mergeConfig(config, data.config)
+  if (data.displayMode) {
+    if (!isPlainObject(config.gantt)) config.gantt = emptyRecord()
+    mergeConfig(config, { gantt: { displayMode: textOf(data.displayMode) } })
+  }
+  const title = data.title
+  return title && typeof title !== 'object' ? String(title) : undefined
+}
+
+function countLineFeeds(text: string, end: number): number {
+  let count = 0
+  for (let at = text.indexOf('\n'); at >= 0 && at < end; at = text.indexOf('\n', at + 1)) count++
+  return count
+}
+
+interface Directive {
+  name: string
+  /** What stands after the name unless that is a single word. */
+  content: string | undefined
+  end: number
+}
+
+/** Merges the directives of a text into `config`, later ones over earlier ones, and removes them. */
+export function applyDirectives(
+  text: string,
+  config: Record<string, unknown>,
+  edits?: EditCollector,
+): string {
+  if (!text.includes('%%{')) return text
+  const spans: [number, number][] = []
+  let at = text.indexOf('%%{')
+  while (at >= 0) {
+    const directive = readDirective(text, at + 3)
+    if (directive) {
+      applyDirective(directive, config)
+      spans.push([at, directive.end])
+    }
+    at = text.indexOf('%%{', directive?.end ?? at + 3)
+  }
+  return removeRecorded(text, spans, edits)
+}
+
+/** One that is never closed takes the rest of the text with it. */
+function readDirective(text: string, from: number): Directive | undefined {
+  const nameStart = skipSpace(text, from)
+  const nameEnd = skipWord(text, nameStart)
+  if (nameEnd === nameStart) return undefined
+  const colon = skipSpace(text, nameEnd)
+  const start = skipSpace(text, text[colon] === ':' ? colon + 1 : colon)
+  let content: string | undefined
+  let end = skipWord(text, start)
+  if (end === start) {
+    const close = text.indexOf('}%%', start)
+    end = close < 0 ? text.length : close
+    content = text.slice(start, end)
+  }
+  end = skipSpace(text, end)
+  return {
+    name: text.slice(nameStart, nameEnd),
+    content,
+    end: text.startsWith('}%%', end) ? end + 3 : end,
+  }
+}
+
+function applyDirective({ name, content }: Directive, config: Record<string, unknown>): void {
+  if (name === 'wrap') config.wrap = true
+  if ((name !== 'init' && name !== 'initialize') || content === undefined) return
+  let settings: unknown
+  try {
+    settings = JSON.parse(content.trim().replaceAll("'", '"'))
+  } catch {
+    return
+  }
+  if (isPlainObject(settings)) mergeConfig(config, settings)
+}
+
+function skipSpace(text: string, from: number): number {
+  let at = from
+  while (isSpaceChar(text.charCodeAt(at))) at++
+  return at
+}
+
+function skipWord(text: string, from: number): number {
+  let at = from
+  while (isWordChar(text.charCodeAt(at))) at++
+  return at
+}
+
+/** Removes lines that hold only a comment, blank lines right before them, and the white space before the diagram. */
+export function stripCommentLines(text: string, edits?: EditCollector): string {
+  const withoutComments = text.includes('%%') ? removeRecorded(text, commentLines(text), edits) : text
+  const start = skipSpace(withoutComments, 0)
+  edits?.push([[0, start, 0]])
+  return withoutComments.slice(start)
+}
+
+function commentLines(text: string): [number, number][] {
+  const spans: [number, number][] = []
+  let done = 0
+  for (let at = text.indexOf('%%'); at >= 0; at = text.indexOf('%%', Math.max(at + 1, done))) {
+    const start = firstLineOfBlanks(text, at, done)
+    const next = text[at + 2]
+    if (start < 0 || next === undefined || next === '{' || next === '\n') continue
+    const lineEnd = text.indexOf('\n', at)
+    done = lineEnd < 0 ? text.length : lineEnd + 1
+    spans.push([start, done])
+  }
+  return spans
+}
+
+/** The first line that begins within the white space before `at`, -1 when none does. */
+function firstLineOfBlanks(text: string, at: number, from: number): number {
+  let first = -1
+  let start = at
+  for (;;) {
+    if (start === 0 || text[start - 1] === '\n') first = start
+    if (start === from || !isSpaceChar(text.charCodeAt(start - 1))) return first
+    start--
+  }
+}
+
+/**
+ * In a line such as "style A fill:#f9f;" the last semicolon goes, or "#f9f;" would be read as a reference to a
+ * character.
+ */
+export function stripStyleSemicolon(
+  text: string,
+  keyword: 'style' | 'classDef',
+  edits?: EditCollector,
+): string {
+  const spans: [number, number][] = []
+  let at = text.indexOf(keyword)
+  while (at >= 0) {
+    const { semicolon, lineEnd } = readStyleLine(text, at + keyword.length)
+    if (semicolon >= 0) spans.push([semicolon, semicolon + 1])
+    at = text.indexOf(keyword, lineEnd)
+  }
+  return removeRecorded(text, spans, edits)
+}
+
+/** The last semicolon of the line that has a colour value before it, -1 for none. */
+function readStyleLine(text: string, from: number): { semicolon: number; lineEnd: number } {
+  let isValue = false
+  let hasColor = false
+  let semicolon = -1
+  let at = from
+  for (; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    if (code === 10 || code === 13 || code === 0x2028 || code === 0x2029) break
+    if (hasColor) {
+      if (code === 59) semicolon = at
+    } else if (code === 58) isValue = true
+    else if (code === 35) hasColor = isValue
+    else if (isSpaceChar(code)) isValue = false
+  }
+  return { semicolon, lineEnd: at }
+}

@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest'
+import { type AccessibleTextKind, parseAccDescr, skipSpaceAndComments } from './statements.ts'
+import { TokenCursor, type TokenList } from './tokenCursor.ts'
+
+type Kind = 'WORD' | 'CHAR' | 'INVALID' | '$end'
+
+function cursor(text: string, kinds: Kind[]): TokenCursor<Kind> {
+  const texts = text.split(' ')
+  const starts = texts.map((_, i) => texts.slice(0, i).join(' ').length + (i && 1))
+  return new TokenCursor(
+    'lamp',
+    text,
+    { kinds, texts, starts },
+    { nameOf: (kind, char) => (kind === 'CHAR' ? char : kind) },
+  )
+}
+
+it('words both errors of a grammar', () => {
+  const found = cursor('a b !', ['WORD', 'CHAR', 'INVALID'])
+  expect(found.take()).toBe('a')
+  expect(() => found.expect('WORD')).toThrow("Parse error on line 1:\na b !\n--^\nExpecting 'WORD', got 'b'")
+  expect(() => found.fail("'WORD', '$end'")).toThrow("Expecting 'WORD', '$end', got 'b'")
+  found.take()
+  expect(() => found.expect('WORD')).toThrow('Lexical error on line 1. Unrecognized text.\na b !\n----^')
+})
+
+it('never leaves the last token', () => {
+  const found = cursor('a ', ['WORD', '$end'])
+  expect([found.peek(), found.peek(5), found.accept('CHAR'), found.accept('WORD')]).toEqual([
+    '$end',
+    '$end',
+    false,
+    true,
+  ])
+  found.take()
+  expect(found.kind).toBe('$end')
+})
+
+it('skips blanks and comments, and stops at a line feed that it meets right away', () => {
+  expect(skipSpaceAndComments('  # note\nx', 0)).toBe(8)
+  expect(skipSpaceAndComments('  \nx', 0)).toBe(3)
+  expect(skipSpaceAndComments('%% note', 0)).toBe(7)
+  expect(skipSpaceAndComments(' %{x', 0)).toBe(1)
+})
+
+it.each<[string, number, string[]]>([
+  ['accTitle : a b\nx', 14, ['acc_title accTitle : ', 'acc_title_value a b']],
+  ['ACCDESCR:\n a', 12, ['acc_descr ACCDESCR:\n ', 'acc_descr_value a']],
+  ['accdescr { a } x', 14, ['acc_descr_multiline_value a ']],
+  ['accDescr {}', 11, []],
+  ['accDescr { a', 12, ['acc_descr_multiline_value a', 'acc_descr_multiline_value ']],
+  ['accTitleX', 0, []],
+  ['accTitle {a}', 0, []],
+])('%j is read as an accessible text', (text, end, found) => {
+  const tokens: TokenList<AccessibleTextKind> = { kinds: [], texts: [], starts: [] }
+  expect(parseAccDescr(text, 0, tokens)).toBe(end)
+  expect(tokens.kinds.map((kind, i) => `${kind} ${tokens.texts[i]}`)).toEqual(found)
+})

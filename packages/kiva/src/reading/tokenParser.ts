@@ -1,0 +1,59 @@
+// Walks over the tokens of `tokenize`.
+import { grammarError } from './positions.ts'
+import type { TokenDef, TokenStream } from './tokenize.ts'
+
+export class TokenParser {
+  i = 0
+  readonly tokens: TokenStream
+  readonly types: readonly TokenDef[]
+  readonly diagram: string
+  readonly kinds: readonly number[]
+
+  constructor(tokens: TokenStream, types: readonly TokenDef[], diagram: string) {
+    this.tokens = tokens
+    this.types = types
+    this.diagram = diagram
+    this.kinds = tokens.kinds
+  }
+
+  /** -1 at the end. */
+  get kind(): number {
+    return this.kinds[this.i]!
+  }
+
+  text(token = this.i): string {
+    return this.tokens.src.slice(this.tokens.starts[token], this.tokens.ends[token])
+  }
+
+  take(): string {
+    const text = this.text()
+    this.i++
+    return text
+  }
+
+  accept(kind: number): boolean {
+    if (this.kind !== kind) return false
+    this.i++
+    return true
+  }
+
+  expect(kind: number): string {
+    if (this.kind !== kind) this.fail(`token of type '${this.types[kind]!.name}'`)
+    return this.take()
+  }
+
+  fail(what: string): never {
+    const isEnd = this.kind === -1
+    const found = isEnd ? 'end of input' : `\`${this.text()}\``
+    const place = isEnd ? this.endOfLastWord() : this.tokens.starts[this.i]!
+    throw grammarError(this.diagram, this.tokens.src, place, `Expecting ${what} but found ${found}.`)
+  }
+
+  /** Where something is missing at the end, people look behind the last word, not below empty lines. */
+  private endOfLastWord(): number {
+    for (let token = this.i - 1; token >= 0; token--) {
+      if (this.text(token).trim() !== '') return this.tokens.ends[token]!
+    }
+    return this.tokens.src.length
+  }
+}

@@ -1,0 +1,140 @@
+// Cuts a text into tokens by a table. For grammars whose tokens don't depend on what came before them.
+import { lexicalError } from './positions.ts'
+
+/** The end of the token at this position, -1 when it isn't there. `previous` is the kind of the last token. */
+export type TokenMatcher = (text: string, position: number, previous: number) => number
+
+export interface TokenDef {
+  /** As error messages name it. */
+  name: string
+  /** A literal text, or an expression that is tried at the current position only. */
+  pattern?: string | RegExp
+  /** The characters that an expression can begin with. Any when absent, which costs a try at every place. */
+  first?: string
+  /** Matched and left out, as blanks and comments are. */
+  hidden?: true
+  /** Of these the first that reaches further takes the place. */
+  longer?: readonly TokenDef[]
+  /** Where this matches and the pattern doesn't, the token is never closed, and isn't looked for again. */
+  opener?: RegExp
+  /** Matches in place of `pattern`. */
+  match?: TokenMatcher
+  /** Makes a matcher for one text, which may remember what it found there. */
+  scanner?: () => TokenMatcher
+}
+
+/** Parallel lists. The last entry stands for the end of the input: kind -1 at the text's length. */
+export interface TokenStream {
+  /** Indices into the table. */
+  kinds: number[]
+  starts: number[]
+  ends: number[]
+  src: string
+}
+
+interface TableIndex {
+  /** By character code: what can begin there, in the table's order. */
+  ascii: readonly (readonly number[])[]
+  all: readonly number[]
+  longer: readonly (readonly number[])[]
+  patterns: readonly (string | RegExp | undefined)[]
+  openers: readonly (RegExp | undefined)[]
+}
+
+const indices = new WeakMap<readonly TokenDef[], TableIndex>()
+
+export function indexTokenTable(table: readonly TokenDef[]): TableIndex {
+  let index = indices.get(table)
+  if (!index) {
+    index = {
+      ascii: Array.from({ length: 128 }, (_, code) => kindsThatStartWith(table, String.fromCharCode(code))),
+      all: table.map((_, kind) => kind),
+      longer: table.map(def => (def.longer ?? []).map(other => table.indexOf(other))),
+      patterns: table.map(def => (def.pattern instanceof RegExp ? sticky(def.pattern) : def.pattern)),
+      openers: table.map(def => def.opener && sticky(def.opener)),
+    }
+    indices.set(table, index)
+  }
+  return index
+}
+
+function kindsThatStartWith(table: readonly TokenDef[], char: string): number[] {
+  return table.flatMap((def, kind) => {
+    const starts =
+      typeof def.pattern === 'string' ? def.pattern[0] === char : (def.first?.includes(char) ?? true)
+    return starts ? [kind] : []
+  })
+}
+
+function sticky(pattern: RegExp): RegExp {
+  return new RegExp(pattern.source, `${pattern.flags.replace(/[gy]/g, '')}y`)
+}
+
+/** Fails at the first character that no token begins with. */
+export function tokenize(text: string, table: readonly TokenDef[], type: string): TokenStream {
+  const { ascii, all, longer } = indexTokenTable(table)
+  const endOf = matchersFor(text, table)
+  const kinds: number[] = []
+  const starts: number[] = []
+  const ends: number[] = []
+  let previous = -1
+  for (let at = 0; at < text.length; ) {
+    let end = at
+    let found = -1
+    for (const kind of ascii[text.charCodeAt(at)] ?? all) {
+      end = endOf(kind, at, previous)
+      if (end <= at) continue
+      found = kind
+      break
+    }
+    if (found < 0) throw lexicalError(type, text, at)
+    for (const other of longer[found]!) {
+      const further = endOf(other, at, previous)
+      if (further <= end) continue
+      found = other
+      end = further
+      break
+    }
+    if (!table[found]!.hidden) {
+      kinds.push(found)
+      starts.push(at)
+      ends.push(end)
+      previous = found
+    }
+    at = end
+  }
+  kinds.push(-1)
+  starts.push(text.length)
+  ends.push(text.length)
+  return { kinds, starts, ends, src: text }
+}
+
+/** Matches kinds in one text, with what this text has taught about them. */
+function matchersFor(
+  text: string,
+  table: readonly TokenDef[],
+): (kind: number, at: number, previous: number) => number {
+  const { patterns, openers } = indexTokenTable(table)
+  const neverClosed = new Set<number>()
+  const scanners: TokenMatcher[] = []
+  return (kind, at, previous) => {
+    const def = table[kind]!
+    if (def.match) return def.match(text, at, previous)
+    if (def.scanner) {
+      scanners[kind] ??= def.scanner()
+      return scanners[kind](text, at, previous)
+    }
+    const pattern = patterns[kind]!
+    if (typeof pattern === 'string') return text.startsWith(pattern, at) ? at + pattern.length : -1
+    if (neverClosed.has(kind)) return -1
+    const end = endOfMatch(pattern, text, at)
+    const opener = openers[kind]
+    if (end < 0 && opener && endOfMatch(opener, text, at) >= 0) neverClosed.add(kind)
+    return end
+  }
+}
+
+function endOfMatch(pattern: RegExp, text: string, at: number): number {
+  pattern.lastIndex = at
+  return pattern.test(text) ? pattern.lastIndex : -1
+}

@@ -1,0 +1,289 @@
+// Reads the part of YAML that diagrams use: front matter, and data attached to single elements. No anchors, tags,
+// complex keys or several documents.
+import { isSpaceChar } from './characters.ts'
+import { emptyRecord, textOf } from './config.ts'
+import { IncompleteYaml, resolvePlainScalar, YamlFlow } from './yamlFlow.ts'
+
+const MAX_DEPTH = 64
+
+/** Null for an empty document. Fails with a plain error; callers say what it was that could not be read. */
+export function parseYaml(text: string): unknown {
+  const trimmed = text.trim()
+  if (trimmed[0] === '{' || trimmed[0] === '[') {
+    const flow = new YamlFlow(trimmed)
+    const value = flow.readValue('', 0)
+    if (flow.skipSpace() === trimmed.length) return value
+  }
+  const lines = new YamlLines(text)
+  const document = readBlockNode(lines, 0, 0)
+  lines.skipBlank()
+  if (lines.current !== undefined && lines.current.trim() !== '...') {
+    throw new Error('YAML: end of the stream or a document separator is expected')
+  }
+  return document
+}
+
+class YamlLines {
+  private readonly lines: string[]
+  private index = 0
+
+  constructor(text: string) {
+    this.lines = text.replace(/\r\n?/g, '\n').split('\n')
+  }
+
+  get current(): string | undefined {
+    return this.lines[this.index]
+  }
+
+  advance(count = 1): void {
+    this.index += count
+  }
+
+  /** The lines after the current one, itself included. */
+  ahead(offset: number): string | undefined {
+    return this.lines[this.index + offset]
+  }
+
+  slice(count: number): string[] {
+    return this.lines.slice(this.index, this.index + count)
+  }
+
+  replaceCurrent(line: string): void {
+    this.lines[this.index] = line
+  }
+
+  /** Passes over empty lines, comments and document markers. */
+  skipBlank(): void {
+    for (;;) {
+      const line = this.current?.trim()
+      if (line === undefined || (line !== '' && line[0] !== '#' && line !== '---')) return
+      this.index++
+    }
+  }
+
+  /** How many spaces the current line begins with. */
+  indent(): number {
+    const line = this.current ?? ''
+    let count = 0
+    while (line[count] === ' ') count++
+    if (line[count] === '\t') throw new Error('YAML: tabs are not allowed for indentation')
+    return count
+  }
+}
+
+function readBlockNode(lines: YamlLines, minimum: number, depth: number): unknown {
+  if (depth > MAX_DEPTH) throw new Error('YAML: nesting is too deep')
+  lines.skipBlank()
+  if (lines.current === undefined) return null
+  const indent = lines.indent()
+  if (indent < minimum) return null
+  const content = lines.current.slice(indent)
+  if (isSequenceLine(content)) return readSequence(lines, indent, depth)
+  if (readMappingKey(content)) return readMapping(lines, indent, depth)
+  lines.advance()
+  return readInlineValue(lines, content.trim(), indent - 1)
+}
+
+function isSequenceLine(content: string): boolean {
+  return content === '-' || content.startsWith('- ')
+}
+
+function readSequence(lines: YamlLines, indent: number, depth: number): unknown[] {
+  const items: unknown[] = []
+  for (;;) {
+    lines.skipBlank()
+    if (lines.current === undefined || lines.indent() !== indent) return items
+    const content = lines.current.slice(indent)
+    if (!isSequenceLine(content)) return items
+    items.push(readItem(lines, content.slice(1), indent, depth))
+  }
+}
+
+/** `rest` is what follows the dash. */
+function readItem(lines: YamlLines, rest: string, indent: number, depth: number): unknown {
+  const written = stripYamlComment(rest).trim()
+  if (written === '') {
+    lines.advance()
+    return readBlockNode(lines, indent + 1, depth + 1)
+  }
+  if (!readMappingKey(written)) {
+    lines.advance()
+    return readInlineValue(lines, rest.trim(), indent)
+  }
+  // The first key of a mapping stands on the dash's line; the others stand under it.
+  const column = indent + 1 + countWhiteSpace(rest)
+  lines.replaceCurrent(' '.repeat(column) + rest.trimStart())
+  return readBlockNode(lines, column, depth + 1)
+}
+
+function readMapping(lines: YamlLines, indent: number, depth: number): Record<string, unknown> {
+  const record = emptyRecord()
+  for (;;) {
+    lines.skipBlank()
+    if (lines.current === undefined) return record
+    const found = lines.indent()
+    if (found < indent) return record
+    if (found > indent) throw new Error('YAML: bad indentation of a mapping entry')
+    const content = lines.current.slice(indent)
+    const key = readMappingKey(content)
+    if (!key) throw new Error('YAML: can not read a block mapping entry')
+    lines.advance()
+    const name = textOf(new YamlFlow(key.text).readValue('', 0))
+    const rest = content.slice(key.length)
+    if (stripYamlComment(rest).trim() === '') record[name] = readValueBelow(lines, indent, depth)
+    else record[name] = readInlineValue(lines, rest.trim(), indent)
+  }
+}
+
+function readValueBelow(lines: YamlLines, indent: number, depth: number): unknown {
+  lines.skipBlank()
+  if (lines.current === undefined) return null
+  const found = lines.indent()
+  if (found === indent && isSequenceLine(lines.current.slice(indent)))
+    return readBlockNode(lines, indent, depth + 1)
+  return found > indent ? readBlockNode(lines, indent + 1, depth + 1) : null
+}
+
+/** The key at the start of a line, and how much of the line it takes with its colon and the space after that. */
+function readMappingKey(line: string): { text: string; length: number } | undefined {
+  const colon = line[0] === '"' || line[0] === "'" ? colonAfterQuotedKey(line) : colonAfterPlainKey(line)
+  if (colon === undefined) return undefined
+  const after = line.charCodeAt(colon + 1)
+  if (colon + 1 < line.length && !isSpaceChar(after)) return undefined
+  return { text: line.slice(0, colon).trimEnd(), length: colon + 1 + countWhiteSpace(line.slice(colon + 1)) }
+}
+
+function colonAfterQuotedKey(line: string): number | undefined {
+  const quote = line[0]
+  let at = 1
+  for (; at < line.length; at++) {
+    if (quote === '"' && line[at] === '\\') at++
+    else if (line[at] === quote) {
+      if (quote === '"' || line[at + 1] !== quote) break
+      at++
+    }
+  }
+  if (at >= line.length) return undefined
+  const colon = at + 1 + countWhiteSpace(line.slice(at + 1))
+  return line[colon] === ':' ? colon : undefined
+}
+
+function colonAfterPlainKey(line: string): number | undefined {
+  if (line === '' || isSpaceChar(line.charCodeAt(0)) || '#:,[]{}&*!|>\'"%@`'.includes(line[0]!))
+    return undefined
+  if (line[0] === '-' && (line.length === 1 || ' \t\r\n:#'.includes(line[1]!))) return undefined
+  const colon = line.indexOf(':', 1)
+  const comment = line.indexOf('#', 1)
+  return colon < 0 || (comment >= 0 && comment < colon) ? undefined : colon
+}
+
+/** What stands on the line of its key or dash and may go on below, on lines indented by more than `indent`. */
+function readInlineValue(lines: YamlLines, text: string, indent: number): unknown {
+  if (/^[|>][-+\d]*\s*(?:#.*)?$/.test(text)) return readBlockScalar(lines, text, indent)
+  if ('{["\''.includes(text[0]!)) return readFlowLines(lines, text)
+  return resolvePlainScalar(readPlainLines(lines, stripYamlComment(text).trim(), indent))
+}
+
+function readPlainLines(lines: YamlLines, first: string, indent: number): string {
+  const parts = [first]
+  let endsWithBreak = false
+  for (;;) {
+    let blanks = 0
+    while (lines.ahead(blanks)?.trim() === '') blanks++
+    const line = lines.ahead(blanks)
+    if (line === undefined || countWhiteSpace(line) <= indent) return parts.join('').trim()
+    const content = stripYamlComment(line).trim()
+    if (blanks) parts.push('\n'.repeat(blanks))
+    else if (!endsWithBreak) parts.push(' ')
+    parts.push(content)
+    endsWithBreak = content === '' && (blanks > 0 || endsWithBreak)
+    lines.advance(blanks + 1)
+  }
+}
+
+/** Takes as many lines as the value needs, twice as many with each attempt. */
+function readFlowLines(lines: YamlLines, first: string): unknown {
+  let count = 0
+  for (;;) {
+    const taken = lines.slice(count)
+    const text = [first, ...taken].join('\n')
+    const flow = new YamlFlow(text)
+    try {
+      const value = flow.readValue('', 0)
+      const lineEnd = text.indexOf('\n', flow.position)
+      const rest = text.slice(flow.position, lineEnd < 0 ? text.length : lineEnd)
+      if (stripYamlComment(rest).trim() !== '') throw new Error('YAML: unexpected content after a value')
+      lines.advance(text.slice(0, flow.position).split('\n').length - 1)
+      return value
+    } catch (error) {
+      if (!(error instanceof IncompleteYaml) || taken.length < count) throw error
+      if (lines.ahead(count) === undefined) throw error
+      count = count * 2 || 1
+    }
+  }
+}
+
+function readBlockScalar(lines: YamlLines, header: string, indent: number): string {
+  const digit = /[1-9]/.exec(header)?.[0]
+  const content = readScalarLines(lines, digit ? indent + Number(digit) : undefined, indent)
+  let end = content.length
+  while (end > 0 && content[end - 1] === '') end--
+  const trailing = content.length - end
+  const keeps = header.includes('+')
+  if (end === 0) return keeps ? '\n'.repeat(trailing) : ''
+  const text = header[0] === '|' ? content.slice(0, end).join('\n') : fold(content.slice(0, end))
+  if (header.includes('-')) return text
+  return text + '\n'.repeat(keeps ? 1 + trailing : 1)
+}
+
+function readScalarLines(lines: YamlLines, given: number | undefined, indent: number): string[] {
+  const content: string[] = []
+  let width = given
+  for (; lines.current !== undefined; lines.advance()) {
+    const line = lines.current
+    if (line.trim() === '') {
+      content.push('')
+      continue
+    }
+    const count = countWhiteSpace(line)
+    if (width === undefined && count <= indent) break
+    width ??= count
+    if (count < width) break
+    content.push(line.slice(width))
+  }
+  return content
+}
+
+/** Lines that follow each other are one; indented ones stay as they are. */
+function fold(content: string[]): string {
+  const isIndented = (line: string) => line[0] === ' ' || line[0] === '\t'
+  const parts: string[] = []
+  content.forEach((line, index) => {
+    const previous = content[index - 1]
+    if (line === '') parts.push('\n')
+    else if (previous) parts.push(isIndented(previous) || isIndented(line) ? '\n' : ' ')
+    parts.push(line)
+  })
+  return parts.join('')
+}
+
+function stripYamlComment(line: string): string {
+  if (!line.includes('#')) return line
+  let quote = ''
+  for (let at = 0; at < line.length; at++) {
+    const char = line[at]!
+    if (quote) {
+      if (quote === '"' && char === '\\') at++
+      else if (char === quote) quote = ''
+    } else if (char === '"' || char === "'") quote = char
+    else if (char === '#' && (at === 0 || line[at - 1] === ' ' || line[at - 1] === '\t'))
+      return line.slice(0, at)
+  }
+  return line
+}
+
+function countWhiteSpace(text: string): number {
+  let count = 0
+  while (isSpaceChar(text.charCodeAt(count))) count++
+  return count
+}
