@@ -2,10 +2,8 @@
 import { expect, test } from 'vitest'
 import { KivaError, parse, register, registered } from '../index.ts'
 import { DIAGRAM_DETECTORS } from '../registry/detection.ts'
+import { anyGrammar } from '../testing/anyGrammar.ts'
 import { randomFrom, seeds } from '../testing/random.ts'
-import * as shared from './sharedTokens.ts'
-import { type TokenDef, tokenize } from './tokenize.ts'
-import { TokenParser } from './tokenParser.ts'
 
 const TEXTS = 150
 
@@ -104,26 +102,7 @@ const PIECES = [
   ],
 ]
 
-/** Types without a parser of their own are read by this grammar, which takes anything that has a token. */
-const table: TokenDef[] = [
-  ...[shared.ACC_DESCR, shared.ACC_TITLE, shared.TITLE, shared.STRING, shared.NEWLINE, shared.WHITESPACE],
-  ...[shared.YAML, shared.DIRECTIVE, shared.SINGLE_LINE_COMMENT],
-  { name: 'WORD', pattern: /[\w-]+/ },
-  { name: 'SIGN', pattern: /[^\w\s!]/ },
-]
-
-for (const [type] of DIAGRAM_DETECTORS) {
-  if (registered(type)) continue
-  register({
-    type,
-    parse(text) {
-      const parser = new TokenParser(tokenize(text, table, type), table, type)
-      while (parser.kind >= 0) if (parser.take() === '?') parser.fail('an answer')
-      return {}
-    },
-    render: () => ({ svg: '', width: 0, height: 0, links: [] }),
-  })
-}
+for (const [type] of DIAGRAM_DETECTORS) if (!registered(type)) register(anyGrammar(type))
 
 test.each(seeds(20))('random texts end in a model or a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)

@@ -1,5 +1,6 @@
 // Tokens that every grammar of `tokenize` knows: accessible texts, title, strings, line breaks, comments.
-import type { TokenDef, TokenMatcher } from './tokenize.ts'
+import { isSpaceChar } from './characters.ts'
+import { endOfMatch, type TokenDef, type TokenMatcher } from './tokenize.ts'
 
 /** Up to a comment at the end of the line. */
 const REST_OF_LINE = '(?:[^\\n\\r]*?(?=%%)|[^\\n\\r]*)'
@@ -11,11 +12,11 @@ const DESCR_BLOCK = /[\t ]*accDescr\s*\{/y
 function accDescrScanner(): TokenMatcher {
   let hasClose = true
   return (text, position) => {
-    DESCR_LINE.lastIndex = position
-    if (DESCR_LINE.test(text)) return DESCR_LINE.lastIndex
-    DESCR_BLOCK.lastIndex = position
-    if (!hasClose || !DESCR_BLOCK.test(text)) return -1
-    const close = text.indexOf('}', DESCR_BLOCK.lastIndex)
+    const lineEnd = endOfMatch(DESCR_LINE, text, position)
+    if (lineEnd >= 0) return lineEnd
+    const inside = hasClose ? endOfMatch(DESCR_BLOCK, text, position) : -1
+    if (inside < 0) return -1
+    const close = text.indexOf('}', inside)
     hasClose = close >= 0
     return hasClose ? close + 1 : -1
   }
@@ -37,6 +38,48 @@ function stringScanner(): TokenMatcher {
     deadEnds.set(quote, at)
     return -1
   }
+}
+
+/** The phone's engine follows `[^]*?` to the end of the text at every try, so blocks are searched by their ends. */
+function directiveScanner(): TokenMatcher {
+  const opener = /[\t ]*%%\{/y
+  let hasClose = true
+  return (text, position) => {
+    const inside = hasClose ? endOfMatch(opener, text, position) : -1
+    if (inside < 0) return -1
+    const end = endOfBlock(text, '}%%', inside)
+    hasClose = end >= 0
+    return end
+  }
+}
+
+function yamlScanner(): TokenMatcher {
+  const opener = /---[\t ]*\r?\n/y
+  let hasClose = true
+  return (text, position) => {
+    const inside = hasClose ? endOfMatch(opener, text, position) : -1
+    if (inside < 0) return -1
+    const end = endOfBlock(text, '\n---', inside)
+    hasClose = end >= 0
+    if (hasClose) return end
+    return text.startsWith('---', inside) ? endOfMarker(text, inside + 3) : -1
+  }
+}
+
+/** The end of the first `close` that nothing follows on its line, -1 when there is none. */
+function endOfBlock(text: string, close: string, from: number): number {
+  for (let at = text.indexOf(close, from); at >= 0; at = text.indexOf(close, at + 1)) {
+    const end = endOfMarker(text, at + close.length)
+    if (end >= 0) return end
+  }
+  return -1
+}
+
+/** Behind the line break, if one follows right away. */
+function endOfMarker(text: string, at: number): number {
+  if (text[at] === '\n') return at + 1
+  if (text[at] === '\r' && text[at + 1] === '\n') return at + 2
+  return at === text.length || isSpaceChar(text.charCodeAt(at)) ? at : -1
 }
 
 export const ACC_DESCR: TokenDef = { name: 'ACC_DESCR', scanner: accDescrScanner, first: '\t a' }
@@ -64,20 +107,13 @@ export const NEWLINE: TokenDef = { name: 'NEWLINE', pattern: /\r?\n/, first: '\r
 
 export const WHITESPACE: TokenDef = { name: 'WHITESPACE', pattern: /[\t ]+/, first: '\t ', hidden: true }
 
-export const YAML: TokenDef = {
-  name: 'YAML',
-  pattern: /---[\t ]*\r?\n(?:[\s\S]*?\r?\n)?---(?:\r?\n|(?!\S))/,
-  first: '-',
-  hidden: true,
-  opener: /---[\t ]*\r?\n/,
-}
+export const YAML: TokenDef = { name: 'YAML', scanner: yamlScanner, first: '-', hidden: true }
 
 export const DIRECTIVE: TokenDef = {
   name: 'DIRECTIVE',
-  pattern: /[\t ]*%%\{[\s\S]*?\}%%(?:\r?\n|(?!\S))/,
+  scanner: directiveScanner,
   first: '\t %',
   hidden: true,
-  opener: /[\t ]*%%\{/,
 }
 
 export const SINGLE_LINE_COMMENT: TokenDef = {

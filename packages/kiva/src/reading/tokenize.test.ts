@@ -52,7 +52,9 @@ it.each<[string, string[]]>([
   ['accDescr { a', ['ID accDescr', 'ID {', 'ID a']],
   ['%%{init: {} }%%\nx', ['ID x']],
   ['%%{init\nx', ['NEWLINE \n', 'ID x']],
+  ['%%{a}%%b }%%\r\nx', ['ID x']],
   ['---\na: 1\n---\nx', ['ID x']],
+  ['---\n---\nx', ['ID x']],
 ])('%j', (text, found) => expect(tokens(text)).toEqual(found))
 
 it('of longer tokens the first that reaches further wins, not the longest', () => {

@@ -9,7 +9,7 @@ export interface TokenDef {
   name: string
   /** A literal text, or an expression that is tried at the current position only. */
   pattern?: string | RegExp
-  /** The characters that an expression can begin with. Any when absent, which costs a try at every place. */
+  /** All characters that an expression can begin with. Any when absent, which costs a try at every place. */
   first?: string
   /** Matched and left out, as blanks and comments are. */
   hidden?: true
@@ -35,7 +35,8 @@ export interface TokenStream {
 interface TableIndex {
   /** By character code: what can begin there, in the table's order. */
   ascii: readonly (readonly number[])[]
-  all: readonly number[]
+  /** What can begin with a character outside ASCII. */
+  others: readonly number[]
   longer: readonly (readonly number[])[]
   patterns: readonly (string | RegExp | undefined)[]
   openers: readonly (RegExp | undefined)[]
@@ -47,8 +48,11 @@ export function indexTokenTable(table: readonly TokenDef[]): TableIndex {
   let index = indices.get(table)
   if (!index) {
     index = {
-      ascii: Array.from({ length: 128 }, (_, code) => kindsThatStartWith(table, String.fromCharCode(code))),
-      all: table.map((_, kind) => kind),
+      ascii: Array.from({ length: 128 }, (_, code) => {
+        const char = String.fromCharCode(code)
+        return kindsThatStartWith(table, start => start.includes(char))
+      }),
+      others: kindsThatStartWith(table, start => /[^\0-\x7f]/.test(start)),
       longer: table.map(def => (def.longer ?? []).map(other => table.indexOf(other))),
       patterns: table.map(def => (def.pattern instanceof RegExp ? sticky(def.pattern) : def.pattern)),
       openers: table.map(def => def.opener && sticky(def.opener)),
@@ -58,11 +62,10 @@ export function indexTokenTable(table: readonly TokenDef[]): TableIndex {
   return index
 }
 
-function kindsThatStartWith(table: readonly TokenDef[], char: string): number[] {
-  return table.flatMap((def, kind) => {
-    const starts =
-      typeof def.pattern === 'string' ? def.pattern[0] === char : (def.first?.includes(char) ?? true)
-    return starts ? [kind] : []
+function kindsThatStartWith(table: readonly TokenDef[], isPossible: (first: string) => boolean): number[] {
+  return table.flatMap(({ pattern, first }, kind) => {
+    const start = typeof pattern === 'string' ? pattern[0] : first
+    return start === undefined || isPossible(start) ? [kind] : []
   })
 }
 
@@ -72,7 +75,7 @@ function sticky(pattern: RegExp): RegExp {
 
 /** Fails at the first character that no token begins with. */
 export function tokenize(text: string, table: readonly TokenDef[], type: string): TokenStream {
-  const { ascii, all, longer } = indexTokenTable(table)
+  const { ascii, others, longer } = indexTokenTable(table)
   const endOf = matchersFor(text, table)
   const kinds: number[] = []
   const starts: number[] = []
@@ -81,7 +84,7 @@ export function tokenize(text: string, table: readonly TokenDef[], type: string)
   for (let at = 0; at < text.length; ) {
     let end = at
     let found = -1
-    for (const kind of ascii[text.charCodeAt(at)] ?? all) {
+    for (const kind of ascii[text.charCodeAt(at)] ?? others) {
       end = endOf(kind, at, previous)
       if (end <= at) continue
       found = kind
@@ -134,7 +137,8 @@ function matchersFor(
   }
 }
 
-function endOfMatch(pattern: RegExp, text: string, at: number): number {
+/** `pattern` is sticky. -1 when it doesn't match right there. */
+export function endOfMatch(pattern: RegExp, text: string, at: number): number {
   pattern.lastIndex = at
   return pattern.test(text) ? pattern.lastIndex : -1
 }

@@ -1,0 +1,92 @@
+// Agents write diagrams of any length, and a broken one is read on the thread that scrolls: no run of anything may
+// be searched again from each of its characters.
+import { parse, register } from '../packages/kiva/src/index.ts'
+import { decodeEntities } from '../packages/kiva/src/reading/entities.ts'
+import { anyGrammar } from '../packages/kiva/src/testing/anyGrammar.ts'
+import { compare } from './measure'
+
+register(anyGrammar('pie'))
+
+const inDiagram = (text: string) => read(`pie\n${text}`)
+const inFrontMatter = (text: string) => read(`---\n${text}\n---\npie`)
+
+const RUNS: Record<string, [run: (text: string) => void, pieces: string[]]> = {
+  'blanks and line ends': [inDiagram, [' ', '\n', ' \n', '\r', '\t \n\u3000']],
+  'quotes and brackets': [inDiagram, ['"', "'", '"\\"', '\\"\n', '(', '[', '{', '<', '<a ', '<a b="', '>']],
+  'comments and directives': [
+    inDiagram,
+    ['%', '%%\n', '%% a\n', ' %%{', '%%{a ', '%%{init: {', '}%%', '%%{a}%%b'],
+  ],
+  'markers and references': [
+    inDiagram,
+    ['---\n', '---\n---a\n', '#', '#a', '#a;', 'style a:#;', 'classDef '],
+  ],
+  statements: [inDiagram, ['accDescr{', 'accDescr ', 'accTitle:\n', 'title ', 'title\n', 'a?', 'a\n!']],
+  'blocks of front matter': [
+    inFrontMatter,
+    [
+      'a: 1\n',
+      '- a\n',
+      'a\n  ',
+      'a:\n',
+      ' ',
+      '\n',
+      '- ',
+      'a: |\n',
+      '  a: >\n\n',
+      '#',
+      ' #',
+      'a: "b\n',
+      '---\n',
+    ],
+  ],
+  'values of front matter': [
+    inFrontMatter,
+    [
+      '[',
+      '{',
+      '{a: ',
+      '{a: 1}, ',
+      '"',
+      "'",
+      "''",
+      '\\',
+      '"\\\n',
+      'a: [b,\n',
+      'a: {b: c}\n',
+      ': ',
+      '1',
+      '0x1',
+    ],
+  ],
+  'characters by name': [decodeEntities, ['&', '&a', '&amp;', '&#', '&#1', 'ﬂ°', 'ﬂ°a', 'ﬂ°a¶ß', '¶', '¶ß']],
+}
+
+const diagram = '  A1["Read the lamp"] --> B2 %% note\n'
+compare(
+  'a diagram twice as long',
+  () => inDiagram(diagram.repeat(600)),
+  () => inDiagram(diagram.repeat(1200)),
+  { atMost: 2.3 },
+)
+
+for (const [name, [run, pieces]] of Object.entries(RUNS)) {
+  const short = pieces.map(piece => piece.repeat(Math.round(2_000 / piece.length)))
+  const long = short.map(text => text.repeat(10))
+  compare(
+    `runs of ${name}, 20,000 characters against ten times 2,000`,
+    () => {
+      for (let i = 0; i < 10; i++) short.forEach(run)
+    },
+    () => long.forEach(run),
+    { atMost: 1.3 },
+  )
+}
+
+function read(text: string): void {
+  try {
+    parse(text)
+  } catch {
+    // Its error is part of the reading.
+  }
+}
