@@ -113,3 +113,41 @@ export interface LayeredResult {
   crossings?: number
   declared?: number
 }
+
+/**
+ * What every step of the layout shares, in typed arrays. An edge that crosses ranks is cut into segments, each from
+ * its upper to its lower vertex on the next rank; the vertices between them are made for it.
+ */
+export interface LayerGraph {
+  /** Vertices, and those of them that the caller gave; made ones follow. */
+  n: number
+  real: number
+  maxRank: number
+  /** Of each vertex: width, kind and rank. */
+  W: Float64Array
+  KIND: Uint8Array
+  RANK: Int32Array
+  /** Of each segment: its upper and lower vertex, and how far from their centres it ends. */
+  EF: Int32Array
+  ET: Int32Array
+  EFD: Float64Array
+  ETD: Float64Array
+  /** The segments below vertex v: `succE` from `succStart[v]` up to `succStart[v + 1]`. */
+  succStart: Int32Array
+  succE: Int32Array
+  /** The same for those above it. */
+  predStart: Int32Array
+  predE: Int32Array
+  /** The vertices of rank r from left to right: `order` from `layerStart[r]` up to `layerStart[r + 1]`. */
+  layerStart: Int32Array
+  order: Int32Array
+  /** The place of each vertex in its rank. */
+  pos: Int32Array
+  /** Whether any segment ends beside the centre of its vertex. */
+  offsets: boolean
+  /** 1 for a rank that is never reordered. */
+  fixed: Uint8Array
+  /** The group of each vertex and the group around each group, when there are groups. */
+  GRP?: Int32Array
+  groupParent?: Int32Array
+}
