@@ -1,5 +1,6 @@
 // The phone's photo library.
 import {
+  Asset,
   AssetField,
   getPermissionsAsync,
   MediaType,
@@ -9,11 +10,16 @@ import {
 } from 'expo-media-library'
 
 export interface LibraryPhoto {
+  /** Also the address of a picture as small as it is drawn. */
   id: string
+  filename: string
+}
+
+/** A photo in its full size. */
+export interface OriginalPhoto {
   uri: string
   width: number
   height: number
-  filename: string
 }
 
 const allows = ({ granted, accessPrivileges }: PermissionResponse) =>
@@ -27,18 +33,16 @@ export const photoLibrary = {
     return allows(await requestPermissionsAsync(false, ['photo']))
   },
 
-  /** The newest first. Those that can't be read are left out. */
+  /** The newest first. Nothing of a photo itself is read: it may lie in the cloud. */
   async newest(count: number): Promise<LibraryPhoto[]> {
-    const assets = await new Query()
+    const photos = await new Query()
       .eq(AssetField.MEDIA_TYPE, MediaType.IMAGE)
       .orderBy({ key: AssetField.MODIFICATION_TIME, ascending: false })
       .limit(count)
-      .exe()
-    const details = await Promise.all(assets.map(asset => asset.getInfo().catch(() => null)))
-    return details.flatMap(info => {
-      if (!info) return []
-      const { id, uri, width, height, filename } = info
-      return { id, uri, width, height, filename }
-    })
+      .exeForMetadata()
+    return photos.map(({ id, filename }) => ({ id, filename: filename ?? '' }))
   },
+
+  /** Fetches it from the cloud if need be. */
+  original: (id: string): Promise<OriginalPhoto> => new Asset(id).getInfo(),
 }

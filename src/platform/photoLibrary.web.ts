@@ -3,4 +3,8 @@ import type { photoLibrary as phone } from './photoLibrary'
 
 export type { LibraryPhoto } from './photoLibrary'
 
-export const photoLibrary: typeof phone = { mayRead: async () => false, newest: async () => [] }
+export const photoLibrary: typeof phone = {
+  mayRead: async () => false,
+  newest: async () => [],
+  original: async uri => ({ uri, width: 0, height: 0 }),
+}

@@ -104,11 +104,8 @@ const WAITING: readonly QueuedMessage[] = [
 ]
 
 const PHOTOS = Array.from({ length: 12 }, (_, i) => ({
-  id: `${i}`,
-  uri: PICTURE.replace('e8b04a', `${i % 10}8b04a`),
-  width: 80,
-  height: 80,
-  filename: `${i}.jpg`,
+  id: PICTURE.replace('e8b04a', `${i.toString(16)}8b04a`),
+  filename: `photo ${i}`,
 }))
 
 function RecentPhotos() {

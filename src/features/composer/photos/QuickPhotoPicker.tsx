@@ -170,7 +170,7 @@ function PhotoTile({ photo, place, badge, onPress }: PhotoTileProps) {
     >
       <Image
         accessibilityLabel={photo.filename}
-        source={{ uri: photo.uri }}
+        source={{ uri: photo.id }}
         contentFit="cover"
         style={styles.photo}
       />
