@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { contrastRatio } from '@/ui/theme/contrast'
+import { mix } from '@/ui/theme/theme'
 import { codeFenceColours, codeFenceHeader, isCodeFenceGrammarWarm, mergeCodeColorRuns } from './codeFence'
 import { HighlightJob, highlightText, languageFor } from './codeHighlight'
-import { colorOf } from './codePalette'
+import { CODE_PALETTE, colorOf, LIGHT_TWIN } from './codePalette'
 import { GRAMMARS } from './grammars'
 import { type DiffText, highlightDiff } from './highlightDiff'
 
@@ -30,6 +32,15 @@ test('scopes take the colour of their first part, else the one around them', () 
   expect(colorOf('params', 5)).toBe(0)
   expect(colorOf('language:css', 3)).toBe(3)
   expect(colorOf(undefined, 7)).toBe(7)
+})
+
+test('comments are read on every ground that a diff has', () => {
+  const [dark, light] = [CODE_PALETTE[1], LIGHT_TWIN.get(CODE_PALETTE[1])!]
+  // As the rows of added and deleted lines are tinted.
+  for (const tint of ['#10b981', '#f43f5e']) {
+    expect(contrastRatio(dark, mix('#1c1c1b', tint, 0.15)), `dark, ${tint}`).toBeGreaterThan(4.5)
+    expect(contrastRatio(light, mix('#fcfcfb', tint, 0.15)), `light, ${tint}`).toBeGreaterThan(4.5)
+  }
 })
 
 const colors = (text: string, language: string) =>

@@ -3,7 +3,8 @@
 /** The dark scheme's colours. A run of code names its colour by its place here. */
 export const CODE_PALETTE = [
   '#e1e4e8',
-  '#6a737d',
+  // Comments: quieter than code, and still read on the ground of a changed line.
+  '#99a2ac',
   '#f97583',
   '#9ecbff',
   '#79b8ff',
@@ -16,7 +17,7 @@ export const CODE_PALETTE = [
 /** What the light scheme draws in place of a dark colour. A colour without a twin stays. */
 export const LIGHT_TWIN: ReadonlyMap<string, string> = new Map([
   ['#e1e4e8', '#24292e'],
-  ['#6a737d', '#6a737d'],
+  ['#99a2ac', '#5c6570'],
   ['#79b8ff', '#005cc5'],
   ['#b392f0', '#6f42c1'],
   ['#85e89d', '#22863a'],

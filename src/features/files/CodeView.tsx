@@ -147,7 +147,7 @@ const CodeLine = memo(function CodeLine({ row, wrap, hasSigns, pan }: CodeLinePr
           {hasSigns && <Text style={[styles.sign, tone && { color: tone.fg }]}>{tone && sign}</Text>}
         </View>
       </Animated.View>
-      <Text selectable style={[styles.code, sign === ' ' && styles.unchanged, wrap && styles.wrapped]}>
+      <Text selectable style={[styles.code, wrap && styles.wrapped]}>
         <Runs row={row} />
       </Text>
     </View>
@@ -200,7 +200,6 @@ const useStyles = themedStyles(colors => ({
   sign: { ...MONO, width: SIGN, fontSize: 12, textAlign: 'center' },
   code: { ...MONO, paddingLeft: CODE_LEFT, paddingRight: CODE_RIGHT, fontSize: 12, color: colors.content },
   wrapped: { flex: 1 },
-  unchanged: { opacity: 0.7 },
   hunk: { height: HUNK, justifyContent: 'center', paddingHorizontal: 12, backgroundColor: colors.fill },
   hunkText: { ...MONO, fontSize: 11, color: colors.muted },
 }))

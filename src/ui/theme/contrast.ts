@@ -40,6 +40,17 @@ export function contrastRatio(a: string, b: string): number {
   return (lighter + 0.05) / (darker + 0.05)
 }
 
+const FINE_STEPS = 64
+
+/** The colour, taken towards the ink no further than it needs to stand out from the ground. All three are hex. */
+export function deepened(color: string, ground: string, ink: string, contrast: number): string {
+  for (let step = 0; step < FINE_STEPS; step++) {
+    const candidate = mix(color, ink, step / FINE_STEPS)
+    if (contrastRatio(candidate, ground) >= contrast) return candidate
+  }
+  return ink
+}
+
 /** The colour itself when it stands out from the ground, else the nearest step towards the fallback that does. */
 export function readableSpeakerColor(color: string, background: string, fallback: string): string {
   const rgb = parseRgb(color)

@@ -40,12 +40,15 @@ test.each([
   expect(readableSpeakerColor(color, ground, fallback)).toBe(readable)
 })
 
-test('every tone of a text stands out in every theme and accent', async () => {
+test('every tone of a text stands out in every theme and accent, a hint the least', async () => {
   const { THEMES, ACCENTS, paletteFor } = await fresh()
   for (const { id } of THEMES) {
     for (const accent of ['theme', ...ACCENTS.map(one => one.id)] as const) {
       for (const scheme of ['light', 'dark'] as const) {
         const colors = paletteFor(scheme, id, accent)
+        const weight = (tone: keyof Palette) => contrastRatio(textColor(colors, tone), colors.paper)
+        expect(weight('content'), `${id} ${scheme}`).toBeGreaterThan(1.5 * weight('inkSecondary'))
+        expect(weight('inkSecondary'), `${id} ${scheme}`).toBeGreaterThan(1.1 * weight('inkHint'))
         for (const tone of [
           'content',
           'muted',
