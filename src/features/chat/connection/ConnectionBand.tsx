@@ -1,9 +1,8 @@
-// The band under a chat's header that tells of a link which is not well.
-import type { ReactElement } from 'react'
+// The band under a chat's header that tells of a link which is not well, or of what went wrong in the chat itself.
+import type { ReactElement, ReactNode } from 'react'
 import { Pressable, useWindowDimensions, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useConnectionLine } from '@/features/connection/useConnectionLine'
-import { useSessionLayout } from '@/features/shell/frame/sessionLayout'
 import { type TextKey, useT } from '@/i18n'
 import type { ConnectionLineState } from '@/tarn/pairing/connectionLine'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
@@ -25,9 +24,23 @@ const LINES = 2
 
 export function ConnectionBand({ state }: { state: Trouble }) {
   const t = useT()
-  const colors = useColors()
   const { openPairing } = useConnection()
   const { text, color } = TROUBLES[state]
+  return (
+    <Band text={t(text)} color={color}>
+      {state === 'removed' && (
+        <Pressable role="button" onPress={openPairing} style={styles.action}>
+          <AppText variant="secondary" tone="accent">
+            {t('Pair again')}
+          </AppText>
+        </Pressable>
+      )}
+    </Band>
+  )
+}
+
+function Band({ text, color, children }: { text: string; color?: keyof Palette; children?: ReactNode }) {
+  const colors = useColors()
   return (
     <View role="alert" style={styles.band}>
       {color ? (
@@ -36,44 +49,33 @@ export function ConnectionBand({ state }: { state: Trouble }) {
         <PulsingDot color={colors.muted} />
       )}
       <AppText variant="secondary" tone="muted" numberOfLines={LINES} style={styles.text}>
-        {t(text)}
+        {text}
       </AppText>
-      {state === 'removed' && (
-        <Pressable role="button" onPress={openPairing} style={styles.action}>
-          <AppText variant="secondary" tone="accent">
-            {t('Pair again')}
-          </AppText>
-        </Pressable>
-      )}
+      {children}
     </View>
   )
 }
 
-/** For the frame: `<SessionScreen {...useConnectionBelow()}>`. Empty while all is well. */
-export function useConnectionBelow(): { below?: ReactElement; belowHeight?: number } {
+/**
+ * For the frame: `<SessionScreen {...useConnectionBelow()}>`. Empty while all is well. What went wrong in the chat
+ * itself shows while the link has nothing to tell.
+ */
+export function useConnectionBelow(error: string | null = null): {
+  below?: ReactElement
+  belowHeight?: number
+} {
   const state = useConnectionLine()
   const { fontScale } = useWindowDimensions()
-  if (state === 'none') return {}
-  return { below: <ConnectionBand state={state} />, belowHeight: bandHeight(fontScale) }
+  if (state === 'none' && !error) return {}
+  return {
+    below: state === 'none' ? <Band text={error ?? ''} color="danger" /> : <ConnectionBand state={state} />,
+    belowHeight: bandHeight(fontScale),
+  }
 }
 
 export function bandHeight(fontScale: number): number {
   const scale = Math.min(Math.max(fontScale, 1), MAX_FONT_SCALE)
   return Math.max(sizes.touch, Math.ceil(typography.secondary.lineHeight * LINES * scale) + 2 * space.xs)
-}
-
-/** What went wrong in the chat itself, laid over its content. The band has the word before it. */
-export function ConnectionNotice({ error }: { error: string | null }) {
-  const { top } = useSessionLayout()
-  const state = useConnectionLine()
-  if (state !== 'none' || !error) return null
-  return (
-    <View role="alert" style={[styles.notice, { top }]}>
-      <AppText variant="secondary" tone="muted" numberOfLines={LINES}>
-        {error}
-      </AppText>
-    </View>
-  )
 }
 
 const styles = {
@@ -87,11 +89,4 @@ const styles = {
   mark: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2 },
   text: { flexShrink: 1 },
   action: { minHeight: sizes.touch, justifyContent: 'center', marginVertical: -space.xs },
-  notice: {
-    position: 'absolute',
-    zIndex: 1,
-    left: sizes.screenPadding,
-    right: sizes.screenPadding,
-    pointerEvents: 'none',
-  },
 } as const

@@ -13,7 +13,6 @@ import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { ConnectionNotice } from '../connection/ConnectionBand'
 import { SessionMenu } from '../menu/SessionMenu'
 import { openNewChat } from '../navigate'
 import { projectIdOf } from './chatPlaces'
@@ -69,7 +68,7 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
   })
   return (
     <SessionScreen
-      {...useStripBelow(focused, sessionId)}
+      {...useStripBelow(focused, sessionId, status.error)}
       leading={{ icon: 'back', label: t('Back'), onPress: goBack }}
       title={session?.title ?? title ?? t('Chat')}
       subtitle={(projectIdOf(project) && project.name) || label}
@@ -111,7 +110,6 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
           />
         </TranscriptViewChanges>
       </ComposerSeamsProvider>
-      <ConnectionNotice error={status.error} />
     </SessionScreen>
   )
 }

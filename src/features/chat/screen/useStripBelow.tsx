@@ -1,4 +1,5 @@
-// The strip under a chat's header: a link that is not well, else other chats in which something goes on.
+// The strip under a chat's header: what is wrong with the link or the chat, else other chats in which something
+// goes on.
 import { usePathname } from 'expo-router'
 import { useMutedProjects } from '@/features/projects/mutedProjects'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
@@ -11,8 +12,9 @@ const PILL_HEIGHT = 34
 export function useStripBelow(
   focused: boolean,
   sessionId?: string,
+  error?: string | null,
 ): Pick<ScreenChrome, 'below' | 'belowHeight'> {
-  const connection = useConnectionBelow()
+  const connection = useConnectionBelow(error)
   const path = usePathname()
   const { sessions, projects, stop } = useWorkspace()
   const others = otherWorkingSessions(sessions, sessionId, useMutedProjects())
