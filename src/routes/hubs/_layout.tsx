@@ -1,1 +1,2 @@
 export { PlainStack as default } from '@/features/shell/PlainStack'
+export { unstable_settings } from '@/features/shell/stack/homeFirst'
