@@ -11,6 +11,7 @@ export const zh_shared: Readonly<Record<string, string>> = {
   Refresh: '刷新',
   Clear: '清除',
   Dismiss: '忽略',
+  Discard: '放弃',
   Copy: '复制',
   Copied: '已复制',
   'Copy code': '复制代码',

@@ -8,6 +8,7 @@ import { appInfo } from '@/platform/appInfo'
 import type { ProblemReport, ReportPreview } from '@/tarn/methods/reports'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { useOneAtATime } from '@/ui/useOneAtATime'
@@ -67,14 +68,28 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
       async () => setStep({ at: 'submitted', ...(await command('server.submitDevsReport', report)) }),
     )
   }
+  /** What was written goes with the sheet: only the user may say so. */
+  const leave = async () => {
+    if (busy) return
+    const isWritten = text !== '' && step.at !== 'submitted'
+    if (isWritten) {
+      const confirmed = await ask({
+        title: t('Discard this report?'),
+        message: t('What you wrote is not kept.'),
+        confirm: t('Discard'),
+        destructive: true,
+      })
+      if (!confirmed) return
+    }
+    onClose()
+  }
   return (
     <BottomSheet
       open={open}
-      onClose={onClose}
+      onClose={() => void leave()}
+      headerLeft={<LeaveButton onPress={() => void leave()} />}
       title={t('Report a problem')}
       maxHeight="88%"
-      // A tap beside the sheet must not cost what was written.
-      dismissOnBackdrop={!busy && text === ''}
       testID="report-problem-sheet"
     >
       <KeyboardAvoidScroll
