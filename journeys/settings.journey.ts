@@ -92,3 +92,43 @@ test('a problem is reported only after the user has seen what is sent', async ({
   await page.getByRole('button', { name: 'Report a problem' }).click()
   await expect(page.getByLabel('Describe the problem')).toHaveValue('')
 })
+
+test('a page that is loaded anew leads back to the settings', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/settings/appearance')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page).toHaveURL(/\/settings$/)
+  await expect(page.getByText('Change computer')).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(phone.field).toBeVisible()
+})
+
+test('a report that was begun is left only when the user says so', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/settings')
+  await page.getByRole('button', { name: 'Report a problem' }).click()
+  const sheet = page.getByTestId('report-problem-sheet')
+  const words = sheet.getByLabel('Describe the problem')
+  await words.fill('The lamp')
+  const close = sheet.getByRole('button', { name: 'Close', exact: true })
+  await close.click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect(words).toHaveValue('The lamp')
+  await close.click()
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await expect(sheet).toBeHidden()
+})
+
+test('the page around the app speaks its language and wears its scheme', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/settings/appearance')
+  const worn = () =>
+    page.evaluate(() => [
+      document.documentElement.lang,
+      getComputedStyle(document.documentElement).colorScheme,
+    ])
+  expect(await worn()).toEqual(['en', 'light'])
+  await page.getByRole('button', { name: 'Dark', exact: true }).click()
+  await page.getByRole('button', { name: '中文' }).click()
+  await expect.poll(worn).toEqual(['zh-CN', 'dark'])
+})

@@ -87,17 +87,26 @@ const AT_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
 export interface ChatRowProps {
   children?: ReactNode
   testID?: string
+  /** In a wider window it stands in the middle. */
+  maxWidth: number
   onHeight: (height: number) => void
 }
 
 /** A direct child of the scroll view, which holds its place by them. */
-export function ChatRow({ children, testID, onHeight }: ChatRowProps) {
+export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) {
   return (
-    <View testID={testID} collapsable={false} onLayout={event => onHeight(event.nativeEvent.layout.height)}>
+    <View
+      testID={testID}
+      style={[IN_MIDDLE, { maxWidth }]}
+      collapsable={false}
+      onLayout={event => onHeight(event.nativeEvent.layout.height)}
+    >
       {children}
     </View>
   )
 }
+
+const IN_MIDDLE = { width: '100%', alignSelf: 'center' } as const
 
 /** What was just measured is on the display one frame later on Android, two on iOS. */
 export function whenLaidOut(run: () => void): () => void {

@@ -94,7 +94,7 @@ const AT_BOTTOM = {
 } as const
 const ROOM = { flexShrink: 0 }
 
-export function ChatRow({ children, testID, onHeight }: ChatRowProps) {
+export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) {
   const row = useRef<HTMLDivElement>(null)
   const latest = useRef(onHeight)
   useLayoutEffect(() => {
@@ -105,14 +105,14 @@ export function ChatRow({ children, testID, onHeight }: ChatRowProps) {
     [],
   )
   return (
-    <div ref={row} style={ROW} data-testid={testID}>
+    <div ref={row} style={{ ...ROW, maxWidth }} data-testid={testID}>
       {children}
     </div>
   )
 }
 
 // What happens in one row leaves the others alone: a row that moves isn't painted again.
-const ROW = { contain: 'layout style paint' } as const
+const ROW = { contain: 'layout style paint', marginInline: 'auto' } as const
 
 /** The browser tells measures between layout and paint: what follows from them shows in the same frame. */
 export function whenLaidOut(run: () => void): () => void {

@@ -279,7 +279,7 @@ const useStyles = themedStyles(colors => ({
   toolbar: {
     position: 'absolute',
     left: 52,
-    right: 100,
+    right: 94,
     bottom: 4,
     height: 44,
     flexDirection: 'row',

@@ -15,6 +15,7 @@ import type { FileContent } from '@/tarn/methods/textFile'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { Icon } from '@/ui/icons/Icon'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerPieces'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useWrapPreference } from '@/ui/navigation/wrapPreference'
 import { AppText } from '@/ui/text/AppText'
@@ -62,7 +63,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
                 : t(KIND_LABELS[kind])}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={leaveScreen} />,
+          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
           headerRight: () => (
             <HeaderButtons>
               {canPreview && (

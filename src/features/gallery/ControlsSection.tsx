@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Collapsible } from '@/ui/collapse/Collapsible'
 import { promptText } from '@/ui/dialogs/TextPrompt'
 import { FormField } from '@/ui/forms/FormField'
@@ -80,7 +81,7 @@ export function ControlsSection() {
           <SettingsNote>These settings stay on this phone.</SettingsNote>
           <SettingsNote tone="error">The computer didn't answer.</SettingsNote>
           <SettingsHeading>Access</SettingsHeading>
-          <SettingsCard inset={6}>
+          <ChoiceCard>
             {['auto', 'ask'].map(id => (
               <SettingsChoiceRow
                 key={id}
@@ -90,7 +91,7 @@ export function ControlsSection() {
                 onPress={() => setChoice(id)}
               />
             ))}
-          </SettingsCard>
+          </ChoiceCard>
           <SettingsButton label="Sign out" tone="destructive" onPress={nothing} />
           <SettingsButton label="Save" tone="primary" icon="check" onPress={nothing} />
           <SettingsButton label="Save" disabled onPress={nothing} />

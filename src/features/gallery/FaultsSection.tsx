@@ -1,7 +1,7 @@
 // Things that throw while they are drawn: a row of a list, a sheet, the whole page.
 import { useState } from 'react'
 import { View } from 'react-native'
-import { SettingsCard } from '@/ui/settings/SettingsKit'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { space } from '@/ui/theme/theme'
@@ -16,11 +16,11 @@ export function FaultsSection() {
   if (page) return <Odd />
   return (
     <View style={{ gap: space.xl }}>
-      <SettingsCard inset={0}>
+      <ChoiceCard>
         <SettingsRow label="Break this page" onPress={() => setPage(true)} />
         <Odd />
         <SettingsRow label="Open a broken sheet" onPress={() => setSheet(true)} />
-      </SettingsCard>
+      </ChoiceCard>
       <BottomSheet open={sheet} onClose={() => setSheet(false)} title="Broken">
         <Odd />
       </BottomSheet>

@@ -3,7 +3,6 @@ import { type ReactNode, useState } from 'react'
 import { TranscriptActionsContext } from '@/features/chat/transcriptActions'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { OutboxCancel } from '@/features/sessions/outgoing'
-import { CardButton } from '@/features/transcript/cards/CardButton'
 import {
   LocalAttachmentPreviews,
   TranscriptConversationId,
@@ -15,6 +14,7 @@ import { ReplyBlock } from '@/features/transcript/rows/ReplyBlock'
 import { TurnFooter } from '@/features/transcript/rows/TurnFooter'
 import { UserMessage } from '@/features/transcript/rows/UserMessage'
 import { TurnMetricsSheet } from '@/features/transcript/sheets/TurnMetricsSheet'
+import { PillButton } from '@/ui/forms/PillButton'
 import { file, LONG_MESSAGE, photo, REPLY, said, TURN } from './messageSamples'
 import { Specimen } from './Specimen'
 import { SAMPLE_ACTIONS } from './sampleActions'
@@ -99,7 +99,7 @@ function MetricsSpecimen() {
   const [open, setOpen] = useState(false)
   return (
     <>
-      <CardButton label="The numbers of a turn, with its context window" onPress={() => setOpen(true)} />
+      <PillButton label="The numbers of a turn, with its context window" onPress={() => setOpen(true)} />
       <TurnMetricsSheet
         isPresented={open}
         onDismiss={() => setOpen(false)}

@@ -55,7 +55,7 @@ export function SurfacesSection() {
       </Specimen>
       <Specimen name="Header pieces">
         <View style={{ flexDirection: 'row', justifyContent: 'space-between', alignItems: 'center' }}>
-          <HeaderButton icon="close" label="Close" onPress={nothing} round />
+          <HeaderButton icon="close" label="Close" onPress={nothing} />
           <CodeHeaderTitle name="a-rather-long-file-name.tsx">src/features/gallery/sections</CodeHeaderTitle>
           <HeaderButtons>
             <HeaderButton icon="wrap" label="Wrap lines" on={wrap} onPress={toggleWrap} />

@@ -1,9 +1,9 @@
 // A transcript longer than any chat is likely to get, to scroll in, to leave and to come back to.
 import { useState } from 'react'
 import { View } from 'react-native'
-import { CardButton } from '@/features/transcript/cards/CardButton'
 import { Transcript } from '@/features/transcript/list/Transcript'
 import type { Turn } from '@/tarn/conversation/types'
+import { PillButton } from '@/ui/forms/PillButton'
 import { RADIUS_CURVE, radii, sizes, themedStyles } from '@/ui/theme/theme'
 import { Specimen } from './Specimen'
 
@@ -29,7 +29,7 @@ export function TranscriptSection() {
   const [open, setOpen] = useState(true)
   return (
     <Specimen name={`${TURNS} turns`}>
-      <CardButton label={open ? 'Leave' : 'Come back'} onPress={() => setOpen(!open)} />
+      <PillButton label={open ? 'Leave' : 'Come back'} onPress={() => setOpen(!open)} />
       <View style={styles.screen}>{open && <Transcript sessionId="gallery" turns={turns} />}</View>
     </Specimen>
   )

@@ -1,6 +1,5 @@
 // The cards of a turn, and how turns end.
 import { useState } from 'react'
-import { CardButton } from '@/features/transcript/cards/CardButton'
 import { TarnThreadCreationCard, WorkerMonitorNoticePill } from '@/features/transcript/cards/coordinator'
 import { DocumentCard } from '@/features/transcript/cards/DocumentCard'
 import { ErrorNotice } from '@/features/transcript/cards/ErrorNotice'
@@ -12,6 +11,7 @@ import { ResultMediaCards } from '@/features/transcript/cards/ResultMediaCards'
 import { TarnbotChoices, TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
 import { TurnOutcomeOverlay } from '@/features/transcript/cards/TurnOutcomeOverlay'
 import { SessionErrorSheet } from '@/features/transcript/sheets/SessionErrorSheet'
+import { PillButton } from '@/ui/forms/PillButton'
 import { SampleChat } from './MessagesSection'
 import { ALL_WORKERS, MEDIA, ONE_CREATED, ONE_WORKER, PLUGINS, SESSIONS, TWO_CREATED } from './messageSamples'
 import { Specimen } from './Specimen'
@@ -105,7 +105,7 @@ export function TurnCardsSection() {
           <ResultMediaCards media={MEDIA} />
         </TranscriptRows>
       </Specimen>
-      <CardButton label="An error" onPress={() => inspect({ text: BUSY })} />
+      <PillButton label="An error" onPress={() => inspect({ text: BUSY })} />
     </SampleChat>
   )
 }

@@ -2,13 +2,13 @@
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { FileOpener } from '@/features/markdown/contexts'
-import { CardButton } from '@/features/transcript/cards/CardButton'
 import { TranscriptViewChanges } from '@/features/transcript/contexts'
 import { StepSheet } from '@/features/transcript/sheets/StepSheet'
 import { FoldLine } from '@/features/transcript/steps/FoldLine'
 import { TarnbotHeader } from '@/features/transcript/steps/TarnbotHeader'
 import type { WorkPhase, WorkStep } from '@/tarn/conversation/types'
 import { stepText } from '@/tarn/words/steps'
+import { PillButton } from '@/ui/forms/PillButton'
 import { sizes, space } from '@/ui/theme/theme'
 import { Specimen } from './Specimen'
 import { liveHeader, SAMPLE_STEPS, SAMPLE_WORK } from './workSamples'
@@ -95,7 +95,7 @@ function StepSpecimen({ step }: { step: WorkStep }) {
   const [open, setOpen] = useState(false)
   return (
     <>
-      <CardButton label={step.id} testID={`step-${step.id}`} onPress={() => setOpen(true)} />
+      <PillButton label={step.id} testID={`step-${step.id}`} onPress={() => setOpen(true)} />
       <StepSheet open={open} step={step} title={stepText(step)} onClose={() => setOpen(false)} />
     </>
   )

@@ -6,6 +6,7 @@ import type { FileEntry } from '@/tarn/conversation/types'
 import { fileCaption } from '@/tarn/files/fileCaption'
 import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
@@ -95,16 +96,16 @@ function FileGroup({ files, onPress }: PressableFiles & { files: readonly FileEn
         <FileCard key={file.id} grouped file={file} onPress={onPress} />
       ))}
       {hidden > 0 && (
-        <Pressable
+        <RowButton
           role="button"
           aria-expanded={expanded}
           onPress={() => setExpanded(!expanded)}
-          style={({ pressed }) => [styles.footer, pressed && styles.pressed]}
+          style={styles.footer}
         >
           <AppText variant="uiMedium" tone="inkSecondary">
             {expanded ? t('Show fewer') : t('Show {n} more', { n: hidden })}
           </AppText>
-        </Pressable>
+        </RowButton>
       )}
     </ChoiceCard>
   )
@@ -125,11 +126,11 @@ export function FileCard({ file, onPress, grouped = false }: FileCardProps) {
   // Agents name files that they delete again. Texts stay: their names tell something by themselves.
   if (info?.missing && 'path' in ref && fileViewer(kind) !== 'code') return null
   return (
-    <Pressable
+    <RowButton
       role="button"
       aria-label={name}
       onPress={() => onPress(file)}
-      style={({ pressed }) => [styles.file, !grouped && styles.card, pressed && styles.pressed]}
+      style={[styles.file, !grouped && styles.card]}
     >
       <FileBadge kind={kind} />
       <View style={{ flex: 1 }}>
@@ -141,7 +142,7 @@ export function FileCard({ file, onPress, grouped = false }: FileCardProps) {
         </AppText>
       </View>
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
-    </Pressable>
+    </RowButton>
   )
 }
 

@@ -1,6 +1,6 @@
 // The computer's projects: to look into one, or to choose where the next chat starts.
 import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
-import { Fragment, type ReactNode, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -13,7 +13,8 @@ import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { pickProject } from '@/ui/projects/projectPick'
 import { SearchField } from '@/ui/search/SearchField'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
-import { SettingsDivider, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { SettingsCard } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -49,25 +50,27 @@ export function ProjectsScreen() {
           placeholder={t('Search projects')}
           style={{ marginVertical: space.md }}
         />
-        {offersNone && (
-          <SettingsRow
-            icon={<NoProjectTile />}
-            label={t('No project')}
-            accessory={chosen === NO_PROJECT_ID && <Chosen />}
-            showChevron={false}
-            onPress={() => choose(NO_PROJECT_ID)}
-          />
+        {(offersNone || listed.length > 0) && (
+          <SettingsCard>
+            {offersNone && (
+              <SettingsRow
+                icon={<NoProjectTile />}
+                label={t('No project')}
+                accessory={chosen === NO_PROJECT_ID && <Chosen />}
+                showChevron={false}
+                onPress={() => choose(NO_PROJECT_ID)}
+              />
+            )}
+            {listed.map(project => (
+              <ProjectRow
+                key={project.id}
+                project={project}
+                onPress={() => choose(project.id)}
+                accessory={picking ? chosen === project.id && <Chosen /> : undefined}
+              />
+            ))}
+          </SettingsCard>
         )}
-        {listed.map((project, index) => (
-          <Fragment key={project.id}>
-            {(offersNone || index > 0) && <SettingsDivider />}
-            <ProjectRow
-              project={project}
-              onPress={() => choose(project.id)}
-              accessory={picking ? chosen === project.id && <Chosen /> : undefined}
-            />
-          </Fragment>
-        ))}
         {listed.length === 0 && (
           <AppText tone="muted" style={{ paddingVertical: space.xl }}>
             {t(filter ? 'No projects match.' : 'No projects yet')}
@@ -103,12 +106,12 @@ function NoProjectTile() {
   const { muted } = useColors()
   return (
     <View style={useStyles().noProject}>
-      <Icon name="chat" size={16} color={muted} />
+      <Icon name="chat" size={14} color={muted} />
     </View>
   )
 }
 
-const TILE = 28
+const TILE = 24
 
 const useStyles = themedStyles(colors => ({
   noProject: {

@@ -3,7 +3,8 @@ import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
-import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 
 export function AboutConnectionScreen() {
@@ -13,13 +14,13 @@ export function AboutConnectionScreen() {
   const name = useComputerName()
   return (
     <SettingsPage>
-      <SettingsCard inset={0}>
+      <ChoiceCard>
         <SettingsRow label={t('Computer')} value={name || t('Unknown')} />
         <SettingsRow label={t('Status')} value={connected ? t('Online') : t('Offline')} />
         <SettingsRow label={t('Address')} value={address || t('Unknown')} />
         <SettingsRow label={t('Operating system')} value={os || t('Unknown')} />
         <SettingsRow label={t('Tarn version')} value={version || t('Unknown')} />
-      </SettingsCard>
+      </ChoiceCard>
       <SettingsNote>
         {t('Someone helping you set up Tarn may ask for these. They are not needed day to day.')}
       </SettingsNote>

@@ -4,7 +4,7 @@ import { useRemote } from '@/features/connection/useRemote'
 import { useLanguage } from '@/i18n'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
-import { space, themedStyles } from '@/ui/theme/theme'
+import { themedStyles } from '@/ui/theme/theme'
 import { DetailRow } from './DetailRow'
 
 const SIGNED_OUT = { en: 'Not signed in', zh: '未登录' }
@@ -38,7 +38,6 @@ const useStyles = themedStyles(colors => ({
     height: AVATAR,
     alignItems: 'center',
     justifyContent: 'center',
-    marginRight: space.md,
     borderRadius: AVATAR / 2,
     backgroundColor: colors.fillSecondary,
   },

@@ -1,10 +1,11 @@
 // The paired computer, how the link to it stands, and the way to another one.
 import { useRouter } from 'expo-router'
-import { Pressable, View } from 'react-native'
+import { View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
 import { isKnownText, tMaybe, useLanguage, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { AppText } from '@/ui/text/AppText'
@@ -31,12 +32,7 @@ export function ComputerCard() {
   }
   return (
     <SettingsCard>
-      <Pressable
-        role="button"
-        aria-label={t('Change computer')}
-        onPress={changeComputer}
-        style={({ pressed }) => pressed && { opacity: 0.68 }}
-      >
+      <RowButton role="button" aria-label={t('Change computer')} onPress={changeComputer}>
         <DetailRow
           icon={<Icon name={connected ? 'computer' : 'computerOff'} color={connected ? ink : inkSecondary} />}
           title={name ?? t('Your computer')}
@@ -47,7 +43,7 @@ export function ComputerCard() {
             {t('Change computer')}
           </AppText>
         </DetailRow>
-      </Pressable>
+      </RowButton>
       {error && <ConnectionError error={error} />}
     </SettingsCard>
   )
@@ -71,6 +67,12 @@ function displayConnectionError(error: string): string {
 }
 
 const useStyles = themedStyles(colors => ({
-  error: { flexDirection: 'row', alignItems: 'center', gap: space.md, padding: space.lg },
+  error: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.lg,
+  },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2, backgroundColor: colors.danger },
 }))

@@ -1,6 +1,7 @@
 // A row of two lines: what it is about, and how that stands.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
+import { ROW_ICON } from '@/ui/settings/SettingsKit'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -21,7 +22,7 @@ export function DetailRow({ icon, title, detail, detailTone, dot, children }: De
   const colors = useColors()
   return (
     <View style={styles.row}>
-      <View style={styles.icon}>{icon}</View>
+      <View style={[ROW_ICON, styles.icon]}>{icon}</View>
       <View style={styles.texts}>
         <AppText tone="ink" numberOfLines={1}>
           {title}
@@ -44,11 +45,11 @@ const useStyles = themedStyles(() => ({
   row: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: space.xs,
     minHeight: sizes.rowTwo,
+    paddingHorizontal: space.xl,
     paddingVertical: space.md,
   },
-  icon: { minWidth: 36, alignItems: 'center' },
+  icon: { width: 'auto', minWidth: ROW_ICON.width },
   texts: { flex: 1, minWidth: 0, gap: 1 },
   detail: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2 },

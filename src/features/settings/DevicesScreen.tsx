@@ -128,7 +128,7 @@ function Device({ device, busy, onRemove }: { device: DeviceRow; busy: boolean; 
       detailTone={current ? 'accent' : undefined}
     >
       {!current && (
-        <RowButton
+        <EndButton
           label={t('Remove')}
           spoken={t('Remove {name}', { name })}
           disabled={busy}
@@ -157,7 +157,7 @@ function PairingLink({ link: { label, subject, expiresAt }, busy, onRevoke }: Pa
       title={name}
       detail={linkWords(language, 'expires', { time })}
     >
-      <RowButton
+      <EndButton
         label={linkWords(language, 'revoke')}
         spoken={linkWords(language, 'revokeIt', { name })}
         disabled={busy}
@@ -167,7 +167,7 @@ function PairingLink({ link: { label, subject, expiresAt }, busy, onRevoke }: Pa
   )
 }
 
-interface RowButtonProps {
+interface EndButtonProps {
   label: string
   /** Names what it stands beside. */
   spoken: string
@@ -175,7 +175,7 @@ interface RowButtonProps {
   onPress: () => void
 }
 
-function RowButton({ label, spoken, disabled, onPress }: RowButtonProps) {
+function EndButton({ label, spoken, disabled, onPress }: EndButtonProps) {
   return (
     <Pressable
       role="button"
@@ -185,7 +185,7 @@ function RowButton({ label, spoken, disabled, onPress }: RowButtonProps) {
       style={({ pressed }) => ({
         minHeight: sizes.touch,
         justifyContent: 'center',
-        paddingHorizontal: space.md,
+        paddingLeft: space.md,
         opacity: pressed || disabled ? 0.5 : 1,
       })}
     >

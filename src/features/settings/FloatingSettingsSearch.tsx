@@ -1,10 +1,11 @@
 // The search field that floats over the end of the settings, and above the keyboard.
-import { StyleSheet } from 'react-native'
+import { StyleSheet, View } from 'react-native'
 import { useKeyboardLift, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { SearchField } from '@/ui/search/SearchField'
+import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 /** What it covers of the page: the last row must be able to scroll clear of it. */
@@ -26,13 +27,15 @@ export function FloatingSettingsSearch({ value, onChangeText }: FloatingSettings
   return (
     <Animated.View style={[styles.band, { height: solid + FADE }, lift]}>
       <GradualFade edge="bottom" height={solid + FADE} solid={solid} color={paper} />
-      <SearchField
-        value={value}
-        onChangeText={onChangeText}
-        placeholder={t('Search settings')}
-        label={t('Search settings')}
-        style={[styles.field, { marginBottom: dockBottom + space.md }]}
-      />
+      <View style={[PAGE_COLUMN, { paddingBottom: dockBottom + space.md, pointerEvents: 'box-none' }]}>
+        <SearchField
+          value={value}
+          onChangeText={onChangeText}
+          placeholder={t('Search settings')}
+          label={t('Search settings')}
+          style={styles.field}
+        />
+      </View>
     </Animated.View>
   )
 }
@@ -44,7 +47,6 @@ const useStyles = themedStyles(colors => ({
     bottom: 0,
     left: 0,
     justifyContent: 'flex-end',
-    paddingHorizontal: sizes.screenPadding,
     pointerEvents: 'box-none',
   },
   field: {

@@ -11,6 +11,7 @@ import { useT } from '@/i18n'
 import { managedModelCount } from '@/tarn/models/modelCatalog'
 import { shouldShowUsageCard, usageCards } from '@/tarn/usage/usageRows'
 import { haptics } from '@/ui/haptics'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 
 export function UsageScreen() {
@@ -27,9 +28,10 @@ export function UsageScreen() {
   return (
     <>
       <Stack.Screen
-        options={{
-          headerRight: () => <RefreshButton label={t('Refresh')} busy={loading} onPress={againByButton} />,
-        }}
+        options={androidBackHeader(
+          t('Usage and limits'),
+          <RefreshButton label={t('Refresh')} busy={loading} onPress={againByButton} />,
+        )}
       />
       <SettingsPage refreshing={loading && data !== null} onRefresh={again}>
         <UsageMetersBody

@@ -15,7 +15,7 @@ import { ScreenEdges } from '@/platform/safeArea'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
 import { applySavedAppearance } from '@/ui/theme/appearance'
-import { FocusRing } from '@/ui/theme/FocusRing'
+import { BrowserPage } from '@/ui/theme/BrowserPage'
 import { ReducedMotion } from '@/ui/theme/ReducedMotion'
 import { WorkspaceGate } from './pairing/WorkspaceGate'
 import { SystemBars } from './SystemBars'
@@ -34,7 +34,7 @@ export function RootLayout() {
           <ScreenEdges>
             <ConnectionProvider>
               <SystemBars />
-              <FocusRing />
+              <BrowserPage />
               <ReducedMotion />
               {/* Texts are read as screens are built: another language builds them all anew. */}
               <Shell key={useLanguage()} />

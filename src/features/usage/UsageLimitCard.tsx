@@ -1,17 +1,18 @@
 // Stands in a chat whose agent has used up its limit: when it can go on, and what can be done meanwhile.
 import { router } from 'expo-router'
 import { useRef, useState } from 'react'
-import { Pressable, View } from 'react-native'
+import { View } from 'react-native'
 import { useConnected } from '@/features/connection/useConnection'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { type TextKey, useT } from '@/i18n'
+import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { UsageLimit } from '@/tarn/conversation/types'
 import { limitText } from '@/tarn/words/turnOutcome'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 import { UsageSheet } from './UsageSheet'
 
 export interface UsageLimitCardProps {
@@ -63,21 +64,21 @@ export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel
       <View style={styles.actions}>
         {resumes && (
           <>
-            <Action
-              label={busy ? 'Updating…' : 'Resume'}
+            <PillButton
+              label={busy ? t('Updating…') : t('Resume')}
               disabled={busy || !connected || !state.canResume}
               onPress={() => resume()}
             />
-            <Action
-              label={state.resumeAtReset ? 'Cancel automatic resume' : 'Resume at reset'}
+            <PillButton
+              label={state.resumeAtReset ? t('Cancel automatic resume') : t('Resume at reset')}
               on={state.resumeAtReset}
               disabled={busy || !connected || !state.canAutoResume}
               onPress={() => resume(!state.resumeAtReset)}
             />
           </>
         )}
-        <Action accent label="Switch model" onPress={switchModel} />
-        <Action label="See usage" onPress={seeUsage} />
+        <PillButton look="strong" label={t('Switch model')} onPress={switchModel} />
+        <PillButton label={t('See usage')} onPress={seeUsage} />
       </View>
       <UsageSheet open={showsUsage} onClose={() => setShowsUsage(false)} />
     </View>
@@ -111,34 +112,6 @@ function Hint({ children }: { children: string }) {
   )
 }
 
-interface ActionProps {
-  label: TextKey
-  onPress: () => void
-  accent?: boolean
-  disabled?: boolean
-  /** Given for a switch. */
-  on?: boolean
-}
-
-function Action({ label, onPress, accent = false, disabled = false, on }: ActionProps) {
-  const t = useT()
-  const styles = useStyles()
-  return (
-    <Pressable
-      {...(on === undefined ? { role: 'button' } : { role: 'switch', 'aria-checked': on })}
-      aria-label={t(label)}
-      aria-disabled={disabled}
-      disabled={disabled}
-      onPress={onPress}
-      style={({ pressed }) => [styles.action, pressed && styles.pressed, disabled && styles.disabled]}
-    >
-      <AppText variant="uiMedium" tone={accent ? 'accent' : 'ink'}>
-        {t(label)}
-      </AppText>
-    </Pressable>
-  )
-}
-
 const useStyles = themedStyles(colors => ({
   card: {
     marginHorizontal: space.lg,
@@ -153,14 +126,4 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
   },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md, marginTop: space.md },
-  action: {
-    justifyContent: 'center',
-    minHeight: sizes.touch - 4,
-    paddingHorizontal: space.lg,
-    borderRadius: radii.pill,
-    backgroundColor: colors.fillSecondary,
-    ...RADIUS_CURVE,
-  },
-  pressed: { backgroundColor: colors.fillActive },
-  disabled: { opacity: 0.4 },
 }))

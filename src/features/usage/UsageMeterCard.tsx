@@ -1,8 +1,9 @@
 // How much of each limit is used, in one card, with whatever else there is to say about it.
-import { Pressable, StyleSheet, View } from 'react-native'
+import { StyleSheet, View } from 'react-native'
 import { useLanguage } from '@/i18n'
 import { clampUsagePercent, formatUsedPercent, type UsageTone, usageToneFromUsed } from '@/tarn/usage/percent'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
@@ -87,17 +88,17 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
   )
   if (!onPress) return <View style={styles.row}>{content}</View>
   return (
-    <Pressable
+    <RowButton
       role="button"
       aria-label={`${label}, ${valueText}`}
       onPress={() => {
         haptics.selection()
         onPress()
       }}
-      style={({ pressed }) => [styles.row, pressed && { opacity: 0.68 }]}
+      style={styles.row}
     >
       {content}
-    </Pressable>
+    </RowButton>
   )
 }
 

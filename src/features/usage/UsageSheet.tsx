@@ -4,8 +4,8 @@ import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
 import type { TarnUsageState } from '@/tarn/usage/tarnUsageState'
 import { shouldShowUsageCard, type UsageSnapshot, usageCards } from '@/tarn/usage/usageRows'
-import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { MeterDetail, type SelectedMeter } from './MeterDetail'
 import { RefreshButton } from './RefreshButton'
@@ -73,15 +73,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
       maxHeight="86%"
       title={selected?.meter.label ?? usageWords('usage')}
       headerLeft={
-        <CircleButton
-          icon={selected ? 'back' : 'close'}
-          label={selected ? t('Back') : t('Close')}
-          onPress={() => {
-            haptics.selection()
-            if (selected) setSelected(null)
-            else onClose()
-          }}
-        />
+        <LeaveButton back={selected !== null} onPress={selected ? () => setSelected(null) : onClose} />
       }
       headerRight={
         !selected &&

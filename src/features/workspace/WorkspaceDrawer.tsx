@@ -1,7 +1,7 @@
 // The way between chats: a new one, the pinned ones and the recent ones.
 import { usePathname, useRouter } from 'expo-router'
 import { memo, useDeferredValue, useEffect, useState } from 'react'
-import { Pressable, View } from 'react-native'
+import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { chatHref, extractChatTarget, openConversation, openNewChat } from '@/features/chat/navigate'
 import { useComputerName } from '@/features/connection/useComputerName'
@@ -12,6 +12,7 @@ import { useDrawerOpen, useOptionalDrawerActions } from '@/features/shell/drawer
 import { useShellT } from '@/features/shell/places/shellTexts'
 import { useT } from '@/i18n'
 import { AnimationsPaused } from '@/ui/activity/frameToggle'
+import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
@@ -152,17 +153,12 @@ function DrawerLink({ icon, label, onPress }: { icon: IconName; label: string; o
   const styles = useStyles()
   const { ink } = useColors()
   return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
-    >
+    <RowButton accessibilityRole="button" accessibilityLabel={label} onPress={onPress} style={styles.row}>
       <Icon name={icon} color={ink} />
       <AppText variant="uiMedium" tone="ink">
         {label}
       </AppText>
-    </Pressable>
+    </RowButton>
   )
 }
 
@@ -180,12 +176,12 @@ const ChatRow = memo(function ChatRow({ row, current, onOpen }: ChatRowProps) {
     row.status
   ]
   return (
-    <Pressable
+    <RowButton
       accessibilityRole="button"
       accessibilityLabel={[title, row.project, state].filter(Boolean).join(', ')}
       accessibilityState={{ selected: current }}
       onPress={() => onOpen(row)}
-      style={({ pressed }) => [styles.row, current && styles.current, pressed && styles.pressed]}
+      style={[styles.row, current && styles.current]}
     >
       <View style={styles.grow}>
         <AppText tone="ink" numberOfLines={1}>
@@ -200,7 +196,7 @@ const ChatRow = memo(function ChatRow({ row, current, onOpen }: ChatRowProps) {
       <AppText variant="caption" tone={row.status === 'idle' ? 'inkSecondary' : 'accent'}>
         {state}
       </AppText>
-    </Pressable>
+    </RowButton>
   )
 })
 
@@ -231,5 +227,4 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
   },
   current: { backgroundColor: colors.fillSecondary },
-  pressed: { backgroundColor: colors.fillHover },
 }))

@@ -1,14 +1,13 @@
 // The words that the adapter itself understands. Conversation ids arrive here as the desktop's thread ids.
-
+import type { Method, Methods } from '../methods/featureModule'
+import { methodIn } from '../methods/featureModule'
 import { modelCatalog } from '../models/modelCatalog'
+import type { WireAttachment } from '../outgoing/attachments'
 import { accountUsage } from '../usage/accountUsage'
 import { commandList, compactThread, inlineVisual } from './agentRequests'
 import { answerQuestion } from './answers'
 import { readCatalog } from './catalog'
-import type { Computer } from './computer'
 import { olderTurns, readConversation } from './conversations'
-import type { Method, Methods } from './featureModule'
-import { methodIn } from './featureModule'
 import type { QuestionReply } from './records'
 import {
   continueWork,
@@ -21,118 +20,120 @@ import {
 import { configureSession, forkSession, type SessionSettings } from './sessionChanges'
 import { type SessionQuery, searchSessions, sessionPage } from './sessionLists'
 import { type StartRequest, startSession } from './startChat'
+import type { TarnAdapter } from './tarnAdapter'
 import { unavailable } from './unavailable'
-import { cancelUpload, type UploadOptions, uploadOne, type WireAttachment } from './uploads'
+import { cancelUpload, type UploadOptions, uploadOne } from './uploads'
 
+type Adapter = TarnAdapter
 interface InConversation {
   conversationId: string
 }
 
 const CORE = {
   // ---- Lists
-  'workspace.list': (computer: Computer) => readCatalog(computer),
-  'sessions.list': (computer: Computer, query: SessionQuery) => sessionPage(computer, query),
-  'sessions.search': (computer: Computer, search: { query?: string; limit?: number }) =>
-    searchSessions(computer, search),
+  'workspace.list': (adapter: Adapter) => readCatalog(adapter),
+  'sessions.list': (adapter: Adapter, query: SessionQuery) => sessionPage(adapter, query),
+  'sessions.search': (adapter: Adapter, search: { query?: string; limit?: number }) =>
+    searchSessions(adapter, search),
 
   // ---- Reading
-  'conversation.read': (computer: Computer, { conversationId }: InConversation) =>
-    readConversation(computer, conversationId),
+  'conversation.read': (adapter: Adapter, { conversationId }: InConversation) =>
+    readConversation(adapter, conversationId),
   'conversation.older': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId, before = '', limit = 20 }: InConversation & { before?: string; limit?: number },
-  ) => olderTurns(computer, conversationId, before, Math.max(1, limit)),
+  ) => olderTurns(adapter, conversationId, before, Math.max(1, limit)),
 
   // ---- Saying something
   'conversation.send': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId, ...said }: InConversation & OutgoingText,
     commandId: string,
-  ) => sendMessage(computer, conversationId, said, commandId),
-  'session.start': (computer: Computer, request: StartRequest, commandId: string) =>
-    startSession(computer, request, commandId),
+  ) => sendMessage(adapter, conversationId, said, commandId),
+  'session.start': (adapter: Adapter, request: StartRequest, commandId: string) =>
+    startSession(adapter, request, commandId),
   'session.retry': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId, how }: InConversation & { how: string },
     commandId: string,
-  ) => (how === 'resend' ? resendLast : continueWork)(computer, conversationId, commandId),
+  ) => (how === 'resend' ? resendLast : continueWork)(adapter, conversationId, commandId),
   'session.editAndResend': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId, messageId, text = '' }: InConversation & { messageId: string; text?: string },
     commandId: string,
-  ) => editAndResend(computer, conversationId, messageId, text, commandId),
-  'session.delivery': (computer: Computer, { conversationId }: InConversation) =>
-    deliveryOf(computer, conversationId),
+  ) => editAndResend(adapter, conversationId, messageId, text, commandId),
+  'session.delivery': (adapter: Adapter, { conversationId }: InConversation) =>
+    deliveryOf(adapter, conversationId),
   'session.answerQuestion': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId, requestId, reply }: InConversation & { requestId: string; reply: QuestionReply },
     commandId: string,
-  ) => answerQuestion(computer, conversationId, requestId, reply, commandId),
+  ) => answerQuestion(adapter, conversationId, requestId, reply, commandId),
   /** This computer's questions don't run out. */
-  'session.keepQuestionOpen': (_: Computer, __: InConversation & { requestId: string }) => ({}),
+  'session.keepQuestionOpen': (_: Adapter, __: InConversation & { requestId: string }) => ({}),
   'session.resumeUsage': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId }: InConversation & { token: string },
     commandId: string,
-  ) => continueWork(computer, conversationId, commandId),
+  ) => continueWork(adapter, conversationId, commandId),
   'session.resumeUsageAtReset': (
-    _: Computer,
+    _: Adapter,
     __: InConversation & { token: string; enabled: boolean },
   ): Promise<Record<never, never>> => Promise.reject(unavailable()),
 
   // ---- Files on their way
   'attachment.upload': (
-    computer: Computer,
+    adapter: Adapter,
     {
       conversationId,
       attachment,
       ...options
     }: InConversation & { attachment: WireAttachment } & UploadOptions,
-  ) => uploadOne(computer, conversationId, attachment, options),
-  'attachment.cancel': (computer: Computer, { attachmentId }: { attachmentId: string }) =>
-    cancelUpload(computer, attachmentId),
+  ) => uploadOne(adapter, conversationId, attachment, options),
+  'attachment.cancel': (adapter: Adapter, { attachmentId }: { attachmentId: string }) =>
+    cancelUpload(adapter, attachmentId),
 
   // ---- Steering a chat
-  'session.cancel': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
-    computer.dispatch({ type: 'thread.turn.interrupt', threadId, requestedBy: 'user' }, commandId),
+  'session.cancel': (adapter: Adapter, { conversationId: threadId }: InConversation, commandId: string) =>
+    adapter.dispatch({ type: 'thread.turn.interrupt', threadId, requestedBy: 'user' }, commandId),
   'session.stopTask': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId: threadId, taskId }: InConversation & { taskId: string },
     commandId: string,
-  ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
+  ) => adapter.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
   'session.fork': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId, throughMessageId }: InConversation & { throughMessageId?: string },
     commandId: string,
-  ) => forkSession(computer, conversationId, throughMessageId, commandId),
+  ) => forkSession(adapter, conversationId, throughMessageId, commandId),
   'session.configure': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId, ...settings }: InConversation & SessionSettings,
-  ) => configureSession(computer, conversationId, settings),
+  ) => configureSession(adapter, conversationId, settings),
   'session.rename': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId: threadId, title }: InConversation & { title: string },
     commandId: string,
-  ) => computer.dispatch({ type: 'thread.meta.update', threadId, title }, commandId),
-  'session.archive': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
-    computer.dispatch({ type: 'thread.archive', threadId }, commandId),
-  'session.delete': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
-    computer.dispatch({ type: 'thread.delete', threadId }, commandId),
+  ) => adapter.dispatch({ type: 'thread.meta.update', threadId, title }, commandId),
+  'session.archive': (adapter: Adapter, { conversationId: threadId }: InConversation, commandId: string) =>
+    adapter.dispatch({ type: 'thread.archive', threadId }, commandId),
+  'session.delete': (adapter: Adapter, { conversationId: threadId }: InConversation, commandId: string) =>
+    adapter.dispatch({ type: 'thread.delete', threadId }, commandId),
   'session.pin': (
-    computer: Computer,
+    adapter: Adapter,
     { conversationId, pinned }: InConversation & { pinned: boolean },
     commandId: string,
-  ) => computer.live.pinThread(conversationId, pinned, commandId),
+  ) => adapter.live.pinThread(conversationId, pinned, commandId),
 
   // ---- Models and accounts
   'models.list': (
-    computer: Computer,
+    adapter: Adapter,
     { projectId, conversationId }: { projectId?: string; conversationId?: string },
-  ) => modelCatalog(computer, projectId, conversationId),
+  ) => modelCatalog(adapter, projectId, conversationId),
   'accounts.usage': (
-    computer: Computer,
+    adapter: Adapter,
     { provider, refresh }: { projectId?: string; provider?: string; refresh?: boolean },
-  ) => accountUsage(computer.link, { harness: provider, refresh, now: computer.phone.clock.now() }),
+  ) => accountUsage(adapter.link, { harness: provider, refresh, now: adapter.phone.clock.now() }),
 
   // ---- What an agent itself offers, under both its names
   'visual.get': inlineVisual,

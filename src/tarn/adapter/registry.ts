@@ -1,42 +1,35 @@
 // One adapter for each paired computer, however many screens speak to it.
 import type { TextKey } from '@/i18n'
 import { forgetConversations } from '../conversation/buildConversation'
-import type { LinkCredentials } from '../link/desktopLink'
-import { type AdapterFacilities, type Areas, TarnAdapter } from './tarnAdapter'
+import type { Pairing } from '../pairing/records'
+import { type AdapterFacilities, TarnAdapter } from './tarnAdapter'
 
 export const NOT_PAIRED: TextKey = 'Pair this phone with your computer first.'
-
-/** What a pairing is to the registry. */
-interface Paired {
-  readonly identity: LinkCredentials
-}
 
 export class AdapterRegistry {
   /** By origin and bearer. */
   private readonly adapters = new Map<string, TarnAdapter>()
   /** These very objects are refused from then on; pairing anew makes a new one. */
-  private readonly released = new WeakSet<Paired>()
+  private readonly released = new WeakSet<Pairing>()
   private readonly phone: AdapterFacilities
-  private readonly areas: Areas
 
-  constructor(phone: AdapterFacilities, areas: Areas) {
+  constructor(phone: AdapterFacilities) {
     this.phone = phone
-    this.areas = areas
   }
 
   /** The first call opens the link to the computer. */
-  adapterFor(pairing: Paired): TarnAdapter {
+  adapterFor(pairing: Pairing): TarnAdapter {
     if (this.released.has(pairing)) throw new Error(NOT_PAIRED)
     const key = keyOf(pairing)
     const known = this.adapters.get(key)
     if (known) return known
     const { origin, bearer } = pairing.identity
-    const adapter = new TarnAdapter({ origin, bearer }, this.phone, this.areas)
+    const adapter = new TarnAdapter({ origin, bearer }, this.phone)
     this.adapters.set(key, adapter)
     return adapter
   }
 
-  releaseAdapter(pairing: Paired): void {
+  releaseAdapter(pairing: Pairing): void {
     this.released.add(pairing)
     const key = keyOf(pairing)
     this.adapters.get(key)?.dispose()
@@ -45,6 +38,6 @@ export class AdapterRegistry {
   }
 }
 
-function keyOf({ identity }: Paired): string {
+function keyOf({ identity }: Pairing): string {
   return `${identity.origin}\n${identity.bearer}`
 }

@@ -1,22 +1,22 @@
 // An action may take longer than a phone can wait for one answer. Who asks again under the same id joins the action
 // that runs, and gets its end also for a while after it.
-import type { Computer } from '../adapter/computer'
+import type { TarnAdapter } from '../adapter/tarnAdapter'
 
 const MOST_WAIT_MS = 20_000
 const KEPT_MS = 60_000
 
 export type OrPending<Result> = Result & { pending?: true }
 
-const runningOn = new WeakMap<Computer, Map<string, Promise<object>>>()
+const runningOn = new WeakMap<TarnAdapter, Map<string, Promise<object>>>()
 
 export function joinAction<Result extends object>(
-  computer: Computer,
+  adapter: TarnAdapter,
   id: string,
   begin: () => Promise<Result>,
 ): Promise<OrPending<Result>> {
-  const { clock } = computer.phone
-  const running = runningOn.get(computer) ?? new Map<string, Promise<object>>()
-  runningOn.set(computer, running)
+  const { clock } = adapter.phone
+  const running = runningOn.get(adapter) ?? new Map<string, Promise<object>>()
+  runningOn.set(adapter, running)
   const start = () => {
     const action = begin()
     running.set(id, action)

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { ProviderStatus } from '../live/records'
-import { accountModule } from './account'
 
 let computer: ScriptedComputer
 const ask = (name: string, params: object = {}) => computer.adapter.request(name, params)
@@ -13,7 +12,7 @@ const SIGN_INS = [
 ]
 
 beforeEach(() => {
-  computer = new ScriptedComputer([accountModule])
+  computer = new ScriptedComputer()
 })
 
 const cloud = { authenticated: true, configured: true, account: { email: 'a@example.com' } }

@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { DesktopProject } from '../live/records'
 import { sampleThread } from '../live/sampleThreads'
-import { chatToolsModule } from './chatTools'
 
 const SHARES = 'guestShare.subscribe'
 const RECAP = 'server.generateThreadRecap'
@@ -11,7 +10,7 @@ const ask = (name: string, params: object) => computer.adapter.request(name, par
 const sent = (tag: string) => computer.link.requests.findLast(request => request.tag === tag)?.payload
 
 beforeEach(() => {
-  computer = new ScriptedComputer([chatToolsModule])
+  computer = new ScriptedComputer()
   const project: DesktopProject = { id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }
   const inProject = { projectId: 'p', worktreePath: null }
   computer.shows(

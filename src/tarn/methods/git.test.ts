@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import { sampleProject } from '../live/sampleThreads'
 import { recordOf } from '../tools/payload'
-import { gitModule } from './git'
 
 const ROOT = '/home/me/shop'
 let computer: ScriptedComputer
@@ -19,7 +18,7 @@ const patchOf = (...names: string[]) =>
     .join('')
 
 beforeEach(() => {
-  computer = new ScriptedComputer([gitModule])
+  computer = new ScriptedComputer()
   computer.shows([sampleProject({ id: 'p', workspaceRoot: ROOT })])
   computer.link.answer('git.listBranches', () => ({
     branches: [

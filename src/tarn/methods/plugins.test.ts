@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
-import { pluginsModule } from './plugins'
 
 test('a dismissed plugin comes first in the list, once, until that is undone', async () => {
-  const { adapter, link } = new ScriptedComputer([pluginsModule])
+  const { adapter, link } = new ScriptedComputer()
   let dismissedSuggestions: unknown[] = [{ pluginId: 'a' }, { pluginId: 'b', dismissedAt: 'then' }]
   link.answer('server.getSettings', () => ({ officialPlugins: { uninstalled: [], dismissedSuggestions } }))
   link.answer('server.updateSettings', change => {

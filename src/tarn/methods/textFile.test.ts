@@ -2,13 +2,12 @@ import { beforeEach, expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { MediaRef } from '../files/mediaRef'
 import { recordOf } from '../tools/payload'
-import { textFileModule } from './textFile'
 
 let computer: ScriptedComputer
 const read = (ref: MediaRef) => computer.adapter.request('project.file', { ref })
 
 beforeEach(() => {
-  computer = new ScriptedComputer([textFileModule])
+  computer = new ScriptedComputer()
   computer.shows([{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }], [])
   computer.link.answer('projects.createLocalFilePreviewGrant', question => ({
     grant: `for ${recordOf(question).path}`,

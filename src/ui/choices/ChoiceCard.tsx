@@ -6,6 +6,8 @@ import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
 
 export interface ChoiceCardProps {
   children?: ReactNode
+  /** Where the hairlines begin. Default 16, as the rows do. */
+  inset?: number
   /** Its rows exclude each other. */
   radio?: boolean
   /** Read before the rows of a radio card. */
@@ -13,14 +15,14 @@ export interface ChoiceCardProps {
   testID?: string
 }
 
-export function ChoiceCard({ children, radio = false, label, testID }: ChoiceCardProps) {
+export function ChoiceCard({ children, inset = space.xl, radio = false, label, testID }: ChoiceCardProps) {
   const styles = useStyles()
   return (
     <View style={styles.card} testID={testID} {...(radio && { role: 'radiogroup', 'aria-label': label })}>
       {Children.toArray(children).map((row, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows carry their own keys
         <Fragment key={index}>
-          {index > 0 && <View style={styles.divider} />}
+          {index > 0 && <View style={[styles.divider, { marginLeft: inset }]} />}
           <RowBoundary style={ROOM}>{row}</RowBoundary>
         </Fragment>
       ))}
@@ -41,7 +43,7 @@ const useStyles = themedStyles(colors => ({
   },
   divider: {
     height: StyleSheet.hairlineWidth,
-    marginHorizontal: space.xl,
+    marginRight: space.xl,
     backgroundColor: colors.hairline,
   },
 }))

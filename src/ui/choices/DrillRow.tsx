@@ -1,5 +1,4 @@
-// Opens a page of choices, and shows what is chosen there.
-import { Pressable } from 'react-native'
+import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -15,12 +14,12 @@ export function DrillRow({ label, value, onPress, testID }: DrillRowProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   return (
-    <Pressable
+    <RowButton
       role="button"
       aria-label={value ? `${label}: ${value}` : label}
       onPress={onPress}
       testID={testID}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      style={styles.row}
     >
       <AppText tone="ink" numberOfLines={1} style={styles.label}>
         {label}
@@ -31,11 +30,11 @@ export function DrillRow({ label, value, onPress, testID }: DrillRowProps) {
         </AppText>
       ) : null}
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
-    </Pressable>
+    </RowButton>
   )
 }
 
-const useStyles = themedStyles(colors => ({
+const useStyles = themedStyles(() => ({
   row: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -44,7 +43,6 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.xl,
     paddingVertical: 10,
   },
-  pressed: { backgroundColor: colors.fillHover },
   label: { flex: 1 },
   value: { maxWidth: 160, ...tabularNums },
 }))

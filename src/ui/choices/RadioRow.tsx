@@ -1,6 +1,7 @@
 // One of several things to choose from; the chosen one has a check mark.
 import type { ReactNode } from 'react'
-import { Pressable, View } from 'react-native'
+import { View } from 'react-native'
+import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -41,7 +42,7 @@ export function RadioRow({
   const styles = useStyles()
   const { accent } = useColors()
   return (
-    <Pressable
+    <RowButton
       role="radio"
       aria-checked={checked}
       aria-disabled={disabled}
@@ -49,7 +50,7 @@ export function RadioRow({
       disabled={disabled}
       onPress={onPress}
       testID={testID}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed, disabled && styles.disabled]}
+      style={[styles.row, disabled && styles.disabled]}
     >
       <View style={styles.line}>
         {icon}
@@ -67,18 +68,17 @@ export function RadioRow({
         {checked && <Icon name="check" size={sizes.icon} color={accent} />}
       </View>
       {children}
-    </Pressable>
+    </RowButton>
   )
 }
 
-const useStyles = themedStyles(colors => ({
+const useStyles = themedStyles(() => ({
   row: {
     justifyContent: 'center',
     minHeight: sizes.row,
     paddingHorizontal: space.xl,
     paddingVertical: 10,
   },
-  pressed: { backgroundColor: colors.fillHover },
   disabled: { opacity: 0.45 },
   line: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
   texts: { flex: 1, minWidth: 0, gap: 1 },

@@ -3,11 +3,11 @@ import { useEffect, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
-import { Icon } from '@/ui/icons/Icon'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 import { finishPrompt, type TextPromptRequest, usePendingPrompt } from './promptState'
 
 export { promptText } from './promptState'
@@ -23,7 +23,6 @@ export function TextPromptHost() {
 export function PromptSheet({ request }: { request: TextPromptRequest }) {
   const t = useT()
   const styles = useStyles()
-  const colors = useColors()
   const [text, setText] = useState(request.initial)
   const trimmed = text.trim()
   const end = request.initial.length
@@ -48,16 +47,7 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
       onClose={cancel}
       title={request.title}
       testID="text-prompt-sheet"
-      headerLeft={
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={t('Cancel')}
-          onPress={cancel}
-          style={({ pressed }) => [styles.close, pressed && styles.pressed]}
-        >
-          <Icon name="close" size={18} color={colors.ink} />
-        </Pressable>
-      }
+      headerLeft={<LeaveButton label={t('Cancel')} onPress={cancel} />}
     >
       <View style={styles.content}>
         <AppTextInput
@@ -93,7 +83,6 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
 }
 
 const useStyles = themedStyles(colors => ({
-  close: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.72 },
   content: { paddingHorizontal: space.xl, paddingBottom: space.xl, paddingTop: space.xs, gap: space.lg },
   field: {

@@ -1,5 +1,6 @@
 // The small round-ended button of cards, notices and pages.
 import { ActivityIndicator, Pressable, type StyleProp, type ViewStyle } from 'react-native'
+import type { PressState } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
@@ -7,6 +8,8 @@ import { sizes, space, themedStyles, useColors, weights, withAlpha } from '@/ui/
 
 export interface PillButtonProps {
   label: string
+  /** Where the label alone says too little. */
+  spoken?: string
   onPress: () => void
   /** "strong" is the one thing to do next. Default "quiet". */
   look?: keyof typeof TONES
@@ -27,7 +30,18 @@ const HEIGHT = 36
 const TONES = { strong: 'paper', quiet: 'ink', link: 'accent', danger: 'danger' } as const
 
 export function PillButton(props: PillButtonProps) {
-  const { label, onPress, look = 'quiet', icon, busy = false, on, tall = false, style, testID } = props
+  const {
+    label,
+    spoken = label,
+    onPress,
+    look = 'quiet',
+    icon,
+    busy = false,
+    on,
+    tall = false,
+    style,
+    testID,
+  } = props
   const disabled = props.disabled || busy
   const styles = useStyles()
   const color = textColor(useColors(), TONES[look])
@@ -35,7 +49,7 @@ export function PillButton(props: PillButtonProps) {
   return (
     <Pressable
       {...(on === undefined ? { role: 'button' } : { role: 'switch', 'aria-checked': on })}
-      aria-label={label}
+      aria-label={spoken}
       aria-busy={busy}
       aria-disabled={disabled}
       disabled={disabled}
@@ -43,10 +57,11 @@ export function PillButton(props: PillButtonProps) {
       // A thumb needs more than is drawn.
       hitSlop={{ top: (sizes.touch - height) / 2, bottom: (sizes.touch - height) / 2 }}
       onPress={onPress}
-      style={({ pressed }) => [
+      style={({ pressed, hovered }: PressState) => [
         styles.button,
         styles[look],
         { minHeight: height, borderRadius: height / 2 },
+        hovered && styles.hovered,
         (pressed || (disabled && !busy)) && styles.dimmed,
         style,
       ]}
@@ -74,6 +89,7 @@ const useStyles = themedStyles(colors => ({
   quiet: { paddingHorizontal: space.xl, backgroundColor: colors.fillSecondary },
   link: { paddingHorizontal: space.xs },
   danger: { paddingHorizontal: space.xl, backgroundColor: withAlpha(colors.danger, 0.1) },
+  hovered: { opacity: 0.8 },
   dimmed: { opacity: 0.5 },
   label: { flexShrink: 1, fontWeight: weights.medium },
 }))

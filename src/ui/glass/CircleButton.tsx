@@ -1,7 +1,7 @@
 // The round icon button of the app's headers.
 import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { Icon, type IconName } from '../icons/Icon'
-import { radii, sizes, themedStyles, useColors } from '../theme/theme'
+import { radii, sizes, themedStyles, useColors, VIEWER_COLORS } from '../theme/theme'
 import { LiquidView } from './LiquidView'
 
 export interface CircleButtonProps {
@@ -14,11 +14,14 @@ export interface CircleButtonProps {
   /** A dot that says something new waits behind the button. */
   badge?: boolean
   disabled?: boolean
+  /** White on a dark ground, over pictures in every theme. */
+  light?: boolean
   /** Default 40. */
   size?: number
   /** Default 20. */
   iconSize?: number
   style?: StyleProp<ViewStyle>
+  testID?: string
 }
 
 const nothing = () => {}
@@ -31,29 +34,33 @@ export function CircleButton({
   on = false,
   badge = false,
   disabled = false,
+  light = false,
   size = sizes.iconButtonVisual,
   iconSize = sizes.icon,
   style,
+  testID,
 }: CircleButtonProps) {
   const styles = useStyles()
   const { accent } = useColors()
   return (
-    <View style={[{ position: 'relative' }, style]}>
+    <View testID={testID} style={[{ position: 'relative' }, style]}>
       <LiquidView
         borderRadius={size / 2}
         innerStyle={{ width: size, height: size }}
         accessibilityLabel={label}
         disabled={disabled}
+        tintColor={light ? OVER_PICTURES : undefined}
         onPress={onPress}
         onPressIn={onPressIn}
       >
-        <Icon name={icon} size={iconSize} color={on ? accent : undefined} />
+        <Icon name={icon} size={iconSize} color={on ? accent : light ? VIEWER_COLORS.content : undefined} />
       </LiquidView>
       {badge && <View style={styles.badge} />}
     </View>
   )
 }
 
+const OVER_PICTURES = 'rgba(40, 40, 40, 0.72)'
 const BADGE = sizes.dot + 2
 
 const useStyles = themedStyles(colors => ({

@@ -48,6 +48,7 @@ export function LiquidView(props: LiquidViewProps) {
 function GlassButton(props: LiquidViewProps) {
   const { onPress, onPressIn, accessibilityLabel, haptics, disabled = false, style } = props
   const [pressed, setPressed] = useState(false)
+  const [hovered, setHovered] = useState(false)
   const reduceMotion = useReduceMotion()
   const scale = useSharedValue(1)
   const pressedScale = reduceMotion ? 1 : clampPressedScale(props.pressedScale)
@@ -62,6 +63,8 @@ function GlassButton(props: LiquidViewProps) {
       aria-disabled={disabled}
       disabled={disabled}
       hitSlop={TOUCH_MARGIN}
+      onHoverIn={() => setHovered(true)}
+      onHoverOut={() => setHovered(false)}
       onPress={onPress}
       onPressIn={() => {
         setPressed(true)
@@ -75,7 +78,7 @@ function GlassButton(props: LiquidViewProps) {
       }}
     >
       <Animated.View style={[shrink, style]}>
-        <Surface {...props} pressed={pressed && !disabled} />
+        <Surface {...props} lit={(pressed || hovered) && !disabled} />
       </Animated.View>
     </Pressable>
   )
@@ -88,8 +91,8 @@ function Surface({
   fill = false,
   tintColor,
   innerStyle,
-  pressed = false,
-}: LiquidViewProps & { pressed?: boolean }) {
+  lit = false,
+}: LiquidViewProps & { lit?: boolean }) {
   const styles = useStyles()
   const { popover, hairline } = useColors()
   const border = useScheme() === 'dark' ? DARK_BORDER : hairline
@@ -104,7 +107,7 @@ function Surface({
       ]}
     >
       {children}
-      {pressed && <View style={styles.pressed} />}
+      {lit && <View style={styles.lit} />}
     </View>
   )
 }
@@ -113,5 +116,5 @@ const DARK_BORDER = 'rgba(255, 255, 255, 0.1)'
 
 const useStyles = themedStyles(colors => ({
   surface: { ...RADIUS_CURVE, alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
-  pressed: { ...StyleSheet.absoluteFill, backgroundColor: colors.fillHover, pointerEvents: 'none' },
+  lit: { ...StyleSheet.absoluteFill, backgroundColor: colors.fillHover, pointerEvents: 'none' },
 }))

@@ -5,16 +5,7 @@ import { Pressable, View } from 'react-native'
 import { ScreenBoundary } from '../faults/ScreenBoundary'
 import { Icon, type IconName } from '../icons/Icon'
 import { AppText } from '../text/AppText'
-import {
-  radii,
-  sizes,
-  space,
-  tabularNums,
-  themedStyles,
-  useColors,
-  VIEWER_COLORS,
-  weights,
-} from '../theme/theme'
+import { space, tabularNums, themedStyles, useColors, VIEWER_COLORS, weights } from '../theme/theme'
 import { toggleState } from '../toggleState'
 import { GradualFade } from './GradualFade'
 
@@ -65,12 +56,11 @@ export interface HeaderButtonProps {
   onPress: () => void
   /** Given for a toggle. */
   on?: boolean
-  round?: boolean
   /** White, over pictures. */
   light?: boolean
 }
 
-export function HeaderButton({ icon, label, onPress, on, round = false, light = false }: HeaderButtonProps) {
+export function HeaderButton({ icon, label, onPress, on, light = false }: HeaderButtonProps) {
   const styles = useStyles()
   const { accent, content } = useColors()
   return (
@@ -80,7 +70,7 @@ export function HeaderButton({ icon, label, onPress, on, round = false, light = 
       {...toggleState(on)}
       hitSlop={space.md}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, round && styles.round, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
     >
       <Icon name={icon} color={on ? accent : light ? '#ffffff' : content} />
     </Pressable>
@@ -91,15 +81,9 @@ export function HeaderButtons({ children }: { children: ReactNode }) {
   return <View style={{ flexDirection: 'row', alignItems: 'center', gap: space.xs }}>{children}</View>
 }
 
-const useStyles = themedStyles(colors => ({
+const useStyles = themedStyles(() => ({
   title: { alignItems: 'center', maxWidth: 220 },
   name: { fontSize: 16, fontWeight: weights.medium },
   button: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
-  round: {
-    width: sizes.iconButtonVisual,
-    height: sizes.iconButtonVisual,
-    borderRadius: radii.pill,
-    backgroundColor: colors.fill,
-  },
   pressed: { opacity: 0.5 },
 }))

@@ -1,7 +1,8 @@
 // What fills a settings page besides its rows.
-import { Children, Fragment, type ReactNode } from 'react'
-import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
-import { RowBoundary } from '@/ui/faults/FaultRow'
+import type { ReactNode } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import { ChoiceCard, type ChoiceCardProps } from '@/ui/choices/ChoiceCard'
+import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
@@ -11,35 +12,24 @@ export function SettingsHeading({ children, first = false }: { children: string;
   return (
     <AppText
       variant="captionMedium"
-      tone="inkHint"
+      tone="inkSecondary"
       accessibilityRole="header"
-      style={{ marginTop: first ? space.md : space.xxl, marginBottom: space.md, marginLeft: space.lg }}
+      style={{ marginTop: first ? space.md : space.xxl, marginBottom: space.md, marginLeft: space.xl }}
     >
       {children}
     </AppText>
   )
 }
 
-export interface SettingsCardProps {
-  children?: ReactNode
-  /** Where dividers begin: past the icons of its rows, unless given. */
-  inset?: number
-  style?: StyleProp<ViewStyle>
-}
+/** The place of an icon at the head of a row. */
+export const ROW_ICON = { width: sizes.iconLg, marginRight: space.lg, alignItems: 'center' } as const
 
-export function SettingsCard({ children, inset = 40, style }: SettingsCardProps) {
-  const styles = useStyles()
-  return (
-    <View style={[styles.card, style]}>
-      {Children.toArray(children).map((row, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the rows carry their own keys
-        <Fragment key={index}>
-          {index > 0 && <View style={[styles.divider, { marginLeft: inset }]} />}
-          <RowBoundary>{row}</RowBoundary>
-        </Fragment>
-      ))}
-    </View>
-  )
+/** Its hairlines begin where the labels of rows with icons do. */
+export function SettingsCard({
+  inset = space.xl + ROW_ICON.width + ROW_ICON.marginRight,
+  ...card
+}: ChoiceCardProps) {
+  return <ChoiceCard inset={inset} {...card} />
 }
 
 export function SettingsNote({ children, tone }: { children: ReactNode; tone?: 'error' }) {
@@ -47,7 +37,7 @@ export function SettingsNote({ children, tone }: { children: ReactNode; tone?: '
     <AppText
       variant="caption"
       tone={tone === 'error' ? 'deletions' : 'inkSecondary'}
-      style={{ marginTop: space.md, marginHorizontal: space.lg }}
+      style={{ marginTop: space.md, marginHorizontal: space.xl }}
     >
       {children}
     </AppText>
@@ -76,15 +66,15 @@ export function SettingsChoiceRow({
   const colors = useColors()
   const tone = warns ? 'warning' : 'ink'
   return (
-    <Pressable
+    <RowButton
       role="radio"
       aria-label={label}
       aria-checked={selected}
       onPress={onPress}
-      style={({ pressed }) => [styles.choice, pressed && styles.dimmed]}
+      style={styles.choice}
     >
       {icon && (
-        <View style={styles.choiceIcon}>
+        <View style={ROW_ICON}>
           <Icon name={icon} size={18} color={colors[tone]} />
         </View>
       )}
@@ -97,7 +87,7 @@ export function SettingsChoiceRow({
         ) : null}
       </View>
       {selected && <Icon name="check" size={18} color={colors.accent} />}
-    </Pressable>
+    </RowButton>
   )
 }
 
@@ -134,25 +124,14 @@ export function SettingsButton({ label, icon, onPress, tone, disabled = false }:
 }
 
 const useStyles = themedStyles(colors => ({
-  card: {
-    paddingHorizontal: 10,
-    paddingVertical: space.xs,
-    borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.hairline,
-    borderRadius: radii.popover,
-    backgroundColor: colors.panel,
-    ...RADIUS_CURVE,
-  },
-  divider: { height: StyleSheet.hairlineWidth, backgroundColor: colors.hairline },
   dimmed: { opacity: 0.68 },
   choice: {
     flexDirection: 'row',
     alignItems: 'center',
     minHeight: sizes.row,
     paddingVertical: 10,
-    paddingHorizontal: space.sm,
+    paddingHorizontal: space.xl,
   },
-  choiceIcon: { width: 30, marginRight: space.xs, alignItems: 'center' },
   choiceTexts: { flex: 1, marginRight: space.md, gap: 2 },
   button: {
     flexDirection: 'row',
@@ -163,7 +142,7 @@ const useStyles = themedStyles(colors => ({
     marginTop: space.xxl,
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.hairline,
-    borderRadius: radii.control,
+    borderRadius: radii.cardGroup,
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
   },

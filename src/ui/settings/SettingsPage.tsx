@@ -1,20 +1,28 @@
 // The scrolling page of every settings-style screen, and its rows.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { createContext, type ReactElement, type ReactNode, useContext } from 'react'
-import { Pressable, RefreshControl, StyleSheet, View } from 'react-native'
+import { RefreshControl, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
-import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { inMiddle, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { ROW_ICON } from './SettingsKit'
 
 /** True where the header is opaque: pages then start right below it. */
 export const SettingsOpaqueHeaderContext = createContext(false)
 
 /** Content that scrolls up to an opaque header fades out over this height. */
 const FADE_BELOW_HEADER = 20
+
+/** For whatever stands on a page besides its scrolling part. */
+export const PAGE_COLUMN = {
+  ...inMiddle(widths.page + 2 * sizes.screenPadding),
+  paddingHorizontal: sizes.screenPadding,
+} as const
 
 export interface SettingsPageProps {
   children?: ReactNode
@@ -34,9 +42,9 @@ export function SettingsPage({ children, top, onRefresh, refreshing = false }: S
     <KeyboardAvoidScroll
       style={styles.page}
       contentContainerStyle={{
+        ...PAGE_COLUMN,
         paddingTop: top ?? (opaqueHeader ? FADE_BELOW_HEADER : headerHeight + space.lg),
         paddingBottom: bottom + 40,
-        paddingHorizontal: sizes.screenPadding,
       }}
       showsVerticalScrollIndicator={false}
       contentInsetAdjustmentBehavior="never"
@@ -93,11 +101,11 @@ export function SettingsRow({
   const content = (
     <>
       {icon !== undefined && (
-        <View style={styles.icon}>
+        <View style={ROW_ICON}>
           {typeof icon === 'string' ? <Icon name={icon} size={18} color={textColor(colors, tone)} /> : icon}
         </View>
       )}
-      <AppText tone={tone} numberOfLines={1} style={styles.label}>
+      <AppText tone={tone} numberOfLines={1} style={value ? styles.labelOfValue : styles.label}>
         {label}
       </AppText>
       {value ? (
@@ -115,33 +123,24 @@ export function SettingsRow({
   )
   if (!onPress) return <View style={styles.row}>{content}</View>
   return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
-    >
+    <RowButton accessibilityRole="button" accessibilityLabel={label} onPress={onPress} style={styles.row}>
       {content}
-    </Pressable>
+    </RowButton>
   )
 }
 
-export function SettingsDivider() {
-  return <View style={useStyles().divider} />
-}
-
-const useStyles = themedStyles(colors => ({
+const useStyles = themedStyles(() => ({
   page: { flex: 1 },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
     minHeight: sizes.row,
+    gap: space.md,
+    paddingHorizontal: space.xl,
     paddingVertical: space.md,
-    borderRadius: radii.row,
   },
-  pressed: { opacity: 0.68 },
-  icon: { width: 36, height: 36, marginRight: space.xs, alignItems: 'center', justifyContent: 'center' },
-  label: { flex: 1, minWidth: 0 },
-  value: { maxWidth: '48%', marginHorizontal: space.md, textAlign: 'right' },
-  divider: { height: StyleSheet.hairlineWidth, backgroundColor: colors.hairline },
+  label: { flex: 1 },
+  // Where both are long, the value gives way.
+  labelOfValue: { flexShrink: 0, maxWidth: '72%' },
+  value: { flex: 1, textAlign: 'right' },
 }))

@@ -1,68 +1,47 @@
-// The header of every pushed settings-style screen: its own back arrow and a title.
+// The header of every pushed settings-style screen: its own way back and a title.
 import type { ReactNode } from 'react'
-import { Pressable, View } from 'react-native'
-import Svg, { Path } from 'react-native-svg'
-import { useT } from '@/i18n'
+import { View } from 'react-native'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { inMiddle, space, themedStyles, widths } from '@/ui/theme/theme'
 
-const ARROW = 24
-
-/** Options to merge into a stack screen's own. */
-export function androidBackHeader(title: ReactNode) {
+/** Options to merge into a stack screen's own. `end` stands at the other end of the line. */
+export function androidBackHeader(title: ReactNode, end?: ReactNode) {
   return {
     headerBackVisible: false,
     headerLeft: () => null,
     // A browser would keep room for the missing button.
     headerLeftContainerStyle: { paddingStart: 0 },
-    headerTitle: () => <BackHeaderTitle title={title} />,
+    // All of the line is the title's, so that it stands right over the page's own column.
+    headerTitleContainerStyle: { flexGrow: 1 },
+    headerRightContainerStyle: { display: 'none' },
+    headerTitle: () => <BackHeaderTitle title={title} end={end} />,
   }
 }
 
-function BackHeaderTitle({ title }: { title: ReactNode }) {
-  const t = useT()
+function BackHeaderTitle({ title, end }: { title: ReactNode; end?: ReactNode }) {
   const styles = useStyles()
-  const colors = useColors()
   return (
     <View style={styles.header}>
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={t('Back')}
-        onPress={leaveScreen}
-        style={({ pressed }) => [styles.back, pressed && PRESSED]}
-      >
-        <Svg width={ARROW} height={ARROW} viewBox="0 0 24 24" fill="none">
-          <Path
-            d="M20 12H4m7-7-7 7 7 7"
-            stroke={colors.content}
-            strokeWidth={1.5}
-            strokeLinecap="round"
-            strokeLinejoin="round"
-          />
-        </Svg>
-      </Pressable>
-      {typeof title === 'string' ? (
-        <AppText variant="title" numberOfLines={1} style={styles.title}>
-          {title}
-        </AppText>
-      ) : (
-        title
-      )}
+      <View style={styles.column}>
+        <LeaveButton back onPress={leaveScreen} />
+        {typeof title === 'string' ? (
+          <AppText variant="title" numberOfLines={1} style={styles.title}>
+            {title}
+          </AppText>
+        ) : (
+          title
+        )}
+        {end}
+      </View>
     </View>
   )
 }
 
 const useStyles = themedStyles(() => ({
-  header: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.xs },
-  back: {
-    width: sizes.touch,
-    height: sizes.touch,
-    // The arrow, not its touch area, stands where the page's cards begin.
-    marginLeft: (ARROW - sizes.touch) / 2,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
+  header: { flex: 1, justifyContent: 'center' },
+  // Over the page's own column.
+  column: { ...inMiddle(widths.page), flexDirection: 'row', alignItems: 'center', gap: space.lg },
   title: { flex: 1, minWidth: 0 },
 }))

@@ -14,7 +14,16 @@ import Animated from '@/platform/motion'
 import { PanArea } from '@/platform/pan'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import {
+  inMiddle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useElevation,
+  widths,
+} from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
 import { ModalWindow } from './ModalWindow'
 import { useOpenings } from './opening'
@@ -224,9 +233,7 @@ const useStyles = themedStyles(colors => ({
     position: 'absolute',
     bottom: 0,
     // On a turned phone or a tablet it stands in the middle, as wide as one reads with ease.
-    alignSelf: 'center',
-    width: '100%',
-    maxWidth: 640,
+    ...inMiddle(widths.page),
     overflow: 'hidden',
     backgroundColor: colors.sheet,
     borderTopLeftRadius: radii.sheet,

@@ -5,7 +5,7 @@ import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area
 import { useT } from '@/i18n'
 import Animated, { FadeIn, ReduceMotion, SlideInDown } from '@/platform/motion'
 import { useReduceMotion } from '@/ui/theme/motion'
-import { motion, RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { inMiddle, motion, RADIUS_CURVE, radii, space, themedStyles, widths } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
 
 /** The options of a route that draws itself in a `ModalSheet`. */
@@ -52,6 +52,7 @@ const useStyles = themedStyles(colors => ({
   scrim: { backgroundColor: colors.scrim },
   panel: {
     flex: 1,
+    ...inMiddle(widths.page),
     overflow: 'hidden',
     backgroundColor: colors.sheet,
     borderTopLeftRadius: radii.sheet,

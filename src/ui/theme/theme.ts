@@ -27,6 +27,7 @@ export {
 export {
   type ElevationLevel,
   elevation,
+  inMiddle,
   MAX_FONT_SCALE,
   motion,
   RADIUS_CURVE,
@@ -36,6 +37,7 @@ export {
   tabularNums,
   typography,
   weights,
+  widths,
 } from './tokens'
 
 const preferences: { theme: ThemeId; accent: AccentChoice } = {

@@ -46,6 +46,17 @@ export const sizes = {
   dot: 7,
 } as const
 
+/** How wide a part may become. Wider windows leave room at both sides, as `inMiddle` does. */
+export const widths = {
+  /** Rows whose ends belong together. */
+  page: 640,
+  /** Lines that are read. */
+  chat: 768,
+} as const
+
+export const inMiddle = (width: number) =>
+  ({ width: '100%', maxWidth: width, alignSelf: 'center' }) as const satisfies ViewStyle
+
 export const space = {
   xxs: 2,
   xs: 4,

@@ -1,15 +1,16 @@
 // Every file of a chat in one list, so that nobody has to scroll through the transcript for it.
-import { Pressable, ScrollView, View } from 'react-native'
+import { ScrollView, View } from 'react-native'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useConversationTurns } from '@/features/sessions/useConversation'
-import { SheetIconButton } from '@/features/transcript/sheets/SheetIconButton'
 import { type TextKey, useT } from '@/i18n'
 import type { FileEntry, Turn } from '@/tarn/conversation/types'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RowButton } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
@@ -32,7 +33,7 @@ export function ChatFilesSheet({ open, onClose, sessionId }: ChatFilesSheetProps
       title={t('Chat files')}
       maxHeight="78%"
       testID="chat-files-sheet"
-      headerLeft={<SheetIconButton icon="close" label={t('Close')} onPress={onClose} />}
+      headerLeft={<LeaveButton onPress={onClose} />}
     >
       {open && <FilesOfChat sessionId={sessionId} onClose={onClose} />}
     </BottomSheet>
@@ -114,12 +115,12 @@ function FileRow({ file, onPress, testID }: FileRowProps) {
   const { name, ref } = file
   const details = fileDetails(file)
   return (
-    <Pressable
+    <RowButton
       role="button"
       aria-label={details ? `${name}, ${details}` : name}
       testID={testID}
       onPress={onPress}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      style={styles.row}
     >
       {isImage(file) ? (
         <RemoteImage mediaRef={ref} label={name} style={styles.picture} />
@@ -139,7 +140,7 @@ function FileRow({ file, onPress, testID }: FileRowProps) {
         )}
       </View>
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
-    </Pressable>
+    </RowButton>
   )
 }
 
@@ -156,7 +157,6 @@ const useStyles = themedStyles(colors => ({
     minHeight: sizes.rowTwoLines,
     paddingHorizontal: space.lg,
   },
-  pressed: { backgroundColor: colors.fillHover },
   picture: {
     width: PICTURE,
     height: PICTURE,

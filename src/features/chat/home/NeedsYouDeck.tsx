@@ -6,7 +6,7 @@ import { scheduleOnRN } from '@/platform/motion'
 import { type Pan, PanArea } from '@/platform/pan'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
-import { space } from '@/ui/theme/theme'
+import { inMiddle, space } from '@/ui/theme/theme'
 import { NEEDS_YOU_LIMIT, type NeedsYouCard } from './needsYou'
 import { WaitingCard } from './WaitingCard'
 
@@ -22,6 +22,7 @@ const LOOKS = [
   { scale: 0.92, opacity: 0.35 },
 ] as const
 const STEP = 6
+const WIDEST = 480
 
 export function NeedsYouDeck({ cards: all, colorOf }: NeedsYouDeckProps) {
   const t = useT()
@@ -36,7 +37,7 @@ export function NeedsYouDeck({ cards: all, colorOf }: NeedsYouDeckProps) {
   const front = ((turned % cards.length) + cards.length) % cards.length
   const inOrder = [...cards.slice(front), ...cards.slice(0, front)]
   return (
-    <View style={{ gap: space.lg }}>
+    <View style={[inMiddle(WIDEST), { gap: space.lg }]}>
       {isDeck && (
         <AppText variant="captionMedium" tone="inkSecondary" role="heading" style={{ textAlign: 'center' }}>
           {t('Waiting for you')}

@@ -1,11 +1,12 @@
 // One thing that waits for the user, and the way to it.
 import { router } from 'expo-router'
 import type { ReactElement } from 'react'
-import { Pressable, View } from 'react-native'
+import { View } from 'react-native'
 import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/tarnbots/TarnbotGroupAvatar'
 import { useT } from '@/i18n'
 import { TarnMark } from '@/ui/artwork/TarnMark'
+import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
@@ -26,14 +27,15 @@ export function WaitingCard({ card, colorOf }: WaitingCardProps) {
   const { inkHint } = useColors()
   const { figure, title, detail, open } = shownOf(card, colorOf, t)
   return (
-    <Pressable
+    <RowButton
       role="button"
       aria-label={`${title}, ${detail}`}
       onPress={() => {
         haptics.selection()
         open()
       }}
-      style={({ pressed }) => [styles.card, flat, pressed && styles.pressed]}
+      light="surface"
+      style={[styles.card, flat]}
     >
       <View style={styles.figure}>{figure}</View>
       <View style={styles.texts}>
@@ -46,7 +48,7 @@ export function WaitingCard({ card, colorOf }: WaitingCardProps) {
       </View>
       {card.kind === 'waiting' && <View style={styles.dot} />}
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
-    </Pressable>
+    </RowButton>
   )
 }
 
@@ -118,7 +120,6 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
   },
-  pressed: { backgroundColor: colors.surface },
   figure: { width: 34, height: 34, alignItems: 'center', justifyContent: 'center' },
   texts: { flex: 1, minWidth: 0 },
   dot: {

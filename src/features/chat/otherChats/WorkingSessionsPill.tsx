@@ -8,6 +8,7 @@ import { approvalMessage } from '@/tarn/words/approval'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RowButton } from '@/ui/choices/RowButton'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -149,12 +150,7 @@ function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
   const state = waiting === 'approval' ? awaiting : project ? '' : t('Working…')
   return (
     <View style={styles.row}>
-      <Pressable
-        role="button"
-        aria-label={title}
-        onPress={onOpen}
-        style={({ pressed }) => [styles.chat, pressed && styles.pressed]}
-      >
+      <RowButton role="button" aria-label={title} onPress={onOpen} style={styles.chat}>
         {project ? (
           <ProjectTile name={project.name} color={project.color} size={24} />
         ) : (
@@ -168,7 +164,7 @@ function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
             {[project?.name, state].filter(Boolean).join(' · ')}
           </AppText>
         </View>
-      </Pressable>
+      </RowButton>
       <Pressable
         role="button"
         aria-label={t('Stop {title}', { title })}

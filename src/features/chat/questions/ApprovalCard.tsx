@@ -2,17 +2,17 @@
 import { type ReactNode, use, useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
-import { CardButton } from '@/features/transcript/cards/CardButton'
-import { SheetIconButton } from '@/features/transcript/sheets/SheetIconButton'
 import { useLanguage, useT } from '@/i18n'
 import { type ApprovalMessageKey, approvalMessage } from '@/tarn/words/approval'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { type Approval, approvalReply, type Decision, reasonShown } from './approval'
 import { PromptCard, PromptHeading } from './PromptCard'
 import { useAnswer } from './useAnswer'
@@ -52,18 +52,18 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
       <View style={styles.choices}>
         <View style={styles.decisions}>
           <View style={styles.half}>
-            <CardButton
+            <PillButton
               label={denyLabel || say('approvalRequestCard.deny')}
-              minHeight={sizes.touch}
+              tall
               disabled={sent}
               onPress={() => void decide('decline')}
             />
           </View>
           <View style={styles.half}>
-            <CardButton
+            <PillButton
               look="strong"
               label={allowLabel || say('approvalRequestCard.allowOnce')}
-              minHeight={sizes.touch}
+              tall
               disabled={sent}
               onPress={() => void decide('accept')}
             />
@@ -71,7 +71,7 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
         </View>
         <View style={styles.others}>
           {approval.canAllowForChat && (
-            <CardButton
+            <PillButton
               look="link"
               label={scopedLabel || say('approvalRequestCard.allowConversation')}
               disabled={sent}
@@ -79,7 +79,7 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
             />
           )}
           {focusComposer && (
-            <CardButton
+            <PillButton
               look="link"
               label={t('Tell Tarn what to do instead')}
               disabled={sent}
@@ -154,7 +154,6 @@ interface DetailsSheetProps {
 }
 
 function DetailsSheet({ approval, title, open, onClose }: DetailsSheetProps) {
-  const t = useT()
   const styles = useStyles()
   const { identity, detail, command } = approval
   return (
@@ -164,7 +163,7 @@ function DetailsSheet({ approval, title, open, onClose }: DetailsSheetProps) {
       title={title}
       detents={DETENTS}
       testID="approval-details"
-      headerLeft={<SheetIconButton icon="close" label={t('Close')} onPress={onClose} />}
+      headerLeft={<LeaveButton onPress={onClose} />}
     >
       <ScrollView contentContainerStyle={styles.details}>
         {identity !== '' && (

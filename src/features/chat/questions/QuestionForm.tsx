@@ -3,9 +3,9 @@ import { type ComponentRef, use, useRef, useState } from 'react'
 import { ScrollView, useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { CardButton } from '@/features/transcript/cards/CardButton'
 import { useT } from '@/i18n'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
@@ -66,7 +66,7 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
             {t('{index} of {total}', { index: place + 1, total: questions.length })}
           </AppText>
         )}
-        <CardButton
+        <PillButton
           look="link"
           label={t('Skip')}
           disabled={sent}
@@ -91,10 +91,10 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
       {autoResolveAt !== undefined && <TimeLeft until={autoResolveAt} />}
       <View style={styles.footer}>
         {place > 0 && (
-          <CardButton look="link" label={t('Back')} disabled={sent} onPress={() => setStep(place - 1)} />
+          <PillButton look="link" label={t('Back')} disabled={sent} onPress={() => setStep(place - 1)} />
         )}
         {focusComposer && (
-          <CardButton
+          <PillButton
             look="link"
             label={t('Reply in chat')}
             disabled={sent}
@@ -104,7 +104,7 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
             }}
           />
         )}
-        <CardButton
+        <PillButton
           look="strong"
           label={isLast ? t('Send') : t('Continue')}
           disabled={sent || !isAnswered(answers, question)}

@@ -4,10 +4,11 @@ import { ActivityIndicator, ScrollView, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useConversationTurns } from '@/features/sessions/useConversation'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import { CardButton } from '@/features/transcript/cards/CardButton'
-import { CopyIconButton, SheetIconButton } from '@/features/transcript/sheets/SheetIconButton'
+import { CopyIconButton } from '@/features/transcript/sheets/CopyIconButton'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import { PillButton } from '@/ui/forms/PillButton'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -33,7 +34,7 @@ export function RecapSheet({ open, onClose, sessionId, title, cwd }: RecapSheetP
       title={t('Recap')}
       maxHeight="75%"
       testID="recap-sheet"
-      headerLeft={<SheetIconButton icon="close" label={t('Close')} onPress={onClose} />}
+      headerLeft={<LeaveButton onPress={onClose} />}
       headerRight={open && recap !== '' && <CopyIconButton text={recap} />}
     >
       {open && <RecapBody key={sessionId} sessionId={sessionId} title={title} cwd={cwd} onRecap={setRecap} />}
@@ -125,7 +126,7 @@ export function RecapView({ title, recap, onRetry }: RecapViewProps) {
         {recap.state === 'failed' && (
           <View style={styles.failed}>
             <AppText>{recap.reason}</AppText>
-            <CardButton label={t('Retry')} onPress={onRetry} />
+            <PillButton label={t('Retry')} onPress={onRetry} />
           </View>
         )}
       </ScrollView>

@@ -2,10 +2,10 @@
 import { useEffect, useState } from 'react'
 import { adapterFor } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
-import { SheetIconButton } from '@/features/transcript/sheets/SheetIconButton'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { haptics } from '@/ui/haptics'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { GuestShareView } from './GuestShareView'
@@ -34,7 +34,7 @@ export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetPro
       title={t('Share this chat')}
       maxHeight="80%"
       testID="guest-share-sheet"
-      headerRight={<SheetIconButton icon="close" label={t('Close')} onPress={onClose} />}
+      headerLeft={<LeaveButton onPress={onClose} />}
     >
       <GuestShareView
         share={share}

@@ -1,10 +1,10 @@
 // What the share sheet shows: the way to a link, or how the shared chat is doing.
 import { useState } from 'react'
 import { ScrollView, View } from 'react-native'
-import { CardButton } from '@/features/transcript/cards/CardButton'
 import { type TextKey, useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
 import { canShareText, shareText } from '@/platform/share'
+import { PillButton } from '@/ui/forms/PillButton'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { sheetContent } from '@/ui/sheets/sheetContent'
@@ -60,7 +60,7 @@ export function GuestShareView(props: GuestShareViewProps) {
               ))}
             </View>
           )}
-          <CardButton look="danger" label={t('Stop sharing')} disabled={busy} onPress={onStop} />
+          <PillButton look="danger" label={t('Stop sharing')} disabled={busy} onPress={onStop} />
         </View>
       ) : (
         <PrimaryButton label={t('Create share link')} busy={busy} onPress={onCreate} />
@@ -106,14 +106,14 @@ function InviteLink({ url, onError }: { url: string; onError: (failure: unknown)
   return (
     <View style={styles.buttons}>
       <View style={styles.half}>
-        <CardButton
+        <PillButton
           label={copiedUrl === url ? t('Copied') : t('Copy link')}
           onPress={() => void copy().catch(onError)}
         />
       </View>
       {canShareText && (
         <View style={styles.half}>
-          <CardButton look="strong" label={t('Share')} onPress={() => void shareText(url).catch(onError)} />
+          <PillButton look="strong" label={t('Share')} onPress={() => void shareText(url).catch(onError)} />
         </View>
       )}
     </View>
@@ -134,13 +134,13 @@ function ProposedMessage({ message, disabled, onDecide }: ProposedMessageProps) 
     <View style={styles.message}>
       <AppText tone="ink">{message.text}</AppText>
       <View style={styles.decision}>
-        <CardButton
+        <PillButton
           look="link"
           label={t('Dismiss')}
           disabled={disabled}
           onPress={() => onDecide('dismiss')}
         />
-        <CardButton look="strong" label={t('Send')} disabled={disabled} onPress={() => onDecide('send')} />
+        <PillButton look="strong" label={t('Send')} disabled={disabled} onPress={() => onDecide('send')} />
       </View>
     </View>
   )

@@ -1,5 +1,5 @@
 // What the agent may do without asking, where that is more than usual.
-import { Pressable } from 'react-native'
+import { Pressable, useWindowDimensions } from 'react-native'
 import { t } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
@@ -15,6 +15,9 @@ export interface PermissionIndicator {
   onPress: () => void
 }
 
+/** Narrower windows leave the words to the model's chip beside it. */
+const ROOMY = 480
+
 /** `small` shows the icon alone. */
 export function PermissionButton({
   indicator: { label, icon, caution = false, onPress },
@@ -24,6 +27,7 @@ export function PermissionButton({
   small?: boolean
 }) {
   const styles = useStyles()
+  const iconAlone = useWindowDimensions().width < ROOMY || small
   const { warning, ink } = useColors()
   return (
     <Pressable
@@ -36,13 +40,13 @@ export function PermissionButton({
       }}
       style={({ pressed }) => [
         styles.pill,
-        small && styles.round,
+        iconAlone && styles.round,
         caution && styles.caution,
         pressed && PRESSED,
       ]}
     >
       <Icon name={icon} size={14} color={caution ? warning : ink} />
-      {!small && (
+      {!iconAlone && (
         <AppText
           variant="secondary"
           tone={caution ? 'warning' : 'content'}

@@ -7,9 +7,9 @@ import { phoneWord, type Word } from '@/i18n/words'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { haptics } from '@/ui/haptics'
 import type { IconName } from '@/ui/icons/Icon'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { SheetCloseButton } from '@/ui/sheets/SheetCloseButton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
@@ -80,7 +80,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
       onClose={onClose}
       title={word('title')}
       detents={DETENTS}
-      headerLeft={<SheetCloseButton onClose={onClose} />}
+      headerLeft={<LeaveButton onPress={onClose} />}
       testID="plus-session-sheet"
     >
       <ScrollView

@@ -1,6 +1,7 @@
 // The tiles and rows of the plus sheet.
 import type { ReactElement } from 'react'
 import { Pressable, View } from 'react-native'
+import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -68,19 +69,14 @@ export function SheetRow({ icon, leading, label, value, trailing, onPress, ...sp
     )
   }
   const button = (
-    <Pressable
-      role="button"
-      aria-label={name}
-      onPress={onPress}
-      style={({ pressed }) => [trailing ? styles.face : styles.row, pressed && styles.pressed]}
-    >
+    <RowButton role="button" aria-label={name} onPress={onPress} style={trailing ? styles.face : styles.row}>
       {face}
       {!trailing && <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />}
-    </Pressable>
+    </RowButton>
   )
   if (!trailing) return button
   return (
-    <View style={styles.row}>
+    <View style={styles.withTrailing}>
       {button}
       {trailing}
     </View>
@@ -101,7 +97,8 @@ const useStyles = themedStyles(colors => ({
   },
   pressed: { opacity: 0.72 },
   row: { ...line, paddingHorizontal: space.xl },
-  face: { ...line, flex: 1 },
+  withTrailing: { flexDirection: 'row', alignItems: 'center', paddingRight: space.xl },
+  face: { ...line, flex: 1, paddingLeft: space.xl, paddingRight: space.lg },
   mark: { width: 24, alignItems: 'center' },
   label: { flex: 1 },
   // Where both are long, the value gives way.

@@ -1,6 +1,7 @@
 // The panel above the field that offers what can be chosen while something is typed.
 import type { ReactNode } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
+import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
@@ -76,7 +77,7 @@ interface TypingRowProps {
 export function TypingRow({ label, mark, title, hint, subtitle, tag, testID, onPress }: TypingRowProps) {
   const styles = useStyles()
   return (
-    <Pressable
+    <RowButton
       role="button"
       aria-label={label}
       testID={testID}
@@ -84,7 +85,7 @@ export function TypingRow({ label, mark, title, hint, subtitle, tag, testID, onP
         haptics.selection()
         onPress()
       }}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      style={styles.row}
     >
       <View style={styles.mark}>{mark}</View>
       <View style={{ flex: 1 }}>
@@ -105,7 +106,7 @@ export function TypingRow({ label, mark, title, hint, subtitle, tag, testID, onP
           </AppText>
         </View>
       ) : null}
-    </Pressable>
+    </RowButton>
   )
 }
 

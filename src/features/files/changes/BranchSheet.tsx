@@ -1,12 +1,14 @@
 // The local branches of a folder, to change to one or to begin another.
 import { useEffect, useState } from 'react'
-import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native'
+import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage } from '@/i18n'
-import type { BranchRecord } from '@/tarn/adapter/branchLists'
+import type { BranchRecord } from '@/tarn/git/branchLists'
 import type { WorkingFolder } from '@/tarn/methods/git'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RowButton } from '@/ui/choices/RowButton'
 import { tell } from '@/ui/dialogs/dialogQueue'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PageSheet } from '@/ui/sheets/PageSheet'
@@ -115,7 +117,6 @@ interface NewBranchProps {
 function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
   const styles = useStyles()
   const language = useLanguage()
-  const { paper } = useColors()
   const disabled = busy || name.trim() === ''
   return (
     <View style={styles.new}>
@@ -131,21 +132,15 @@ function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
         onSubmitEditing={onCreate}
         style={styles.field}
       />
-      <Pressable
-        role="button"
-        aria-label={branchWords(language, 'create')}
+      <PillButton
+        tall
+        look="strong"
+        label={branchWords(language, 'createShort')}
+        spoken={branchWords(language, 'create')}
+        busy={busy}
         disabled={disabled}
         onPress={onCreate}
-        style={({ pressed }) => [styles.create, (pressed || disabled) && { opacity: 0.5 }]}
-      >
-        {busy ? (
-          <ActivityIndicator size="small" color={paper} />
-        ) : (
-          <AppText variant="uiMedium" tone="paper">
-            {branchWords(language, 'createShort')}
-          </AppText>
-        )}
-      </Pressable>
+      />
     </View>
   )
 }
@@ -161,13 +156,13 @@ function Branch({ branch: { name, current = false, isDefault }, disabled, onPres
   const language = useLanguage()
   const { accent, ink } = useColors()
   return (
-    <Pressable
+    <RowButton
       role="radio"
       aria-checked={current}
       aria-label={name}
       disabled={disabled || current}
       onPress={onPress}
-      style={({ pressed }) => [styles.branch, pressed && styles.pressed]}
+      style={styles.branch}
     >
       <Icon name="branch" size={sizes.icon} color={current ? accent : ink} />
       <AppText variant={current ? 'uiMedium' : 'ui'} tone="ink" numberOfLines={1} style={{ flex: 1 }}>
@@ -179,7 +174,7 @@ function Branch({ branch: { name, current = false, isDefault }, disabled, onPres
         </AppText>
       )}
       {current && <Icon name="check" size={sizes.icon} color={accent} />}
-    </Pressable>
+    </RowButton>
   )
 }
 
@@ -196,15 +191,6 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
   },
-  create: {
-    minWidth: 72,
-    height: sizes.touch,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: space.lg,
-    borderRadius: radii.card,
-    backgroundColor: colors.ink,
-  },
   branch: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -212,5 +198,4 @@ const useStyles = themedStyles(colors => ({
     minHeight: sizes.row,
     paddingHorizontal: space.xl,
   },
-  pressed: { backgroundColor: colors.fillHover },
 }))

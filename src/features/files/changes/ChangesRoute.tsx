@@ -8,7 +8,8 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { SheetLayout } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
-import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
+import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerPieces'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useColors } from '@/ui/theme/theme'
 import { ChangesView } from './ChangesView'
@@ -37,7 +38,7 @@ function Changes({ project, worktreePath }: { project: Project; worktreePath?: s
               {changes.answer?.branch || project.branch || project.name}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={leaveScreen} />,
+          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
         }}
       />
       <ChangesView folder={folder} changes={changes} />

@@ -9,8 +9,9 @@ import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
+import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, space, useColors } from '@/ui/theme/theme'
+import { space, useColors } from '@/ui/theme/theme'
 import { BranchBar } from './BranchBar'
 import { CommitSheet } from './CommitSheet'
 import { FileChange } from './FileChange'
@@ -53,7 +54,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
           gap: space.xl,
           paddingTop: pageTop + space.xxl,
           paddingBottom: step ? dockBottom + ACTION_HEIGHT + space.xl : bareBottom,
-          paddingHorizontal: sizes.screenPadding,
+          ...PAGE_COLUMN,
         }}
       >
         {git.answer && <BranchBar folder={folder} status={git.answer} run={git.run} onSwitched={reload} />}

@@ -6,6 +6,7 @@ import { useDiffTheme } from '@/features/code/diffTheme'
 import { useT } from '@/i18n'
 import type { DiffLine } from '@/tarn/files/unifiedPatch'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useWrapPreference } from '@/ui/navigation/wrapPreference'
 import { AppText } from '@/ui/text/AppText'
@@ -50,7 +51,7 @@ export function DiffRoute() {
               {file && <ChangedLineCounts file={file} />}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <HeaderButton icon="close" label={t('Close')} onPress={leaveScreen} />,
+          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
           headerRight: () => (
             <HeaderButton
               icon="wrap"

@@ -3,6 +3,7 @@ import { useRouter } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { useDiffTheme } from '@/features/code/diffTheme'
 import { useT } from '@/i18n'
+import { RowButton } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -30,12 +31,12 @@ export function FileChange({ file, onToggle }: FileChangeProps) {
   return (
     <View style={styles.row}>
       <StageBox file={file} name={name} onToggle={onToggle} />
-      <Pressable
+      <RowButton
         role="button"
         aria-label={file.relative}
         disabled={!hasDiff}
         onPress={open}
-        style={({ pressed }) => [styles.file, pressed && { opacity: 0.6 }]}
+        style={styles.file}
       >
         <FileTypeIcon name={name} isDir={false} size={sizes.iconSm} />
         <View style={styles.names}>
@@ -53,7 +54,7 @@ export function FileChange({ file, onToggle }: FileChangeProps) {
           {STATUS_LETTER[file.status]}
         </AppText>
         <View style={{ width: 16 }}>{hasDiff && <Icon name="chevronRight" size={16} color={inkHint} />}</View>
-      </Pressable>
+      </RowButton>
     </View>
   )
 }
@@ -85,17 +86,19 @@ function StageBox({ file, name, onToggle }: StageBoxProps) {
   )
 }
 
+const BOX = 20
+
 const useStyles = themedStyles(colors => ({
   row: { flexDirection: 'row', alignItems: 'center' },
   touch: {
-    width: sizes.touch - space.sm,
+    width: space.xl + BOX + space.md,
     minHeight: sizes.row + space.md,
     justifyContent: 'center',
-    paddingLeft: space.sm,
+    paddingLeft: space.xl,
   },
   box: {
-    width: 20,
-    height: 20,
+    width: BOX,
+    height: BOX,
     alignItems: 'center',
     justifyContent: 'center',
     borderWidth: 1.5,
@@ -111,6 +114,8 @@ const useStyles = themedStyles(colors => ({
     gap: space.md,
     minHeight: sizes.row,
     paddingVertical: space.sm,
+    paddingLeft: space.xs,
+    paddingRight: space.xl,
   },
   names: { flex: 1, minWidth: 0 },
   letter: { width: 14, fontFamily: 'monospace', textAlign: 'center' },

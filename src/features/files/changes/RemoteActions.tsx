@@ -1,11 +1,10 @@
 // What a branch can do with its remote right now.
-import { ActivityIndicator, Pressable, View } from 'react-native'
+import { View } from 'react-native'
 import { t } from '@/i18n'
 import { links } from '@/platform/links'
 import type { GitStatusSummary } from '@/tarn/methods/git'
-import { Icon, type IconName } from '@/ui/icons/Icon'
-import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { PillButton } from '@/ui/forms/PillButton'
+import { space } from '@/ui/theme/theme'
 import type { CommitWork } from './useCommit'
 
 interface RemoteActionsProps {
@@ -25,10 +24,20 @@ export function RemoteActions(props: RemoteActionsProps) {
   return (
     <View style={{ flexDirection: 'row', gap: space.md }}>
       {sync && (
-        <Action icon="send" label={sync} busy={busy === 'sync'} disabled={busy !== null} onPress={onSync} />
+        <PillButton
+          tall
+          style={HALF}
+          icon="send"
+          label={sync}
+          busy={busy === 'sync'}
+          disabled={busy !== null}
+          onPress={onSync}
+        />
       )}
       {pr ? (
-        <Action
+        <PillButton
+          tall
+          style={HALF}
           icon="branch"
           label={t('View PR #{number}', { number: pr.number })}
           onPress={() => {
@@ -37,7 +46,9 @@ export function RemoteActions(props: RemoteActionsProps) {
         />
       ) : (
         creates && (
-          <Action
+          <PillButton
+            tall
+            style={HALF}
             icon="branch"
             label={t('Create PR')}
             busy={busy === 'pr'}
@@ -66,48 +77,4 @@ export function canCreatePullRequest(status: GitStatusSummary, changed: number):
   return remote && isOther && !pr && changed === 0 && aheadOfDefault > 0 && behind === 0
 }
 
-interface ActionProps {
-  icon: IconName
-  label: string
-  busy?: boolean
-  disabled?: boolean
-  onPress: () => void
-}
-
-function Action({ icon, label, busy = false, disabled = false, onPress }: ActionProps) {
-  const styles = useStyles()
-  const { ink } = useColors()
-  return (
-    <Pressable
-      role="button"
-      aria-label={label}
-      aria-busy={busy}
-      disabled={disabled}
-      onPress={onPress}
-      style={({ pressed }) => [styles.action, (pressed || (disabled && !busy)) && { opacity: 0.5 }]}
-    >
-      {busy ? (
-        <ActivityIndicator size="small" color={ink} />
-      ) : (
-        <Icon name={icon} size={sizes.iconSm} color={ink} />
-      )}
-      <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
-        {label}
-      </AppText>
-    </Pressable>
-  )
-}
-
-const useStyles = themedStyles(colors => ({
-  action: {
-    flex: 1,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'center',
-    gap: space.md,
-    minHeight: sizes.touch,
-    paddingHorizontal: space.lg,
-    borderRadius: radii.pill,
-    backgroundColor: colors.fillSecondary,
-  },
-}))
+const HALF = { flex: 1 } as const

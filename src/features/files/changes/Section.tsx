@@ -1,8 +1,8 @@
 // A group of changed files under its name and number, with what can be done to all of them.
 import { Children, type ReactNode } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { formatCount } from './counts'
@@ -19,7 +19,7 @@ export function Section({ title, count, action, loading = false, children }: Sec
   const styles = useStyles()
   const { ink, inkSecondary } = useColors()
   return (
-    <SettingsCard inset={0}>
+    <ChoiceCard>
       <View style={styles.head}>
         <AppText variant="uiMedium" tone="ink" numberOfLines={1} role="heading" style={{ flexShrink: 1 }}>
           {title}
@@ -45,7 +45,7 @@ export function Section({ title, count, action, loading = false, children }: Sec
         )}
       </View>
       {Children.toArray(children)}
-    </SettingsCard>
+    </ChoiceCard>
   )
 }
 
@@ -55,7 +55,7 @@ const useStyles = themedStyles(colors => ({
     alignItems: 'center',
     gap: space.md,
     minHeight: sizes.touch,
-    paddingLeft: space.sm,
+    paddingHorizontal: space.xl,
   },
   badge: {
     minWidth: 22,

@@ -5,7 +5,8 @@ import { useWindowDimensions, View } from 'react-native'
 import { useT } from '@/i18n'
 import { StatusBar } from '@/platform/systemBars'
 import { List } from '@/ui/lists/List'
-import { CodeHeaderTitle, HeaderButton } from '@/ui/navigation/headerPieces'
+import { CodeHeaderTitle } from '@/ui/navigation/headerPieces'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
@@ -37,7 +38,7 @@ export function ViewerRoute() {
               {files.length > 1 && `${index + 1} / ${files.length}`}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <HeaderButton light icon="close" label={t('Close')} onPress={leaveScreen} />,
+          headerLeft: () => <LeaveButton light onPress={leaveScreen} />,
         }}
       />
       <StatusBar style="light" hidden={bare} animated />

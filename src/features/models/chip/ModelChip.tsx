@@ -102,7 +102,7 @@ const useStyles = themedStyles(colors => ({
     minWidth: 0,
     height: HEIGHT,
     gap: space.sm,
-    paddingHorizontal: space.lg,
+    paddingHorizontal: 10,
     borderRadius: radii.pill,
     backgroundColor: colors.fillSecondary,
   },

@@ -3,8 +3,7 @@
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
-import { CircleButton } from '@/ui/glass/CircleButton'
-import { haptics } from '@/ui/haptics'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
@@ -123,14 +122,7 @@ function SubpageHeader({ panel, onBack }: { panel: Panel; onBack: () => void }) 
   const t = useT()
   return (
     <View style={{ flexDirection: 'row', alignItems: 'center', marginBottom: space.xl }}>
-      <CircleButton
-        icon="back"
-        label={t('Back')}
-        onPress={() => {
-          haptics.selection()
-          onBack()
-        }}
-      />
+      <LeaveButton back onPress={onBack} />
       <AppText variant="heading" tone="ink" role="heading" style={{ flex: 1, textAlign: 'center' }}>
         {t(PANEL_TITLES[panel])}
       </AppText>

@@ -2,7 +2,8 @@
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
-import { HeaderButton, sheetScreenLayout } from '@/ui/navigation/headerPieces'
+import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { ModalSheet } from '@/ui/sheets/ModalSheet'
 import { useColors } from '@/ui/theme/theme'
@@ -20,7 +21,7 @@ export function ModelsLayout() {
           name="index"
           options={{
             title: t('Agent and model'),
-            headerLeft: () => <HeaderButton round icon="close" label={t('Close')} onPress={leaveScreen} />,
+            headerLeft: () => <LeaveButton onPress={leaveScreen} />,
           }}
         />
       </Stack>

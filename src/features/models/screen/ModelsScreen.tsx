@@ -2,7 +2,7 @@
 import { Stack, useLocalSearchParams } from 'expo-router'
 import { useState } from 'react'
 import { useT } from '@/i18n'
-import { HeaderButton } from '@/ui/navigation/headerPieces'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { ModelPickerView, type PickerSubpage } from '../picker/ModelPickerView'
 
@@ -15,12 +15,7 @@ export function ModelsScreen() {
       <Stack.Screen
         options={{
           title: subpage?.title ?? t('Choose model'),
-          headerLeft: () =>
-            subpage ? (
-              <HeaderButton round icon="back" label={t('Back')} onPress={subpage.onBack} />
-            ) : (
-              <HeaderButton round icon="close" label={t('Close')} onPress={leaveScreen} />
-            ),
+          headerLeft: () => <LeaveButton back={!!subpage} onPress={subpage?.onBack ?? leaveScreen} />,
         }}
       />
       <ModelPickerView

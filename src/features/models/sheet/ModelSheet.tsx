@@ -2,9 +2,8 @@
 // who pays. For a chat that is about to start, its choices are also what later chats start with.
 import { useState } from 'react'
 import { useT } from '@/i18n'
-import { CircleButton } from '@/ui/glass/CircleButton'
-import { haptics } from '@/ui/haptics'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { PANEL_TITLES, type Panel } from '../panels/panels'
 import { ModelSheetBody } from './ModelSheetBody'
@@ -51,17 +50,7 @@ export function ModelSheet({ projectId, sessionId, open, onClose = nothing, onCh
       open={open}
       onClose={onClose}
       title={t(PANEL_TITLES[panel])}
-      headerLeft={
-        <CircleButton
-          icon={isMain ? 'close' : 'back'}
-          label={isMain ? t('Close') : t('Back')}
-          onPress={() => {
-            if (isMain) return onClose()
-            haptics.selection()
-            setPanel('main')
-          }}
-        />
-      }
+      headerLeft={<LeaveButton back={!isMain} onPress={isMain ? onClose : () => setPanel('main')} />}
       maxHeight="84%"
       testID="model-sheet"
     >

@@ -1,13 +1,15 @@
 // The colour of what can be pressed: the theme's own, or one for all themes.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
-import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsHeading } from '@/ui/settings/SettingsKit'
 import {
   ACCENTS,
   type AccentChoice,
   paletteFor,
+  radii,
   setAccent,
   space,
   THEMES,
@@ -29,7 +31,7 @@ export function AccentPicker() {
   return (
     <>
       <SettingsHeading>{t('Accent color')}</SettingsHeading>
-      <SettingsCard>
+      <ChoiceCard>
         <View role="radiogroup" style={styles.row}>
           <Dot
             label={t('{theme} (theme)', { theme: ofTheme })}
@@ -48,7 +50,7 @@ export function AccentPicker() {
             />
           ))}
         </View>
-      </SettingsCard>
+      </ChoiceCard>
     </>
   )
 }
@@ -86,9 +88,19 @@ function Dot({ label, color, chosen, ofTheme = false, onPress }: DotProps) {
 
 const circle = (size: number) => ({ width: size, height: size, borderRadius: size / 2 })
 
+/** Between a colour and the ring around the chosen one. */
+const RING = 2
+
 const useStyles = themedStyles(colors => ({
-  row: { flexDirection: 'row', flexWrap: 'wrap', gap: space.xs, paddingVertical: space.md },
-  ring: { ...circle(38), alignItems: 'center', justifyContent: 'center', borderWidth: 2 },
+  // All eight in one line, from the narrowest phone on.
+  row: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    maxWidth: 400,
+    paddingHorizontal: space.xl - RING,
+    paddingVertical: space.lg,
+  },
+  ring: { padding: RING, borderRadius: radii.pill, borderWidth: 2 },
   dot: { ...circle(28), alignItems: 'center', justifyContent: 'center' },
   hollow: { ...circle(10), borderWidth: 2, borderColor: colors.onColor },
 }))

@@ -3,7 +3,7 @@ import { Pressable, View } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import { mix, radii, sizes, space, themedStyles, useElevation, useScheme } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
 
 interface SegmentsProps<Value extends string> {
@@ -14,6 +14,7 @@ interface SegmentsProps<Value extends string> {
 
 export function Segments<Value extends string>({ options, value, onChange }: SegmentsProps<Value>) {
   const styles = useStyles()
+  const scheme = useScheme()
   const { composer: raised } = useElevation()
   return (
     <View style={styles.segments}>
@@ -28,7 +29,11 @@ export function Segments<Value extends string>({ options, value, onChange }: Seg
               haptics.selection()
               onChange(option.value)
             }}
-            style={({ pressed }) => [styles.segment, isChosen && [styles.chosen, raised], pressed && PRESSED]}
+            style={({ pressed }) => [
+              styles.segment,
+              isChosen && [styles[scheme], raised],
+              pressed && PRESSED,
+            ]}
           >
             <AppText
               variant={isChosen ? 'uiMedium' : 'ui'}
@@ -58,5 +63,7 @@ const useStyles = themedStyles(colors => ({
     justifyContent: 'center',
     borderRadius: radii.card,
   },
-  chosen: { backgroundColor: colors.panel },
+  light: { backgroundColor: colors.panel },
+  // In the dark a panel is no brighter than the trough: the chosen one would look sunk.
+  dark: { backgroundColor: mix(colors.panel, colors.ink, 0.14) },
 }))

@@ -14,9 +14,9 @@ import { Section } from '@/ui/choices/Section'
 import { haptics } from '@/ui/haptics'
 import { SearchField } from '@/ui/search/SearchField'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
-import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { PAGE_COLUMN, SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, space, useColors } from '@/ui/theme/theme'
+import { space, useColors } from '@/ui/theme/theme'
 import { ModelOptionsCard } from './ModelOptionsCard'
 import { useProjectCatalog } from './useProjectCatalog'
 
@@ -57,7 +57,7 @@ export function ModelsScreen() {
   return (
     <View style={{ flex: 1 }}>
       <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
-      <View style={{ paddingHorizontal: sizes.screenPadding, paddingTop: space.xs }}>
+      <View style={[PAGE_COLUMN, { paddingTop: space.xs }]}>
         <SearchField
           value={search}
           onChangeText={setSearch}

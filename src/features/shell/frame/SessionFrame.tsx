@@ -16,7 +16,7 @@ import {
   primeKeyboardProbe,
 } from '@/ui/perf/keyboardProbe'
 import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
-import { themedStyles, useColors } from '@/ui/theme/theme'
+import { inMiddle, themedStyles, useColors, widths } from '@/ui/theme/theme'
 import { isPersistentTabRoute } from '../places/places'
 import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
 import {
@@ -259,7 +259,7 @@ function ComposerBlock({ measures, composer, footerShown, jump, children }: Comp
         <View
           testID="session-composer-slot"
           nativeID="session-composer-slot"
-          style={{ pointerEvents: 'box-none' }}
+          style={{ ...inMiddle(widths.chat), pointerEvents: 'box-none' }}
           onLayout={event => {
             const { height } = event.nativeEvent.layout
             noteComposerLayout(String(Math.round(height)))

@@ -3,10 +3,10 @@ import { useTranscriptActions } from '@/features/chat/transcriptActions'
 import { useT } from '@/i18n'
 import type { OutcomeItem } from '@/tarn/conversation/types'
 import { type OutcomeState, outcomeText, retryLabel } from '@/tarn/words/turnOutcome'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import type { InspectError } from '../contexts'
-import { CardButton } from './CardButton'
 import { NoticeRow } from './NoticeRow'
 
 export interface OutcomeNoticeProps {
@@ -28,10 +28,10 @@ export function OutcomeNotice({ item, onError }: OutcomeNoticeProps) {
   return (
     <NoticeRow text={outcomeText(state, { retryAt })}>
       {retry && actions && (
-        <CardButton label={retryLabel(state)} disabled={busy} onPress={() => tryAgain(retry)} />
+        <PillButton label={retryLabel(state)} disabled={busy} onPress={() => tryAgain(retry)} />
       )}
       {detail && onError && (
-        <CardButton
+        <PillButton
           look="link"
           label={t('Details')}
           onPress={() => onError({ type: 'notice', id, text: detail, error: true })}

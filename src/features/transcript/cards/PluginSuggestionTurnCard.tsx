@@ -11,13 +11,13 @@ import type { PluginSuggestion, PluginSuggestionItem } from '@/tarn/conversation
 import { readableBrandColor, resolveBrandArtwork } from '@/ui/artwork/brandArtwork'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { BrandGlyphIcon, Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { resolveMobileSuggestionTarget } from '../menus/suggestionTarget'
-import { CardButton } from './CardButton'
 
 export function PluginSuggestionTurnCard({ item }: { item: PluginSuggestionItem }) {
   const t = useT()
@@ -142,7 +142,7 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
   if (dismissed) {
     return (
       <View style={styles.actions}>
-        <CardButton look="link" label={t('Undo')} onPress={() => dismiss(false)} />
+        <PillButton look="link" label={t('Undo')} onPress={() => dismiss(false)} />
       </View>
     )
   }
@@ -160,7 +160,7 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
           </AppText>
         )}
         {!resumed && actions && (
-          <CardButton label={busy ? t('Continuing…') : t('Continue')} disabled={busy} onPress={goOn} />
+          <PillButton label={busy ? t('Continuing…') : t('Continue')} disabled={busy} onPress={goOn} />
         )}
       </View>
     )
@@ -168,15 +168,15 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
   const signsIn = progress === 'signing-in' && actions && !resumed
   return (
     <View style={styles.actions}>
-      <CardButton look="link" label={t('Not now')} disabled={busy} onPress={() => dismiss(true)} />
+      <PillButton look="link" label={t('Not now')} disabled={busy} onPress={() => dismiss(true)} />
       {signsIn ? (
-        <CardButton
+        <PillButton
           label={busy ? t('Continuing…') : t('Continue after sign-in')}
           disabled={busy}
           onPress={goOn}
         />
       ) : (
-        <CardButton label={busy ? t('Installing…') : t('Install')} disabled={busy} onPress={install} />
+        <PillButton label={busy ? t('Installing…') : t('Install')} disabled={busy} onPress={install} />
       )}
     </View>
   )

@@ -6,8 +6,8 @@ import { useWithinReach } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { LiveHeaderItem } from '@/tarn/conversation/types'
 import { isStalled, stallDeadline, stallView } from '@/tarn/words/turnOutcome'
+import { PillButton } from '@/ui/forms/PillButton'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { CardButton } from './CardButton'
 import { NoticeRow } from './NoticeRow'
 import { OutcomeNotice } from './OutcomeNotice'
 
@@ -44,7 +44,7 @@ function Wait({ item, actions }: { item: LiveHeaderItem; actions: TranscriptActi
   return (
     <NoticeRow text={t("Tarn hasn't responded yet…")}>
       {item.safetyHold && (
-        <CardButton
+        <PillButton
           label={t('Try again')}
           disabled={busy}
           onPress={() =>
@@ -52,8 +52,8 @@ function Wait({ item, actions }: { item: LiveHeaderItem; actions: TranscriptActi
           }
         />
       )}
-      <CardButton label={t('Keep waiting')} onPress={() => keepWaiting(Date.now())} />
-      <CardButton
+      <PillButton label={t('Keep waiting')} onPress={() => keepWaiting(Date.now())} />
+      <PillButton
         look="link"
         label={t('Stop')}
         disabled={busy}

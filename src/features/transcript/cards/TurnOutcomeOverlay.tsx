@@ -3,12 +3,12 @@ import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { NoticeItem } from '@/tarn/conversation/types'
 import { retryLabel } from '@/tarn/words/turnOutcome'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, withAlpha } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import type { InspectError } from '../contexts'
-import { CardButton } from './CardButton'
 
 type HowToRetry = 'resend' | 'continue'
 
@@ -57,7 +57,7 @@ export function StoppedContinueBar({ stopped, onRetry }: StoppedContinueBarProps
     >
       <RetryButton
         label={retryLabel('stopped')}
-        minHeight={sizes.touch}
+        tall
         testID="stopped-continue-button"
         onRetry={() => onRetry(stopped.turnId, stopped.retry ?? 'continue')}
       />
@@ -111,7 +111,7 @@ export function TurnErrorCard({ error, onInspect, onRetry }: TurnErrorCardProps)
 interface RetryButtonProps {
   label: string
   testID: string
-  minHeight?: number
+  tall?: boolean
   onRetry: () => Promise<void>
 }
 
@@ -122,7 +122,7 @@ function RetryButton({ onRetry, ...button }: RetryButtonProps) {
     haptics.send()
     return onRetry()
   }
-  return <CardButton {...button} disabled={busy} onPress={() => void run(t('Couldn’t try again'), retry)} />
+  return <PillButton {...button} disabled={busy} onPress={() => void run(t('Couldn’t try again'), retry)} />
 }
 
 const useStyles = themedStyles(({ danger }) => ({

@@ -10,11 +10,11 @@ import { workerPhrase } from '@/tarn/words/workerNotices'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { CardButton } from './CardButton'
 
 const places = messagesFrom({ worktree: ['Worktree', '工作树'], local: ['Local', '本地'] })
 
@@ -78,7 +78,7 @@ function OpenThread({ thread, label }: { thread: CreatedThread; label: string })
     haptics.selection()
     openSessionById(thread.threadId)
   }
-  return <CardButton label={label} onPress={open} />
+  return <PillButton label={label} onPress={open} />
 }
 
 export function WorkerMonitorNoticePill({ notice }: { notice: WorkerNotice }) {

@@ -7,7 +7,7 @@ import { Appearing } from '@/platform/appearing'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import type { NoticeItem, Turn } from '@/tarn/conversation/types'
 import { RowBoundary } from '@/ui/faults/FaultRow'
-import { sizes, space } from '@/ui/theme/theme'
+import { sizes, space, widths } from '@/ui/theme/theme'
 import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
 import { type InspectError, TranscriptOpened, TurnStanding } from '../contexts'
 import { useDeletedMessageIds } from '../menus/deletedMessages'
@@ -155,7 +155,7 @@ const TurnRow = memo(function TurnRow({ turn, agent, latest, overlay, ...calls }
   const { onError, onRetry, onHeight } = calls
   const retryOffered = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
-    <ChatRow testID="transcript-turn" onHeight={height => onHeight(turn.id, height)}>
+    <ChatRow testID="transcript-turn" maxWidth={widths.chat} onHeight={height => onHeight(turn.id, height)}>
       <RowBoundary style={{ paddingHorizontal: sizes.screenPadding }}>
         <TurnStanding value={latest ? (agent ? 'newest' : 'open') : 'past'}>
           <TranscriptTurn

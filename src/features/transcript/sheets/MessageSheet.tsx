@@ -1,10 +1,11 @@
 // A message that another chat sent into this one.
 import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
-import { CopyIconButton, SheetIconButton } from './SheetIconButton'
+import { CopyIconButton } from './CopyIconButton'
 
 const DETENTS: SheetDetents = [0.6, 0.92]
 
@@ -26,7 +27,7 @@ export function MessageSheet({ open, sender, body, onClose }: MessageSheetProps)
       title={t('Message')}
       detents={DETENTS}
       testID="message-sheet"
-      headerLeft={<SheetIconButton icon="close" label={t('Close')} onPress={onClose} />}
+      headerLeft={<LeaveButton onPress={onClose} />}
       headerRight={body !== '' && <CopyIconButton text={body} />}
     >
       <ScrollView

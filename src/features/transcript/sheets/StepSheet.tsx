@@ -8,14 +8,14 @@ import { Sideways } from '@/features/markdown/blocks/Sideways'
 import { useFileOpener } from '@/features/markdown/contexts'
 import { useT } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText, type AppTextProps } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, useScheme, weights } from '@/ui/theme/theme'
-import { CardButton } from '../cards/CardButton'
-import { CopyIconButton } from './SheetIconButton'
+import { CopyIconButton } from './CopyIconButton'
 import { StepSheetHeader } from './StepSheetHeader'
 import {
   type DiffLineKind,
@@ -172,7 +172,7 @@ function FileSection({ file, onClose }: { file: NonNullable<StepDetails['file']>
           {deletions !== undefined && <Count color={theme.del.fg} text={`−${deletions}`} />}
           {first?.canOpen && !second && openFile && (
             <View style={styles.trailing}>
-              <CardButton look="link" label={t('Open file')} onPress={opener(first.path)} />
+              <PillButton look="link" label={t('Open file')} onPress={opener(first.path)} />
             </View>
           )}
         </>
@@ -184,7 +184,7 @@ function FileSection({ file, onClose }: { file: NonNullable<StepDetails['file']>
             {path}
           </Code>
           {canOpen && second && openFile && (
-            <CardButton look="link" label={t('Open file')} onPress={opener(path)} />
+            <PillButton look="link" label={t('Open file')} onPress={opener(path)} />
           )}
         </View>
       ))}

@@ -1,9 +1,8 @@
 // The head of the sheets about an agent's steps.
 import { View } from 'react-native'
-import { useT } from '@/i18n'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
-import { SheetIconButton } from './SheetIconButton'
 
 export interface StepSheetHeaderProps {
   title: string
@@ -24,15 +23,9 @@ export function StepSheetHeader({
   onPressLeft,
   testID,
 }: StepSheetHeaderProps) {
-  const t = useT()
   return (
     <View style={styles.header}>
-      <SheetIconButton
-        icon={asPage ? 'back' : 'close'}
-        label={t(asPage ? 'Back' : 'Close')}
-        onPress={onPressLeft}
-        testID={testID && `${testID}-close`}
-      />
+      <LeaveButton back={asPage} onPress={onPressLeft} testID={testID && `${testID}-close`} />
       <View style={styles.titles}>
         <AppText variant="heading" role="heading" numberOfLines={1} testID={testID && `${testID}-title`}>
           {title}
@@ -53,10 +46,11 @@ const styles = {
     flexDirection: 'row',
     alignItems: 'center',
     minHeight: sizes.row,
-    paddingHorizontal: space.md,
+    gap: space.md,
+    paddingHorizontal: space.xl,
     paddingBottom: space.xs,
   },
   titles: { flex: 1, minWidth: 0, alignItems: 'center' },
   // As wide as the button, so that the title stands in the middle.
-  balance: { width: sizes.touch },
+  balance: { width: sizes.iconButtonVisual },
 } as const

@@ -12,9 +12,9 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { DrillRow } from '@/ui/choices/DrillRow'
 import { Section } from '@/ui/choices/Section'
 import { haptics } from '@/ui/haptics'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { space } from '@/ui/theme/theme'
-import { SheetIconButton } from './SheetIconButton'
 import { contextMeter, totalTokens } from './turnMetrics'
 
 // "Finished" elsewhere is a state; here it is a time, which Chinese says differently.
@@ -63,13 +63,7 @@ export function TurnMetricsSheet({
       title={t(onTokens ? 'Tokens' : 'Turn metrics')}
       maxHeight="80%"
       testID="turn-metrics-sheet"
-      headerLeft={
-        onTokens ? (
-          <SheetIconButton icon="back" label={t('Back')} onPress={() => setOnTokens(false)} />
-        ) : (
-          <SheetIconButton icon="close" label={t('Close')} onPress={close} />
-        )
-      }
+      headerLeft={<LeaveButton back={onTokens} onPress={onTokens ? () => setOnTokens(false) : close} />}
     >
       <ScrollView
         style={{ flexGrow: 0 }}

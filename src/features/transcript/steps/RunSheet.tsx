@@ -7,6 +7,7 @@ import { stepIcon } from '@/tarn/words/stepIcons'
 import { stepRowParts, stepText } from '@/tarn/words/steps'
 import { toolGroupMessage } from '@/tarn/words/toolGroups'
 import { TarnMark } from '@/ui/artwork/TarnMark'
+import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
@@ -138,11 +139,7 @@ function StepRow({ step, isLast, onChoose }: StepRowProps) {
         </View>
         {!isLast && <View style={styles.line} />}
       </View>
-      <Pressable
-        role="button"
-        onPress={press}
-        style={({ pressed }) => [layout.step, pressed && styles.pressed]}
-      >
+      <RowButton role="button" onPress={press} style={layout.step}>
         <AppText
           variant="secondary"
           tone={step.failed ? 'danger' : 'ink'}
@@ -161,7 +158,7 @@ function StepRow({ step, isLast, onChoose }: StepRowProps) {
           )}
         </AppText>
         <ChangedLines {...step} />
-      </Pressable>
+      </RowButton>
     </View>
   )
 }

@@ -1,37 +1,10 @@
-// The buttons at the ends of a sheet's header: close, back, copy.
+// Copies a text, and shows for a moment that it did.
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
-import { Icon, type IconName } from '@/ui/icons/Icon'
-import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { Icon } from '@/ui/icons/Icon'
+import { sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
-
-interface SheetIconButtonProps {
-  icon: IconName
-  label: string
-  onPress: () => void
-  testID?: string
-}
-
-export function SheetIconButton({ icon, label, onPress, testID }: SheetIconButtonProps) {
-  const styles = useStyles()
-  const { ink } = useColors()
-  return (
-    <Pressable
-      role="button"
-      aria-label={label}
-      testID={testID}
-      hitSlop={space.sm}
-      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
-      onPress={() => {
-        haptics.selection()
-        onPress()
-      }}
-    >
-      <Icon name={icon} size={sizes.icon} color={ink} />
-    </Pressable>
-  )
-}
 
 const COPIED_MS = 1500
 
@@ -57,13 +30,6 @@ export function CopyIconButton({ text }: { text: string }) {
 }
 
 const useStyles = themedStyles(colors => ({
-  button: {
-    width: sizes.touch,
-    height: sizes.touch,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: sizes.touch / 2,
-  },
   small: {
     width: 28,
     height: 28,

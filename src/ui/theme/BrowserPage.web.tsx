@@ -1,0 +1,24 @@
+// What a browser adds to the app by itself keeps to the app's choices: its scrollbars and menus to the scheme, its
+// reading voice, hyphens and Chinese letter forms to the language, and the ring around what has the focus to the
+// accent. A control that shows its focus itself sets its outline's width to 0.
+import { createElement, useLayoutEffect } from 'react'
+import { useLanguage } from '@/i18n'
+import { useColors, useScheme } from './theme'
+
+const LANGUAGES = { en: 'en', zh: 'zh-CN' }
+
+export function BrowserPage() {
+  const { accent } = useColors()
+  const scheme = useScheme()
+  const language = useLanguage()
+  useLayoutEffect(() => {
+    document.documentElement.lang = LANGUAGES[language]
+  }, [language])
+  return createElement(
+    'style',
+    null,
+    `:root { color-scheme: ${scheme} }
+    :where(:focus-visible) { outline: 2px solid ${accent}; outline-offset: 2px }
+    :where(input, textarea):where(:focus-visible) { outline-offset: -1px }`,
+  )
+}

@@ -1,4 +1,0 @@
-// Only browsers draw a ring around what has the focus.
-export function FocusRing() {
-  return null
-}
