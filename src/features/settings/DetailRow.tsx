@@ -1,7 +1,7 @@
 // A row of two lines: what it is about, and how that stands.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
-import { ROW_ICON } from '@/ui/settings/SettingsKit'
+import { ROW_GAP, ROW_ICON } from '@/ui/settings/SettingsKit'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -45,6 +45,7 @@ const useStyles = themedStyles(() => ({
   row: {
     flexDirection: 'row',
     alignItems: 'center',
+    gap: ROW_GAP,
     minHeight: sizes.rowTwo,
     paddingHorizontal: space.xl,
     paddingVertical: space.md,

@@ -21,14 +21,12 @@ export function SettingsHeading({ children, first = false }: { children: string;
   )
 }
 
-/** The place of an icon at the head of a row. */
-export const ROW_ICON = { width: sizes.iconLg, marginRight: space.lg, alignItems: 'center' } as const
+/** The place of an icon at the head of a row, and what lies between it and the label. */
+export const ROW_ICON = { width: sizes.iconLg, alignItems: 'center' } as const
+export const ROW_GAP = space.lg
 
 /** Its hairlines begin where the labels of rows with icons do. */
-export function SettingsCard({
-  inset = space.xl + ROW_ICON.width + ROW_ICON.marginRight,
-  ...card
-}: ChoiceCardProps) {
+export function SettingsCard({ inset = space.xl + ROW_ICON.width + ROW_GAP, ...card }: ChoiceCardProps) {
   return <ChoiceCard inset={inset} {...card} />
 }
 
@@ -128,11 +126,12 @@ const useStyles = themedStyles(colors => ({
   choice: {
     flexDirection: 'row',
     alignItems: 'center',
+    gap: ROW_GAP,
     minHeight: sizes.row,
     paddingVertical: 10,
     paddingHorizontal: space.xl,
   },
-  choiceTexts: { flex: 1, marginRight: space.md, gap: 2 },
+  choiceTexts: { flex: 1, gap: 2 },
   button: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -10,7 +10,7 @@ import { GradualFade } from '@/ui/navigation/GradualFade'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { inMiddle, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
-import { ROW_ICON } from './SettingsKit'
+import { ROW_GAP, ROW_ICON } from './SettingsKit'
 
 /** True where the header is opaque: pages then start right below it. */
 export const SettingsOpaqueHeaderContext = createContext(false)
@@ -135,7 +135,7 @@ const useStyles = themedStyles(() => ({
     flexDirection: 'row',
     alignItems: 'center',
     minHeight: sizes.row,
-    gap: space.md,
+    gap: ROW_GAP,
     paddingHorizontal: space.xl,
     paddingVertical: space.md,
   },

@@ -7,7 +7,7 @@ import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { MAX_FONT_SCALE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 import { logoHarnessForModel } from '../catalog/cachedModelCatalog'
 
 export interface ModelChip {
@@ -73,16 +73,21 @@ function Logo({ harness, label, tarnManaged }: ModelChip) {
 function Words({ label, effortLabel, hasEffort, effortHot }: ModelChip) {
   const styles = useStyles()
   const { warning, inkHint } = useColors()
+  const line = Math.ceil(
+    typography.secondary.lineHeight * Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE),
+  )
   return (
     <>
-      <AppText variant="secondary" tone="ink" numberOfLines={1} ellipsizeMode="middle" style={styles.words}>
-        {label}
+      <View style={[styles.words, { height: line }]}>
+        <AppText variant="secondary" tone="ink" numberOfLines={1} ellipsizeMode="middle" style={styles.name}>
+          {label}
+        </AppText>
         {effortLabel ? (
-          <AppText variant="secondary" tone={effortHot ? 'warning' : 'inkSecondary'}>
-            {` · ${effortLabel}`}
+          <AppText variant="secondary" tone={effortHot ? 'warning' : 'inkSecondary'} numberOfLines={1}>
+            {`· ${effortLabel}`}
           </AppText>
         ) : null}
-      </AppText>
+      </View>
       {!effortLabel && hasEffort && (
         <View>
           <Icon name="effortDial" size={14} color={effortHot ? warning : inkHint} />
@@ -109,5 +114,14 @@ const useStyles = themedStyles(colors => ({
   narrow: { width: HEIGHT, flexShrink: 0, justifyContent: 'center', paddingHorizontal: 0 },
   pressed: { backgroundColor: colors.fillActive },
   logo: { flexShrink: 0 },
-  words: { flexShrink: 1, minWidth: 0 },
+  // One line high: an effort that has no room beside the name falls below it, out of sight.
+  words: {
+    flexShrink: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    columnGap: 4,
+    overflow: 'hidden',
+  },
+  name: { flexShrink: 1, minWidth: 0 },
 }))
