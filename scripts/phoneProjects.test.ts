@@ -1,0 +1,146 @@
+// What the phone builds link, and what the installed app asks of a phone. No compiler of theirs runs here, so that
+// a wrong version or a permission too many would only come out on somebody's phone.
+import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { root, run } from './run.ts'
+
+interface Linked {
+  name: string
+  version: string
+  folders: string[]
+}
+
+type Versions = Record<string, string>
+
+const read = (file: string) => readFileSync(path.join(root, file), 'utf8')
+const packageOf = (name: string) => JSON.parse(read(`node_modules/${name}/package.json`))
+
+async function autolinking(...words: string[]) {
+  const { ok, output } = await run('expo-modules-autolinking', [...words, '--json'])
+  if (!ok) throw new Error(output)
+  return JSON.parse(output.slice(output.indexOf('{')))
+}
+
+/** Every package whose native half becomes part of the app, also those that only came along. */
+async function linkedInto(platform: 'android' | 'apple'): Promise<Linked[]> {
+  const [expo, others] = await Promise.all([
+    autolinking('resolve', '--platform', platform),
+    autolinking('react-native-config', '--platform', platform === 'apple' ? 'ios' : platform),
+  ])
+  interface Module {
+    packageName: string
+    packageVersion: string
+    projects?: { sourceDir: string }[]
+  }
+  interface Library {
+    root: string
+    platforms: { android?: { sourceDir: string } }
+  }
+  return [
+    ...(expo.modules as Module[]).map(({ packageName, packageVersion, projects = [] }) => ({
+      name: packageName,
+      version: packageVersion,
+      folders: projects.map(({ sourceDir }) => sourceDir),
+    })),
+    ...Object.entries(others.dependencies as Record<string, Library>).map(([name, { platforms }]) => ({
+      name,
+      version: packageOf(name).version,
+      folders: platforms.android ? [platforms.android.sourceDir] : [],
+    })),
+  ]
+}
+
+/** "~1.2.3" allows a later last number, "^1.2.3" later ones after the first. */
+function fits(version: string, wanted: string): boolean {
+  const fixed = { '~': 2, '^': 1 }[wanted[0]!] ?? 3
+  const [has, asks] = [version, wanted.replace(/^\D/, '')].map(each => each.split('.').map(Number))
+  const first = has!.findIndex((number, i) => number !== asks![i])
+  return first < 0 || (first >= fixed && has![first]! > asks![first]!)
+}
+
+test.each(['android', 'apple'] as const)(
+  'only packages of this SDK are linked into the app: %s',
+  async platform => {
+    const wanted: Versions = {
+      ...packageOf('expo-modules-core').dependencies,
+      ...packageOf('expo').dependencies,
+      ...JSON.parse(read('package.json')).dependencies,
+      ...JSON.parse(read('node_modules/expo/bundledNativeModules.json')),
+    }
+    const linked = (await linkedInto(platform)).filter(
+      ({ name }) => !existsSync(path.join(root, 'modules', name)),
+    )
+    expect(linked.length).toBeGreaterThan(30)
+    const strangers = linked.filter(({ name, version }) => !fits(version, wanted[name] ?? 'nobody'))
+    expect(strangers.map(({ name, version }) => `${name} is ${version}, wanted is ${wanted[name]}`)).toEqual(
+      [],
+    )
+  },
+)
+
+let project = ''
+const generated = (file: string) => readFileSync(path.join(project, file), 'utf8')
+
+/** In a folder of its own: whoever builds for a phone has these projects beside the sources, maybe changed. */
+beforeAll(async () => {
+  project = mkdtempSync(path.join(tmpdir(), 'tarn-projects-'))
+  for (const name of ['app.json', 'package.json', 'node_modules', 'assets', 'modules', 'src'])
+    symlinkSync(path.join(root, name), path.join(project, name))
+  const made = await run('expo', ['prebuild', '--no-install', project])
+  if (!made.ok) throw new Error(made.output)
+}, 120_000)
+afterAll(() => rmSync(project, { recursive: true }))
+
+test('an Android phone is asked for nothing that the app does without', async () => {
+  const manifest = generated('android/app/src/main/AndroidManifest.xml')
+  const libraries = (await linkedInto('android'))
+    .flatMap(({ folders }) => folders.map(folder => path.join(folder, 'src/main/AndroidManifest.xml')))
+    .filter(file => existsSync(file))
+    .map(file => readFileSync(file, 'utf8').replace(/<!--.*?-->/gs, ''))
+  const asked = new Set<string>()
+  const refused = new Set<string>()
+  for (const [tag, name] of [manifest, ...libraries]
+    .join('')
+    .matchAll(/<uses-permission\s[^>]*?name="android\.permission\.(\w+)"[^>]*>/g))
+    (tag.includes('tools:node="remove"') ? refused : asked).add(name!)
+
+  expect([...asked.difference(refused)].sort()).toEqual([
+    'ACCESS_NETWORK_STATE', // another network: the link heals at once
+    'ACCESS_WIFI_STATE',
+    'CAMERA',
+    'INTERNET',
+    'POST_NOTIFICATIONS',
+    'READ_EXTERNAL_STORAGE', // photos, as phones before Android 13 call them
+    'READ_MEDIA_IMAGES',
+    'READ_MEDIA_VISUAL_USER_SELECTED',
+    'RECEIVE_BOOT_COMPLETED', // notifications that were planned before a restart
+    'VIBRATE',
+    'WRITE_EXTERNAL_STORAGE',
+  ])
+  expect(manifest).toContain('<data android:scheme="tarn"/>')
+  expect(manifest).toContain('android:usesCleartextTraffic="true"')
+  expect(manifest).toContain('android:allowBackup="false"')
+  const languages = generated('android/app/src/main/res/xml/locales_config.xml').matchAll(
+    /android:name="(.+)"/g,
+  )
+  expect(Array.from(languages, ([, name]) => name)).toEqual(['en', 'zh-Hans'])
+})
+
+test('an iPhone is asked for nothing that the app does without', () => {
+  const info = generated('ios/Tarn/Info.plist').replace(/\s*\n\s*/g, '')
+  const inside = (key: string) => info.match(`<key>${key}</key><(\\w+)>(.*?)</\\1>`)?.[2]
+  expect(Array.from(info.matchAll(/<key>(NS\w+UsageDescription)</g), ([, name]) => name).sort()).toEqual([
+    'NSCameraUsageDescription',
+    'NSLocalNetworkUsageDescription',
+    'NSPhotoLibraryAddUsageDescription',
+    'NSPhotoLibraryUsageDescription',
+  ])
+  // Any further key makes the system ignore this one, and computers with a domain name speak plain HTTP too.
+  expect(inside('NSAppTransportSecurity')).toBe('<key>NSAllowsArbitraryLoads</key><true/>')
+  expect(inside('CFBundleURLSchemes')).toContain('<string>tarn</string>')
+  expect(inside('CFBundleLocalizations')).toBe('<string>en</string><string>zh-Hans</string>')
+  // An entitlement for pushed messages can't be signed with a free account.
+  expect(generated('ios/Tarn/Tarn.entitlements')).not.toContain('<key>')
+})
