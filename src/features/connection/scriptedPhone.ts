@@ -3,6 +3,7 @@ import { randomUuid } from '@/platform/random'
 import { memoryStore } from '@/platform/store.web'
 import { ScriptedComputer } from '@/tarn/adapter/scriptedComputer'
 import { settle } from '@/tarn/manualClock'
+import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import type { Pairing } from '@/tarn/pairing/records'
@@ -19,7 +20,7 @@ const pairing: Pairing = {
 }
 
 export class ScriptedPhone {
-  readonly computer = new ScriptedComputer()
+  readonly computer = new ScriptedComputer(FEATURE_MODULES)
   readonly clock = this.computer.clock
   /** How often something was stored. */
   writes = 0

@@ -5,6 +5,7 @@ import { memoryStore } from '@/platform/store.web'
 import { AdapterRegistry } from '@/tarn/adapter/registry'
 import { type Clock, systemClock } from '@/tarn/clock'
 import { TarnLink } from '@/tarn/link/TarnLink'
+import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import { createPlatformHttp } from '@/tarn/platformFetch'
@@ -128,17 +129,20 @@ export class TestPhone {
       http,
       newId: randomUuid,
       phoneName: () => 'Test phone',
-      adapters: new AdapterRegistry({
-        clock,
-        newId: randomUuid,
-        openLink: credentials => new TarnLink(network, credentials),
-        fetch,
-        async upload({ url, headers, body, signal }) {
-          const bytes = 'uri' in body ? await (await fetch(body.uri)).arrayBuffer() : body
-          const reply = await fetch(url, { method: 'POST', headers, body: bytes, signal })
-          return { status: reply.status, text: await reply.text() }
+      adapters: new AdapterRegistry(
+        {
+          clock,
+          newId: randomUuid,
+          openLink: credentials => new TarnLink(network, credentials),
+          fetch,
+          async upload({ url, headers, body, signal }) {
+            const bytes = 'uri' in body ? await (await fetch(body.uri)).arrayBuffer() : body
+            const reply = await fetch(url, { method: 'POST', headers, body: bytes, signal })
+            return { status: reply.status, text: await reply.text() }
+          },
         },
-      }),
+        () => FEATURE_MODULES,
+      ),
       stored: new PairingStore(run.store(this.store), {
         read: async key => secrets.get(key) ?? null,
         write: async (key, text) => void secrets.set(key, text),

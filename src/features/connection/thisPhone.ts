@@ -8,6 +8,7 @@ import { store } from '@/platform/store'
 import { upload } from '@/platform/upload'
 import { AdapterRegistry } from '@/tarn/adapter/registry'
 import { TarnLink } from '@/tarn/link/TarnLink'
+import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import type { Pairing } from '@/tarn/pairing/records'
 import { TurnCache } from '@/tarn/turns/turnCache'
@@ -31,14 +32,17 @@ export const thisPhone: ConnectionFacilities = {
   http,
   newId: randomUuid,
   phoneName: deviceName,
-  adapters: new AdapterRegistry({
-    clock,
-    newId: randomUuid,
-    openLink: credentials => new TarnLink(phoneNetwork, credentials),
-    fetch: http.platformFetch,
-    upload,
-    timeBuild,
-  }),
+  adapters: new AdapterRegistry(
+    {
+      clock,
+      newId: randomUuid,
+      openLink: credentials => new TarnLink(phoneNetwork, credentials),
+      fetch: http.platformFetch,
+      upload,
+      timeBuild,
+    },
+    () => FEATURE_MODULES,
+  ),
   stored: new PairingStore(store, secureStore),
   app: { state: currentAppState, onChange: onAppStateChange },
   onNetworkChange,

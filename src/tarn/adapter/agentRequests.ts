@@ -1,21 +1,21 @@
 // Requests that go to an agent's provider as they are. Who asked reads the answer.
-import type { TarnAdapter } from './tarnAdapter'
+import type { Computer } from './computer'
 
 interface InThread {
   threadId?: string
   conversationId?: string
 }
 
-const threadOf = (adapter: TarnAdapter, { threadId, conversationId }: InThread) =>
-  adapter.threadIdFor(threadId ?? conversationId ?? '')
+const threadOf = (computer: Computer, { threadId, conversationId }: InThread) =>
+  computer.threadIdFor(threadId ?? conversationId ?? '')
 
-export async function inlineVisual(adapter: TarnAdapter, params: InThread & { visualId?: string }) {
-  const payload = { threadId: await threadOf(adapter, params), visualId: params.visualId ?? '' }
-  return adapter.link.request('orchestration.getInlineVisual', payload, 15_000)
+export async function inlineVisual(computer: Computer, params: InThread & { visualId?: string }) {
+  const payload = { threadId: await threadOf(computer, params), visualId: params.visualId ?? '' }
+  return computer.link.request('orchestration.getInlineVisual', payload, 15_000)
 }
 
 export function commandList(
-  adapter: TarnAdapter,
+  computer: Computer,
   { provider, instanceId, projectId }: { provider?: string; instanceId?: string; projectId?: string },
 ) {
   const payload = {
@@ -23,10 +23,10 @@ export function commandList(
     ...(instanceId && { instanceId }),
     ...(projectId && { projectId }),
   }
-  return adapter.link.request('provider.listCommands', payload, 10_000)
+  return computer.link.request('provider.listCommands', payload, 10_000)
 }
 
-export async function compactThread(adapter: TarnAdapter, params: InThread) {
-  const payload = { threadId: await threadOf(adapter, params) }
-  return adapter.link.request('provider.compactThread', payload, 30_000)
+export async function compactThread(computer: Computer, params: InThread) {
+  const payload = { threadId: await threadOf(computer, params) }
+  return computer.link.request('provider.compactThread', payload, 30_000)
 }

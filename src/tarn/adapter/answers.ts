@@ -2,12 +2,12 @@
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '../conversation/question'
 import type { Thread } from '../live/records'
 import { listOf, recordOf, textOf } from '../tools/payload'
+import type { Computer } from './computer'
 import type { QuestionReply } from './records'
 import { threadInFull } from './sending'
-import type { TarnAdapter } from './tarnAdapter'
 
 export async function answerQuestion(
-  adapter: TarnAdapter,
+  computer: Computer,
   threadId: string,
   questionId: string,
   reply: QuestionReply,
@@ -15,9 +15,9 @@ export async function answerQuestion(
 ): Promise<Record<never, never>> {
   const isApproval = questionId.startsWith(APPROVAL_PREFIX)
   const requestId = isApproval ? questionId.slice(APPROVAL_PREFIX.length) : questionId
-  const lifecycleGeneration = generationOf(await threadInFull(adapter, threadId), requestId)
+  const lifecycleGeneration = generationOf(await threadInFull(computer, threadId), requestId)
   const interaction = { threadId, requestId, ...(lifecycleGeneration && { lifecycleGeneration }) }
-  await adapter.dispatch(
+  await computer.dispatch(
     isApproval
       ? { type: 'thread.approval.respond', ...interaction, decision: decisionOf(reply) }
       : { type: 'thread.user-input.respond', ...interaction, answers: answersOf(reply) },

@@ -1,21 +1,20 @@
 // The lists that the phone opens with: the computer's projects, Tarnbots and newest chats.
 import type { DesktopProject } from '../live/records'
-import { featureTarnbots } from '../methods/featureModules'
 import { placesOf } from '../projects/chatHome'
+import type { Computer } from './computer'
 import type { Catalog } from './records'
 import { containerRow, isBusy, isListedThread, newestFirst, projectRow, sessionRow } from './rows'
-import type { TarnAdapter } from './tarnAdapter'
 
 const NEWEST_CHATS = 60
 const ORDER_FRESH_MS = 20_000
 
-export async function readCatalog(adapter: TarnAdapter): Promise<Catalog> {
-  const { live, models, places, phone } = adapter
+export async function readCatalog(computer: Computer): Promise<Catalog> {
+  const { live, models, places, phone } = computer
   await live.whenShellReady()
   // Neither keeps this list waiting: the next one shows what they bring.
   if (!models.snapshot()) models.loadModels().catch(() => {})
   if (live.sidebarOrderOlderThan(ORDER_FRESH_MS)) live.refreshSidebarOrder().catch(() => {})
-  const [tarnbots] = await Promise.all([featureTarnbots(adapter), places.readForLists()])
+  const [tarnbots] = await Promise.all([computer.tarnbots(), places.readForLists()])
 
   const now = phone.clock.now()
   const { own, containers } = placesOf(live.projects.values(), places.paths)
@@ -27,13 +26,13 @@ export async function readCatalog(adapter: TarnAdapter): Promise<Catalog> {
 
   return {
     projects: [
-      ...pinnedFirst(own).map(project => projectRow(adapter, project, busy.has(project.id))),
-      ...containers.map(project => containerRow(adapter, project, busy.has(project.id))),
+      ...pinnedFirst(own).map(project => projectRow(computer, project, busy.has(project.id))),
+      ...containers.map(project => containerRow(computer, project, busy.has(project.id))),
     ],
     tarnbots,
     tarnbotTools: true,
     tarnbotFiles: true,
-    sessions: [...shown.slice(0, NEWEST_CHATS), ...olderPinned].map(thread => sessionRow(adapter, thread)),
+    sessions: [...shown.slice(0, NEWEST_CHATS), ...olderPinned].map(thread => sessionRow(computer, thread)),
     push: false,
   }
 }
@@ -42,7 +41,7 @@ export async function readCatalog(adapter: TarnAdapter): Promise<Catalog> {
  * What the last list had to leave open is on its way: branches, and the names of models. Resolves to whether the next
  * one can tell more. Null when nothing was left open.
  */
-export function restOfCatalog({ models, branches }: TarnAdapter): Promise<boolean> | null {
+export function restOfCatalog({ models, branches }: Computer): Promise<boolean> | null {
   const names = models.snapshot() ? null : models.loadModels().then(() => models.snapshot() !== null)
   const rest = [names, branches.coming?.then(() => true)].filter(each => each != null)
   return rest.length > 0 ? Promise.all(rest).then(news => news.includes(true)) : null

@@ -4,7 +4,7 @@ import { pageBefore } from '../conversation/paging'
 import type { Conversation, Turn } from '../conversation/types'
 import { personText } from '../conversation/userText'
 import type { Thread } from '../live/records'
-import type { TarnAdapter } from './tarnAdapter'
+import type { Computer } from './computer'
 import { unavailable } from './unavailable'
 
 export interface ConversationRead extends Conversation {
@@ -18,13 +18,13 @@ export interface PlainMessage {
   text: string
 }
 
-export async function readConversation(adapter: TarnAdapter, threadId: string): Promise<ConversationRead> {
-  const thread = await adapter.live.thread(threadId)
+export async function readConversation(computer: Computer, threadId: string): Promise<ConversationRead> {
+  const thread = await computer.live.thread(threadId)
   if (!thread) throw unavailable()
   return {
     id: threadId,
     messages: plainMessages(thread),
-    ...buildConversation(thread, adapter.phone.clock.now()),
+    ...buildConversation(thread, computer.phone.clock.now()),
   }
 }
 
@@ -34,14 +34,14 @@ export interface OlderTurns {
 }
 
 export async function olderTurns(
-  adapter: TarnAdapter,
+  computer: Computer,
   threadId: string,
   before: string,
   limit: number,
 ): Promise<OlderTurns> {
-  const thread = adapter.live.cached(threadId) ?? (await adapter.live.thread(threadId))
+  const thread = computer.live.cached(threadId) ?? (await computer.live.thread(threadId))
   if (!thread) throw unavailable()
-  return pageBefore(buildConversation(thread, adapter.phone.clock.now()).turns, before, limit)
+  return pageBefore(buildConversation(thread, computer.phone.clock.now()).turns, before, limit)
 }
 
 function plainMessages({ messages = [] }: Thread): PlainMessage[] {

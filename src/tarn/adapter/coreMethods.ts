@@ -1,13 +1,14 @@
 // The words that the adapter itself understands. Conversation ids arrive here as the desktop's thread ids.
-import type { Method, Methods } from '../methods/featureModule'
-import { methodIn } from '../methods/featureModule'
+
 import { modelCatalog } from '../models/modelCatalog'
-import type { WireAttachment } from '../outgoing/attachments'
 import { accountUsage } from '../usage/accountUsage'
 import { commandList, compactThread, inlineVisual } from './agentRequests'
 import { answerQuestion } from './answers'
 import { readCatalog } from './catalog'
+import type { Computer } from './computer'
 import { olderTurns, readConversation } from './conversations'
+import type { Method, Methods } from './featureModule'
+import { methodIn } from './featureModule'
 import type { QuestionReply } from './records'
 import {
   continueWork,
@@ -20,120 +21,118 @@ import {
 import { configureSession, forkSession, type SessionSettings } from './sessionChanges'
 import { type SessionQuery, searchSessions, sessionPage } from './sessionLists'
 import { type StartRequest, startSession } from './startChat'
-import type { TarnAdapter } from './tarnAdapter'
 import { unavailable } from './unavailable'
-import { cancelUpload, type UploadOptions, uploadOne } from './uploads'
+import { cancelUpload, type UploadOptions, uploadOne, type WireAttachment } from './uploads'
 
-type Adapter = TarnAdapter
 interface InConversation {
   conversationId: string
 }
 
 const CORE = {
   // ---- Lists
-  'workspace.list': (adapter: Adapter) => readCatalog(adapter),
-  'sessions.list': (adapter: Adapter, query: SessionQuery) => sessionPage(adapter, query),
-  'sessions.search': (adapter: Adapter, search: { query?: string; limit?: number }) =>
-    searchSessions(adapter, search),
+  'workspace.list': (computer: Computer) => readCatalog(computer),
+  'sessions.list': (computer: Computer, query: SessionQuery) => sessionPage(computer, query),
+  'sessions.search': (computer: Computer, search: { query?: string; limit?: number }) =>
+    searchSessions(computer, search),
 
   // ---- Reading
-  'conversation.read': (adapter: Adapter, { conversationId }: InConversation) =>
-    readConversation(adapter, conversationId),
+  'conversation.read': (computer: Computer, { conversationId }: InConversation) =>
+    readConversation(computer, conversationId),
   'conversation.older': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId, before = '', limit = 20 }: InConversation & { before?: string; limit?: number },
-  ) => olderTurns(adapter, conversationId, before, Math.max(1, limit)),
+  ) => olderTurns(computer, conversationId, before, Math.max(1, limit)),
 
   // ---- Saying something
   'conversation.send': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId, ...said }: InConversation & OutgoingText,
     commandId: string,
-  ) => sendMessage(adapter, conversationId, said, commandId),
-  'session.start': (adapter: Adapter, request: StartRequest, commandId: string) =>
-    startSession(adapter, request, commandId),
+  ) => sendMessage(computer, conversationId, said, commandId),
+  'session.start': (computer: Computer, request: StartRequest, commandId: string) =>
+    startSession(computer, request, commandId),
   'session.retry': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId, how }: InConversation & { how: string },
     commandId: string,
-  ) => (how === 'resend' ? resendLast : continueWork)(adapter, conversationId, commandId),
+  ) => (how === 'resend' ? resendLast : continueWork)(computer, conversationId, commandId),
   'session.editAndResend': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId, messageId, text = '' }: InConversation & { messageId: string; text?: string },
     commandId: string,
-  ) => editAndResend(adapter, conversationId, messageId, text, commandId),
-  'session.delivery': (adapter: Adapter, { conversationId }: InConversation) =>
-    deliveryOf(adapter, conversationId),
+  ) => editAndResend(computer, conversationId, messageId, text, commandId),
+  'session.delivery': (computer: Computer, { conversationId }: InConversation) =>
+    deliveryOf(computer, conversationId),
   'session.answerQuestion': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId, requestId, reply }: InConversation & { requestId: string; reply: QuestionReply },
     commandId: string,
-  ) => answerQuestion(adapter, conversationId, requestId, reply, commandId),
+  ) => answerQuestion(computer, conversationId, requestId, reply, commandId),
   /** This computer's questions don't run out. */
-  'session.keepQuestionOpen': (_: Adapter, __: InConversation & { requestId: string }) => ({}),
+  'session.keepQuestionOpen': (_: Computer, __: InConversation & { requestId: string }) => ({}),
   'session.resumeUsage': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId }: InConversation & { token: string },
     commandId: string,
-  ) => continueWork(adapter, conversationId, commandId),
+  ) => continueWork(computer, conversationId, commandId),
   'session.resumeUsageAtReset': (
-    _: Adapter,
+    _: Computer,
     __: InConversation & { token: string; enabled: boolean },
   ): Promise<Record<never, never>> => Promise.reject(unavailable()),
 
   // ---- Files on their way
   'attachment.upload': (
-    adapter: Adapter,
+    computer: Computer,
     {
       conversationId,
       attachment,
       ...options
     }: InConversation & { attachment: WireAttachment } & UploadOptions,
-  ) => uploadOne(adapter, conversationId, attachment, options),
-  'attachment.cancel': (adapter: Adapter, { attachmentId }: { attachmentId: string }) =>
-    cancelUpload(adapter, attachmentId),
+  ) => uploadOne(computer, conversationId, attachment, options),
+  'attachment.cancel': (computer: Computer, { attachmentId }: { attachmentId: string }) =>
+    cancelUpload(computer, attachmentId),
 
   // ---- Steering a chat
-  'session.cancel': (adapter: Adapter, { conversationId: threadId }: InConversation, commandId: string) =>
-    adapter.dispatch({ type: 'thread.turn.interrupt', threadId, requestedBy: 'user' }, commandId),
+  'session.cancel': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
+    computer.dispatch({ type: 'thread.turn.interrupt', threadId, requestedBy: 'user' }, commandId),
   'session.stopTask': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId: threadId, taskId }: InConversation & { taskId: string },
     commandId: string,
-  ) => adapter.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
+  ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
   'session.fork': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId, throughMessageId }: InConversation & { throughMessageId?: string },
     commandId: string,
-  ) => forkSession(adapter, conversationId, throughMessageId, commandId),
+  ) => forkSession(computer, conversationId, throughMessageId, commandId),
   'session.configure': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId, ...settings }: InConversation & SessionSettings,
-  ) => configureSession(adapter, conversationId, settings),
+  ) => configureSession(computer, conversationId, settings),
   'session.rename': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId: threadId, title }: InConversation & { title: string },
     commandId: string,
-  ) => adapter.dispatch({ type: 'thread.meta.update', threadId, title }, commandId),
-  'session.archive': (adapter: Adapter, { conversationId: threadId }: InConversation, commandId: string) =>
-    adapter.dispatch({ type: 'thread.archive', threadId }, commandId),
-  'session.delete': (adapter: Adapter, { conversationId: threadId }: InConversation, commandId: string) =>
-    adapter.dispatch({ type: 'thread.delete', threadId }, commandId),
+  ) => computer.dispatch({ type: 'thread.meta.update', threadId, title }, commandId),
+  'session.archive': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
+    computer.dispatch({ type: 'thread.archive', threadId }, commandId),
+  'session.delete': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
+    computer.dispatch({ type: 'thread.delete', threadId }, commandId),
   'session.pin': (
-    adapter: Adapter,
+    computer: Computer,
     { conversationId, pinned }: InConversation & { pinned: boolean },
     commandId: string,
-  ) => adapter.live.pinThread(conversationId, pinned, commandId),
+  ) => computer.live.pinThread(conversationId, pinned, commandId),
 
   // ---- Models and accounts
   'models.list': (
-    adapter: Adapter,
+    computer: Computer,
     { projectId, conversationId }: { projectId?: string; conversationId?: string },
-  ) => modelCatalog(adapter, projectId, conversationId),
+  ) => modelCatalog(computer, projectId, conversationId),
   'accounts.usage': (
-    adapter: Adapter,
+    computer: Computer,
     { provider, refresh }: { projectId?: string; provider?: string; refresh?: boolean },
-  ) => accountUsage(adapter.link, { harness: provider, refresh, now: adapter.phone.clock.now() }),
+  ) => accountUsage(computer.link, { harness: provider, refresh, now: computer.phone.clock.now() }),
 
   // ---- What an agent itself offers, under both its names
   'visual.get': inlineVisual,

@@ -4,7 +4,7 @@
 import { CHAT_HOME_TITLE, type WorkspacePaths } from '../projects/chatHome'
 import { appearsSoon, type ChatHomeBindings, chatHomeResolver } from '../projects/chatHomeResolver'
 import { recordOf } from '../tools/payload'
-import type { TarnAdapter } from './tarnAdapter'
+import type { Computer } from './computer'
 
 const ASK_AGAIN_MS = 60_000
 
@@ -15,11 +15,11 @@ export class Places {
   readonly chatHome: () => Promise<string>
   private reading: Promise<WorkspacePaths> | null = null
   private listsAskedAt = 0
-  private readonly adapter: TarnAdapter
+  private readonly computer: Computer
 
-  constructor(adapter: TarnAdapter) {
-    this.adapter = adapter
-    this.chatHome = chatHomeResolver(chatHomeBindings(adapter))
+  constructor(computer: Computer) {
+    this.computer = computer
+    this.chatHome = chatHomeResolver(chatHomeBindings(computer))
   }
 
   read(): Promise<WorkspacePaths> {
@@ -32,14 +32,14 @@ export class Places {
 
   /** For lists, which do without: they wait at most once a minute, and never fail for it. */
   async readForLists(): Promise<void> {
-    const now = this.adapter.phone.clock.now()
+    const now = this.computer.phone.clock.now()
     if (this.paths || now - this.listsAskedAt <= ASK_AGAIN_MS) return
     this.listsAskedAt = now
     await this.read().catch(() => null)
   }
 
   private async ask(): Promise<WorkspacePaths> {
-    const config = recordOf(await this.adapter.link.request('server.getConfig', {}))
+    const config = recordOf(await this.computer.link.request('server.getConfig', {}))
     const paths = { homeDir: folder(config.homeDir), chatWorkspaceRoot: folder(config.chatWorkspaceRoot) }
     if (paths.homeDir) this.paths = paths
     return paths
@@ -48,16 +48,16 @@ export class Places {
 
 const folder = (value: unknown) => (typeof value === 'string' ? value : null)
 
-function chatHomeBindings(adapter: TarnAdapter): ChatHomeBindings {
+function chatHomeBindings(computer: Computer): ChatHomeBindings {
   return {
-    ready: () => adapter.live.whenShellReady(),
-    projects: () => adapter.live.projects.values(),
-    threads: () => adapter.live.threads.values(),
-    paths: () => adapter.workspacePaths(),
-    newId: () => adapter.phone.newId(),
-    create: home => adapter.dispatch({ type: 'project.create', ...home }),
+    ready: () => computer.live.whenShellReady(),
+    projects: () => computer.live.projects.values(),
+    threads: () => computer.live.threads.values(),
+    paths: () => computer.workspacePaths(),
+    newId: () => computer.phone.newId(),
+    create: home => computer.dispatch({ type: 'project.create', ...home }),
     markChat: projectId =>
-      adapter.dispatch({ type: 'project.meta.update', projectId, kind: 'chat', title: CHAT_HOME_TITLE }),
-    appears: appearsSoon(adapter.phone.clock),
+      computer.dispatch({ type: 'project.meta.update', projectId, kind: 'chat', title: CHAT_HOME_TITLE }),
+    appears: appearsSoon(computer.phone.clock),
   }
 }

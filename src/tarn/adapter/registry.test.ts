@@ -10,14 +10,17 @@ const pairing = (): Pairing => ({
 
 test('a computer has one adapter, which ends for good with the pairing that let go of it', () => {
   const links: ScriptedComputer['link'][] = []
-  const registry = new AdapterRegistry({
-    ...new ScriptedComputer().adapter.phone,
-    openLink() {
-      const { link } = new ScriptedComputer()
-      links.push(link)
-      return link
+  const registry = new AdapterRegistry(
+    {
+      ...new ScriptedComputer().adapter.phone,
+      openLink() {
+        const { link } = new ScriptedComputer()
+        links.push(link)
+        return link
+      },
     },
-  })
+    () => [],
+  )
   const [one, other] = [pairing(), pairing()]
   const adapter = registry.adapterFor(one)
   expect(registry.adapterFor(other)).toBe(adapter)

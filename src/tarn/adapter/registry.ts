@@ -1,35 +1,42 @@
 // One adapter for each paired computer, however many screens speak to it.
 import type { TextKey } from '@/i18n'
 import { forgetConversations } from '../conversation/buildConversation'
-import type { Pairing } from '../pairing/records'
-import { type AdapterFacilities, TarnAdapter } from './tarnAdapter'
+import type { LinkCredentials } from '../link/desktopLink'
+import { type AdapterFacilities, type Areas, TarnAdapter } from './tarnAdapter'
 
 export const NOT_PAIRED: TextKey = 'Pair this phone with your computer first.'
+
+/** What a pairing is to the registry. */
+interface Paired {
+  readonly identity: LinkCredentials
+}
 
 export class AdapterRegistry {
   /** By origin and bearer. */
   private readonly adapters = new Map<string, TarnAdapter>()
   /** These very objects are refused from then on; pairing anew makes a new one. */
-  private readonly released = new WeakSet<Pairing>()
+  private readonly released = new WeakSet<Paired>()
   private readonly phone: AdapterFacilities
+  private readonly areas: Areas
 
-  constructor(phone: AdapterFacilities) {
+  constructor(phone: AdapterFacilities, areas: Areas) {
     this.phone = phone
+    this.areas = areas
   }
 
   /** The first call opens the link to the computer. */
-  adapterFor(pairing: Pairing): TarnAdapter {
+  adapterFor(pairing: Paired): TarnAdapter {
     if (this.released.has(pairing)) throw new Error(NOT_PAIRED)
     const key = keyOf(pairing)
     const known = this.adapters.get(key)
     if (known) return known
     const { origin, bearer } = pairing.identity
-    const adapter = new TarnAdapter({ origin, bearer }, this.phone)
+    const adapter = new TarnAdapter({ origin, bearer }, this.phone, this.areas)
     this.adapters.set(key, adapter)
     return adapter
   }
 
-  releaseAdapter(pairing: Pairing): void {
+  releaseAdapter(pairing: Paired): void {
     this.released.add(pairing)
     const key = keyOf(pairing)
     this.adapters.get(key)?.dispose()
@@ -38,6 +45,6 @@ export class AdapterRegistry {
   }
 }
 
-function keyOf({ identity }: Pairing): string {
+function keyOf({ identity }: Paired): string {
   return `${identity.origin}\n${identity.bearer}`
 }

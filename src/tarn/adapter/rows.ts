@@ -6,34 +6,34 @@ import { oncePer } from '../once'
 import { isChatContainer } from '../projects/chatHome'
 import { chatThreadIsListed } from '../titles/listedThreads'
 import { timeOf } from '../tools/payload'
+import type { Computer } from './computer'
 import type { Project, SessionSummary } from './records'
-import type { TarnAdapter } from './tarnAdapter'
 
-export function projectRow(adapter: TarnAdapter, project: DesktopProject, busy: boolean): Project {
+export function projectRow(computer: Computer, project: DesktopProject, busy: boolean): Project {
   const choice = project.defaultModelSelection
   return {
-    ...placeRow(adapter, project, busy),
+    ...placeRow(computer, project, busy),
     name: project.title,
-    branch: adapter.branches.of(project),
+    branch: computer.branches.of(project),
     ...(choice && {
       defaultHarness: harnessOf(choice.provider),
       defaultModel: choice.model,
-      defaultModelName: modelName(adapter, choice),
+      defaultModelName: modelName(computer, choice),
     }),
   }
 }
 
 /** A place that holds chats without a project. */
-export function containerRow(adapter: TarnAdapter, project: DesktopProject, busy: boolean): Project {
-  return { ...placeRow(adapter, project, busy), container: true }
+export function containerRow(computer: Computer, project: DesktopProject, busy: boolean): Project {
+  return { ...placeRow(computer, project, busy), container: true }
 }
 
-function placeRow(adapter: TarnAdapter, { id, workspaceRoot }: DesktopProject, busy: boolean): Project {
+function placeRow(computer: Computer, { id, workspaceRoot }: DesktopProject, busy: boolean): Project {
   return {
     id,
     name: '',
     path: workspaceRoot,
-    machine: adapter.hostName,
+    machine: computer.hostName,
     branch: '',
     color: projectColor(id),
     additions: 0,
@@ -42,7 +42,7 @@ function placeRow(adapter: TarnAdapter, { id, workspaceRoot }: DesktopProject, b
   }
 }
 
-export function sessionRow(adapter: TarnAdapter, thread: Thread): SessionSummary {
+export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
   const { id, projectId, title, modelSelection, worktreePath } = thread
   const waiting = thread.hasPendingApprovals ? 'approval' : thread.hasPendingUserInput ? 'question' : null
   return {
@@ -51,24 +51,24 @@ export function sessionRow(adapter: TarnAdapter, thread: Thread): SessionSummary
     title,
     harness: harnessOf(modelSelection.provider),
     model: modelSelection.model,
-    modelName: modelName(adapter, modelSelection),
-    branch: thread.branch ?? projectBranch(adapter, projectId),
+    modelName: modelName(computer, modelSelection),
+    branch: thread.branch ?? projectBranch(computer, projectId),
     ...(worktreePath && { worktreePath }),
     runtimeMode: runtimeModeOf(thread.runtimeMode),
     updatedAt: timeOf(thread.updatedAt),
-    busy: isBusy(thread, adapter.phone.clock.now()),
-    ...(adapter.live.pinnedThreadIds.has(id) && { pinned: true }),
+    busy: isBusy(thread, computer.phone.clock.now()),
+    ...(computer.live.pinnedThreadIds.has(id) && { pinned: true }),
     ...(waiting && { waiting }),
   }
 }
 
-function projectBranch(adapter: TarnAdapter, projectId: string): string {
-  const project = adapter.live.projects.get(projectId)
-  return project && !isChatContainer(project, adapter.places.paths) ? adapter.branches.of(project) : ''
+function projectBranch(computer: Computer, projectId: string): string {
+  const project = computer.live.projects.get(projectId)
+  return project && !isChatContainer(project, computer.places.paths) ? computer.branches.of(project) : ''
 }
 
 /** As long as the models are not known, the desktop's word for it. */
-export function modelName({ models }: TarnAdapter, { provider, model }: ModelSelection): string {
+export function modelName({ models }: Computer, { provider, model }: ModelSelection): string {
   const offered = models.snapshot()?.byProvider.get(provider)
   return offered?.find(({ slug }) => slug === model)?.name ?? model
 }

@@ -5,8 +5,9 @@ import type { DesktopProject, Thread } from '../live/records'
 import { ScriptedLink } from '../live/scriptedLink'
 import { ManualClock } from '../manualClock'
 import { recordOf } from '../tools/payload'
+import type { FileToUpload } from './computer'
+import type { FeatureModule } from './featureModule'
 import { TarnAdapter } from './tarnAdapter'
-import type { FileToUpload } from './uploads'
 
 class WholeLink extends ScriptedLink implements DesktopLink {
   currentState: LinkState = 'open'
@@ -47,7 +48,8 @@ export class ScriptedComputer {
   pinned: string[] = []
   private ids = 0
 
-  constructor() {
+  /** It knows the adapter's own words, and those of the areas that the test is about. */
+  constructor(areas: readonly FeatureModule[] = []) {
     this.link.answer('orchestration.dispatchCommand', () => 'taken')
     this.link.answer('server.getConfig', () => ({ homeDir: '/home/me', chatWorkspaceRoot: null }))
     this.link.answer('git.status', () => ({ branch: 'main' }))
@@ -64,6 +66,7 @@ export class ScriptedComputer {
           return this.uploaded
         },
       },
+      () => areas,
     )
   }
 

@@ -3,12 +3,11 @@ import { type AppMention, appMentionFields } from '../appChatReference'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
-import type { WireAttachment } from '../outgoing/attachments'
 import { listOf, recordOf } from '../tools/payload'
+import type { Computer } from './computer'
 import type { UserMessage } from './desktopCommands'
-import type { TarnAdapter } from './tarnAdapter'
 import { unavailable } from './unavailable'
-import { uploadAll } from './uploads'
+import { uploadAll, type WireAttachment } from './uploads'
 
 export interface OutgoingText {
   text?: string
@@ -23,38 +22,38 @@ export interface OutgoingText {
 
 /** The chat may have been deleted while the message waited for the computer. */
 export async function sendMessage(
-  adapter: TarnAdapter,
+  computer: Computer,
   threadId: string,
   message: OutgoingText,
   commandId: string,
 ): Promise<Record<never, never>> {
   try {
-    return await sendInto(adapter, threadId, message, commandId)
+    return await sendInto(computer, threadId, message, commandId)
   } catch (failure) {
     if (deliveryAfter(failure) !== 'refused') throw failure
-    const isThere = await earlierAttempt(adapter, threadId, '').catch(() => true)
+    const isThere = await earlierAttempt(computer, threadId, '').catch(() => true)
     throw isThere ? failure : new ChatGone()
   }
 }
 
 async function sendInto(
-  adapter: TarnAdapter,
+  computer: Computer,
   threadId: string,
   { text = '', attachments, dispatchMode, messageId, appMention, retry }: OutgoingText,
   commandId: string,
 ): Promise<Record<never, never>> {
-  const thread = adapter.live.threads.get(threadId) ?? (await adapter.live.thread(threadId))
+  const thread = computer.live.threads.get(threadId) ?? (await computer.live.thread(threadId))
   if (!thread) throw unavailable()
-  if (retry && messageId && (await earlierAttempt(adapter, threadId, messageId))?.hasMessage) return {}
-  const settings = runSettings(adapter, thread)
-  const files = await uploadAll(adapter, threadId, attachments)
+  if (retry && messageId && (await earlierAttempt(computer, threadId, messageId))?.hasMessage) return {}
+  const settings = runSettings(computer, thread)
+  const files = await uploadAll(computer, threadId, attachments)
   // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
-  const joins = dispatchMode === 'steer' && !adapter.live.threads.get(threadId)?.hasPendingApprovals
-  await adapter.dispatch(
+  const joins = dispatchMode === 'steer' && !computer.live.threads.get(threadId)?.hasPendingApprovals
+  await computer.dispatch(
     {
       type: 'thread.turn.start',
       threadId,
-      message: userMessage(messageId || adapter.phone.newId(), text, files, appMention),
+      message: userMessage(messageId || computer.phone.newId(), text, files, appMention),
       ...settings,
       ...(joins && { dispatchMode }),
     },
@@ -64,9 +63,9 @@ async function sendInto(
 }
 
 /** What the computer has of the chat and of a message in it; null when it does not know the chat. */
-export async function earlierAttempt(adapter: TarnAdapter, threadId: string, messageId: string) {
+export async function earlierAttempt(computer: Computer, threadId: string, messageId: string) {
   // Asked for whole: what the phone holds of a thread may be older than the attempt.
-  const reply = await adapter.link.request('orchestration.getThreadDetailSnapshot', { threadId })
+  const reply = await computer.link.request('orchestration.getThreadDetailSnapshot', { threadId })
   const thread = recordOf(recordOf(reply).thread)
   if (typeof thread.projectId !== 'string') return null
   const hasMessage = listOf(thread.messages).some(message => recordOf(message).id === messageId)
@@ -83,54 +82,54 @@ export function userMessage(
 }
 
 /** A chat goes on with what it ran with before. */
-export function runSettings(adapter: TarnAdapter, thread: Thread) {
+export function runSettings(computer: Computer, thread: Thread) {
   return {
-    modelSelection: adapter.choices.resolveManagedModelSelection(thread.modelSelection),
+    modelSelection: computer.choices.resolveManagedModelSelection(thread.modelSelection),
     runtimeMode: thread.runtimeMode,
     interactionMode: thread.interactionMode ?? 'default',
   }
 }
 
 /** Asks the agent to go on where it was interrupted. */
-export function continueWork(adapter: TarnAdapter, threadId: string, commandId: string) {
-  return sendInto(adapter, threadId, { text: INTERRUPTED_TASK_CONTINUATION_PROMPT }, commandId)
+export function continueWork(computer: Computer, threadId: string, commandId: string) {
+  return sendInto(computer, threadId, { text: INTERRUPTED_TASK_CONTINUATION_PROMPT }, commandId)
 }
 
 /** Says the last thing again that the user said. */
-export async function resendLast(adapter: TarnAdapter, threadId: string, commandId: string) {
-  const thread = await threadInFull(adapter, threadId)
+export async function resendLast(computer: Computer, threadId: string, commandId: string) {
+  const thread = await threadInFull(computer, threadId)
   const last = thread?.messages?.findLast(message => message.role === 'user')
   if (!last?.text.trim() || last.attachments?.length) throw new TarnRpcError(copy.cannotResend)
-  return sendInto(adapter, threadId, { text: last.text }, commandId)
+  return sendInto(computer, threadId, { text: last.text }, commandId)
 }
 
 export async function editAndResend(
-  adapter: TarnAdapter,
+  computer: Computer,
   threadId: string,
   messageId: string,
   text: string,
   commandId: string,
 ): Promise<unknown> {
-  const thread = await threadInFull(adapter, threadId)
+  const thread = await threadInFull(computer, threadId)
   const words = text.trim()
   if (!thread || !words) throw unavailable()
-  const settings = runSettings(adapter, thread)
-  return adapter.dispatch(
+  const settings = runSettings(computer, thread)
+  return computer.dispatch(
     { type: 'thread.message.edit-and-resend', threadId, messageId, text: words, ...settings },
     commandId,
   )
 }
 
 /** The shell's record of a thread has no messages. */
-export async function threadInFull(adapter: TarnAdapter, threadId: string): Promise<Thread | null> {
-  return adapter.live.cached(threadId) ?? adapter.live.thread(threadId)
+export async function threadInFull(computer: Computer, threadId: string): Promise<Thread | null> {
+  return computer.live.cached(threadId) ?? computer.live.thread(threadId)
 }
 
 export type DeliveryState = 'ok' | 'uncertain' | 'failed'
 
 /** Whether the agent's provider got what was sent. Not knowing counts as well: a doubt must be founded. */
-export async function deliveryOf(adapter: TarnAdapter, threadId: string): Promise<DeliveryState> {
-  const request = adapter.link.request('orchestration.listProviderDeliveryBlockers', { threadId, limit: 5 })
+export async function deliveryOf(computer: Computer, threadId: string): Promise<DeliveryState> {
+  const request = computer.link.request('orchestration.listProviderDeliveryBlockers', { threadId, limit: 5 })
   const states = listOf(await request.catch(() => [])).map(blocker => recordOf(blocker).state)
   if (states.includes('dead')) return 'failed'
   return states.includes('uncertain') ? 'uncertain' : 'ok'

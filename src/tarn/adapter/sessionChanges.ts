@@ -3,33 +3,33 @@ import { providerOf, tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
 import type { Thread } from '../live/records'
 import { explicitAccount, type ModelPick, optionsOf } from '../models/modelChoices'
+import type { Computer } from './computer'
 import type { DesktopCommand } from './desktopCommands'
 import { runSettings } from './sending'
 import type { StartedSession } from './startChat'
-import type { TarnAdapter } from './tarnAdapter'
 import { unavailable } from './unavailable'
 
 /** Copies the chat, up to a message if one is named. */
 export async function forkSession(
-  adapter: TarnAdapter,
+  computer: Computer,
   sourceThreadId: string,
   throughMessageId: string | undefined,
   commandId: string,
 ): Promise<StartedSession> {
-  const { live, phone } = adapter
+  const { live, phone } = computer
   const source =
     live.cached(sourceThreadId) ?? live.threads.get(sourceThreadId) ?? (await live.thread(sourceThreadId))
   if (!source) throw unavailable()
   const { projectId, branch = null, worktreePath = null } = source
   const threadId = phone.newId()
-  await adapter.dispatch(
+  await computer.dispatch(
     {
       type: 'thread.fork.create',
       threadId,
       sourceThreadId,
       projectId,
       title: source.title.trim() || copy.newChatTitle,
-      ...runSettings(adapter, source),
+      ...runSettings(computer, source),
       envMode: worktreePath ? 'worktree' : 'local',
       branch,
       worktreePath,
@@ -51,22 +51,22 @@ export interface SessionSettings extends ModelPick {
 
 /** One change after the other: the computer applies them in the order they come. */
 export async function configureSession(
-  adapter: TarnAdapter,
+  computer: Computer,
   threadId: string,
   settings: SessionSettings,
 ): Promise<Record<never, never>> {
-  const thread = adapter.live.threads.get(threadId)
+  const thread = computer.live.threads.get(threadId)
   if (!thread) throw unavailable()
-  for (const change of changesOf(adapter, thread, settings)) await adapter.dispatch(change)
+  for (const change of changesOf(computer, thread, settings)) await computer.dispatch(change)
   return {}
 }
 
-function changesOf(adapter: TarnAdapter, thread: Thread, settings: SessionSettings): DesktopCommand[] {
+function changesOf(computer: Computer, thread: Thread, settings: SessionSettings): DesktopCommand[] {
   const { harness, model, modelSettings, providerAccountId, runtimeMode, interactionMode } = settings
   const changes: DesktopCommand[] = []
   const threadId = thread.id
   if ([harness, model, modelSettings, providerAccountId].some(pick => pick != null)) {
-    const modelSelection = adapter.choices.resolveManagedModelSelection(repicked(adapter, thread, settings))
+    const modelSelection = computer.choices.resolveManagedModelSelection(repicked(computer, thread, settings))
     changes.push({ type: 'thread.meta.update', threadId, modelSelection })
   }
   if (runtimeMode) {
@@ -80,13 +80,13 @@ function changesOf(adapter: TarnAdapter, thread: Thread, settings: SessionSettin
 }
 
 /** Settings of the earlier model are dropped: they may mean nothing to the new one. */
-function repicked(adapter: TarnAdapter, { modelSelection: held, projectId }: Thread, pick: SessionSettings) {
+function repicked(computer: Computer, { modelSelection: held, projectId }: Thread, pick: SessionSettings) {
   const provider = pick.harness ? providerOf(pick.harness) : held.provider
   const instanceId =
     explicitAccount(pick) ??
     (provider === held.provider
       ? held.instanceId
-      : adapter.choices.selectedAccountFor(provider, adapter.live.projects.get(projectId)))
+      : computer.choices.selectedAccountFor(provider, computer.live.projects.get(projectId)))
   return {
     provider,
     ...(instanceId && { instanceId }),

@@ -1,9 +1,9 @@
 // Chats beyond the newest ones: a project's, page by page, and what a search finds.
 import { harnessOf } from '../agentProviders'
 import { listOf, numberOf, recordOf, timeOf } from '../tools/payload'
+import type { Computer } from './computer'
 import type { SessionPage, SessionSummary } from './records'
 import { isListedThread, newestFirst, sessionRow } from './rows'
-import type { TarnAdapter } from './tarnAdapter'
 
 export interface SessionQuery {
   projectId: string
@@ -16,11 +16,11 @@ export interface SessionQuery {
   hiddenHarnesses?: readonly string[]
 }
 
-export async function sessionPage(adapter: TarnAdapter, wanted: SessionQuery): Promise<SessionPage> {
-  await adapter.live.whenShellReady()
+export async function sessionPage(computer: Computer, wanted: SessionQuery): Promise<SessionPage> {
+  await computer.live.whenShellReady()
   const { projectId, query = '', offset = 0, limit = 30, since = 0, hiddenHarnesses = [] } = wanted
   const words = query.trim().toLowerCase()
-  const matching = [...adapter.live.threads.values()].filter(
+  const matching = [...computer.live.threads.values()].filter(
     thread =>
       thread.projectId === projectId &&
       isListedThread(thread) &&
@@ -32,7 +32,7 @@ export async function sessionPage(adapter: TarnAdapter, wanted: SessionQuery): P
   return {
     sessions: newestFirst(matching)
       .slice(offset, end)
-      .map(thread => sessionRow(adapter, thread)),
+      .map(thread => sessionRow(computer, thread)),
     hasMore: end < matching.length,
   }
 }
@@ -46,27 +46,27 @@ export interface SearchHit {
 }
 
 export async function searchSessions(
-  adapter: TarnAdapter,
+  computer: Computer,
   { query = '', limit = 30 }: { query?: string; limit?: number },
 ): Promise<{ hits: SearchHit[] }> {
   const words = query.trim()
   if (!words) return { hits: [] }
-  await adapter.live.whenShellReady()
-  const reply = await adapter.link.request('orchestration.searchThreads', {
+  await computer.live.whenShellReady()
+  const reply = await computer.link.request('orchestration.searchThreads', {
     query: words,
     ...(limit > 0 && { limit: Math.floor(limit) }),
   })
-  return { hits: listOf(recordOf(reply).matches).flatMap(match => hitOf(adapter, match) ?? []) }
+  return { hits: listOf(recordOf(reply).matches).flatMap(match => hitOf(computer, match) ?? []) }
 }
 
-function hitOf(adapter: TarnAdapter, match: unknown): SearchHit | null {
+function hitOf(computer: Computer, match: unknown): SearchHit | null {
   const { threadId, excerpt, matchCount } = recordOf(match)
   if (typeof threadId !== 'string') return null
-  const thread = adapter.live.threads.get(threadId)
+  const thread = computer.live.threads.get(threadId)
   return {
     threadId,
     excerpt: typeof excerpt === 'string' ? excerpt : '',
     matchCount: numberOf(matchCount) ?? 0,
-    ...(thread && isListedThread(thread) && { session: sessionRow(adapter, thread) }),
+    ...(thread && isListedThread(thread) && { session: sessionRow(computer, thread) }),
   }
 }

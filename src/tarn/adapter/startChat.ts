@@ -2,14 +2,14 @@
 // link without the message arriving twice.
 import { tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
-import { branchesOf } from '../git/branchLists'
 import { LINK_TEXTS, TarnRpcError } from '../link/failures'
 import type { DesktopProject } from '../live/records'
 import type { ModelPick } from '../models/modelChoices'
 import { isChatContainer } from '../projects/chatHome'
 import { clip, recordOf, textOf } from '../tools/payload'
+import { branchesOf } from './branchLists'
+import type { Computer } from './computer'
 import { earlierAttempt, type OutgoingText, userMessage } from './sending'
-import type { TarnAdapter } from './tarnAdapter'
 import { unavailable } from './unavailable'
 import { uploadAll } from './uploads'
 
@@ -32,37 +32,37 @@ export interface StartedSession {
 }
 
 export async function startSession(
-  adapter: TarnAdapter,
+  computer: Computer,
   request: StartRequest,
   commandId: string,
 ): Promise<StartedSession> {
-  await adapter.live.whenShellReady()
-  const projectId = request.projectId || (await adapter.places.chatHome())
-  const project = adapter.live.projects.get(projectId)
+  await computer.live.whenShellReady()
+  const projectId = request.projectId || (await computer.places.chatHome())
+  const project = computer.live.projects.get(projectId)
   if (request.projectId && !project) throw unavailable()
 
-  const threadId = request.threadId || adapter.phone.newId()
-  const messageId = request.messageId || adapter.phone.newId()
-  const earlier = request.retry ? await earlierAttempt(adapter, threadId, messageId) : null
+  const threadId = request.threadId || computer.phone.newId()
+  const messageId = request.messageId || computer.phone.newId()
+  const earlier = request.retry ? await earlierAttempt(computer, threadId, messageId) : null
   const started = { sessionId: threadId, projectId: earlier?.projectId ?? projectId }
   if (earlier?.hasMessage) return started
 
   const text = request.text ?? ''
   const settings = {
-    modelSelection: adapter.choices.selectionFor(request, project),
+    modelSelection: computer.choices.selectionFor(request, project),
     runtimeMode: request.runtimeMode
       ? tarnRuntimeMode(request.runtimeMode)
-      : (adapter.choices.latestThread(projectId)?.runtimeMode ?? 'approval-required'),
+      : (computer.choices.latestThread(projectId)?.runtimeMode ?? 'approval-required'),
     interactionMode: request.interactionMode === 'plan' ? 'plan' : 'default',
   }
   if (!earlier) {
-    const place = await workPlace(adapter, request, project, threadId)
+    const place = await workPlace(computer, request, project, threadId)
     const title = titleFrom(text)
-    await adapter.dispatch({ type: 'thread.create', threadId, projectId, title, ...settings, ...place })
+    await computer.dispatch({ type: 'thread.create', threadId, projectId, title, ...settings, ...place })
   }
-  const files = await uploadAll(adapter, threadId, request.attachments)
+  const files = await uploadAll(computer, threadId, request.attachments)
   const message = userMessage(messageId, text, files, request.appMention)
-  await adapter.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId)
+  await computer.dispatch({ type: 'thread.turn.start', threadId, message, ...settings }, commandId)
   return started
 }
 
@@ -72,26 +72,26 @@ interface WorkPlace {
 }
 
 async function workPlace(
-  adapter: TarnAdapter,
+  computer: Computer,
   { worktreePath, workspaceMode, retry }: StartRequest,
   project: DesktopProject | undefined,
   threadId: string,
 ): Promise<WorkPlace> {
   const existing = worktreePath?.trim()
-  if (existing) return { branch: await branchAt(adapter, existing), worktreePath: existing }
-  if (workspaceMode !== 'worktree' || !project || isChatContainer(project, adapter.places.paths)) {
+  if (existing) return { branch: await branchAt(computer, existing), worktreePath: existing }
+  if (workspaceMode !== 'worktree' || !project || isChatContainer(project, computer.places.paths)) {
     return { branch: null, worktreePath: null }
   }
   const cwd = project.workspaceRoot
   const newBranch = `tarn/${threadId.slice(0, 8)}`
   if (retry) {
     // The earlier attempt may have come as far as its worktree, and git makes no second one of that name.
-    const { branches } = await branchesOf(adapter, cwd, { fresh: true })
+    const { branches } = await branchesOf(computer, cwd, { fresh: true })
     const left = branches.find(({ name }) => name === newBranch)?.worktreePath
     if (left) return { branch: newBranch, worktreePath: left }
   }
   const request = { cwd, ref: 'HEAD', path: null, newBranch }
-  const reply = await adapter.link.request('git.createDetachedWorktree', request)
+  const reply = await computer.link.request('git.createDetachedWorktree', request)
   const { path, branch } = recordOf(recordOf(reply).worktree)
   const made = textOf(path)
   // Without it the agent would work in the project's own folder, which the user chose not to risk.
@@ -99,8 +99,8 @@ async function workPlace(
   return { branch: textOf(branch) ?? null, worktreePath: made }
 }
 
-async function branchAt(adapter: TarnAdapter, cwd: string): Promise<string | null> {
-  const status = await adapter.link.request('git.status', { cwd }).catch(() => null)
+async function branchAt(computer: Computer, cwd: string): Promise<string | null> {
+  const status = await computer.link.request('git.status', { cwd }).catch(() => null)
   return textOf(recordOf(status).branch) ?? null
 }
 

@@ -1,53 +1,53 @@
 // One paired computer as the phone works with it: its link, its live picture, and the vocabulary in which every
 // screen speaks to it. What the words do is in one file for each topic beside this one.
 
-import type { Clock } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
 import type { DesktopLink, LinkCredentials } from '../link/desktopLink'
 import { TarnLive } from '../live/tarnLive'
-import { callMethod } from '../methods/featureModule'
-import { featureMethod, resolveFeatureConversation } from '../methods/featureModules'
 import { ModelCache } from '../models/modelCache'
 import { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
 import { Branches } from './branches'
+import type { Computer, PhoneFacilities } from './computer'
 import { coreMethod } from './coreMethods'
 import type { DesktopCommand } from './desktopCommands'
+import {
+  callMethod,
+  type FeatureModule,
+  featureMethod,
+  featureTarnbots,
+  resolveFeatureConversation,
+} from './featureModule'
 import { Places } from './places'
+import type { Tarnbot } from './records'
 import { unavailable } from './unavailable'
-import type { UploadFile } from './uploads'
 import { Watch } from './watch'
 
-/** What the phone lends to every adapter. */
-export interface AdapterFacilities {
-  readonly clock: Clock
-  /** A random UUID. */
-  newId(): string
+export interface AdapterFacilities extends PhoneFacilities {
   openLink(credentials: LinkCredentials): DesktopLink
-  /** For the few requests that don't go over the link. */
-  readonly fetch: typeof globalThis.fetch
-  readonly upload: UploadFile
   /** Notes how long conversations take to build, in builds that measure themselves. */
   timeBuild?<Built>(build: () => Built): Built
 }
 
-export class TarnAdapter {
+/** The areas of the app that add their words to the adapter's own. Asked for late: the first frame needs none. */
+export type Areas = () => readonly FeatureModule[]
+
+export class TarnAdapter implements Computer {
   readonly credentials: LinkCredentials
   readonly phone: AdapterFacilities
   readonly link: DesktopLink
   readonly live: TarnLive
-  /** The models that each agent offers. */
   readonly models: ModelCache
-  /** Which agent, account and model a chat runs with. */
   readonly choices: ModelChoices
   readonly branches: Branches
   readonly places: Places
   private readonly watches = new Set<Watch>()
-  /** The computer as lists name it. */
   readonly hostName: string
+  private readonly areas: Areas
 
-  constructor(credentials: LinkCredentials, phone: AdapterFacilities) {
+  constructor(credentials: LinkCredentials, phone: AdapterFacilities, areas: Areas) {
+    this.areas = areas
     this.credentials = credentials
     this.phone = phone
     this.link = phone.openLink(credentials)
@@ -68,7 +68,7 @@ export class TarnAdapter {
 
   /** One word of the phone's vocabulary. A feature's own handling comes before the adapter's. */
   async request(name: string, params: object = {}, commandId: string = this.phone.newId()): Promise<unknown> {
-    const method = featureMethod(name)
+    const method = featureMethod(this.areas(), name)
     return method ? callMethod(method, this, params, commandId) : this.core(name, params, commandId)
   }
 
@@ -89,7 +89,7 @@ export class TarnAdapter {
 
   /** A conversation is a thread of the desktop, unless a feature knows its id to stand for another one. */
   async threadIdFor(conversationId: string): Promise<string> {
-    return (await resolveFeatureConversation(this, conversationId)) ?? conversationId
+    return (await resolveFeatureConversation(this.areas(), this, conversationId)) ?? conversationId
   }
 
   /** Follows a conversation until the watch is closed. */
@@ -104,7 +104,6 @@ export class TarnAdapter {
     return watch
   }
 
-  /** The same id makes the computer do the same command only once. */
   dispatch(command: DesktopCommand, commandId: string = this.phone.newId()): Promise<unknown> {
     const createdAt = new Date(this.phone.clock.now()).toISOString()
     return this.link.request('orchestration.dispatchCommand', { ...command, commandId, createdAt })
@@ -114,13 +113,16 @@ export class TarnAdapter {
     return this.places.read()
   }
 
-  /** The folder that work of a project or of its worktree happens in. */
   async cwd(projectId: string, worktreePath?: string | null): Promise<string> {
     if (worktreePath) return worktreePath
     await this.live.whenShellReady()
     const project = this.live.projects.get(projectId)
     if (!project) throw unavailable()
     return project.workspaceRoot
+  }
+
+  tarnbots(): Promise<Tarnbot[]> {
+    return featureTarnbots(this.areas(), this)
   }
 }
 

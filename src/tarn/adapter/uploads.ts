@@ -2,23 +2,19 @@
 import { copy } from '../copy'
 import { dropped, TarnRpcError } from '../link/failures'
 import type { UploadedRef } from '../live/records'
-import { uploadedRef, type WireAttachment } from '../outgoing/attachments'
 import { isRecord } from '../tools/payload'
-import type { TarnAdapter } from './tarnAdapter'
+import type { Computer, FileToUpload } from './computer'
 import { unavailable } from './unavailable'
 
-export interface FileToUpload {
-  url: string
-  headers: Record<string, string>
-  /** A file on the phone goes straight from its disk. */
-  body: Uint8Array<ArrayBuffer> | { uri: string }
-  signal?: AbortSignal
-  /** A share from 0 to 1. */
-  onProgress?: (share: number) => void
+/** A file or picture in the form in which it travels. */
+export interface WireAttachment {
+  name: string
+  mimeType: string
+  data: string
+  uploaded?: UploadedRef
+  /** Holds the content when `data` is empty, and is sent straight from the disk. */
+  file?: { uri: string; size: number }
 }
-
-/** Posts the bytes and gives the answer, whatever its status. Rejects when there is none, or when aborted. */
-export type UploadFile = (file: FileToUpload) => Promise<{ status: number; text: string }>
 
 export interface UploadOptions {
   onProgress?: (share: number) => void
@@ -27,19 +23,19 @@ export interface UploadOptions {
 
 /** One after the other, so that only one lies in memory as bytes. The first failure ends it. */
 export async function uploadAll(
-  adapter: TarnAdapter,
+  computer: Computer,
   threadId: string,
   attachments: readonly WireAttachment[] = [],
 ): Promise<UploadedRef[]> {
   const refs: UploadedRef[] = []
   for (const attachment of attachments) {
-    refs.push(attachment.uploaded ?? (await uploadOne(adapter, threadId, attachment)))
+    refs.push(attachment.uploaded ?? (await uploadOne(computer, threadId, attachment)))
   }
   return refs
 }
 
 export async function uploadOne(
-  { credentials, phone }: TarnAdapter,
+  { credentials, phone }: Computer,
   threadId: string,
   attachment: WireAttachment,
   { onProgress, signal }: UploadOptions = {},
@@ -69,7 +65,7 @@ export async function uploadOne(
 
 /** An upload that the computer no longer knows is as good as cancelled. */
 export async function cancelUpload(
-  { credentials, phone }: TarnAdapter,
+  { credentials, phone }: Computer,
   attachmentId: string,
 ): Promise<Record<never, never>> {
   const reply = await phone.fetch(`${credentials.origin}/api/attachments/cancel`, {
@@ -88,6 +84,21 @@ function parsed(text: string): object | null {
     return isRecord(reply) && (reply.id ?? reply.attachmentId) != null ? reply : null
   } catch {
     return null
+  }
+}
+
+/** What a message refers to, made from the computer's answer to the upload. */
+function uploadedRef(
+  { name, mimeType, size }: { name: string; mimeType: string; size: number },
+  reply: unknown,
+): UploadedRef {
+  const answer = isRecord(reply) ? reply : {}
+  return {
+    type: mimeType.startsWith('image/') ? 'image' : 'file',
+    id: String(answer.id ?? answer.attachmentId ?? ''),
+    name: String(answer.name ?? name),
+    mimeType: String(answer.mimeType ?? mimeType),
+    sizeBytes: Number(answer.sizeBytes ?? size),
   }
 }
 

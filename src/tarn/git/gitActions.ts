@@ -1,12 +1,12 @@
 // What the phone can have git do on the computer.
 import { type TextKey, t } from '@/i18n'
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { branchesOf, forgetBranches } from '../adapter/branchLists'
+import type { Computer } from '../adapter/computer'
 import { parseUnifiedPatch } from '../files/unifiedPatch'
 import { TarnRpcError } from '../link/failures'
 import { listOf, rawTextOf, recordOf, textOf } from '../tools/payload'
 import { commitMessageFromSummary } from '../words/git'
 import type { GitOperation } from '../words/gitFailures'
-import { branchesOf, forgetBranches } from './branchLists'
 import { gitFailure } from './gitFailure'
 import { runStackedAction } from './stackedAction'
 
@@ -36,11 +36,11 @@ const LONG_MS = 300_000
 const refused = (text: TextKey) => new TarnRpcError(t(text))
 
 export async function runGitAction(
-  adapter: TarnAdapter,
+  computer: Computer,
   { cwd, projectId, actionId }: GitPlace,
   request: GitAction,
 ): Promise<GitActionResult> {
-  const { link } = adapter
+  const { link } = computer
   const stacked = { actionId, cwd }
   const git = (tag: string, operation: GitOperation, fields: object = {}) =>
     link.request(tag, { cwd, ...fields }, LONG_MS).catch(failure => {
@@ -53,46 +53,46 @@ export async function runGitAction(
       await link.request(`git.${request.action}Files`, { cwd, paths: request.paths })
       return {}
     case 'stageAll': {
-      const paths = (await statusOf(adapter, cwd)).files
+      const paths = (await statusOf(computer, cwd)).files
       if (paths.length > 0) await link.request('git.stageFiles', { cwd, paths })
       return {}
     }
     case 'unstageAll': {
-      const paths = await stagedPaths(adapter, cwd)
+      const paths = await stagedPaths(computer, cwd)
       if (paths.length > 0) await link.request('git.unstageFiles', { cwd, paths })
       return {}
     }
     case 'generate': {
-      const question = { cwd, scope: 'staged', ...textModel(adapter, projectId) }
+      const question = { cwd, scope: 'staged', ...textModel(computer, projectId) }
       const { summary } = recordOf(await link.request('git.summarizeDiff', question, SUMMARY_MS))
       const text = textOf(summary) ?? ''
       return { message: commitMessageFromSummary(text) || text.trim() }
     }
     case 'commit': {
-      const filePaths = await stagedPaths(adapter, cwd)
+      const filePaths = await stagedPaths(computer, cwd)
       if (filePaths.length === 0) throw refused('Nothing is staged to commit.')
       const commitMessage = request.message.trim()
-      const { commit } = await runStackedAction(adapter, 'commit', {
+      const { commit } = await runStackedAction(computer, 'commit', {
         ...stacked,
         filePaths,
         ...(commitMessage && { commitMessage }),
-        ...textModel(adapter, projectId),
+        ...textModel(computer, projectId),
       })
       return { message: textOf(recordOf(commit).subject) ?? '' }
     }
     case 'sync': {
-      const { hasUpstream, ahead, behind } = await statusOf(adapter, cwd)
+      const { hasUpstream, ahead, behind } = await statusOf(computer, cwd)
       if (hasUpstream && behind > 0) await git('git.pull', 'pull')
       if (!hasUpstream || ahead > 0) {
-        await runStackedAction(adapter, 'push', { ...stacked, allowDirtyWorkingTree: true })
+        await runStackedAction(computer, 'push', { ...stacked, allowDirtyWorkingTree: true })
       }
       return {}
     }
     case 'pr': {
-      const { pr } = await runStackedAction(adapter, 'create_pr', {
+      const { pr } = await runStackedAction(computer, 'create_pr', {
         ...stacked,
         allowDirtyWorkingTree: true,
-        ...textModel(adapter, projectId),
+        ...textModel(computer, projectId),
       })
       const url = textOf(recordOf(pr).url)
       return url ? { url } : {}
@@ -102,20 +102,20 @@ export async function runGitAction(
       const branch = request.branch.trim()
       if (!branch) throw refused('Branch name is required.')
       if (request.action === 'createBranch') {
-        const hasRemote = await branchesOf(adapter, cwd).then(
+        const hasRemote = await branchesOf(computer, cwd).then(
           list => list.hasOriginRemote,
           () => false,
         )
         await git('git.createBranch', 'checkout', { branch, ...(hasRemote && { publish: true }) })
       }
       await git('git.checkout', 'checkout', { branch })
-      forgetBranches(adapter)
+      forgetBranches(computer)
       return {}
     }
   }
 }
 
-async function statusOf({ link }: TarnAdapter, cwd: string) {
+async function statusOf({ link }: Computer, cwd: string) {
   const status = recordOf(await link.request('git.status', { cwd }))
   const files = listOf(recordOf(status.workingTree).files).flatMap(
     file => rawTextOf(recordOf(file).path) ?? [],
@@ -128,7 +128,7 @@ async function statusOf({ link }: TarnAdapter, cwd: string) {
   }
 }
 
-async function stagedPaths({ link }: TarnAdapter, cwd: string): Promise<string[]> {
+async function stagedPaths({ link }: Computer, cwd: string): Promise<string[]> {
   const { patch } = recordOf(await link.request('git.readWorkingTreeDiff', { cwd, scope: 'staged' }))
   return parseUnifiedPatch(rawTextOf(patch) ?? '').map(({ relative }) => relative)
 }
@@ -136,7 +136,7 @@ async function stagedPaths({ link }: TarnAdapter, cwd: string): Promise<string[]
 const WRITERS = new Set(['codex', 'claudeAgent', 'cursor', 'opencode'])
 
 /** Who writes messages: the model of the project's last chat. Without one the computer chooses. */
-function textModel({ live, choices }: TarnAdapter, projectId: string) {
+function textModel({ live, choices }: Computer, projectId: string) {
   const selection =
     choices.latestThread(projectId)?.modelSelection ?? live.projects.get(projectId)?.defaultModelSelection
   if (!selection || !WRITERS.has(selection.provider)) return {}

@@ -1,22 +1,22 @@
 // An action may take longer than a phone can wait for one answer. Who asks again under the same id joins the action
 // that runs, and gets its end also for a while after it.
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { Computer } from '../adapter/computer'
 
 const MOST_WAIT_MS = 20_000
 const KEPT_MS = 60_000
 
 export type OrPending<Result> = Result & { pending?: true }
 
-const runningOn = new WeakMap<TarnAdapter, Map<string, Promise<object>>>()
+const runningOn = new WeakMap<Computer, Map<string, Promise<object>>>()
 
 export function joinAction<Result extends object>(
-  adapter: TarnAdapter,
+  computer: Computer,
   id: string,
   begin: () => Promise<Result>,
 ): Promise<OrPending<Result>> {
-  const { clock } = adapter.phone
-  const running = runningOn.get(adapter) ?? new Map<string, Promise<object>>()
-  runningOn.set(adapter, running)
+  const { clock } = computer.phone
+  const running = runningOn.get(computer) ?? new Map<string, Promise<object>>()
+  runningOn.set(computer, running)
   const start = () => {
     const action = begin()
     running.set(id, action)

@@ -1,6 +1,6 @@
 // Git actions that the computer reports on while they run. They are sent once: a commit must not be made twice.
 import { type TextKey, t } from '@/i18n'
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { Computer } from '../adapter/computer'
 import { LINK_TEXTS, TarnRpcError } from '../link/failures'
 import { recordOf } from '../tools/payload'
 import { gitFailure } from './gitFailure'
@@ -12,7 +12,7 @@ const LONGEST_MS = 300_000
 const failed = (text: TextKey) => new TarnRpcError(t(text))
 
 export function runStackedAction(
-  { link, phone }: TarnAdapter,
+  { link, phone }: Computer,
   action: StackedAction,
   fields: object,
 ): Promise<Readonly<Record<string, unknown>>> {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { ProviderStatus } from '../live/records'
+import { accountModule } from './account'
 
 let computer: ScriptedComputer
 const ask = (name: string, params: object = {}) => computer.adapter.request(name, params)
@@ -12,7 +13,7 @@ const SIGN_INS = [
 ]
 
 beforeEach(() => {
-  computer = new ScriptedComputer()
+  computer = new ScriptedComputer([accountModule])
 })
 
 const cloud = { authenticated: true, configured: true, account: { email: 'a@example.com' } }

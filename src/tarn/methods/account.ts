@@ -1,6 +1,7 @@
 // What screens can ask of the computer's account: who is signed in there, how much is used of each agent's limits,
 // which agents are installed, and which phones may reach it.
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
 import { LINK_TEXTS, TarnRpcError } from '../link/failures'
 import { isRecord } from '../tools/payload'
 import { usageSnapshots } from '../usage/accountUsage'
@@ -8,7 +9,6 @@ import type { AuthClient } from '../usage/devices'
 import { resolveTarnUsageState, type TarnUsageState } from '../usage/tarnUsageState'
 import type { UsageSnapshot } from '../usage/usageRows'
 import { accountOverview, askSignIns } from './accountOverview'
-import type { FeatureModule } from './featureModule'
 import { providerList, setProviderEnabled } from './providerList'
 
 export interface UsageReport {
@@ -37,23 +37,23 @@ interface Refresh {
 
 export const accountModule = {
   methods: {
-    'account.overview': (adapter: TarnAdapter) => accountOverview(adapter),
+    'account.overview': (computer: Computer) => accountOverview(computer),
 
-    async 'account.usage'(adapter: TarnAdapter, { refresh }: Refresh): Promise<UsageReport> {
+    async 'account.usage'(computer: Computer, { refresh }: Refresh): Promise<UsageReport> {
       const [snapshots, signIns] = await Promise.all([
-        usageSnapshots(adapter.link, { refresh }),
-        askSignIns(adapter.link),
+        usageSnapshots(computer.link, { refresh }),
+        askSignIns(computer.link),
       ])
       const failed = Object.values(signIns).every(state => state === null)
       return { snapshots, tarnState: resolveTarnUsageState({ ...signIns, pending: false, failed }) }
     },
 
-    'account.providers': (adapter: TarnAdapter, { refresh }: Refresh) =>
-      providerList(adapter, refresh === true),
-    'account.setProviderEnabled': (adapter: TarnAdapter, change: { provider: string; enabled: boolean }) =>
-      setProviderEnabled(adapter, change.provider, change.enabled === true),
+    'account.providers': (computer: Computer, { refresh }: Refresh) =>
+      providerList(computer, refresh === true),
+    'account.setProviderEnabled': (computer: Computer, change: { provider: string; enabled: boolean }) =>
+      setProviderEnabled(computer, change.provider, change.enabled === true),
 
-    async 'account.devices'({ link }: TarnAdapter): Promise<PairedDevices> {
+    async 'account.devices'({ link }: Computer): Promise<PairedDevices> {
       const [devices, pairingLinks] = await Promise.all([
         link.request('server.listAuthClients', {}),
         link.request('server.listAuthPairingLinks', {}).catch(() => []),
@@ -64,11 +64,11 @@ export const accountModule = {
         pairingLinks: Array.isArray(pairingLinks) ? pairingLinks.filter(isPairingLink).map(summaryOf) : [],
       }
     },
-    'account.revokeDevice': ({ link }: TarnAdapter, { id }: { id: string }) =>
+    'account.revokeDevice': ({ link }: Computer, { id }: { id: string }) =>
       done(link.request('server.revokeAuthClient', { sessionId: String(id) })),
-    'account.revokeOtherDevices': ({ link }: TarnAdapter) =>
+    'account.revokeOtherDevices': ({ link }: Computer) =>
       done(link.request('server.revokeOtherAuthClients', {})),
-    'account.revokePairingLink': ({ link }: TarnAdapter, { id }: { id: string }) =>
+    'account.revokePairingLink': ({ link }: Computer, { id }: { id: string }) =>
       done(link.request('server.revokeAuthPairingLink', { id: String(id) })),
   },
 } satisfies FeatureModule

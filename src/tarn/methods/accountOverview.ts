@@ -1,6 +1,6 @@
 // Who is signed in on the computer, and what computer it is.
 import { t } from '@/i18n'
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { Computer } from '../adapter/computer'
 import type { DesktopLink } from '../link/desktopLink'
 import { unreachable } from '../link/failures'
 import { isRecord, recordOf } from '../tools/payload'
@@ -46,7 +46,7 @@ async function answerOf(link: Link, tag: string): Promise<Answer> {
   return isRecord(answer) ? answer : null
 }
 
-export async function accountOverview({ link, credentials }: TarnAdapter): Promise<AccountOverview> {
+export async function accountOverview({ link, credentials }: Computer): Promise<AccountOverview> {
   if (link.currentState !== 'open') throw unreachable()
   const [signIns, environment] = await Promise.all([
     askSignIns(link),

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { DesktopProject } from '../live/records'
 import { sampleThread } from '../live/sampleThreads'
+import { chatToolsModule } from './chatTools'
 
 const SHARES = 'guestShare.subscribe'
 const RECAP = 'server.generateThreadRecap'
@@ -10,7 +11,7 @@ const ask = (name: string, params: object) => computer.adapter.request(name, par
 const sent = (tag: string) => computer.link.requests.findLast(request => request.tag === tag)?.payload
 
 beforeEach(() => {
-  computer = new ScriptedComputer()
+  computer = new ScriptedComputer([chatToolsModule])
   const project: DesktopProject = { id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }
   const inProject = { projectId: 'p', worktreePath: null }
   computer.shows(

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import { sampleProject } from '../live/sampleThreads'
 import { recordOf } from '../tools/payload'
+import { gitModule } from './git'
 
 const ROOT = '/home/me/shop'
 let computer: ScriptedComputer
@@ -18,7 +19,7 @@ const patchOf = (...names: string[]) =>
     .join('')
 
 beforeEach(() => {
-  computer = new ScriptedComputer()
+  computer = new ScriptedComputer([gitModule])
   computer.shows([sampleProject({ id: 'p', workspaceRoot: ROOT })])
   computer.link.answer('git.listBranches', () => ({
     branches: [

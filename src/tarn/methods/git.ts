@@ -1,13 +1,14 @@
 // What screens can ask of a project's git repository, and have done in it.
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+
+import { type BranchRecord, branchesOf } from '../adapter/branchLists'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
 import { parseUnifiedPatch, type StatusFile, withStatusOnly } from '../files/unifiedPatch'
-import { type BranchRecord, branchesOf } from '../git/branchLists'
 import { type GitAction, runGitAction } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
 import { joinAction } from '../git/runningActions'
 import { isRecord, listOf, rawTextOf, recordOf, textOf } from '../tools/payload'
 import { defaultBranchOf, withStaging, worktreesOf } from '../words/git'
-import type { FeatureModule } from './featureModule'
 
 export interface WorkingFolder {
   projectId: string
@@ -35,27 +36,27 @@ export interface GitStatusSummary {
 export const gitModule = {
   methods: {
     /** The local ones: the current one first, then the default one, then by name. */
-    async 'project.branches'(adapter: TarnAdapter, { projectId, worktreePath }: WorkingFolder) {
-      const cwd = await adapter.cwd(projectId, worktreePath)
-      const { branches, hasOriginRemote } = await branchesOf(adapter, cwd, { fresh: true })
+    async 'project.branches'(computer: Computer, { projectId, worktreePath }: WorkingFolder) {
+      const cwd = await computer.cwd(projectId, worktreePath)
+      const { branches, hasOriginRemote } = await branchesOf(computer, cwd, { fresh: true })
       return { branches: branches.filter(({ isRemote }) => !isRemote).sort(byUse), hasOriginRemote }
     },
 
     /** The project's working copies beside its own folder. */
-    async 'project.worktrees'(adapter: TarnAdapter, { projectId }: { projectId: string }) {
-      const cwd = await adapter.cwd(projectId)
-      return { worktrees: worktreesOf((await branchesOf(adapter, cwd, { fresh: true })).branches, cwd) }
+    async 'project.worktrees'(computer: Computer, { projectId }: { projectId: string }) {
+      const cwd = await computer.cwd(projectId)
+      return { worktrees: worktreesOf((await branchesOf(computer, cwd, { fresh: true })).branches, cwd) }
     },
 
     /** What was changed since the last commit, file by file. */
-    async 'project.changes'(adapter: TarnAdapter, { projectId, worktreePath }: WorkingFolder) {
-      const cwd = await adapter.cwd(projectId, worktreePath)
+    async 'project.changes'(computer: Computer, { projectId, worktreePath }: WorkingFolder) {
+      const cwd = await computer.cwd(projectId, worktreePath)
       const diff = async (scope: 'workingTree' | 'staged' | 'unstaged') => {
-        const { patch } = recordOf(await adapter.link.request('git.readWorkingTreeDiff', { cwd, scope }))
+        const { patch } = recordOf(await computer.link.request('git.readWorkingTreeDiff', { cwd, scope }))
         return parseUnifiedPatch(rawTextOf(patch) ?? '')
       }
       const [status, changed, staged, unstaged] = await Promise.all([
-        adapter.link.request('git.status', { cwd }),
+        computer.link.request('git.status', { cwd }),
         diff('workingTree'),
         diff('staged'),
         diff('unstaged'),
@@ -69,13 +70,13 @@ export const gitModule = {
     },
 
     async 'project.git'(
-      adapter: TarnAdapter,
+      computer: Computer,
       { projectId, worktreePath }: WorkingFolder,
     ): Promise<GitStatusSummary> {
-      const cwd = await adapter.cwd(projectId, worktreePath)
+      const cwd = await computer.cwd(projectId, worktreePath)
       const [reply, { branches, hasOriginRemote }] = await Promise.all([
-        adapter.link.request('git.status', { cwd }),
-        branchesOf(adapter, cwd).catch(() => ({ branches: [], hasOriginRemote: false })),
+        computer.link.request('git.status', { cwd }),
+        branchesOf(computer, cwd).catch(() => ({ branches: [], hasOriginRemote: false })),
       ])
       const status = recordOf(reply)
       const branch = textOf(status.branch) ?? ''
@@ -96,13 +97,13 @@ export const gitModule = {
 
     /** Asked again under the same id for as long as the reply is pending. */
     'project.gitAction'(
-      adapter: TarnAdapter,
+      computer: Computer,
       { projectId, worktreePath, ...action }: WorkingFolder & GitAction,
       commandId: string,
     ) {
-      return joinAction(adapter, commandId, async () => {
-        const cwd = await adapter.cwd(projectId, worktreePath)
-        return runGitAction(adapter, { cwd, projectId, actionId: commandId }, action)
+      return joinAction(computer, commandId, async () => {
+        const cwd = await computer.cwd(projectId, worktreePath)
+        return runGitAction(computer, { cwd, projectId, actionId: commandId }, action)
       })
     },
   },

@@ -3,6 +3,7 @@ import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { MediaRef } from '../files/mediaRef'
 import { sampleThread } from '../live/sampleThreads'
 import { sourceAt } from '../media/computerAddresses'
+import { mediaModule } from './media'
 
 const credentials = { origin: 'http://desk:4870', bearer: 'secret' }
 const headers = { Authorization: 'Bearer secret' }
@@ -10,7 +11,7 @@ let computer: ScriptedComputer
 const source = (ref: MediaRef, name = 'media.source') => computer.adapter.request(name, { ref })
 
 beforeEach(() => {
-  computer = new ScriptedComputer()
+  computer = new ScriptedComputer([mediaModule])
   computer.shows(
     [{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }],
     [sampleThread({ id: 't', projectId: 'p' })],

@@ -1,6 +1,7 @@
 // Under which addresses the files of the computer can be fetched, and what is known of them before that.
 import { t } from '@/i18n'
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
 import { fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { isAbsolutePath, relativeInsideDir } from '../files/paths'
@@ -13,7 +14,6 @@ import {
   type UriSource,
 } from '../media/computerAddresses'
 import { isRecord, listOf, recordOf, textOf } from '../tools/payload'
-import type { FeatureModule } from './featureModule'
 
 interface MediaQuestion {
   ref: MediaRef
@@ -28,18 +28,18 @@ export interface MediaInfo {
 
 export const mediaModule = {
   methods: {
-    'media.source': (adapter: TarnAdapter, { ref, download }: MediaQuestion & { download?: boolean }) =>
-      sourceOf(adapter, ref, download === true),
+    'media.source': (computer: Computer, { ref, download }: MediaQuestion & { download?: boolean }) =>
+      sourceOf(computer, ref, download === true),
 
     /** The computer sends it as a file to be saved. */
-    'media.downloadSource': (adapter: TarnAdapter, { ref }: MediaQuestion) => sourceOf(adapter, ref, true),
+    'media.downloadSource': (computer: Computer, { ref }: MediaQuestion) => sourceOf(computer, ref, true),
 
     /** Never fails: what can't be found out is left out. */
-    async 'media.info'(adapter: TarnAdapter, { ref }: MediaQuestion): Promise<MediaInfo> {
+    async 'media.info'(computer: Computer, { ref }: MediaQuestion): Promise<MediaInfo> {
       const isText = 'path' in ref && fileViewer(fileKind(ref.path)) === 'code'
       try {
-        const { uri, headers } = await sourceOf(adapter, ref, isText)
-        const reply = await adapter.phone.fetch(uri, { method: 'HEAD', headers })
+        const { uri, headers } = await sourceOf(computer, ref, isText)
+        const reply = await computer.phone.fetch(uri, { method: 'HEAD', headers })
         if (!reply.ok) return reply.status === 404 && !isText ? { missing: true } : {}
         const size = Number(reply.headers.get('content-length'))
         const mimeType = reply.headers.get('content-type')?.split(';', 1)[0]?.trim()
@@ -51,27 +51,27 @@ export const mediaModule = {
   },
 } satisfies FeatureModule
 
-export async function sourceOf(adapter: TarnAdapter, ref: MediaRef, download: boolean): Promise<UriSource> {
-  const address = await addressOf(adapter, ref)
+export async function sourceOf(computer: Computer, ref: MediaRef, download: boolean): Promise<UriSource> {
+  const address = await addressOf(computer, ref)
   const saved = download ? `${address}${address.includes('?') ? '&' : '?'}download=1` : address
-  const { credentials } = adapter
+  const { credentials } = computer
   return { uri: computerOrigin(credentials) + saved, headers: credentialHeaders(credentials) }
 }
 
-async function addressOf(adapter: TarnAdapter, ref: MediaRef): Promise<string> {
+async function addressOf(computer: Computer, ref: MediaRef): Promise<string> {
   if ('attachmentId' in ref) return attachmentAddress(ref.attachmentId) ?? unloadable()
   if ('libraryId' in ref) {
-    const path = await libraryPath(adapter, ref.libraryId)
-    return localImage({ path, grant: await grantFor(adapter, path) })
+    const path = await libraryPath(computer, ref.libraryId)
+    return localImage({ path, grant: await grantFor(computer, path) })
   }
   const asset = 'mediaAssetPath' in ref ? ref.mediaAssetPath : ref.path
   if (isPictureAddress(asset)) return asset
   if (!('path' in ref)) return unloadable()
 
   const { path, projectId, worktreePath, threadId } = ref
-  const cwd = projectId ? await adapter.cwd(projectId, worktreePath).catch(() => undefined) : undefined
+  const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => undefined) : undefined
   const isOutside = isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '') === null
-  const grant = isOutside ? await grantFor(adapter, path).catch(() => undefined) : undefined
+  const grant = isOutside ? await grantFor(computer, path).catch(() => undefined) : undefined
   return localImage({ path, cwd, threadId, grant })
 }
 
@@ -87,12 +87,12 @@ function localImage(query: Record<string, string | undefined>): string {
 }
 
 /** The computer hands out files outside of its projects one by one. */
-export async function grantFor(adapter: TarnAdapter, path: string): Promise<string | undefined> {
-  return textOf(recordOf(await adapter.link.request('projects.createLocalFilePreviewGrant', { path })).grant)
+export async function grantFor(computer: Computer, path: string): Promise<string | undefined> {
+  return textOf(recordOf(await computer.link.request('projects.createLocalFilePreviewGrant', { path })).grant)
 }
 
-export async function libraryPath(adapter: TarnAdapter, libraryId: string): Promise<string> {
-  const { items } = recordOf(await adapter.link.request('library.list', { includeTrashed: true }))
+export async function libraryPath(computer: Computer, libraryId: string): Promise<string> {
+  const { items } = recordOf(await computer.link.request('library.list', { includeTrashed: true }))
   const item = listOf(items).find(each => isRecord(each) && each.id === libraryId)
   if (!isRecord(item)) throw new TarnRpcError(t('That file is no longer in the library.'))
   const path = textOf(item.path)

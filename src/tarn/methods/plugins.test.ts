@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
+import { pluginsModule } from './plugins'
 
 test('a dismissed plugin comes first in the list, once, until that is undone', async () => {
-  const { adapter, link } = new ScriptedComputer()
+  const { adapter, link } = new ScriptedComputer([pluginsModule])
   let dismissedSuggestions: unknown[] = [{ pluginId: 'a' }, { pluginId: 'b', dismissedAt: 'then' }]
   link.answer('server.getSettings', () => ({ officialPlugins: { uninstalled: [], dismissedSuggestions } }))
   link.answer('server.updateSettings', change => {

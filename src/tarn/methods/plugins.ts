@@ -1,10 +1,10 @@
 // What screens can ask of the computer's apps, connectors and plugins.
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
 import { unavailable } from '../adapter/unavailable'
 import type { AppRef } from '../appRef'
 import { TarnRpcError } from '../link/failures'
 import { isRecord, listOf, recordOf } from '../tools/payload'
-import type { FeatureModule } from './featureModule'
 
 /** What connecting leads to: either address is where the user signs in. */
 export interface ConnectReply {
@@ -17,12 +17,12 @@ const MOST_DISMISSED = 200
 export const pluginsModule = {
   methods: {
     /** Provisional: this phone can't connect apps yet, and says so. */
-    'apps.connect': (_: TarnAdapter, __: { ref: AppRef }): Promise<ConnectReply> =>
+    'apps.connect': (_: Computer, __: { ref: AppRef }): Promise<ConnectReply> =>
       Promise.reject(unavailable()),
 
     /** Tells the computer whether it may suggest the plugin again. */
     async 'apps.dismissSuggestion'(
-      { link, phone }: TarnAdapter,
+      { link, phone }: Computer,
       { pluginId: given, dismissed }: { pluginId: string; dismissed: boolean },
     ) {
       const pluginId = given.trim()

@@ -1,5 +1,5 @@
 // The agents installed on the computer, one status each, and switching them on and off.
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { Computer } from '../adapter/computer'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
 import { LINK_TEXTS, TarnRpcError } from '../link/failures'
 import { readProviderStatuses } from '../live/providerStatuses'
@@ -10,8 +10,8 @@ export interface ProviderList {
   providers: ProviderStatus[]
 }
 
-export async function providerList(adapter: TarnAdapter, refresh: boolean): Promise<ProviderList> {
-  const statuses = await (refresh ? refreshed(adapter) : known(adapter))
+export async function providerList(computer: Computer, refresh: boolean): Promise<ProviderList> {
+  const statuses = await (refresh ? refreshed(computer) : known(computer))
   const providers = ACTIVE_PROVIDERS.flatMap(provider => {
     return statusToShow(statuses.filter(status => status.provider === provider)) ?? []
   })
@@ -31,13 +31,13 @@ function isReady({ enabled, readiness, available, authStatus }: ProviderStatus):
   return readiness?.state === 'ready' || (available === true && authStatus === 'authenticated')
 }
 
-async function refreshed({ link, live }: TarnAdapter): Promise<ProviderStatus[]> {
+async function refreshed({ link, live }: Computer): Promise<ProviderStatus[]> {
   const statuses = statusesIn(await link.request('server.refreshProviders', {}, 60_000))
   live.setProviderStatuses(statuses)
   return statuses
 }
 
-async function known({ link, live }: TarnAdapter): Promise<ProviderStatus[]> {
+async function known({ link, live }: Computer): Promise<ProviderStatus[]> {
   if (live.providerStatuses?.length) return live.providerStatuses
   try {
     const payload = { refreshStale: false }
@@ -60,12 +60,12 @@ function statusesIn(reply: unknown): ProviderStatus[] {
 }
 
 export async function setProviderEnabled(
-  adapter: TarnAdapter,
+  computer: Computer,
   provider: string,
   enabled: boolean,
 ): Promise<ProviderList> {
-  await adapter.link.request('server.updateSettings', { providers: { [provider]: { enabled } } })
-  const { providers } = await providerList(adapter, false)
+  await computer.link.request('server.updateSettings', { providers: { [provider]: { enabled } } })
+  const { providers } = await providerList(computer, false)
   // The news of it may still be on its way; until then the switch would jump back.
   return {
     providers: providers.map(status => (status.provider === provider ? switched(status, enabled) : status)),

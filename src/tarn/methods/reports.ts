@@ -1,9 +1,9 @@
 // What screens can ask of the computer about reporting a problem. The computer adds what it knows, shows it first,
 // and sends the report itself.
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
 import { LINK_TEXTS, TarnRpcError } from '../link/failures'
 import { isRecord } from '../tools/payload'
-import type { FeatureModule } from './featureModule'
 
 export interface ProblemReport {
   id: string
@@ -29,7 +29,7 @@ export interface ReportPreview {
 
 export const reportsModule = {
   methods: {
-    async 'server.prepareDevsReport'({ link }: TarnAdapter, report: ProblemReport): Promise<ReportPreview> {
+    async 'server.prepareDevsReport'({ link }: Computer, report: ProblemReport): Promise<ReportPreview> {
       const preview = await link.request('server.prepareDevsReport', report)
       if (!isRecord(preview)) throw new TarnRpcError(LINK_TEXTS.refused)
       const { description, context, processedOutsideMainlandChina } = preview
@@ -39,7 +39,7 @@ export const reportsModule = {
         processedOutsideMainlandChina: processedOutsideMainlandChina === true,
       }
     },
-    async 'server.submitDevsReport'({ link }: TarnAdapter, report: ProblemReport): Promise<{ id?: string }> {
+    async 'server.submitDevsReport'({ link }: Computer, report: ProblemReport): Promise<{ id?: string }> {
       const result = await link.request('server.submitDevsReport', report)
       return isRecord(result) && typeof result.id === 'string' ? { id: result.id } : {}
     },

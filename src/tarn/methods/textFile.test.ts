@@ -2,12 +2,13 @@ import { beforeEach, expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import type { MediaRef } from '../files/mediaRef'
 import { recordOf } from '../tools/payload'
+import { textFileModule } from './textFile'
 
 let computer: ScriptedComputer
 const read = (ref: MediaRef) => computer.adapter.request('project.file', { ref })
 
 beforeEach(() => {
-  computer = new ScriptedComputer()
+  computer = new ScriptedComputer([textFileModule])
   computer.shows([{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }], [])
   computer.link.answer('projects.createLocalFilePreviewGrant', question => ({
     grant: `for ${recordOf(question).path}`,

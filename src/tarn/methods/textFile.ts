@@ -1,10 +1,10 @@
 // The text of a file on the computer.
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
 import { type FileKind, fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { baseName, isAbsolutePath, relativeInsideDir } from '../files/paths'
 import { recordOf } from '../tools/payload'
-import type { FeatureModule } from './featureModule'
 import { grantFor, libraryPath, sourceOf, unloadable } from './media'
 
 export interface FileContent {
@@ -25,37 +25,37 @@ const MOST_CHARACTERS = 1_000_000
 
 export const textFileModule = {
   methods: {
-    'project.file': (adapter: TarnAdapter, { ref, name }: FileQuestion) => readFile(adapter, ref, name),
+    'project.file': (computer: Computer, { ref, name }: FileQuestion) => readFile(computer, ref, name),
   },
 } satisfies FeatureModule
 
-async function readFile(adapter: TarnAdapter, ref: MediaRef, name?: string): Promise<FileContent> {
+async function readFile(computer: Computer, ref: MediaRef, name?: string): Promise<FileContent> {
   if ('mediaAssetPath' in ref) return notText(name || ref.mediaAssetPath, 'file')
-  if ('attachmentId' in ref) return readOver(adapter, ref, name || ref.attachmentId)
+  if ('attachmentId' in ref) return readOver(computer, ref, name || ref.attachmentId)
   if ('libraryId' in ref) {
-    const path = await libraryPath(adapter, ref.libraryId)
-    return readGranted(adapter, path, name)
+    const path = await libraryPath(computer, ref.libraryId)
+    return readGranted(computer, path, name)
   }
   const { path, projectId, worktreePath, threadId } = ref
   const kind = fileKind(path)
   if (fileViewer(kind) !== 'code') return notText(path, kind)
-  const cwd = projectId ? await adapter.cwd(projectId, worktreePath).catch(() => null) : null
+  const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => null) : null
   const relative = isAbsolutePath(path) ? relativeInsideDir(path, cwd ?? '') : path
-  if (relative === null) return readGranted(adapter, path)
-  if (cwd) return readText(adapter, { cwd, relativePath: relative }, path)
-  return threadId ? readOver(adapter, ref, path) : unloadable()
+  if (relative === null) return readGranted(computer, path)
+  if (cwd) return readText(computer, { cwd, relativePath: relative }, path)
+  return threadId ? readOver(computer, ref, path) : unloadable()
 }
 
 /** Outside of the projects the computer hands out files one by one. */
-async function readGranted(adapter: TarnAdapter, path: string, name = baseName(path)): Promise<FileContent> {
+async function readGranted(computer: Computer, path: string, name = baseName(path)): Promise<FileContent> {
   const cwd = path.slice(0, -baseName(path).length).replace(/(.)[\\/]$/, '$1')
-  const previewGrant = await grantFor(adapter, path)
-  const content = await readText(adapter, { cwd, relativePath: baseName(path), previewGrant }, path)
+  const previewGrant = await grantFor(computer, path)
+  const content = await readText(computer, { cwd, relativePath: baseName(path), previewGrant }, path)
   return { ...content, path: name }
 }
 
 async function readText(
-  adapter: TarnAdapter,
+  computer: Computer,
   question: { cwd: string; relativePath: string; previewGrant?: string },
   path: string,
 ): Promise<FileContent> {
@@ -63,7 +63,7 @@ async function readText(
   if (fileViewer(kind) !== 'code') return notText(path, kind)
   try {
     const { relativePath, contents, truncated } = recordOf(
-      await adapter.link.request('projects.readFile', question),
+      await computer.link.request('projects.readFile', question),
     )
     return {
       path: typeof relativePath === 'string' ? relativePath : path,
@@ -77,11 +77,11 @@ async function readText(
   }
 }
 
-async function readOver(adapter: TarnAdapter, ref: MediaRef, path: string): Promise<FileContent> {
+async function readOver(computer: Computer, ref: MediaRef, path: string): Promise<FileContent> {
   const kind = fileKind(path)
   if (fileViewer(kind) !== 'code') return notText(path, kind)
-  const { uri, headers } = await sourceOf(adapter, ref, 'path' in ref)
-  const reply = await adapter.phone.fetch(uri, { headers })
+  const { uri, headers } = await sourceOf(computer, ref, 'path' in ref)
+  const reply = await computer.phone.fetch(uri, { headers })
   if (!reply.ok) return unloadable()
   const text = await reply.text()
   return { path, text: text.slice(0, MOST_CHARACTERS), truncated: text.length > MOST_CHARACTERS, kind }

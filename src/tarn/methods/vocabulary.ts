@@ -1,6 +1,6 @@
 // The types of every word that screens may say to the computer, taken from the handlers themselves.
 import type { CoreVocabulary } from '../adapter/coreMethods'
-import type { Method, Methods } from './featureModule'
+import type { Method, Methods } from '../adapter/featureModule'
 import type { FEATURE_MODULES } from './featureModules'
 
 type FeatureMethods = (typeof FEATURE_MODULES)[number] extends infer Module

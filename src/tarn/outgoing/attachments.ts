@@ -1,4 +1,5 @@
 // A file or picture on its way to the computer, and the forms in which it travels.
+import type { WireAttachment } from '../adapter/uploads'
 import type { UploadedRef } from '../live/records'
 import { isRecord } from '../tools/payload'
 
@@ -37,33 +38,9 @@ export function parseAttachment(row: unknown): Attachment | null {
   return { data: '', ...row } as Attachment
 }
 
-export interface WireAttachment {
-  name: string
-  mimeType: string
-  data: string
-  uploaded?: UploadedRef
-  /** Holds the content when `data` is empty, and is sent straight from the disk. */
-  file?: { uri: string; size: number }
-}
-
 export function toWire(attachments: readonly Attachment[]): WireAttachment[] {
   return attachments.map(({ name, mimeType, data, uploaded, uri, size }) => {
     if (uploaded) return { name, mimeType, data: '', uploaded }
     return data ? { name, mimeType, data } : { name, mimeType, data, file: { uri, size } }
   })
-}
-
-/** What a message refers to, made from the computer's answer to the upload. */
-export function uploadedRef(
-  { name, mimeType, size }: Pick<Attachment, 'name' | 'mimeType' | 'size'>,
-  reply: unknown,
-): UploadedRef {
-  const answer = isRecord(reply) ? reply : {}
-  return {
-    type: mimeType.startsWith('image/') ? 'image' : 'file',
-    id: String(answer.id ?? answer.attachmentId ?? ''),
-    name: String(answer.name ?? name),
-    mimeType: String(answer.mimeType ?? mimeType),
-    sizeBytes: Number(answer.sizeBytes ?? size),
-  }
 }

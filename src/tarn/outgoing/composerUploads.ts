@@ -1,8 +1,10 @@
 // How the files of one conversation reach the computer.
+
+import type { WireAttachment } from '../adapter/uploads'
 import { dropped } from '../link/failures'
 import type { Command } from '../methods/vocabulary'
 import { currentPairingScope } from '../pairing/pairingScope'
-import { toWire, type WireAttachment } from './attachments'
+import { toWire } from './attachments'
 import { readable } from './keptFiles'
 import type { Outgoing } from './outgoing'
 import type { UploadWay } from './uploads'

@@ -1,7 +1,8 @@
 // The branches of a working folder. Listing them takes the computer a moment, so a list serves for half a minute.
-import type { TarnAdapter } from '../adapter/tarnAdapter'
+
 import { isRecord, listOf, recordOf } from '../tools/payload'
 import type { GitBranch } from '../words/git'
+import type { Computer } from './computer'
 
 export interface BranchRecord extends GitBranch {
   /** In use in this folder. */
@@ -20,26 +21,26 @@ interface Kept {
   list: BranchList
 }
 
-const known = new WeakMap<TarnAdapter, Map<string, Kept>>()
+const known = new WeakMap<Computer, Map<string, Kept>>()
 
 export async function branchesOf(
-  adapter: TarnAdapter,
+  computer: Computer,
   cwd: string,
   { fresh = false } = {},
 ): Promise<BranchList> {
-  const now = () => adapter.phone.clock.now()
-  const kept = known.get(adapter)?.get(cwd)
+  const now = () => computer.phone.clock.now()
+  const kept = known.get(computer)?.get(cwd)
   if (kept && !fresh && now() - kept.at < FRESH_MS) return kept.list
-  const { branches, hasOriginRemote } = recordOf(await adapter.link.request('git.listBranches', { cwd }))
+  const { branches, hasOriginRemote } = recordOf(await computer.link.request('git.listBranches', { cwd }))
   const list = { branches: listOf(branches).filter(isBranch), hasOriginRemote: hasOriginRemote === true }
-  const ofAdapter = known.get(adapter) ?? new Map<string, Kept>()
-  known.set(adapter, ofAdapter.set(cwd, { at: now(), list }))
+  const ofAdapter = known.get(computer) ?? new Map<string, Kept>()
+  known.set(computer, ofAdapter.set(cwd, { at: now(), list }))
   return list
 }
 
 /** After another branch was checked out or made. */
-export function forgetBranches(adapter: TarnAdapter): void {
-  known.delete(adapter)
+export function forgetBranches(computer: Computer): void {
+  known.delete(computer)
 }
 
 function isBranch(value: unknown): value is BranchRecord {

@@ -1,0 +1,77 @@
+// One paired computer, as the methods of the vocabulary know it: all that an area of the app is lent to do its work.
+import type { Clock } from '../clock'
+import type { DesktopLink, LinkCredentials } from '../link/desktopLink'
+import type { DesktopProject } from '../live/records'
+import type { TarnLive } from '../live/tarnLive'
+import type { ModelCache } from '../models/modelCache'
+import type { ModelChoices } from '../models/modelChoices'
+import type { WorkspacePaths } from '../projects/chatHome'
+import type { DesktopCommand } from './desktopCommands'
+import type { Tarnbot } from './records'
+
+export interface Computer {
+  readonly credentials: LinkCredentials
+  /** As lists name it. */
+  readonly hostName: string
+  readonly phone: PhoneFacilities
+  readonly link: DesktopLink
+  readonly live: TarnLive
+  /** The models that each agent offers. */
+  readonly models: ModelCache
+  /** Which agent, account and model a chat runs with. */
+  readonly choices: ModelChoices
+  readonly branches: CurrentBranches
+  readonly places: KnownPlaces
+
+  /** The same id makes the computer do the same command only once. */
+  dispatch(command: DesktopCommand, commandId?: string): Promise<unknown>
+  /** The adapter's own word of that name, for an area that says something else only in chats of its own. */
+  core(name: string, params: object, commandId: string): Promise<unknown>
+  /** The desktop's thread that a conversation is. */
+  threadIdFor(conversationId: string): Promise<string>
+  workspacePaths(): Promise<WorkspacePaths>
+  /** The folder that work of a project or of its worktree happens in. */
+  cwd(projectId: string, worktreePath?: string | null): Promise<string>
+  /** Those of all areas. */
+  tarnbots(): Promise<Tarnbot[]>
+}
+
+/** What the phone lends to the work with every computer. */
+export interface PhoneFacilities {
+  readonly clock: Clock
+  /** A random UUID. */
+  newId(): string
+  /** For the few requests that don't go over the link. */
+  readonly fetch: typeof globalThis.fetch
+  readonly upload: UploadFile
+}
+
+export interface FileToUpload {
+  url: string
+  headers: Record<string, string>
+  /** A file on the phone goes straight from its disk. */
+  body: Uint8Array<ArrayBuffer> | { uri: string }
+  signal?: AbortSignal
+  /** A share from 0 to 1. */
+  onProgress?: (share: number) => void
+}
+
+/** Posts the bytes and gives the answer, whatever its status. Rejects when there is none, or when aborted. */
+export type UploadFile = (file: FileToUpload) => Promise<{ status: number; text: string }>
+
+/** The branch that each project is on. */
+interface CurrentBranches {
+  /** Resolves once every branch that was asked for is known; null when none is. */
+  readonly coming: Promise<void> | null
+  /** Empty until it is known. */
+  of(project: DesktopProject): string
+}
+
+interface KnownPlaces {
+  /** Null until the computer told its home folder. */
+  readonly paths: WorkspacePaths | null
+  /** The id of the project for chats without one; it is made when there is none. */
+  chatHome(): Promise<string>
+  /** For lists, which do without: they wait at most once a minute, and never fail for it. */
+  readForLists(): Promise<void>
+}

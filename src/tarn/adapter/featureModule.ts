@@ -1,0 +1,65 @@
+// What an area of the app adds to the vocabulary in which screens speak to the computer.
+import type { Computer } from './computer'
+import type { Tarnbot } from './records'
+
+/** One word of the vocabulary. Each states the parameters it takes, and `command` holds its callers to them. */
+export type Method = (computer: Computer, params: never, commandId: string) => unknown
+
+export type Methods = Readonly<Record<string, Method>>
+
+export interface FeatureModule {
+  /** They come before the adapter's own, and get conversation ids as the screen gave them. */
+  readonly methods?: Methods
+  /** The desktop's thread that a conversation id stands for; null when it is not one of this area's. */
+  readonly resolveConversation?: (computer: Computer, conversationId: string) => Promise<string | null>
+  /** Rows for the list of Tarnbots. */
+  readonly tarnbots?: (computer: Computer) => Promise<Tarnbot[]>
+}
+
+/** Names come from outside the table's reach, and one may be "constructor". */
+export function methodIn(methods: Methods | undefined, name: string): Method | null {
+  return methods && Object.hasOwn(methods, name) ? (methods[name] ?? null) : null
+}
+
+/** The one place where a method is called by name, and the type of its parameters is taken on trust. */
+export function callMethod(
+  method: Method,
+  computer: Computer,
+  params: object,
+  commandId: string,
+): Promise<unknown> {
+  return Promise.resolve(method(computer, params as never, commandId))
+}
+
+// ---- What all areas say together, in their order
+
+export function featureMethod(modules: readonly FeatureModule[], name: string): Method | null {
+  for (const { methods } of modules) {
+    const method = methodIn(methods, name)
+    if (method) return method
+  }
+  return null
+}
+
+/** The thread that some area knows the conversation to stand for, or null. */
+export async function resolveFeatureConversation(
+  modules: readonly FeatureModule[],
+  computer: Computer,
+  conversationId: string,
+): Promise<string | null> {
+  for (const { resolveConversation } of modules) {
+    const threadId = await resolveConversation?.(computer, conversationId)
+    if (threadId) return threadId
+  }
+  return null
+}
+
+/** An area that fails to tell its Tarnbots adds none: the lists matter more. */
+export async function featureTarnbots(
+  modules: readonly FeatureModule[],
+  computer: Computer,
+): Promise<Tarnbot[]> {
+  const rows: Tarnbot[] = []
+  for (const { tarnbots } of modules) rows.push(...((await tarnbots?.(computer).catch(() => null)) ?? []))
+  return rows
+}
