@@ -8,13 +8,16 @@ export interface KeyValueStore {
   keys(): string[]
 }
 
-const mmkv = createMMKV({ id: 'tarn' })
-
-export const store: KeyValueStore = {
-  get: key => mmkv.getString(key) ?? null,
-  set: (key, text) => mmkv.set(key, text),
-  remove: key => {
-    mmkv.remove(key)
-  },
-  keys: () => mmkv.getAllKeys(),
+export function openStore(id: string): KeyValueStore {
+  const mmkv = createMMKV({ id })
+  return {
+    get: key => mmkv.getString(key) ?? null,
+    set: (key, text) => mmkv.set(key, text),
+    remove: key => {
+      mmkv.remove(key)
+    },
+    keys: () => mmkv.getAllKeys(),
+  }
 }
+
+export const store = openStore('tarn')

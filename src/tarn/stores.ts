@@ -1,9 +1,22 @@
 // The stores that the core is handed: a synchronous one for records, a secure one for the identity.
+import type { Stop } from './clock'
+
 export interface KeyValueStore {
   get(key: string): string | null
   set(key: string, text: string): void
   remove(key: string): void
   keys(): string[]
+}
+
+/** New texts by their key; null for what goes. */
+export type WordChanges = ReadonlyMap<string, string | null>
+
+/** Where what the user wrote lies. In a browser several windows share it. */
+export interface WordStore extends KeyValueStore {
+  /** Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. */
+  write?(changes: WordChanges): Promise<void>
+  /** Hears what another window changed: the keys, with what this one had under them. */
+  onOther?(listener: (before: WordChanges) => void): Stop
 }
 
 export interface SecretStore {

@@ -1,10 +1,12 @@
 // What the user writes on this phone: drafts, files, and messages on their way. Screens read it through the hooks
 // here and change it through the operations of `outgoing`.
 import { createContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { turnCache } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { files } from '@/platform/files'
 import { randomUuid } from '@/platform/random'
 import { store } from '@/platform/store'
+import { windows, words, wordsRead } from '@/platform/words'
 import { systemClock } from '@/tarn/clock'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
@@ -14,9 +16,22 @@ import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 
-export const outgoing = new Outgoing({ store, files, clock: systemClock, newId: randomUuid })
-// Before anything new can be picked: only what an earlier run left behind is looked at.
-outgoing.sweep().catch(() => {})
+export const outgoing = new Outgoing({
+  store: words,
+  earlierStore: store,
+  files,
+  clock: systemClock,
+  newId: randomUuid,
+  windows,
+  makeRoom: () => turnCache.forgetAll(),
+})
+sweep().catch(() => {})
+
+/** Before anything new can be picked, here or in another window: only what an earlier run left is looked at. */
+async function sweep(): Promise<void> {
+  await wordsRead
+  if (await windows.isAlone()) await outgoing.sweep()
+}
 
 const { messages: sent } = outgoing.outbox
 const { messages: queued } = outgoing.queue

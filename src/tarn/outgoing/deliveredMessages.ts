@@ -39,6 +39,8 @@ const LAST_TURNS = 10
 export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonly Turn[]): Turn[] {
   const arrived = messages.length > 0 ? messageIdsIn(shown.slice(-LAST_TURNS)) : null
   const turns: Turn[] = []
+  // The others follow it at once.
+  const isMoving = messages[0]?.state === 'sending'
   for (const { id, text, createdAt, state, attachments, start } of messages) {
     const isLeaving = state === 'sending' && attachments.every(({ uploaded }) => uploaded)
     const isShown = arrived?.has(id) || (start ? shown.length > 0 : isLeaving)
@@ -47,7 +49,9 @@ export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonl
     const files = attachments.length > 0 && { attachments: attachments.length }
     turns.push({
       id: turnId,
-      items: [{ type: 'user', id: turnId, text, at: createdAt, pending: state, ...files }],
+      items: [
+        { type: 'user', id: turnId, text, at: createdAt, pending: isMoving ? 'sending' : state, ...files },
+      ],
       copyText: '',
       ...stampAfter(turns.length > 0 ? turns : shown, createdAt),
     })

@@ -35,6 +35,9 @@ export class Drafts {
   constructor(store: WholeStore, clock: Clock) {
     this.store = store
     this.clock = clock
+    store.onOther(before => {
+      for (const [key, text] of before) if (key.startsWith(PREFIX)) this.follow(key, text ?? '')
+    })
   }
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
@@ -54,12 +57,7 @@ export class Drafts {
   writeDraft(key: string, text: string): void {
     if (text === this.readDraft(key)) return
     this.texts.set(key, text)
-    // Not put off by further typing, or a long sentence would never be saved.
-    if (!this.saves.has(key))
-      this.saves.set(
-        key,
-        this.clock.after(DRAFT_SAVE_MS, () => this.save(key)),
-      )
+    this.saveSoon(key)
     this.listeners.tell()
   }
 
@@ -111,6 +109,30 @@ export class Drafts {
     return drafts.flat().flatMap(({ outboxFile }) => outboxFile ?? [])
   }
 
+  /** Another window has written. What was written here since is not lost for it. */
+  private follow(key: string, before: string): void {
+    const now = this.read(key) ?? ''
+    if (key.endsWith(FILES)) {
+      const draft = key.slice(0, -FILES.length)
+      const held = this.files.get(draft)
+      if (held) this.files.set(draft, followedFiles(held, parsedFiles(before), parsedFiles(now)))
+    } else if (this.texts.has(key)) {
+      const text = followed(this.readDraft(key), before, now)
+      this.texts.set(key, text)
+      if (text !== now) this.saveSoon(key)
+    }
+    this.listeners.tell()
+  }
+
+  /** Not put off by further typing, or a long sentence would never be saved. */
+  private saveSoon(key: string): void {
+    if (this.saves.has(key)) return
+    this.saves.set(
+      key,
+      this.clock.after(DRAFT_SAVE_MS, () => this.save(key)),
+    )
+  }
+
   private putInPlace(key: string, { text, attachments }: Written): void {
     this.store.together(() => {
       this.texts.set(key, text)
@@ -146,6 +168,28 @@ const paragraphs = (...texts: readonly string[]) =>
     .map(text => text.trim())
     .filter(Boolean)
     .join('\n\n')
+
+/** A text that stands here, after another window made `now` of what both had before. */
+function followed(here: string, before: string, now: string): string {
+  if ([before.trim(), now.trim()].includes(here.trim())) return now
+  // What the other window sent or took away is gone here too, and what was added here stays.
+  if (here.startsWith(before)) return paragraphs(now, here.slice(before.length))
+  return here.includes(now) ? here : paragraphs(now, here)
+}
+
+function followedFiles(
+  here: readonly Attachment[],
+  before: readonly Attachment[],
+  now: readonly Attachment[],
+): readonly Attachment[] {
+  const isIn = (list: readonly Attachment[], { id }: Attachment) => list.some(each => each.id === id)
+  const added = here.filter(file => !isIn(before, file) && !isIn(now, file))
+  const known = (file: Attachment) => {
+    const held = here.find(({ id }) => id === file.id)
+    return held ? { ...held, ...file, uri: held.uri, data: held.data } : file
+  }
+  return [...now.map(known), ...added]
+}
 
 function storedFiles(attachments: readonly Attachment[]): string {
   const rows = attachments.filter(({ pending }) => !pending)

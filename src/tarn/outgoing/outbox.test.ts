@@ -3,7 +3,7 @@ import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
 import { settle } from '../manualClock'
 import { bindPairingScope } from '../pairing/pairingScope'
 import { draftKey } from './drafts'
-import { MessageRefused, OUTBOX_KEY } from './outbox'
+import { MessageRefused } from './outbox'
 import { FINGERPRINT, file, OutgoingPhone, SCOPE } from './outgoingPhone'
 
 let phone: OutgoingPhone
@@ -22,11 +22,11 @@ beforeEach(() => {
 test('a message is stored before it leaves, and forgotten once it has arrived', async () => {
   let storedThen = ''
   phone.answer = async () => {
-    storedThen = phone.texts.get(OUTBOX_KEY) ?? ''
+    storedThen = [...phone.texts.values()].join()
   }
   await say('hello')
   expect(storedThen).toContain('hello')
-  expect(phone.texts.has(OUTBOX_KEY)).toBe(false)
+  expect(phone.texts.size).toBe(0)
 })
 
 test('what may have arrived is asked for, also after the app died; what never left is not', async () => {
@@ -73,7 +73,7 @@ test('a failed attempt waits twice as long each time, until the computer is back
   expect(phone.sent.length).toBe(4)
 })
 
-test('in a chat the oldest goes first; a new one does not wait for older ones, and no chat for another', async () => {
+test('in a chat the oldest goes first, also while it is still looked for; no chat waits for another', async () => {
   phone.online = false
   await Promise.all([say('first'), say('second'), say('elsewhere', { conversationId: 'other' })])
   phone.answer = () => new Promise(() => {})
@@ -81,7 +81,7 @@ test('in a chat the oldest goes first; a new one does not wait for older ones, a
   expect(phone.sent.toSorted()).toEqual(['elsewhere', 'first'])
   say('new')
   await settle()
-  expect(phone.sent[2]).toBe('new')
+  expect(phone.sent).toHaveLength(2)
 })
 
 test('what follows the first message of a chat waits until the chat has started', async () => {

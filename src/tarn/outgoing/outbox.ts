@@ -17,7 +17,19 @@ import type { WholeStore } from './wholeStore'
 
 export const OUTBOX_KEY = 'tarn.mobile.outbox'
 
+/** A browser can have several. */
+export interface Windows {
+  /** Empty where there is only one. */
+  readonly own: string
+  /** Resolves once the window with this name is closed, however that came. */
+  whenClosed(name: string): Promise<void>
+}
+
+/** How long a message is left to the window in which it was sent: that may be asleep. */
+export const OTHER_WINDOW_MS = 10_000
+
 export interface OutgoingFacilities {
+  readonly windows: Windows
   readonly store: WholeStore
   readonly files: KeptFiles
   readonly drafts: Drafts
@@ -47,6 +59,9 @@ export class Outbox {
   readonly messages: StoredMessages<OutgoingMessage>
   private courier: Courier | null = null
   private wasOnline = false
+  /** Windows that are closed, and messages that another one has had for long enough. */
+  private readonly abandoned = new Set<string>()
+  private readonly awaited = new Set<string>()
   private readonly pauses: Pauses
   private readonly phone: OutgoingFacilities
 
@@ -70,12 +85,11 @@ export class Outbox {
     notSent?: (message: OutgoingMessage) => void,
   ): Promise<void> {
     if (this.messages.find(id, owner)) return
-    // Before its chat has started, the computer would know no place for it.
-    const hasChat = !this.messages
-      .own()
-      .some(each => each.start && each.conversationId === content.conversationId)
-    const canLeave = hasChat && owner === currentPairingScope() && this.courier?.isOnline()
+    // What one person writes in one chat arrives in order, also while an earlier message is still being looked for.
+    const isNext = this.messages.of(content.conversationId).length === 0
+    const canLeave = isNext && owner === currentPairingScope() && this.courier?.isOnline()
     const courier = (canLeave && this.courier) || null
+    const { own: window } = this.phone.windows
     const message: OutgoingMessage = {
       ...content,
       ...(owner !== undefined && { owner }),
@@ -83,6 +97,7 @@ export class Outbox {
       attachments,
       createdAt: this.phone.clock.now(),
       state: courier ? 'sending' : 'waiting',
+      ...(window && { window }),
     }
     this.messages.add(message)
     const safe = attachments.every(isSafe)
@@ -132,15 +147,36 @@ export class Outbox {
     for (const message of this.messages.own()) {
       const { id, conversationId, state } = message
       if (held.has(conversationId)) continue
+      if (this.isElsewhere(message, online)) {
+        held.add(conversationId)
+        continue
+      }
       if (state !== 'sending' && courier.hasArrived(message)) {
         this.forget(message)
         continue
       }
       held.add(conversationId)
       if (!online || state === 'sending' || this.pauses.isWaiting(id)) continue
-      const sending = this.messages.replace(message, { state: 'sending' })
+      const { own } = this.phone.windows
+      const sending = this.messages.replace(message, { state: 'sending', ...(own && { window: own }) })
       if (sending) this.deliver(sending, state === 'unsure', courier).catch(courier.onRefused)
     }
+  }
+
+  /** Whether another window sends it. What that leaves behind is sent from here. */
+  private isElsewhere({ id, window }: OutgoingMessage, online: boolean): boolean {
+    const { windows, clock } = this.phone
+    if (!window || window === windows.own || this.abandoned.has(window) || this.abandoned.has(id))
+      return false
+    const takeOver = (name: string) => () => {
+      this.abandoned.add(name)
+      this.work()
+    }
+    if (!this.awaited.has(window)) windows.whenClosed(window).then(takeOver(window), takeOver(window))
+    if (!this.awaited.has(id) && online) clock.after(OTHER_WINDOW_MS, takeOver(id))
+    this.awaited.add(window)
+    if (online) this.awaited.add(id)
+    return true
   }
 
   private async deliver(
@@ -242,8 +278,14 @@ export class Outbox {
   }
 }
 
-function restored(row: PayloadRecord, message: StoredMessage): OutgoingMessage | null {
-  const { state, start, steer, known } = row
+function restored(
+  row: PayloadRecord,
+  message: StoredMessage,
+  held?: OutgoingMessage,
+): OutgoingMessage | null {
+  // What is leaving from here goes on, whatever another window makes of it.
+  if (held?.state === 'sending') return held
+  const { state, start, steer, known, window } = row
   if (state !== 'waiting' && state !== 'sending' && state !== 'unsure') return null
   return {
     ...message,
@@ -251,6 +293,7 @@ function restored(row: PayloadRecord, message: StoredMessage): OutgoingMessage |
     state: state === 'waiting' ? 'waiting' : 'unsure',
     ...(steer === true && { steer }),
     ...(known === true && { known }),
+    ...(typeof window === 'string' && { window }),
     ...(isRecord(start) && {
       start: { projectId: textOf(start.projectId) ?? null, choice: recordOf(start.choice) },
     }),

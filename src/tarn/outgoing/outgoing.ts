@@ -2,24 +2,32 @@
 import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
-import type { KeyValueStore } from '../stores'
+import type { KeyValueStore, WordStore } from '../stores'
+import { carryOver } from './carryOver'
 import type { Courier } from './courier'
 import { Drafts, draftKey } from './drafts'
 import type { KeptFiles } from './keptFiles'
 import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
-import { Outbox } from './outbox'
+import { Outbox, type Windows } from './outbox'
 import type { StoredMessage } from './storedMessages'
 import { UploadOrphans } from './uploadOrphans'
 import { Uploads } from './uploads'
 import { WholeStore } from './wholeStore'
 
 interface Phone {
-  readonly store: KeyValueStore
+  readonly store: WordStore
+  /** Where earlier versions of the app kept what the user wrote. */
+  readonly earlierStore?: KeyValueStore
+  readonly windows?: Windows
+  /** Gives up what can be had again. */
+  makeRoom?(): void
   readonly files: KeptFiles
   readonly clock: Clock
   newId(): string
 }
+
+const ONE_WINDOW: Windows = { own: '', whenClosed: async () => {} }
 
 /** Messages of an earlier pairing with the same computer are back in their drafts. */
 class PairedAnew extends TarnRpcError {
@@ -41,14 +49,16 @@ export class Outgoing {
   readonly outbox: Outbox
   readonly queue: MessageQueue
 
-  constructor({ store, files: kept, clock, newId }: Phone) {
+  constructor({ store, earlierStore, files: kept, clock, newId, windows = ONE_WINDOW, makeRoom }: Phone) {
     const files = new LastingFiles(kept)
-    this.store = new WholeStore(store)
+    this.store = new WholeStore(store, makeRoom)
+    if (earlierStore) carryOver(earlierStore, this.store)
     this.files = files
     this.drafts = new Drafts(this.store, clock)
     this.uploads = new Uploads(clock)
     this.orphans = new UploadOrphans(this.store, clock)
-    const shared = { store: this.store, files, drafts: this.drafts, uploads: this.uploads, clock, newId }
+    const { drafts, uploads } = this
+    const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
     this.queue = new MessageQueue(shared)
     this.outbox = new Outbox({ ...shared, takeQueue: this.queue.takeQueue })
   }

@@ -3,7 +3,7 @@ import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { ManualClock, settle } from '../manualClock'
 import { bindPairingScope } from '../pairing/pairingScope'
-import type { KeyValueStore } from '../stores'
+import type { KeyValueStore, WordChanges, WordStore } from '../stores'
 import type { Attachment } from './attachments'
 import type { Courier } from './courier'
 import { type KeptFiles, readable } from './keptFiles'
@@ -25,12 +25,17 @@ export class OutgoingPhone {
   answer: (message: OutgoingMessage) => Promise<unknown> = async () => {}
   /** What the conversation on screen shows. */
   readonly arrived = new Set<string>()
+  /** What an earlier version of the app left. */
+  earlierStore?: KeyValueStore
   outgoing!: Outgoing
   private readonly changes = new Listeners()
   private stop: Stop = () => {}
   private ids = 0
+  private readonly browser: SharedByWindows | undefined
 
-  constructor() {
+  /** With `browser` it is one of several windows. */
+  constructor(browser?: SharedByWindows) {
+    this.browser = browser
     bindPairingScope(SCOPE)
     this.open()
   }
@@ -38,8 +43,10 @@ export class OutgoingPhone {
   /** Also opens it again after its death: nothing but the stores is left. */
   open(): void {
     this.stop()
-    const { clock, store, files } = this
-    this.outgoing = new Outgoing({ clock, store, files, newId: () => `id${++this.ids}` })
+    const { clock, store, files, earlierStore } = this
+    const own = this.browser?.open()
+    const newId = () => `id${++this.ids}${own?.windows.own ?? ''}`
+    this.outgoing = new Outgoing({ clock, store, earlierStore, files, newId, ...own })
     this.stop = this.outgoing.start(this.courier)
   }
 
@@ -49,12 +56,7 @@ export class OutgoingPhone {
     await settle()
   }
 
-  private readonly store: KeyValueStore = {
-    get: key => this.texts.get(key) ?? null,
-    set: (key, text) => void this.texts.set(key, text),
-    remove: key => void this.texts.delete(key),
-    keys: () => [...this.texts.keys()],
-  }
+  private readonly store = storeIn(this.texts)
 
   private readonly files: KeptFiles = {
     keep: async (name, uri) => void this.kept.set(name, uri),
@@ -80,6 +82,62 @@ export class OutgoingPhone {
     },
     hasArrived: ({ id }) => this.arrived.has(id),
     onRefused: failure => void this.refusals.push(String(failure)),
+  }
+}
+
+export const storeIn = (texts: Map<string, string>): KeyValueStore => ({
+  get: key => texts.get(key) ?? null,
+  set: (key, text) => void texts.set(key, text),
+  remove: key => void texts.delete(key),
+  keys: () => [...texts.keys()],
+})
+
+/** What the windows of one browser share. Each hears a moment later what another one wrote. */
+export class SharedByWindows {
+  readonly texts = new Map<string, string>()
+  /** Nothing more finds room. */
+  isFull = false
+  private readonly heard = new Map<string, (changes: WordChanges) => void>()
+  private readonly closings = new Map<string, () => void>()
+
+  open() {
+    const own = `window ${this.heard.size + 1}`
+    const held = new Map(this.texts)
+    const listeners = new Set<(before: WordChanges) => void>()
+    const hold = (changes: WordChanges, texts: Map<string, string>) => {
+      for (const [key, text] of changes) text === null ? texts.delete(key) : texts.set(key, text)
+    }
+    this.heard.set(own, changes => {
+      const before = new Map([...changes.keys()].map(key => [key, held.get(key) ?? null]))
+      hold(changes, held)
+      for (const tell of listeners) tell(before)
+    })
+    const write = async (changes: WordChanges) => {
+      hold(changes, held)
+      if (this.isFull) throw new Error('QuotaExceededError')
+      hold(changes, this.texts)
+      await Promise.resolve()
+      for (const [name, hear] of this.heard) if (name !== own) hear(changes)
+    }
+    const store: WordStore = {
+      get: key => held.get(key) ?? null,
+      set: (key, text) => void write(new Map([[key, text]])),
+      remove: key => void write(new Map([[key, null]])),
+      keys: () => [...held.keys()],
+      write,
+      onOther: listener => {
+        listeners.add(listener)
+        return () => listeners.delete(listener)
+      },
+    }
+    const whenClosed = (name: string) => new Promise<void>(resolve => this.closings.set(name, resolve))
+    return { store, windows: { own, whenClosed } }
+  }
+
+  /** Without a word. */
+  close(name: string): void {
+    this.heard.delete(name)
+    this.closings.get(name)?.()
   }
 }
 

@@ -1,4 +1,4 @@
-// A list of messages that outlives the app. Each belongs to the pairing it was written under: those of another
+// A list of messages that outlives the app, each a record of its own. Each belongs to the pairing it was written under: those of another
 // computer stay where they are, unseen and unsent, until the phone is paired with it again.
 import type { AppMention } from '../appChatReference'
 import type { Stop } from '../clock'
@@ -21,25 +21,24 @@ export interface StoredMessage {
 }
 
 export class StoredMessages<Message extends StoredMessage> {
-  private list: readonly Message[]
+  private list: readonly Message[] = []
+  /** What the order of the list is stored as, by the message's id. */
+  private readonly places = new Map<string, number>()
   /** What was handed out last: a list stays the same one until something in it changed. */
   private shown: readonly Message[] = []
   private readonly shownChats = new Map<string, readonly Message[]>()
   private readonly listeners = new Listeners()
   private readonly store: WholeStore
-  private readonly key: string
+  private readonly head: string
+  private readonly restored: Restore<Message>
 
-  /** `restored` completes a row whose common fields are sound, or gives null for one that is not. */
-  constructor(
-    store: WholeStore,
-    key: string,
-    restored: (row: PayloadRecord, message: StoredMessage) => Message | null,
-  ) {
+  constructor(store: WholeStore, key: string, restored: Restore<Message>) {
     this.store = store
-    this.key = key
-    this.list = readRows(store, key).flatMap(row => {
-      const message = isRecord(row) && parseMessage(row)
-      return (message && restored(row as PayloadRecord, message)) || []
+    this.head = `${key}.`
+    this.restored = restored
+    this.read(store.keys())
+    store.onOther(changed => {
+      if (this.read(changed.keys())) this.listeners.tell()
     })
   }
 
@@ -77,10 +76,15 @@ export class StoredMessages<Message extends StoredMessage> {
   }
 
   add(message: Message): void {
+    const last = this.list.at(-1)
+    // By the clock, so that windows that don't know of each other yet agree.
+    this.places.set(message.id, Math.max(message.createdAt, last ? this.placeOf(last) + 1 : 0))
     this.change([...this.list, message])
   }
 
   putFirst(message: Message): void {
+    const [first] = this.list
+    this.places.set(message.id, first ? this.placeOf(first) - 1 : message.createdAt)
     this.change([message, ...this.list])
   }
 
@@ -103,27 +107,64 @@ export class StoredMessages<Message extends StoredMessage> {
   }
 
   private change(list: readonly Message[]): void {
+    const gone = new Map(this.list.map(message => [message.id, message]))
+    this.store.together(() => {
+      for (const message of list) {
+        if (gone.get(message.id) !== message)
+          this.store.set(this.head + message.id, storedText(message, this.placeOf(message)))
+        gone.delete(message.id)
+      }
+      for (const id of gone.keys()) this.store.remove(this.head + id)
+    })
+    for (const id of gone.keys()) this.places.delete(id)
     this.list = list
-    if (list.length > 0) this.store.set(this.key, JSON.stringify(list.map(forStore)))
-    else this.store.remove(this.key)
     this.listeners.tell()
+  }
+
+  /** False when none of these records is one of its own. */
+  private read(keys: Iterable<string>): boolean {
+    const own = [...keys].filter(key => key.startsWith(this.head))
+    if (own.length === 0) return false
+    const messages = new Map(this.list.map(message => [message.id, message]))
+    for (const key of own) {
+      const id = key.slice(this.head.length)
+      const row = parsed(this.store.get(key))
+      const message = row && parseMessage(row)
+      const found = message && this.restored(row, message, messages.get(id))
+      if (found) {
+        messages.set(id, found)
+        this.places.set(id, Number(row.place) || 0)
+      } else messages.delete(id)
+    }
+    this.list = [...messages.values()].sort((a, b) => this.placeOf(a) - this.placeOf(b))
+    return true
+  }
+
+  private placeOf({ id }: Message): number {
+    return this.places.get(id) ?? 0
   }
 }
 
+/**
+ * Completes a row whose common fields are sound, or gives null for one that is not. `held` is what stands here of a
+ * message that another window has changed.
+ */
+type Restore<Message> = (row: PayloadRecord, message: StoredMessage, held?: Message) => Message | null
+
 /** What is on the computer already, or in a file, is not stored twice. */
-function forStore<Message extends StoredMessage>(message: Message): Message {
+function storedText(message: StoredMessage, place: number): string {
   const attachments = message.attachments.map(each =>
     each.uploaded || each.outboxFile ? { ...each, data: '' } : each,
   )
-  return { ...message, attachments }
+  return JSON.stringify({ ...message, attachments, place })
 }
 
-function readRows(store: WholeStore, key: string): unknown[] {
+function parsed(text: string | null): PayloadRecord | null {
   try {
-    const rows: unknown = JSON.parse(store.get(key) ?? '[]')
-    return Array.isArray(rows) ? rows : []
+    const row: unknown = JSON.parse(text ?? '')
+    return isRecord(row) ? row : null
   } catch {
-    return []
+    return null
   }
 }
 

@@ -1,36 +1,45 @@
-// Records that belong together change together. The app can be killed between any two writes; what was begun is
-// then finished when the app starts again.
-import type { KeyValueStore } from '../stores'
+// Records that belong together change together, and what the user wrote is never given up for want of room.
+import type { Stop } from '../clock'
+import { Listeners } from '../listeners'
+import type { KeyValueStore, WordChanges, WordStore } from '../stores'
 
 const JOURNAL = 'tarn.mobile.journal'
 
-type Changes = Map<string, string | null>
-
 export class WholeStore implements KeyValueStore {
-  private readonly store: KeyValueStore
-  private open: Changes | null = null
+  private readonly store: WordStore
+  private readonly makeRoom: () => void
+  private open: Map<string, string | null> | null = null
+  /** What there was no room for. Every write tries it again. */
+  private unkept = new Map<string, string | null>()
+  private latest: Promise<unknown> = Promise.resolve()
+  private readonly listeners = new Listeners()
 
-  constructor(store: KeyValueStore) {
+  /** `makeRoom` gives up what can be had again. */
+  constructor(store: WordStore, makeRoom: () => void = () => {}) {
     this.store = store
-    this.finish()
+    this.makeRoom = makeRoom
+    finishJournal(store)
   }
 
   /** Everything written by `work`, which must not wait for anything, counts as one write. */
   readonly together = <Result>(work: () => Result): Result => {
     if (this.open) return work()
-    const changes: Changes = new Map()
+    const changes = new Map<string, string | null>()
     this.open = changes
     try {
       return work()
     } finally {
       this.open = null
-      this.write(changes)
+      if (changes.size > 0) this.write(changes)
     }
   }
 
   get(key: string): string | null {
-    const changed = this.open?.get(key)
-    return changed === undefined ? this.store.get(key) : changed
+    for (const changes of [this.open, this.unkept]) {
+      const changed = changes?.get(key)
+      if (changed !== undefined) return changed
+    }
+    return this.store.get(key)
   }
 
   set(key: string, text: string): void {
@@ -45,29 +54,92 @@ export class WholeStore implements KeyValueStore {
     return this.store.keys()
   }
 
-  private write(changes: Changes): void {
-    if (changes.size > 1) attempt(() => this.store.set(JOURNAL, JSON.stringify([...changes])))
-    this.apply(changes)
+  /** Hears what another window of a browser changed: the keys, with what was there before. */
+  onOther(listener: (before: WordChanges) => void): Stop {
+    return this.store.onOther?.(listener) ?? (() => {})
   }
 
-  private finish(): void {
-    attempt(() => {
-      const begun = this.store.get(JOURNAL)
-      if (begun !== null) this.apply(new Map(JSON.parse(begun)))
-    })
+  /** Something that was written would be gone with the app. */
+  readonly isFull = (): boolean => this.unkept.size > 0
+  readonly onFull = (listener: () => void): Stop => this.listeners.add(listener)
+
+  /** True once all that was written so far is safe. */
+  async isKept(): Promise<boolean> {
+    await this.latest
+    return !this.isFull()
   }
 
-  private apply(changes: Changes): void {
-    for (const [key, text] of changes) {
-      attempt(() => (text === null ? this.store.remove(key) : this.store.set(key, text)))
+  private write(changes: WordChanges): void {
+    const all = new Map([...this.unkept, ...changes])
+    if (this.store.write) {
+      this.latest = this.store.write(all).then(
+        () => this.note(all, true),
+        () => this.writeAgain(all),
+      )
+      return
     }
-    if (changes.size > 1) attempt(() => this.store.remove(JOURNAL))
+    let isKept = wroteWhole(this.store, all)
+    if (!isKept) {
+      this.makeRoom()
+      isKept = wroteWhole(this.store, all)
+    }
+    this.note(all, isKept)
+  }
+
+  private async writeAgain(changes: WordChanges): Promise<void> {
+    this.makeRoom()
+    const isKept = await this.store.write?.(changes).then(
+      () => true,
+      () => false,
+    )
+    this.note(changes, isKept === true)
+  }
+
+  private note(changes: WordChanges, isKept: boolean): void {
+    const wasFull = this.isFull()
+    for (const [key, text] of changes) {
+      // Another write may have been quicker.
+      const isLatest = !this.store.write || this.store.get(key) === text
+      if (!isKept && isLatest) this.unkept.set(key, text)
+      else if (this.unkept.get(key) === text) this.unkept.delete(key)
+    }
+    if (wasFull !== this.isFull()) this.listeners.tell()
   }
 }
 
-/** A full store keeps what it has; the app goes on with what it holds in memory. */
-function attempt(write: () => void): void {
+/** The app can be killed between any two writes; what was begun is finished when it starts again. */
+function wroteWhole(store: KeyValueStore, changes: WordChanges): boolean {
   try {
-    write()
+    if (changes.size > 1) store.set(JOURNAL, JSON.stringify([...changes]))
+    apply(store, changes)
+    return true
+  } catch {
+    // Half of it stands. At the next start it would undo what comes now.
+    if (changes.size > 1) forgetJournal(store)
+    return false
+  }
+}
+
+function forgetJournal(store: KeyValueStore): void {
+  try {
+    store.remove(JOURNAL)
   } catch {}
+}
+
+export function finishJournal(store: KeyValueStore): void {
+  try {
+    const begun = store.get(JOURNAL)
+    if (begun === null) return
+    apply(store, new Map(JSON.parse(begun)))
+  } catch {
+    // A damaged one was never begun.
+  }
+  forgetJournal(store)
+}
+
+/** A message that finds no room in the outbox must not have left its draft. */
+function apply(store: KeyValueStore, changes: WordChanges): void {
+  for (const [key, text] of changes) if (text !== null) store.set(key, text)
+  for (const [key, text] of changes) if (text === null) store.remove(key)
+  if (changes.size > 1) store.remove(JOURNAL)
 }

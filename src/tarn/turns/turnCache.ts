@@ -51,6 +51,12 @@ export class TurnCache {
     return stored.filter(key => !removed(this.store, key)).length === 0
   }
 
+  /** Makes room for what can't be had again. Chats that are opened from now on are kept as before. */
+  forgetAll(): void {
+    this.memory.clear()
+    for (const key of this.store.keys()) if (TURNS_KEY.test(key)) removed(this.store, key)
+  }
+
   private generationOf(desktop: string): number {
     return this.timesForgotten.get(desktop) ?? 0
   }
@@ -149,6 +155,8 @@ function removed(store: KeyValueStore, key: string): boolean {
 function recordKey(desktop: string, conversationId: string): string {
   return `${indexKey(desktop)}.${conversationId}`
 }
+
+const TURNS_KEY = /^tarn\.mobile\..+\.turns(\.|$)/
 
 function indexKey(desktop: string): string {
   return `tarn.mobile.${desktop}.turns`

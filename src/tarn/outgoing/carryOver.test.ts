@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { settle } from '../manualClock'
+import { draftKey } from './drafts'
+import { FINGERPRINT, OutgoingPhone, SCOPE, storeIn } from './outgoingPhone'
+
+test('what an earlier version kept is there after the update, in its order, and moves once', async () => {
+  const message = (id: string) => ({
+    owner: SCOPE,
+    id,
+    conversationId: 'chat',
+    text: id,
+    attachments: [],
+    createdAt: 5,
+    state: 'waiting',
+  })
+  const earlierStore = storeIn(new Map())
+  const lists = { outbox: ['b', 'a', 'c'], queue: ['e', 'd'] }
+  for (const [name, ids] of Object.entries(lists))
+    earlierStore.set(`tarn.mobile.${name}`, JSON.stringify(ids.map(message)))
+  earlierStore.set(draftKey(FINGERPRINT, 'chat'), 'half a')
+  // It died between two writes.
+  earlierStore.set('tarn.mobile.journal', JSON.stringify([[draftKey(FINGERPRINT, 'chat'), 'half a word']]))
+  earlierStore.set('tarn.mobile.catalog', 'of another room')
+
+  const phone = new OutgoingPhone()
+  phone.online = false
+  phone.earlierStore = earlierStore
+  for (let start = 0; start < 2; start++) {
+    phone.open()
+    await settle()
+    const { outbox, queue, drafts } = phone.outgoing
+    expect(outbox.messages.own().map(({ id }) => id)).toEqual(lists.outbox)
+    expect(queue.messages.own().map(({ id }) => id)).toEqual(lists.queue)
+    expect(drafts.readDraft(draftKey(FINGERPRINT, 'chat'))).toBe('half a word')
+    expect(earlierStore.keys()).toEqual(['tarn.mobile.catalog'])
+  }
+})

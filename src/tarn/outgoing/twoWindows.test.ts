@@ -1,0 +1,93 @@
+import { beforeEach, expect, test } from 'vitest'
+import { unreachable } from '../link/failures'
+import { settle } from '../manualClock'
+import { DRAFT_SAVE_MS, draftKey } from './drafts'
+import { OTHER_WINDOW_MS } from './outbox'
+import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from './outgoingPhone'
+
+const key = draftKey(FINGERPRINT, 'chat')
+let browser: SharedByWindows
+let one: OutgoingPhone
+let other: OutgoingPhone
+
+const say = ({ outgoing }: OutgoingPhone, text: string) =>
+  outgoing.outbox.submitMessage({ conversationId: 'chat', text })
+const waitingIn = ({ outgoing }: OutgoingPhone) => outgoing.outbox.messages.own().map(({ text }) => text)
+const draftIn = ({ outgoing }: OutgoingPhone) => outgoing.drafts.readDraft(key)
+
+beforeEach(() => {
+  browser = new SharedByWindows()
+  one = new OutgoingPhone(browser)
+  other = new OutgoingPhone(browser)
+})
+
+test('what waits in two windows is sent once and in order, each message by the window where it was written', async () => {
+  one.online = false
+  other.online = false
+  await say(one, 'first')
+  await settle()
+  await say(other, 'second')
+  await settle()
+  expect([waitingIn(one), waitingIn(other)]).toEqual([
+    ['first', 'second'],
+    ['first', 'second'],
+  ])
+  await other.goOnline(true)
+  expect(other.sent).toEqual([])
+  await one.goOnline(true)
+  await settle()
+  expect([one.sent, other.sent, waitingIn(one), waitingIn(other)]).toEqual([['first'], ['second'], [], []])
+})
+
+test.each([
+  ['was closed', () => browser.close('window 1')],
+  ['sleeps', () => other.clock.advance(OTHER_WINDOW_MS)],
+])('what a window leaves behind that %s is sent by another, after asking for it', async (_, ends) => {
+  one.answer = () => new Promise(() => {})
+  say(one, 'hello')
+  await settle()
+  expect(other.sent).toEqual([])
+  await ends()
+  await settle()
+  expect(other.sent).toEqual(['hello?'])
+})
+
+test('a draft follows what another window makes of it, and keeps what was added here', async () => {
+  const write = async (phone: OutgoingPhone, text: string) => {
+    phone.outgoing.drafts.writeDraft(key, text)
+    await phone.clock.advance(DRAFT_SAVE_MS)
+  }
+  await write(one, 'hello')
+  expect(draftIn(other)).toBe('hello')
+  other.outgoing.drafts.writeDraft(key, 'hello there')
+  one.outgoing.drafts.clearDraft(key)
+  await settle()
+  expect(draftIn(other)).toBe('there')
+  one.outgoing.drafts.writeDraftFiles(key, [file('log')])
+  await settle()
+  expect(other.outgoing.drafts.readDraftFiles(key)).toMatchObject([{ id: 'log' }])
+})
+
+test('both windows may be told that a message was refused, and it is in the draft once', async () => {
+  for (const phone of [one, other]) phone.answer = () => Promise.reject(new Error('No.'))
+  const both = [one, other].map(({ outgoing }) =>
+    outgoing.outbox.submitMessage({ conversationId: 'chat', text: 'take this', id: 'same' }),
+  )
+  await Promise.allSettled(both)
+  await settle()
+  expect([draftIn(one), draftIn(other)]).toEqual(['take this', 'take this'])
+})
+
+test('without room the user is told, and what found none is kept as soon as there is some', async () => {
+  one.answer = () => Promise.reject(unreachable())
+  const { store } = one.outgoing
+  browser.isFull = true
+  await say(one, 'hello')
+  await settle()
+  expect([store.isFull(), browser.texts.size, waitingIn(one)]).toEqual([true, 0, ['hello']])
+  browser.isFull = false
+  one.outgoing.drafts.writeDraft(key, 'more')
+  one.outgoing.drafts.flushDrafts()
+  expect(await store.isKept()).toBe(true)
+  expect([...browser.texts.values()].join()).toContain('hello')
+})
