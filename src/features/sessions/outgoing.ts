@@ -3,7 +3,9 @@
 import { createContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { turnCache } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
+import { t } from '@/i18n'
 import { files } from '@/platform/files'
+import { askBeforeLeaving } from '@/platform/leaving'
 import { randomUuid } from '@/platform/random'
 import { store } from '@/platform/store'
 import { windows, words, wordsRead } from '@/platform/words'
@@ -15,6 +17,7 @@ import { readable } from '@/tarn/outgoing/keptFiles'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { Outgoing } from '@/tarn/outgoing/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { tell } from '@/ui/dialogs/dialogQueue'
 
 export const outgoing = new Outgoing({
   store: words,
@@ -26,6 +29,15 @@ export const outgoing = new Outgoing({
   makeRoom: () => turnCache.forgetAll(),
 })
 sweep().catch(() => {})
+outgoing.store.onFull(() => {
+  const isFull = outgoing.store.isFull()
+  askBeforeLeaving(isFull)
+  if (isFull)
+    tell(
+      t('No room for what you write'),
+      t('Until this device has some room again, what you write is lost when Tarn is closed.'),
+    )
+})
 
 /** Before anything new can be picked, here or in another window: only what an earlier run left is looked at. */
 async function sweep(): Promise<void> {

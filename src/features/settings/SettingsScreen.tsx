@@ -3,6 +3,8 @@ import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
+import { forgetDefaults } from '@/features/sessions/choice/defaultModels'
+import { outgoing } from '@/features/sessions/outgoing'
 import { useT } from '@/i18n'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -51,15 +53,22 @@ export function SettingsScreen() {
 function SignOut() {
   const t = useT()
   const router = useRouter()
-  const { signOut } = useConnection()
+  const { signOut, computer, deviceKey } = useConnection()
   const leave = async () => {
     const confirmed = await ask({
       title: t('Sign out?'),
-      message: t('This phone signs out of the computer. Use a new code to sign in again.'),
+      message: [
+        t('This phone signs out of the computer. Use a new code to sign in again.'),
+        ...(computer && outgoing.hasUnsent(computer.id)
+          ? [t('What you wrote and haven’t sent yet is deleted.')]
+          : []),
+      ].join('\n\n'),
       confirm: t('Sign out'),
       destructive: true,
     })
     if (!confirmed) return
+    if (computer) outgoing.forgetComputer(computer.id)
+    forgetDefaults(deviceKey)
     try {
       await signOut()
       router.replace('/')

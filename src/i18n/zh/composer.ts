@@ -32,6 +32,10 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'Message not sent': '消息未发送',
   'Send now: {text}': '立即发送：{text}',
   'Remove: {text}': '移除：{text}',
+  'No room for what you write': '没有空间保存你写的内容',
+  'Until this device has some room again, what you write is lost when Tarn is closed.':
+    '在此设备腾出空间之前，关闭 Tarn 后你写的内容会丢失。',
+  'What you wrote and haven’t sent yet is deleted.': '你写好但还没有发送的内容会被删除。',
   'Pending messages were kept for their original computer. They will not send automatically.':
     '未发送的消息已为原来的电脑保留，不会自动发送。',
 

@@ -10,11 +10,12 @@ export const DRAFT_SAVE_MS = 400
 
 const PREFIX = 'tarn.mobile.draft.'
 const FILES = '.files'
+const HOME = 'home'
 const NO_FILES: readonly Attachment[] = []
 
 /** Without a chat, the draft of the next new one. */
 export function draftKey(fingerprint?: string | null, chatId?: string | null): string {
-  return `${PREFIX}${encodeURIComponent(fingerprint || 'none')}.${encodeURIComponent(chatId || 'home')}`
+  return `${PREFIX}${encodeURIComponent(fingerprint || 'none')}.${encodeURIComponent(chatId || HOME)}`
 }
 
 export interface Written {
@@ -100,6 +101,20 @@ export class Drafts {
   /** Saves every text now. */
   flushDrafts(): void {
     for (const key of [...this.saves.keys()]) this.save(key)
+  }
+
+  /** Where something is written for this computer: the ids of chats, and null for the next new one. */
+  chatsOf(fingerprint: string): (string | null)[] {
+    const head = draftKey(fingerprint, ' ').slice(0, -'%20'.length)
+    const keys = [...this.texts.keys(), ...this.files.keys(), ...this.store.keys()]
+    const names = keys.flatMap(key => (key.startsWith(head) ? key.slice(head.length) : []))
+    const chats = new Set(names.map(name => (name.endsWith(FILES) ? name.slice(0, -FILES.length) : name)))
+    return [...chats]
+      .map(name => (name === HOME ? null : decodeURIComponent(name)))
+      .filter(chat => {
+        const key = draftKey(fingerprint, chat)
+        return this.readDraft(key).trim() !== '' || this.readDraftFiles(key).length > 0
+      })
   }
 
   /** The kept files that some draft still needs. */

@@ -219,3 +219,19 @@ test('a phone that is paired with another computer while files travel sends noth
   await phone.clock.advance(1000)
   expect(phone.sent).toEqual(['secret?'])
 })
+
+test('with its computer everything goes that was written for it, and nothing else', async () => {
+  const { outgoing } = phone
+  phone.online = false
+  await say('unsent', { attachments: [file('log')] })
+  outgoing.queue.enqueue('chat', 'queued')
+  outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'half a wo')
+  outgoing.drafts.writeDraftFiles(draftKey(FINGERPRINT), [file('plan')])
+  outgoing.drafts.writeDraft(draftKey('laptop'), 'for the laptop')
+  outgoing.drafts.flushDrafts()
+  expect(outgoing.hasUnsent(FINGERPRINT)).toBe(true)
+  outgoing.forgetComputer(FINGERPRINT)
+  await settle()
+  expect([outgoing.hasUnsent(FINGERPRINT), phone.kept.size]).toEqual([false, 0])
+  expect([...phone.texts.values()]).toEqual(['for the laptop'])
+})

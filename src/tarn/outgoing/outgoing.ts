@@ -6,7 +6,7 @@ import type { KeyValueStore, WordStore } from '../stores'
 import { carryOver } from './carryOver'
 import type { Courier } from './courier'
 import { Drafts, draftKey } from './drafts'
-import type { KeptFiles } from './keptFiles'
+import { type KeptFiles, letGoOf } from './keptFiles'
 import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
 import { Outbox, type Windows } from './outbox'
@@ -96,6 +96,33 @@ export class Outgoing {
       }
     })
     return sent.length + queued.length > 0
+  }
+
+  /** Whether something that was written for this computer has not been sent. */
+  hasUnsent(fingerprint: string): boolean {
+    return this.messagesOf(fingerprint).length + this.drafts.chatsOf(fingerprint).length > 0
+  }
+
+  /** Nothing that was written for this computer stays on the phone. */
+  forgetComputer(fingerprint: string): void {
+    const { store, files, drafts, outbox, queue, orphans } = this
+    const keys = drafts.chatsOf(fingerprint).map(chat => draftKey(fingerprint, chat))
+    const attached = [
+      ...this.messagesOf(fingerprint).flatMap(({ attachments }) => attachments),
+      ...keys.flatMap(key => drafts.readDraftFiles(key)),
+    ]
+    store.together(() => {
+      for (const { messages } of [outbox, queue])
+        messages.removeAll(({ owner }) => fingerprintOf(owner) === fingerprint)
+      for (const key of keys) drafts.clearDraft(key)
+      orphans.forgetAll()
+    })
+    letGoOf(files, attached)
+  }
+
+  private messagesOf(fingerprint: string): StoredMessage[] {
+    const all = [...this.outbox.messages.all(), ...this.queue.messages.all()]
+    return all.filter(({ owner }) => fingerprintOf(owner) === fingerprint)
   }
 
   /** Deletes the files that no message and no draft needs any more: what a killed app left behind. */

@@ -106,6 +106,10 @@ export class StoredMessages<Message extends StoredMessage> {
     return true
   }
 
+  removeAll(which: (message: Message) => boolean): void {
+    if (this.list.some(which)) this.change(this.list.filter(message => !which(message)))
+  }
+
   private change(list: readonly Message[]): void {
     const gone = new Map(this.list.map(message => [message.id, message]))
     this.store.together(() => {

@@ -30,6 +30,10 @@ export class UploadOrphans {
     }
   }
 
+  forgetAll(): void {
+    this.store.remove(KEY)
+  }
+
   /** Tries now and whenever the computer is back. */
   start(courier: Courier): Stop {
     let wasOnline = false

@@ -126,7 +126,9 @@ export class PairingStore {
 
   /** The record and the lists; false when the store would not let go of something. */
   forgetDesktop(fingerprint: string | null): boolean {
-    const ofComputer = fingerprint === null ? [] : [catalogKey(fingerprint), selectionKey(fingerprint)]
+    // Its lists, what is chosen of them, and what other rooms keep under its name.
+    const isOfComputer = (key: string) => fingerprint !== null && key.startsWith(keyHead(fingerprint))
+    const ofComputer = this.keysQuietly().filter(isOfComputer)
     return [PAIRING_KEY, LINK_KEY, ...ofComputer].filter(key => !this.remove(key)).length === 0
   }
 
@@ -139,6 +141,14 @@ export class PairingStore {
     const value = parse(parsed(text))
     if (value === null) this.remove(key)
     return value === null ? null : { value, text }
+  }
+
+  private keysQuietly(): string[] {
+    try {
+      return this.store.keys()
+    } catch {
+      return []
+    }
   }
 
   private readQuietly(key: string): string | null {
@@ -168,8 +178,9 @@ export function belongsTo(identity: Identity, desktop: Desktop): boolean {
   )
 }
 
-const catalogKey = (fingerprint: string) => `tarn.mobile.${encodeURIComponent(fingerprint)}.catalog`
-const selectionKey = (fingerprint: string) => `tarn.mobile.${encodeURIComponent(fingerprint)}.selection`
+const keyHead = (fingerprint: string) => `tarn.mobile.${encodeURIComponent(fingerprint)}.`
+const catalogKey = (fingerprint: string) => `${keyHead(fingerprint)}catalog`
+const selectionKey = (fingerprint: string) => `${keyHead(fingerprint)}selection`
 const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${encodeURIComponent(pairingScope(desktop))}`
 
 function parsed(text: string | null): unknown {

@@ -55,6 +55,11 @@ export function changeDefaults(deviceId: string, change: (now: DefaultModels) =>
   listeners.notify()
 }
 
+export function forgetDefaults(deviceId: string): void {
+  known.delete(deviceId)
+  store.remove(keyOf(deviceId))
+}
+
 const withModel = (now: DefaultModels, entry: NamedPick): DefaultModels => ({
   ...now,
   models: { ...now.models, [entry.pick.harness]: entry },

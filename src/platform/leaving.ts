@@ -1,0 +1,2 @@
+// Phones close an app without asking it.
+export function askBeforeLeaving(_isNeeded: boolean): void {}
