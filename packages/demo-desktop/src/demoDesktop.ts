@@ -66,4 +66,6 @@ export interface DemoDesktop {
   /** Does what the person at the computer could do: any request of the service. */
   ask(tag: string, payload?: Fields): Promise<unknown>
   close(): Promise<void>
+  /** Dies without a word, as with its power. Only one with `ownProcess` can. */
+  kill?(): Promise<void>
 }

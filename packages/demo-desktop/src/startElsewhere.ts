@@ -52,8 +52,12 @@ export async function startElsewhere(options: DemoDesktopOptions): Promise<DemoD
     child.disconnect()
     await ended
   }
+  const kill = async () => {
+    child.kill('SIGKILL')
+    await ended
+  }
   // Every lever is asynchronous and takes plain data, so that each can be a call to the other process.
-  return new Proxy({ ...(place as Pick<DemoDesktop, 'origin' | 'port'>), close } as DemoDesktop, {
+  return new Proxy({ ...(place as Pick<DemoDesktop, 'origin' | 'port'>), close, kill } as DemoDesktop, {
     get(known, lever) {
       // A promise is told apart from a desktop by this.
       if (lever in known || lever === 'then' || typeof lever === 'symbol') return Reflect.get(known, lever)

@@ -36,6 +36,11 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     },
     hasArrived: ({ id, conversationId }) =>
       messageIdsIn(conversations.get(conversationId).turns ?? []).has(id),
+    chats() {
+      const { connected, catalogIsCurrent, catalog } = connection.value()
+      return connected && catalogIsCurrent ? catalog.sessions : null
+    },
+    isThere: conversationId => core.command('conversation.isThere', { conversationId }),
     onRefused: failure => tell(t('Couldn’t send'), plainFailure(failure)),
   }
 }

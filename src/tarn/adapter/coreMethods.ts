@@ -13,6 +13,8 @@ import type { QuestionReply } from './records'
 import {
   continueWork,
   deliveryOf,
+  type Edit,
+  earlierAttempt,
   editAndResend,
   type OutgoingText,
   resendLast,
@@ -43,6 +45,10 @@ const CORE = {
     { conversationId, before = '', limit = 20 }: InConversation & { before?: string; limit?: number },
   ) => olderTurns(computer, conversationId, before, Math.max(1, limit)),
 
+  /** Also true for one that was archived. */
+  'conversation.isThere': async (computer: Computer, { conversationId }: InConversation) =>
+    (await earlierAttempt(computer, conversationId, '')) !== null,
+
   // ---- Saying something
   'conversation.send': (
     computer: Computer,
@@ -58,9 +64,9 @@ const CORE = {
   ) => (how === 'resend' ? resendLast : continueWork)(computer, conversationId, commandId),
   'session.editAndResend': (
     computer: Computer,
-    { conversationId, messageId, text = '' }: InConversation & { messageId: string; text?: string },
+    { conversationId, ...edit }: InConversation & Edit,
     commandId: string,
-  ) => editAndResend(computer, conversationId, messageId, text, commandId),
+  ) => editAndResend(computer, conversationId, edit, commandId),
   'session.delivery': (computer: Computer, { conversationId }: InConversation) =>
     deliveryOf(computer, conversationId),
   'session.answerQuestion': (

@@ -103,13 +103,22 @@ export async function resendLast(computer: Computer, threadId: string, commandId
   return sendInto(computer, threadId, { text: last.text }, commandId)
 }
 
+export interface Edit {
+  messageId: string
+  text?: string
+  /** An earlier attempt may have reached the computer. */
+  retry?: boolean
+}
+
 export async function editAndResend(
   computer: Computer,
   threadId: string,
-  messageId: string,
-  text: string,
+  { messageId, text = '', retry }: Edit,
   commandId: string,
 ): Promise<unknown> {
+  const earlier = retry ? await earlierAttempt(computer, threadId, messageId) : null
+  // The edited message has taken the place of this one.
+  if (earlier && !earlier.hasMessage) return {}
   const thread = await threadInFull(computer, threadId)
   const words = text.trim()
   if (!thread || !words) throw unavailable()

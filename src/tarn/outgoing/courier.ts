@@ -14,6 +14,9 @@ export interface Courier {
   send(message: OutgoingMessage, retry: boolean): Promise<unknown>
   /** Whether the phone already sees it in its conversation. */
   hasArrived(message: OutgoingMessage): boolean
+  /** The chats that the computer lists; another list whenever that changed, and null until it has told. */
+  chats(): readonly { readonly id: string }[] | null
+  isThere(conversationId: string): Promise<boolean>
   /** Of a message that nobody waits for any more. It is back in its draft. */
   onRefused(failure: unknown): void
 }

@@ -147,6 +147,24 @@ test('what was written in a chat that was deleted meanwhile is there too', async
   expect([draft(null), draft('chat'), waiting(), phone.sent]).toEqual(['one\n\ntwo', '', [], ['one']])
 })
 
+test('what waits in a chat that is deleted at the computer returns, whatever is on the screen', async () => {
+  const { drafts, queue } = phone.outgoing
+  queue.enqueue('chat', 'queued', [file('log')])
+  drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'half a word')
+  drafts.writeDraft(draftKey(FINGERPRINT, 'archived'), 'stays')
+  drafts.writeDraft(draftKey(FINGERPRINT, 'room:1'), 'stays too')
+  phone.deleted.add('chat').add('room:1')
+  phone.chats = [{ id: 'chat' }]
+  await phone.goOnline(true)
+  expect(phone.refusals).toEqual([])
+  phone.chats = []
+  await phone.goOnline(true)
+  expect([draft(null), draft('chat'), queue.messages.all()]).toEqual(['queued\n\nhalf a word', '', []])
+  expect([draft('archived'), draft('room:1')]).toEqual(['stays', 'stays too'])
+  expect(phone.refusals).toHaveLength(1)
+  expect(phone.refusals[0]).toContain('no longer on your computer')
+})
+
 test('a message whose file is gone comes back without it instead of going out empty', async () => {
   phone.online = false
   await say('look', { attachments: [file('photo'), file('log')] })

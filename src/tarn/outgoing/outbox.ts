@@ -116,6 +116,16 @@ export class Outbox {
     for (const message of this.quarantined()) this.messages.replace(message, { known: true })
   }
 
+  /** For a chat that is no longer there: all that was written in it goes to where new chats are written. */
+  leaveChat(conversationId: string): void {
+    const owner = currentPairingScope() ?? undefined
+    const sent = this.messages.of(conversationId)
+    this.phone.store.together(() => {
+      this.messages.removeAll(message => sent.includes(message))
+      this.returnRest({ owner, conversationId }, sent)
+    })
+  }
+
   /** Its words go back to where they were written. */
   cancelOutgoing(id: string): void {
     const message = this.messages.find(id)
@@ -253,7 +263,10 @@ export class Outbox {
   }
 
   /** What else was written in a chat that isn't there would be out of reach. */
-  private returnRest({ owner, conversationId }: OutgoingMessage, sent: readonly OutgoingMessage[]): void {
+  private returnRest(
+    { owner, conversationId }: Pick<OutgoingMessage, 'owner' | 'conversationId'>,
+    sent: readonly OutgoingMessage[],
+  ): void {
     const { drafts, takeQueue } = this.phone
     const fingerprint = fingerprintOf(owner)
     const ownDraft = draftKey(fingerprint, conversationId)

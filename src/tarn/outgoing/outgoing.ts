@@ -6,6 +6,7 @@ import type { KeyValueStore, WordStore } from '../stores'
 import { carryOver } from './carryOver'
 import type { Courier } from './courier'
 import { Drafts, draftKey } from './drafts'
+import { leaveGoneChats } from './goneChats'
 import { type KeptFiles, letGoOf } from './keptFiles'
 import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
@@ -66,7 +67,7 @@ export class Outgoing {
   /** Carries what waits as long as there is a courier. */
   start(courier: Courier): Stop {
     if (this.returnStranded()) courier.onRefused(new PairedAnew())
-    const stops = [this.outbox.start(courier), this.orphans.start(courier)]
+    const stops = [this.outbox.start(courier), this.orphans.start(courier), leaveGoneChats(this, courier)]
     return () => {
       for (const stop of stops) stop()
       this.drafts.flushDrafts()

@@ -27,6 +27,9 @@ export class OutgoingPhone {
   readonly arrived = new Set<string>()
   /** What an earlier version of the app left. */
   earlierStore?: KeyValueStore
+  /** What the computer lists, and what it has no longer. */
+  chats: { id: string }[] | null = null
+  readonly deleted = new Set<string>()
   outgoing!: Outgoing
   private readonly changes = new Listeners()
   private stop: Stop = () => {}
@@ -81,6 +84,8 @@ export class OutgoingPhone {
       await this.answer(message)
     },
     hasArrived: ({ id }) => this.arrived.has(id),
+    chats: () => this.chats,
+    isThere: async id => !this.deleted.has(id),
     onRefused: failure => void this.refusals.push(String(failure)),
   }
 }

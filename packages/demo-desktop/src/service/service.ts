@@ -61,6 +61,8 @@ export function joinAreas(
       running.set(commandId, work)
       await work
       applied.record(commandId)
+      // What is answered is done, also when the computer dies the next moment.
+      memory.save()
       note('answered')
       return { commandId }
     } catch (error) {

@@ -1,0 +1,229 @@
+// A person writes in two windows of one browser while everything around them breaks: the computer dies, its links fall
+// silent, chats are deleted there, windows and the whole browser are killed, and other things have filled its store.
+import { mkdtempSync, readlinkSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { type BrowserContext, chromium, type Page } from '@playwright/test'
+import { type DemoDesktop, randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
+import { web } from './phone'
+
+/** What was typed or sent so shortly before its window died may be lost. */
+const AT_RISK_MS = 500
+
+interface Word {
+  readonly text: string
+  readonly chat: string
+  readonly window: number
+  /** When the last thing was done with it. */
+  at: number
+  /** Its window died just then. */
+  atRisk?: true
+}
+
+export interface Outcome {
+  words: number
+  atRisk: number
+  events: Record<string, number>
+  /** In words, one for each message that is lost, doubled or out of its order. */
+  faults: string[]
+}
+
+export async function wordStorm(seed: number, seconds: number): Promise<Outcome> {
+  const random = randomFrom(seed)
+  const below = (limit: number) => Math.floor(random() * limit)
+  const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-storm-'))
+  const profile = path.join(folder, 'browser')
+  const words: Word[] = []
+  const events: Record<string, number> = {}
+  /** What stood in the chats that were deleted. */
+  const deleted: string[] = []
+
+  const start = (port?: number) =>
+    startDemoDesktop({
+      ownProcess: true,
+      folder: path.join(folder, 'desk'),
+      web,
+      speed: 20,
+      ...(port && { port }),
+    })
+  let desktop: DemoDesktop = await start()
+  const { origin, port } = desktop
+  const chats: string[] = []
+  for (let count = 0; count < 4; count++) chats.push(await desktop.addHistory(2))
+  const projects = new Map((await desktop.threads()).map(({ id, projectId }) => [id, projectId]))
+  const addressOf = (chat: string) => `${origin}/project/${projects.get(chat)}/session/${chat}`
+
+  let context: BrowserContext
+  let windows: Page[]
+  const openBrowser = async () => {
+    const { TARN_BROWSER: executablePath } = process.env
+    context = await chromium.launchPersistentContext(profile, {
+      ...(executablePath && { executablePath }),
+      viewport: { width: 390, height: 844 },
+      hasTouch: true,
+      locale: 'en-US',
+    })
+    windows = [await context.newPage(), await context.newPage()]
+  }
+  const dies = (window?: number) => {
+    for (const word of words)
+      if ((window === undefined || word.window === window) && Date.now() - word.at < AT_RISK_MS)
+        word.atRisk = true
+  }
+
+  await openBrowser()
+  await windows![0]!.goto(await desktop.newPairingLink())
+  await windows![0]!.waitForURL(`${origin}/`)
+  await windows![0]!.evaluate(fillStore)
+
+  const shown = ['', '']
+  const write = async () => {
+    const window = below(2)
+    const page = windows[window]!
+    const chat = shown[window] && random() < 0.7 ? shown[window] : oneOf(chats)
+    if (shown[window] !== chat) {
+      dies(window)
+      shown[window] = ''
+      await page.goto(addressOf(chat), { timeout: 3000, waitUntil: 'commit' })
+      shown[window] = chat
+    }
+    await page.bringToFront()
+    const ok = page.getByRole('button', { name: 'OK', exact: true })
+    if (await ok.isVisible()) await ok.click({ timeout: 1000, force: true })
+    const field = page.locator('#composer-input')
+    await field.focus({ timeout: 3000 })
+    await page.keyboard.press('End')
+    const word: Word = { text: `word${words.length + 1}.`, chat, window, at: Date.now() }
+    words.push(word)
+    await page.keyboard.insertText(` ${word.text}`)
+    await pause(below(random() < 0.5 ? 50 : 700))
+    word.at = Date.now()
+    await page.getByRole('button', { name: 'Send', exact: true }).click({ timeout: 2000, force: true })
+    word.at = Date.now()
+  }
+  const steps = {
+    async computerDies() {
+      await desktop.kill?.()
+      await pause(below(2500))
+      desktop = await start(port)
+    },
+    linksBreak: () => desktop.dropEveryLink(),
+    async linksFallSilent() {
+      await desktop.stall()
+      await pause(below(3000))
+      await desktop.resume()
+    },
+    async chatIsDeleted() {
+      const chat = oneOf(chats)
+      if (chats.length < 3) return
+      chats.splice(chats.indexOf(chat), 1)
+      // Nothing may arrive between the look and the end.
+      await desktop.stall()
+      deleted.push(...textsOf([await desktop.thread(chat)]))
+      await desktop.ask('orchestration.dispatchCommand', {
+        type: 'thread.delete',
+        threadId: chat,
+        commandId: `delete ${chat}`,
+      })
+      await desktop.resume()
+      for (const [window, each] of shown.entries()) if (each === chat) shown[window] = ''
+    },
+    async windowIsClosed() {
+      const window = below(2)
+      dies(window)
+      shown[window] = ''
+      await windows[window]!.close()
+      windows[window] = await context.newPage()
+    },
+    async browserIsKilled() {
+      dies()
+      shown.fill('')
+      const closed = new Promise(resolve => context.once('close', resolve))
+      const [, pid] = /-(\d+)$/.exec(readlinkSync(path.join(profile, 'SingletonLock'))) ?? []
+      process.kill(Number(pid), 'SIGKILL')
+      await closed
+      rmSync(path.join(profile, 'SingletonLock'), { force: true })
+      await openBrowser()
+    },
+  }
+
+  const end = Date.now() + seconds * 1000
+  while (Date.now() < end) {
+    if (random() < 0.75) {
+      // A field that can't be reached just now is nothing that a person would lose words over.
+      await write().catch(error => process.env.STORM_LOG && console.log(String(error).slice(0, 300)))
+      continue
+    }
+    const name = oneOf(Object.keys(steps) as (keyof typeof steps)[])
+    events[name] = (events[name] ?? 0) + 1
+    await steps[name]()
+  }
+
+  await desktop.behave()
+  const [page] = windows!
+  const patience = Date.now() + 90_000
+  for (let round = 0; Date.now() < patience; round++) {
+    await page!.goto(addressOf(chats[round % chats.length]!))
+    await pause(2500)
+    const { waiting } = await page!.evaluate(readWords)
+    if (waiting.length === 0) break
+  }
+  const { waiting, drafts } = await page!.evaluate(readWords)
+  const threads = (await desktop.threads()).filter(({ id }) => projects.has(id))
+  const there = [...textsOf(threads), ...deleted]
+  const faults = waiting.map(text => `still waits: ${text}`)
+  for (const { text, atRisk } of words) {
+    const times = [...there, ...drafts].join(' ').split(text).length - 1
+    if (times > 1 || (times === 0 && !atRisk)) faults.push(`${text} is there ${times} times`)
+  }
+  for (const thread of threads) {
+    const order = textsOf([thread]).flatMap(text =>
+      [...text.matchAll(/word(\d+)\./g)].map(([, n]) => Number(n)),
+    )
+    const late = order.find((n, place) => n < (order[place - 1] ?? 0))
+    if (late) faults.push(`word${late}. came late: ${order.join(' ')}`)
+  }
+  await context!.close()
+  await desktop.close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  return { words: words.length, atRisk: words.filter(({ atRisk }) => atRisk).length, events, faults }
+}
+
+type Texts = Awaited<ReturnType<DemoDesktop['threads']>>[number] | null
+
+const textsOf = (threads: readonly Texts[]): string[] =>
+  threads.flatMap(thread =>
+    (thread?.messages ?? []).filter(({ role }) => role === 'user').map(({ text }) => text),
+  )
+
+// These two run in the page.
+
+function fillStore(): void {
+  for (let size = 1_000_000; size > 0; size = Math.floor(size / 2)) {
+    try {
+      for (let count = 0; ; count++) localStorage.setItem(`other ${size} ${count}`, 'x'.repeat(size))
+    } catch {}
+  }
+}
+
+async function readWords(): Promise<{ waiting: string[]; drafts: string[] }> {
+  const database = await new Promise<IDBDatabase>((resolve, reject) => {
+    const opening = indexedDB.open('tarn-words')
+    opening.onsuccess = () => resolve(opening.result)
+    opening.onerror = () => reject(opening.error)
+  })
+  const shelf = database.transaction('words').objectStore('words')
+  const read = <Value>(request: IDBRequest<Value>) =>
+    new Promise<Value>(resolve => {
+      request.onsuccess = () => resolve(request.result)
+    })
+  const [keys, texts] = await Promise.all([read(shelf.getAllKeys()), read(shelf.getAll())])
+  database.close()
+  const under = (head: RegExp) => texts.map(String).filter((_, place) => head.test(String(keys[place])))
+  return {
+    waiting: under(/^tarn\.mobile\.(outbox|queue)\./),
+    drafts: under(/^tarn\.mobile\.draft\.(?!.*\.files$)/),
+  }
+}

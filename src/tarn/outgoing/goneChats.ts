@@ -1,0 +1,50 @@
+// Chats can be deleted at the computer while something that was written in them waits on the phone. It would be out of
+// reach there, whatever is on the screen.
+import type { Stop } from '../clock'
+import { ChatGone } from '../link/failures'
+import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
+import type { Courier } from './courier'
+import type { Drafts } from './drafts'
+import type { MessageQueue } from './messageQueue'
+import type { Outbox } from './outbox'
+
+interface Written {
+  readonly outbox: Outbox
+  readonly queue: MessageQueue
+  readonly drafts: Drafts
+}
+
+/** Brings it back to where new chats are written, and tells the user. */
+export function leaveGoneChats(written: Written, courier: Courier): Stop {
+  let seen: ReturnType<Courier['chats']> = null
+  /** They are in no list, and yet there: archived ones are. */
+  const unlisted = new Set<string>()
+  const look = async () => {
+    const chats = courier.chats()
+    if (chats === null || chats === seen) return
+    seen = chats
+    const listed = new Set(chats.map(({ id }) => id))
+    for (const chat of chatsWithWords(written)) {
+      if (listed.has(chat) || unlisted.has(chat)) continue
+      const owner = currentPairingScope()
+      // Not knowing is no reason to take words out of their chat.
+      const isThere = await courier.isThere(chat).catch(() => null)
+      if (isThere) unlisted.add(chat)
+      if (isThere !== false || currentPairingScope() !== owner) continue
+      written.outbox.leaveChat(chat)
+      courier.onRefused(new ChatGone())
+    }
+  }
+  look()
+  return courier.onChange(look)
+}
+
+function chatsWithWords({ outbox, queue, drafts }: Written): Set<string> {
+  const fingerprint = fingerprintOf(currentPairingScope())
+  const drafted = fingerprint === null ? [] : drafts.chatsOf(fingerprint).flatMap(chat => chat ?? [])
+  const messages = [...outbox.messages.own(), ...queue.messages.own()]
+  const chats = new Set([...drafted, ...messages.map(({ conversationId }) => conversationId)])
+  for (const { start, conversationId } of outbox.messages.own()) if (start) chats.delete(conversationId)
+  // Other names than the computer's own stand for something that is no chat yet.
+  return new Set([...chats].filter(chat => !chat.includes(':')))
+}
