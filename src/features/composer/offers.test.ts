@@ -67,7 +67,7 @@ test('only a command and nothing else is one', () => {
 
 test("the phone's own commands come first and win over an agent's of the same name", () => {
   const merged = mergeSlashCommands(
-    [{ name: ' /Deploy ', argumentHint: 'where' }, { name: '/PLAN' }, { name: 'deploy' }, { name: '//' }, {}],
+    [{ name: ' /Deploy ', argumentHint: 'where' }, { name: '/PLAN' }, { name: 'deploy' }, { name: '//' }],
     false,
   )
   expect(merged.slice(defaultSlashCommands(false).length)).toEqual([

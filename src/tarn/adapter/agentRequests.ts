@@ -1,5 +1,13 @@
-// Requests that go to an agent's provider as they are. Who asked reads the answer.
+// Requests that go to an agent's provider as they are.
+import { id, list, nullable, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import type { Computer } from './computer'
+
+const visual = record({ html: nullable(text) })
+
+const command = record({ name: id, description: optional(text), argumentHint: optional(text) })
+/** As the agent offers it. */
+export type ProviderCommand = Shaped<typeof command>
+const commands = record({ commands: or(list(command), []) })
 
 interface InThread {
   threadId?: string
@@ -11,7 +19,7 @@ const threadOf = (computer: Computer, { threadId, conversationId }: InThread) =>
 
 export async function inlineVisual(computer: Computer, params: InThread & { visualId?: string }) {
   const payload = { threadId: await threadOf(computer, params), visualId: params.visualId ?? '' }
-  return computer.link.request('orchestration.getInlineVisual', payload, 15_000)
+  return computer.ask('orchestration.getInlineVisual', payload, visual, { timeoutMs: 15_000 })
 }
 
 export function commandList(
@@ -23,10 +31,10 @@ export function commandList(
     ...(instanceId && { instanceId }),
     ...(projectId && { projectId }),
   }
-  return computer.link.request('provider.listCommands', payload, 10_000)
+  return computer.ask('provider.listCommands', payload, commands, { timeoutMs: 10_000 })
 }
 
 export async function compactThread(computer: Computer, params: InThread) {
   const payload = { threadId: await threadOf(computer, params) }
-  return computer.link.request('provider.compactThread', payload, 30_000)
+  return computer.tell('provider.compactThread', payload)
 }

@@ -1,7 +1,7 @@
 // The user's answer to what an agent asked: leave to do something, or a question.
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '../conversation/question'
-import type { Thread } from '../live/records'
-import { listOf, recordOf, textOf } from '../tools/payload'
+import type { Thread, ThreadActivity } from '../live/records'
+import { recordOf, textOf } from '../tools/payload'
 import type { Computer } from './computer'
 import type { QuestionReply } from './records'
 import { threadInFull } from './sending'
@@ -49,11 +49,10 @@ function answersOf(reply: QuestionReply): Record<string, string | string[] | nul
 /** Tells the computer which asking the answer belongs to, when an agent was started again meanwhile. */
 function generationOf(thread: Thread | null, requestId: string): string | undefined {
   const pending = thread?.pendingInteractions?.find(each => each.requestId === requestId)
-  const ofActivity = (activity: unknown) => {
-    const { payload } = recordOf(activity)
+  const ofActivity = ({ payload }: ThreadActivity) => {
     const { requestId: id, lifecycleGeneration } = recordOf(payload)
     return id === requestId ? textOf(lifecycleGeneration) : undefined
   }
-  const told = listOf(thread?.activities).findLast(ofActivity)
+  const told = thread?.activities?.findLast(ofActivity)
   return pending?.lifecycleGeneration ?? (told ? ofActivity(told) : undefined)
 }

@@ -1,6 +1,6 @@
 // The branches of a working folder. Listing them takes the computer a moment, so a list serves for half a minute.
 
-import { isRecord, listOf, recordOf } from '../tools/payload'
+import { flag, id, list, optional, or, record, text } from '../shapes/shapes'
 import type { GitBranch } from '../words/git'
 import type { Computer } from './computer'
 
@@ -13,6 +13,22 @@ export interface BranchList {
   branches: BranchRecord[]
   hasOriginRemote: boolean
 }
+
+const branchList = record<BranchList>({
+  branches: or(
+    list(
+      record<BranchRecord>({
+        name: id,
+        isRemote: or(flag, false),
+        isDefault: or(flag, false),
+        worktreePath: optional(text),
+        current: optional(flag),
+      }),
+    ),
+    [],
+  ),
+  hasOriginRemote: or(flag, false),
+})
 
 const FRESH_MS = 30_000
 
@@ -31,18 +47,13 @@ export async function branchesOf(
   const now = () => computer.phone.clock.now()
   const kept = known.get(computer)?.get(cwd)
   if (kept && !fresh && now() - kept.at < FRESH_MS) return kept.list
-  const { branches, hasOriginRemote } = recordOf(await computer.link.request('git.listBranches', { cwd }))
-  const list = { branches: listOf(branches).filter(isBranch), hasOriginRemote: hasOriginRemote === true }
+  const fetched = await computer.ask('git.listBranches', { cwd }, branchList)
   const ofAdapter = known.get(computer) ?? new Map<string, Kept>()
-  known.set(computer, ofAdapter.set(cwd, { at: now(), list }))
-  return list
+  known.set(computer, ofAdapter.set(cwd, { at: now(), list: fetched }))
+  return fetched
 }
 
 /** After another branch was checked out or made. */
 export function forgetBranches(computer: Computer): void {
   known.delete(computer)
-}
-
-function isBranch(value: unknown): value is BranchRecord {
-  return isRecord(value) && typeof value.name === 'string'
 }

@@ -1,9 +1,10 @@
 // The branch that each project is on. Asking takes the computer a moment, so lists show the one known last, and
 // the next list shows the new one.
 import type { Clock } from '../clock'
+import { ask } from '../link/ask'
 import type { DesktopLink } from '../link/desktopLink'
 import type { DesktopProject } from '../live/records'
-import { recordOf, textOf } from '../tools/payload'
+import { gitStatus } from './gitStatus'
 
 const FRESH_MS = 120_000
 const ANSWER_MS = 15_000
@@ -45,10 +46,9 @@ export class Branches {
 
   private async ask({ id, workspaceRoot }: DesktopProject): Promise<void> {
     try {
-      const status = await this.link.request('git.status', { cwd: workspaceRoot }, ANSWER_MS, {
-        priority: 'background',
-      })
-      this.known.set(id, { at: this.clock.now(), branch: textOf(recordOf(status).branch) ?? '' })
+      const options = { timeoutMs: ANSWER_MS, priority: 'background' } as const
+      const { branch } = await ask(this.link, 'git.status', { cwd: workspaceRoot }, gitStatus, options)
+      this.known.set(id, { at: this.clock.now(), branch: branch ?? '' })
     } catch {
       // The old one stays; the question comes up again by itself.
     } finally {

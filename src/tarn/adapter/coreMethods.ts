@@ -5,7 +5,7 @@ import { accountUsage } from '../usage/accountUsage'
 import { commandList, compactThread, inlineVisual } from './agentRequests'
 import { answerQuestion } from './answers'
 import { readCatalog } from './catalog'
-import type { Computer } from './computer'
+import type { Computer, Done } from './computer'
 import { olderTurns, readConversation } from './conversations'
 import type { Method, Methods } from './featureModule'
 import { methodIn } from './featureModule'
@@ -84,7 +84,7 @@ const CORE = {
   'session.resumeUsageAtReset': (
     _: Computer,
     __: InConversation & { token: string; enabled: boolean },
-  ): Promise<Record<never, never>> => Promise.reject(unavailable()),
+  ): Promise<Done> => Promise.reject(unavailable()),
 
   // ---- Files on their way
   'attachment.upload': (
@@ -138,7 +138,7 @@ const CORE = {
   'accounts.usage': (
     computer: Computer,
     { provider, refresh }: { projectId?: string; provider?: string; refresh?: boolean },
-  ) => accountUsage(computer.link, { harness: provider, refresh, now: computer.phone.clock.now() }),
+  ) => accountUsage(computer, { harness: provider, refresh, now: computer.phone.clock.now() }),
 
   // ---- What an agent itself offers, under both its names
   'visual.get': inlineVisual,

@@ -2,8 +2,13 @@
 import type { Computer } from './computer'
 import type { Tarnbot } from './records'
 
-/** One word of the vocabulary. Each states the parameters it takes, and `command` holds its callers to them. */
-export type Method = (computer: Computer, params: never, commandId: string) => unknown
+/**
+ * One word of the vocabulary. Each states the parameters it takes, and `command` holds its callers to them. What it
+ * gives to screens has a type, which only a shape can lend to something that came from the computer.
+ */
+export type Method = (computer: Computer, params: never, commandId: string) => Reply | Promise<Reply>
+
+type Reply = object | string
 
 export type Methods = Readonly<Record<string, Method>>
 

@@ -3,8 +3,10 @@
 
 import { CHAT_HOME_TITLE, type WorkspacePaths } from '../projects/chatHome'
 import { appearsSoon, type ChatHomeBindings, chatHomeResolver } from '../projects/chatHomeResolver'
-import { recordOf } from '../tools/payload'
+import { nullable, record, text } from '../shapes/shapes'
 import type { Computer } from './computer'
+
+const config = record({ homeDir: nullable(text), chatWorkspaceRoot: nullable(text) })
 
 const ASK_AGAIN_MS = 60_000
 
@@ -39,14 +41,16 @@ export class Places {
   }
 
   private async ask(): Promise<WorkspacePaths> {
-    const config = recordOf(await this.computer.link.request('server.getConfig', {}))
-    const paths = { homeDir: folder(config.homeDir), chatWorkspaceRoot: folder(config.chatWorkspaceRoot) }
+    const { homeDir = null, chatWorkspaceRoot = null } = await this.computer.ask(
+      'server.getConfig',
+      {},
+      config,
+    )
+    const paths = { homeDir, chatWorkspaceRoot }
     if (paths.homeDir) this.paths = paths
     return paths
   }
 }
-
-const folder = (value: unknown) => (typeof value === 'string' ? value : null)
 
 function chatHomeBindings(computer: Computer): ChatHomeBindings {
   return {

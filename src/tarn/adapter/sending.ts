@@ -3,8 +3,8 @@ import { type AppMention, appMentionFields } from '../appChatReference'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
 import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
-import { listOf, recordOf } from '../tools/payload'
-import type { Computer } from './computer'
+import { id, ifAbsent, list, or, record, text } from '../shapes/shapes'
+import type { Computer, Done } from './computer'
 import type { UserMessage } from './desktopCommands'
 import { unavailable } from './unavailable'
 import { uploadAll, type WireAttachment } from './uploads'
@@ -62,13 +62,18 @@ async function sendInto(
   return {}
 }
 
+/** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
+const messagesOf = record({ projectId: id, messages: ifAbsent(list(record({ id })), []) })
+const attempt = ifAbsent(record({ thread: ifAbsent(messagesOf) }), {})
+
 /** What the computer has of the chat and of a message in it; null when it does not know the chat. */
 export async function earlierAttempt(computer: Computer, threadId: string, messageId: string) {
   // Asked for whole: what the phone holds of a thread may be older than the attempt.
-  const reply = await computer.link.request('orchestration.getThreadDetailSnapshot', { threadId })
-  const thread = recordOf(recordOf(reply).thread)
-  if (typeof thread.projectId !== 'string') return null
-  const hasMessage = listOf(thread.messages).some(message => recordOf(message).id === messageId)
+  const question = { threadId }
+  const reply = await computer.ask('orchestration.getThreadDetailSnapshot', question, attempt)
+  const { thread } = reply
+  if (!thread) return null
+  const hasMessage = thread.messages.some(message => message.id === messageId)
   return { projectId: thread.projectId, hasMessage }
 }
 
@@ -115,7 +120,7 @@ export async function editAndResend(
   threadId: string,
   { messageId, text = '', retry }: Edit,
   commandId: string,
-): Promise<unknown> {
+): Promise<Done> {
   const earlier = retry ? await earlierAttempt(computer, threadId, messageId) : null
   // The edited message has taken the place of this one.
   if (earlier && !earlier.hasMessage) return {}
@@ -136,10 +141,13 @@ export async function threadInFull(computer: Computer, threadId: string): Promis
 
 export type DeliveryState = 'ok' | 'uncertain' | 'failed'
 
+const blockers = list(record({ state: or(text, '') }))
+
 /** Whether the agent's provider got what was sent. Not knowing counts as well: a doubt must be founded. */
 export async function deliveryOf(computer: Computer, threadId: string): Promise<DeliveryState> {
-  const request = computer.link.request('orchestration.listProviderDeliveryBlockers', { threadId, limit: 5 })
-  const states = listOf(await request.catch(() => [])).map(blocker => recordOf(blocker).state)
+  const question = { threadId, limit: 5 }
+  const request = computer.ask('orchestration.listProviderDeliveryBlockers', question, blockers)
+  const states = (await request.catch(() => [])).map(({ state }) => state)
   if (states.includes('dead')) return 'failed'
   return states.includes('uncertain') ? 'uncertain' : 'ok'
 }

@@ -1,6 +1,7 @@
 // Chats beyond the newest ones: a project's, page by page, and what a search finds.
 import { harnessOf } from '../agentProviders'
-import { listOf, numberOf, recordOf, timeOf } from '../tools/payload'
+import { id, list, number, or, record, type Shaped, text } from '../shapes/shapes'
+import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
 import type { SessionPage, SessionSummary } from './records'
 import { isListedThread, newestFirst, sessionRow } from './rows'
@@ -37,6 +38,9 @@ export async function sessionPage(computer: Computer, wanted: SessionQuery): Pro
   }
 }
 
+const match = record({ threadId: id, excerpt: or(text, ''), matchCount: or(number, 0) })
+const found = record({ matches: or(list(match), []) })
+
 export interface SearchHit {
   threadId: string
   excerpt: string
@@ -52,21 +56,17 @@ export async function searchSessions(
   const words = query.trim()
   if (!words) return { hits: [] }
   await computer.live.whenShellReady()
-  const reply = await computer.link.request('orchestration.searchThreads', {
-    query: words,
-    ...(limit > 0 && { limit: Math.floor(limit) }),
-  })
-  return { hits: listOf(recordOf(reply).matches).flatMap(match => hitOf(computer, match) ?? []) }
+  const question = { query: words, ...(limit > 0 && { limit: Math.floor(limit) }) }
+  const { matches } = await computer.ask('orchestration.searchThreads', question, found)
+  return { hits: matches.map(each => hitOf(computer, each)) }
 }
 
-function hitOf(computer: Computer, match: unknown): SearchHit | null {
-  const { threadId, excerpt, matchCount } = recordOf(match)
-  if (typeof threadId !== 'string') return null
+function hitOf(computer: Computer, { threadId, excerpt, matchCount }: Shaped<typeof match>): SearchHit {
   const thread = computer.live.threads.get(threadId)
   return {
     threadId,
-    excerpt: typeof excerpt === 'string' ? excerpt : '',
-    matchCount: numberOf(matchCount) ?? 0,
+    excerpt,
+    matchCount,
     ...(thread && isListedThread(thread) && { session: sessionRow(computer, thread) }),
   }
 }

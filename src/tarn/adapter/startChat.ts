@@ -2,13 +2,14 @@
 // link without the message arriving twice.
 import { tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
-import { LINK_TEXTS, TarnRpcError } from '../link/failures'
 import type { DesktopProject } from '../live/records'
 import type { ModelPick } from '../models/modelChoices'
 import { isChatContainer } from '../projects/chatHome'
-import { clip, recordOf, textOf } from '../tools/payload'
+import { id, nullable, record, text } from '../shapes/shapes'
+import { clip } from '../tools/payload'
 import { branchesOf } from './branchLists'
 import type { Computer } from './computer'
+import { gitStatus } from './gitStatus'
 import { earlierAttempt, type OutgoingText, userMessage } from './sending'
 import { unavailable } from './unavailable'
 import { uploadAll } from './uploads'
@@ -66,6 +67,9 @@ export async function startSession(
   return started
 }
 
+/** Without a path the agent would work in the project's own folder, which the user chose not to risk. */
+const madeWorktree = record({ worktree: record({ path: id, branch: nullable(text) }) })
+
 interface WorkPlace {
   branch: string | null
   worktreePath: string | null
@@ -91,17 +95,13 @@ async function workPlace(
     if (left) return { branch: newBranch, worktreePath: left }
   }
   const request = { cwd, ref: 'HEAD', path: null, newBranch }
-  const reply = await computer.link.request('git.createDetachedWorktree', request)
-  const { path, branch } = recordOf(recordOf(reply).worktree)
-  const made = textOf(path)
-  // Without it the agent would work in the project's own folder, which the user chose not to risk.
-  if (!made) throw new TarnRpcError(LINK_TEXTS.refused)
-  return { branch: textOf(branch) ?? null, worktreePath: made }
+  const { worktree } = await computer.ask('git.createDetachedWorktree', request, madeWorktree)
+  return { branch: worktree.branch || null, worktreePath: worktree.path }
 }
 
 async function branchAt(computer: Computer, cwd: string): Promise<string | null> {
-  const status = await computer.link.request('git.status', { cwd }).catch(() => null)
-  return textOf(recordOf(status).branch) ?? null
+  const status = await computer.ask('git.status', { cwd }, gitStatus).catch(() => null)
+  return status?.branch || null
 }
 
 const TITLE_LENGTH = 60

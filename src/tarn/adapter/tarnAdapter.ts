@@ -1,15 +1,18 @@
 // One paired computer as the phone works with it: its link, its live picture, and the vocabulary in which every
 // screen speaks to it. What the words do is in one file for each topic beside this one.
 
+import type { Stop } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
-import type { DesktopLink, LinkCredentials } from '../link/desktopLink'
+import { type AskOptions, ask, follow } from '../link/ask'
+import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
 import { TarnLive } from '../live/tarnLive'
 import { ModelCache } from '../models/modelCache'
 import { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
+import type { Shape } from '../shapes/shapes'
 import { Branches } from './branches'
-import type { Computer, PhoneFacilities } from './computer'
+import type { Computer, Done, PhoneFacilities } from './computer'
 import { coreMethod } from './coreMethods'
 import type { DesktopCommand } from './desktopCommands'
 import {
@@ -104,9 +107,28 @@ export class TarnAdapter implements Computer {
     return watch
   }
 
-  dispatch(command: DesktopCommand, commandId: string = this.phone.newId()): Promise<unknown> {
+  ask<Answer>(tag: string, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer> {
+    return ask(this.link, tag, payload, shape, options)
+  }
+
+  async tell(tag: string, payload: object, { timeoutMs, ...options }: AskOptions = {}): Promise<Done> {
+    await this.link.request(tag, payload, timeoutMs, options)
+    return {}
+  }
+
+  follow<Item>(
+    tag: string,
+    payload: object,
+    shape: Shape<Item>,
+    onItems: (items: readonly Item[]) => void,
+    after?: (() => void) | ActionEnd,
+  ): Stop {
+    return follow(this.link, tag, payload, shape, onItems, after)
+  }
+
+  dispatch(command: DesktopCommand, commandId: string = this.phone.newId()): Promise<Done> {
     const createdAt = new Date(this.phone.clock.now()).toISOString()
-    return this.link.request('orchestration.dispatchCommand', { ...command, commandId, createdAt })
+    return this.tell('orchestration.dispatchCommand', { ...command, commandId, createdAt })
   }
 
   workspacePaths(): Promise<WorkspacePaths> {

@@ -2,7 +2,7 @@
 import { copy } from '../copy'
 import { dropped, TarnRpcError } from '../link/failures'
 import type { UploadedRef } from '../live/records'
-import { isRecord } from '../tools/payload'
+import { id as fileId, number, optional, readJson, record, text } from '../shapes/shapes'
 import type { Computer, FileToUpload } from './computer'
 import { unavailable } from './unavailable'
 
@@ -20,6 +20,15 @@ export interface UploadOptions {
   onProgress?: (share: number) => void
   signal?: AbortSignal
 }
+
+/** The computer's answer. Newer ones say `id`. */
+const stored = record({
+  id: optional(fileId),
+  attachmentId: optional(fileId),
+  name: optional(text),
+  mimeType: optional(text),
+  sizeBytes: optional(number),
+})
 
 /** One after the other, so that only one lies in memory as bytes. The first failure ends it. */
 export async function uploadAll(
@@ -57,10 +66,19 @@ export async function uploadOne(
     .catch(() => {
       throw signal?.aborted ? cancelled() : dropped()
     })
-  const reply = answer.status >= 200 && answer.status < 300 ? parsed(answer.text) : null
-  if (!reply) throw new TarnRpcError(copy.uploadRefused(name, answer.status))
+  const isTaken = answer.status >= 200 && answer.status < 300
+  const reply = isTaken ? readJson(stored, answer.text, 'attachments/upload') : null
+  const id = reply?.id ?? reply?.attachmentId
+  // A message can't refer to a file without an id.
+  if (!reply || !id) throw new TarnRpcError(copy.uploadRefused(name, answer.status))
   onProgress?.(1)
-  return uploadedRef({ name, mimeType, size }, reply)
+  return {
+    type,
+    id,
+    name: reply.name ?? name,
+    mimeType: reply.mimeType ?? mimeType,
+    sizeBytes: reply.sizeBytes ?? size,
+  }
 }
 
 /** An upload that the computer no longer knows is as good as cancelled. */
@@ -75,31 +93,6 @@ export async function cancelUpload(
   })
   if (!reply.ok && reply.status !== 404 && reply.status !== 409) throw unavailable()
   return {}
-}
-
-/** Null unless it names the stored file: a message can't refer to one without an id. */
-function parsed(text: string): object | null {
-  try {
-    const reply: unknown = JSON.parse(text)
-    return isRecord(reply) && (reply.id ?? reply.attachmentId) != null ? reply : null
-  } catch {
-    return null
-  }
-}
-
-/** What a message refers to, made from the computer's answer to the upload. */
-function uploadedRef(
-  { name, mimeType, size }: { name: string; mimeType: string; size: number },
-  reply: unknown,
-): UploadedRef {
-  const answer = isRecord(reply) ? reply : {}
-  return {
-    type: mimeType.startsWith('image/') ? 'image' : 'file',
-    id: String(answer.id ?? answer.attachmentId ?? ''),
-    name: String(answer.name ?? name),
-    mimeType: String(answer.mimeType ?? mimeType),
-    sizeBytes: Number(answer.sizeBytes ?? size),
-  }
 }
 
 function contentOf({ data, file }: WireAttachment): { body: FileToUpload['body']; size: number } {

@@ -2,11 +2,12 @@
 import { type TextKey, t } from '@/i18n'
 import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
-import { parseUnifiedPatch } from '../files/unifiedPatch'
+import { type GitStatus, gitStatus } from '../adapter/gitStatus'
 import { TarnRpcError } from '../link/failures'
-import { listOf, rawTextOf, recordOf, textOf } from '../tools/payload'
+import { or, record, text } from '../shapes/shapes'
 import { commitMessageFromSummary } from '../words/git'
 import type { GitOperation } from '../words/gitFailures'
+import { changedFiles } from './changedFiles'
 import { gitFailure } from './gitFailure'
 import { runStackedAction } from './stackedAction'
 
@@ -40,33 +41,31 @@ export async function runGitAction(
   { cwd, projectId, actionId }: GitPlace,
   request: GitAction,
 ): Promise<GitActionResult> {
-  const { link } = computer
   const stacked = { actionId, cwd }
   const git = (tag: string, operation: GitOperation, fields: object = {}) =>
-    link.request(tag, { cwd, ...fields }, LONG_MS).catch(failure => {
+    computer.tell(tag, { cwd, ...fields }, { timeoutMs: LONG_MS }).catch(failure => {
       throw gitFailure(failure, operation)
     })
 
   switch (request.action) {
     case 'stage':
     case 'unstage':
-      await link.request(`git.${request.action}Files`, { cwd, paths: request.paths })
-      return {}
+      return computer.tell(`git.${request.action}Files`, { cwd, paths: request.paths })
     case 'stageAll': {
-      const paths = (await statusOf(computer, cwd)).files
-      if (paths.length > 0) await link.request('git.stageFiles', { cwd, paths })
+      const paths = (await statusOf(computer, cwd)).workingTree.files.map(({ path }) => path)
+      if (paths.length > 0) await computer.tell('git.stageFiles', { cwd, paths })
       return {}
     }
     case 'unstageAll': {
       const paths = await stagedPaths(computer, cwd)
-      if (paths.length > 0) await link.request('git.unstageFiles', { cwd, paths })
+      if (paths.length > 0) await computer.tell('git.unstageFiles', { cwd, paths })
       return {}
     }
     case 'generate': {
       const question = { cwd, scope: 'staged', ...textModel(computer, projectId) }
-      const { summary } = recordOf(await link.request('git.summarizeDiff', question, SUMMARY_MS))
-      const text = textOf(summary) ?? ''
-      return { message: commitMessageFromSummary(text) || text.trim() }
+      const options = { timeoutMs: SUMMARY_MS }
+      const { summary } = await computer.ask('git.summarizeDiff', question, summarised, options)
+      return { message: commitMessageFromSummary(summary.trim()) || summary.trim() }
     }
     case 'commit': {
       const filePaths = await stagedPaths(computer, cwd)
@@ -78,10 +77,10 @@ export async function runGitAction(
         ...(commitMessage && { commitMessage }),
         ...textModel(computer, projectId),
       })
-      return { message: textOf(recordOf(commit).subject) ?? '' }
+      return { message: commit?.subject?.trim() ?? '' }
     }
     case 'sync': {
-      const { hasUpstream, ahead, behind } = await statusOf(computer, cwd)
+      const { hasUpstream, aheadCount: ahead, behindCount: behind } = await statusOf(computer, cwd)
       if (hasUpstream && behind > 0) await git('git.pull', 'pull')
       if (!hasUpstream || ahead > 0) {
         await runStackedAction(computer, 'push', { ...stacked, allowDirtyWorkingTree: true })
@@ -94,8 +93,7 @@ export async function runGitAction(
         allowDirtyWorkingTree: true,
         ...textModel(computer, projectId),
       })
-      const url = textOf(recordOf(pr).url)
-      return url ? { url } : {}
+      return pr?.url ? { url: pr.url } : {}
     }
     case 'checkout':
     case 'createBranch': {
@@ -115,22 +113,13 @@ export async function runGitAction(
   }
 }
 
-async function statusOf({ link }: Computer, cwd: string) {
-  const status = recordOf(await link.request('git.status', { cwd }))
-  const files = listOf(recordOf(status.workingTree).files).flatMap(
-    file => rawTextOf(recordOf(file).path) ?? [],
-  )
-  return {
-    files,
-    hasUpstream: status.hasUpstream === true,
-    ahead: Number(status.aheadCount) || 0,
-    behind: Number(status.behindCount) || 0,
-  }
-}
+const summarised = record({ summary: or(text, '') })
 
-async function stagedPaths({ link }: Computer, cwd: string): Promise<string[]> {
-  const { patch } = recordOf(await link.request('git.readWorkingTreeDiff', { cwd, scope: 'staged' }))
-  return parseUnifiedPatch(rawTextOf(patch) ?? '').map(({ relative }) => relative)
+const statusOf = (computer: Computer, cwd: string): Promise<GitStatus> =>
+  computer.ask('git.status', { cwd }, gitStatus)
+
+async function stagedPaths(computer: Computer, cwd: string): Promise<string[]> {
+  return (await changedFiles(computer, cwd, 'staged')).map(({ relative }) => relative)
 }
 
 const WRITERS = new Set(['codex', 'claudeAgent', 'cursor', 'opencode'])

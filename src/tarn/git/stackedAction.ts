@@ -2,20 +2,27 @@
 import { type TextKey, t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { LINK_TEXTS, TarnRpcError } from '../link/failures'
-import { recordOf } from '../tools/payload'
+import { nullable, optional, record, type Shaped, text } from '../shapes/shapes'
 import { gitFailure } from './gitFailure'
 
 type StackedAction = 'commit' | 'push' | 'create_pr'
+
+/** What the action made, and of its reports the one that ends it. */
+const made = record({
+  commit: nullable(record({ subject: nullable(text) })),
+  pr: nullable(record({ url: nullable(text) })),
+})
+const report = record({ kind: text, result: optional(made), message: nullable(text) })
 
 const LONGEST_MS = 300_000
 
 const failed = (text: TextKey) => new TarnRpcError(t(text))
 
 export function runStackedAction(
-  { link, phone }: Computer,
+  computer: Computer,
   action: StackedAction,
   fields: object,
-): Promise<Readonly<Record<string, unknown>>> {
+): Promise<Shaped<typeof made>> {
   return new Promise((resolve, reject) => {
     const settle = (tell: () => void) => {
       stopTimer()
@@ -23,10 +30,12 @@ export function runStackedAction(
       tell()
     }
     const fail = (failure: TarnRpcError) => settle(() => reject(failure))
-    const stopTimer = phone.clock.after(LONGEST_MS, () => fail(failed('The git action took too long.')))
-    const onValues = (values: readonly unknown[]) => {
-      for (const { kind, result, message } of values.map(recordOf)) {
-        if (kind === 'action_finished') settle(() => resolve(recordOf(result)))
+    const stopTimer = computer.phone.clock.after(LONGEST_MS, () =>
+      fail(failed('The git action took too long.')),
+    )
+    const onReports = (reports: readonly Shaped<typeof report>[]) => {
+      for (const { kind, result = {}, message } of reports) {
+        if (kind === 'action_finished') settle(() => resolve(result))
         if (kind === 'action_failed') {
           fail(gitFailure(message, action === 'create_pr' ? 'pr' : action))
         }
@@ -38,6 +47,7 @@ export function runStackedAction(
         fail(failed('The connection dropped during the git action. Check Changes.'))
       } else fail(failure)
     }
-    const stopStream = link.stream('git.runStackedAction', { ...fields, action }, onValues, { onEnd })
+    const question = { ...fields, action }
+    const stopStream = computer.follow('git.runStackedAction', question, report, onReports, { onEnd })
   })
 }

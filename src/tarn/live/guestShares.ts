@@ -1,9 +1,10 @@
 // Threads that are shared with guests, at most one share for each.
 import type { Stop } from '../clock'
+import { follow } from '../link/ask'
 import { Listeners } from '../listeners'
-import { isRecord } from '../tools/payload'
 import type { LiveLink } from './openThread'
 import type { GuestShare } from './records'
+import { type GuestShareItem, guestShareItem } from './shapes'
 
 /** By thread. */
 type SharesByThread = ReadonlyMap<string, GuestShare>
@@ -32,7 +33,7 @@ export class GuestShares {
   }
 
   follow(): void {
-    this.stopStream ??= this.link.stream('guestShare.subscribe', {}, items =>
+    this.stopStream ??= follow(this.link, 'guestShare.subscribe', {}, guestShareItem, items =>
       this.show(items.reduce<SharesByThread>(applyGuestShareEvent, this.byThread)),
     )
   }
@@ -50,20 +51,14 @@ export class GuestShares {
 }
 
 /** The same map when the event tells nothing new. */
-export function applyGuestShareEvent(shares: SharesByThread, event: unknown): SharesByThread {
-  if (!isRecord(event)) return shares
+export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareItem): SharesByThread {
   const { type, share, threadId, shareId } = event
-  if (type === 'snapshot' && Array.isArray(event.shares))
-    return new Map(event.shares.filter(isGuestShare).map(each => [each.threadId, each]))
-  if (type === 'upsert' && isGuestShare(share)) return withShare(shares, share)
-  if (type !== 'remove' || typeof threadId !== 'string') return shares
+  if (type === 'snapshot' && event.shares) return new Map(event.shares.map(each => [each.threadId, each]))
+  if (type === 'upsert' && share) return withShare(shares, share)
+  if (type !== 'remove' || threadId === undefined) return shares
   // A share with another id was made after the one that is removed.
   const isOlder = Boolean(shareId) && shares.get(threadId)?.id !== shareId
   return isOlder ? shares : without(shares, threadId)
-}
-
-export function isGuestShare(value: unknown): value is GuestShare {
-  return isRecord(value) && typeof value.threadId === 'string' && value.threadId !== ''
 }
 
 const withShare = (shares: SharesByThread, share: GuestShare, threadId = share.threadId): SharesByThread =>

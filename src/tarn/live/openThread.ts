@@ -1,12 +1,14 @@
 // One thread in full, kept current by its own subscription for as long as somebody looks at it.
 import type { Clock, Stop } from '../clock'
+import { ask, follow } from '../link/ask'
 import type { DesktopLink } from '../link/desktopLink'
 import { Listeners } from '../listeners'
+import type { Shaped } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { isRecord, type PayloadRecord } from '../tools/payload'
+import { isRecord } from '../tools/payload'
 import { mergeSnapshot, withHeldParts } from './mergeSnapshot'
-import { readThread } from './readThread'
 import type { Thread, ThreadEvent } from './records'
+import { type ThreadDetail, threadItem, threadReply } from './shapes'
 import { isInteraction, isRunning, ThreadChange } from './threadEvents'
 
 export type LiveLink = Pick<DesktopLink, 'request' | 'stream'>
@@ -58,9 +60,11 @@ export class OpenThread {
 
   private subscribe(): Stop {
     this.isEnded = false
-    return this.link.stream(
+    return follow(
+      this.link,
       'orchestration.subscribeThread',
       { threadId: this.id, batchReplay: true },
+      threadItem,
       items => this.receive(items),
       () => {
         this.isEnded = true
@@ -92,7 +96,7 @@ export class OpenThread {
     const detail = await this.fetch()
     if (detail && !this.thread) {
       this.thread = detail.thread
-      this.sequence = this.headerSequence = detail.sequence
+      this.sequence = this.headerSequence = detail.snapshotSequence
     }
     return this.thread
   }
@@ -116,17 +120,17 @@ export class OpenThread {
     this.answered.open()
   }
 
-  private receive(items: readonly unknown[]): void {
+  private receive(items: readonly ThreadItem[]): void {
     this.isEnded = false
     const before = this.thread
     const batch = new Batch(this.clock.now())
     for (const item of items) {
-      if (!isRecord(item)) continue
       if (item.kind === 'snapshot') {
         this.applyBatch(batch)
-        this.takeSnapshot(readDetail(item.snapshot))
+        this.takeSnapshot(item.snapshot)
       } else {
-        for (const event of eventsOf(item)) this.follow(event, batch)
+        for (const event of item.events ?? []) this.follow(event, batch)
+        if (item.event) this.follow(item.event, batch)
       }
     }
     this.applyBatch(batch)
@@ -138,10 +142,10 @@ export class OpenThread {
     this.thread = batch.finish() ?? this.thread
   }
 
-  private takeSnapshot(detail: ThreadDetail | null): void {
+  private takeSnapshot(detail: ThreadDetail | undefined): void {
     if (!detail) return
     if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
-    this.sequence = this.sessionSequence = this.headerSequence = detail.sequence
+    this.sequence = this.sessionSequence = this.headerSequence = detail.snapshotSequence
     this.answered.open()
   }
 
@@ -160,29 +164,33 @@ export class OpenThread {
   }
 
   private async fetch(): Promise<ThreadDetail | null> {
-    return readDetail(await this.link.request('orchestration.getThreadDetailSnapshot', { threadId: this.id }))
+    const question = { threadId: this.id }
+    const reply = await ask(this.link, 'orchestration.getThreadDetailSnapshot', question, threadReply)
+    const { thread, snapshotSequence = 0 } = reply
+    return thread ? { thread, snapshotSequence } : null
   }
 
   private fold(fresh: ThreadDetail): void {
     const held = this.thread
+    const sequence = fresh.snapshotSequence
     // Of two reads at a time the later one may be answered first. An answer without a sequence can't tell.
-    const isOvertaken = fresh.sequence > 0 && fresh.sequence < this.headerSequence
+    const isOvertaken = sequence > 0 && sequence < this.headerSequence
     if (this.closed || (held && isOvertaken)) return
-    this.headerSequence = Math.max(this.headerSequence, fresh.sequence)
-    if (held && fresh.sequence < this.sequence) {
+    this.headerSequence = Math.max(this.headerSequence, sequence)
+    if (held && sequence < this.sequence) {
       this.thread = { ...held, ...this.headerOf(fresh) }
     } else {
       this.thread = mergeSnapshot(held, fresh.thread)
-      this.sequence = Math.max(this.sequence, fresh.sequence)
+      this.sequence = Math.max(this.sequence, sequence)
     }
     this.answered.open()
     if (this.thread !== held) this.listeners.tell()
   }
 
-  private headerOf({ thread, sequence }: ThreadDetail): Partial<Thread> {
+  private headerOf({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
     const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, thread[field]]))
     // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
-    if (sequence < this.sessionSequence) delete header.session
+    if (snapshotSequence < this.sessionSequence) delete header.session
     return header
   }
 }
@@ -218,26 +226,7 @@ function saysTooLittle({ type, payload }: ThreadEvent, after: Thread): boolean {
   return isRecord(payload) && isInteraction(payload.activity)
 }
 
-function eventsOf(item: PayloadRecord): ThreadEvent[] {
-  const events = item.kind === 'replay' ? item.events : [item.event]
-  return Array.isArray(events) ? events.filter(isEvent) : []
-}
-
-function isEvent(value: unknown): value is ThreadEvent {
-  return isRecord(value) && typeof value.type === 'string'
-}
-
-interface ThreadDetail {
-  thread: Thread
-  sequence: number
-}
-
-function readDetail(value: unknown): ThreadDetail | null {
-  const thread = isRecord(value) && readThread(value.thread)
-  if (!thread) return null
-  const { snapshotSequence } = value
-  return { thread, sequence: typeof snapshotSequence === 'number' ? snapshotSequence : 0 }
-}
+type ThreadItem = Shaped<typeof threadItem>
 
 /** Opens once, and lets everyone through who waits or comes later. */
 class Latch {

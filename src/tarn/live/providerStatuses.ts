@@ -1,9 +1,10 @@
 // The agents on the computer and how they are: the desktop tells whenever one of them changes.
 import type { Stop } from '../clock'
+import { follow } from '../link/ask'
 import { Listeners } from '../listeners'
-import { isRecord } from '../tools/payload'
 import type { LiveLink } from './openThread'
 import type { ProviderStatus } from './records'
+import { providerStatuses } from './shapes'
 
 export class ProviderStatuses {
   /** Null until the first ones came. */
@@ -27,11 +28,8 @@ export class ProviderStatuses {
   }
 
   follow(): void {
-    this.stopStream ??= this.link.stream('server.subscribeProviderStatuses', {}, values => {
-      for (const value of values) {
-        const list = readProviderStatuses(value)
-        if (list) this.set(list)
-      }
+    this.stopStream ??= follow(this.link, 'server.subscribeProviderStatuses', {}, providerStatuses, items => {
+      for (const { providers } of items) this.set(providers)
     })
   }
 
@@ -39,13 +37,4 @@ export class ProviderStatuses {
     this.stopStream?.()
     this.stopStream = null
   }
-}
-
-/** Null when the reply names no providers at all: that must not pass for "there are none". */
-export function readProviderStatuses(reply: unknown): ProviderStatus[] | null {
-  return isRecord(reply) && Array.isArray(reply.providers) ? reply.providers.filter(isProviderStatus) : null
-}
-
-function isProviderStatus(value: unknown): value is ProviderStatus {
-  return isRecord(value) && typeof value.provider === 'string' && typeof value.instanceId === 'string'
 }

@@ -1,5 +1,5 @@
-// The desktop's records as they come over the link: projects, threads, what happens in them, and the items of
-// the streams that keep them current. They are never changed in place: a change is a new object that shares
+// The desktop's records as they come over the link: projects, threads, and what happens in them. `shapes.ts` checks
+// them where they enter. They are never changed in place: a change is a new object that shares
 // every part which stayed the same. Times are ISO-8601 texts, ids are the desktop's own.
 
 // ---- Models and accounts
@@ -56,29 +56,6 @@ export interface SidebarOrderItem {
   sectionId?: string | null
   sortOrder: number
 }
-
-/** What shell snapshots, and any shell change, may say about the order of the desktop's sidebar. */
-export interface SidebarOrderSource {
-  sidebarOrderItems?: SidebarOrderItem[] | null
-  /** Sent back with pin commands exactly as it came. */
-  sidebarOrderRevision?: unknown
-}
-
-export interface ShellSnapshot extends SidebarOrderSource {
-  projects: DesktopProject[]
-  threads: Thread[]
-}
-
-/** One item of "orchestration.subscribeShell". */
-export type ShellChange =
-  | { kind: 'snapshot'; snapshot: ShellSnapshot }
-  | (SidebarOrderSource &
-      (
-        | { kind: 'project-upserted'; project: DesktopProject }
-        | { kind: 'project-removed'; projectId: string }
-        | { kind: 'thread-upserted'; thread: Thread }
-        | { kind: 'thread-removed'; threadId: string }
-      ))
 
 // ---- Threads
 
@@ -199,7 +176,7 @@ export interface PendingInteraction {
 
 // ---- The stream of one thread
 
-/** One change of one thread. The payloads of the types that the phone applies follow below. */
+/** One change of one thread. */
 export interface ThreadEvent {
   type: string
   payload?: object | null
@@ -207,58 +184,23 @@ export interface ThreadEvent {
   sequence?: number
 }
 
-/** "thread.message-sent": while `streaming`, `text` is what came since the last event, and then all of it. */
-export interface MessageSent {
-  messageId: string
-  role: string
-  text: string
-  attachments?: UploadedRef[] | null
-  turnId?: string | null
-  streaming: boolean
-  dispatchMode?: string | null
-  startsNewTurn?: boolean | null
-  createdAt?: string
-  updatedAt?: string
-}
-
-/** "thread.activity-appended": an activity of a known id takes the old one's place. */
-export interface ActivityAppended {
-  activity: ThreadActivity
-}
-
-/** "thread.session-set" */
-export interface SessionSet {
-  session: ThreadSession | null
-}
-
-/** The reply of "orchestration.getThreadDetailSnapshot", and the content of a snapshot item. */
-export interface ThreadDetailSnapshot {
-  thread: Thread
-  /** The newest event that the snapshot contains. */
-  snapshotSequence?: number
-}
-
-/** One item of "orchestration.subscribeThread". */
-export type ThreadStreamItem =
-  | { kind: 'snapshot'; snapshot: ThreadDetailSnapshot }
-  /** Oldest first. */
-  | { kind: 'replay'; events: ThreadEvent[] }
-  | { kind: 'event'; event: ThreadEvent }
-
 // ---- Guest shares
 
-/** A thread shared with guests. What else the desktop sends with it is kept as it came. */
+/** A thread shared with guests. */
 export interface GuestShare {
   id: string
   threadId: string
-  inviteUrl?: unknown
-  guestName?: unknown
-  relayStatus?: unknown
-  messages?: unknown
+  inviteUrl?: string | null
+  /** Absent until a guest has joined. */
+  guestName?: string | null
+  /** "online", "offline", or any other word while the guest is being connected. */
+  relayStatus?: string | null
+  messages?: GuestMessage[] | null
 }
 
-/** One item of "guestShare.subscribe". */
-export type GuestShareChange =
-  | { type: 'snapshot'; shares: GuestShare[] }
-  | { type: 'upsert'; share: GuestShare }
-  | { type: 'remove'; threadId: string; shareId: string }
+export interface GuestMessage {
+  id: string
+  text: string
+  /** "pending" until the user decided on it. */
+  status?: string | null
+}

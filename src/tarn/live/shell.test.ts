@@ -1,8 +1,13 @@
 import { describe, expect, test } from 'vitest'
+import { list, read } from '../shapes/shapes'
 import type { SidebarOrderItem } from './records'
 import { sampleProject, sampleThread } from './sampleThreads'
-import { applyShellItems, EMPTY_SHELL, pinnedThreads } from './shell'
+import { shellItem } from './shapes'
+import { applyShellItems as applyItems, EMPTY_SHELL, pinnedThreads, type Shell } from './shell'
 
+/** As they come over the link. */
+const applyShellItems = (shell: Shell, items: unknown[]) =>
+  applyItems(shell, read(list(shellItem), items, 'test') ?? [])
 const snapshot = (fields: object = {}) => ({
   kind: 'snapshot',
   snapshot: {

@@ -1,8 +1,7 @@
 // The desktop's shell as the phone holds it: every project, every thread in short, and the order of the sidebar.
 import { structuralEqual } from '../structuralEqual'
-import { isRecord, type PayloadRecord } from '../tools/payload'
-import { readThread } from './readThread'
 import type { DesktopProject, SidebarOrderItem, Thread } from './records'
+import type { ShellItem, ShellSnapshot } from './shapes'
 
 export interface Shell {
   /** False until the desktop sent its first snapshot, and true from then on. */
@@ -28,15 +27,15 @@ export const EMPTY_SHELL: Shell = {
 }
 
 /** The shell after one batch of its stream; the same object when nothing changed. */
-export function applyShellItems(shell: Shell, items: readonly unknown[]): Shell {
+export function applyShellItems(shell: Shell, items: readonly ShellItem[]): Shell {
   const change = new ShellChanges(shell)
-  for (const item of items) if (isRecord(item)) change.apply(item)
+  for (const item of items) change.apply(item)
   return change.shell
 }
 
-export function isShellSnapshot(item: unknown): boolean {
-  return isRecord(item) && item.kind === 'snapshot' && readSnapshot(item.snapshot) !== null
-}
+/** Without its lists a snapshot tells nothing: it must not empty what the phone shows. */
+export const isShellSnapshot = ({ kind, snapshot }: ShellItem) =>
+  kind === 'snapshot' && snapshot !== undefined
 
 /** Copies each map at most once, however many items a batch has. */
 class ShellChanges {
@@ -48,7 +47,7 @@ class ShellChanges {
     this.shell = shell
   }
 
-  apply(item: PayloadRecord): void {
+  apply(item: ShellItem): void {
     if (item.kind === 'snapshot') {
       this.snapshot(item.snapshot)
       return
@@ -60,11 +59,10 @@ class ShellChanges {
     this.takeOrder(takeSidebarOrder(this.shell.sidebarOrder, item))
   }
 
-  private snapshot(value: unknown): void {
-    const snapshot = readSnapshot(value)
+  private snapshot(snapshot: ShellSnapshot | undefined): void {
     if (!snapshot) return
     const { projects, threads } = this.shell
-    const order = snapshot.sidebar ? takeSidebarOrder(this.shell.sidebarOrder, snapshot.sidebar) : null
+    const order = snapshot.sidebarOrderItems ? takeSidebarOrder(this.shell.sidebarOrder, snapshot) : null
     const newOrder = order !== this.shell.sidebarOrder
     if (newOrder || !holdsAll(projects, snapshot.projects) || !holdsAll(threads, snapshot.threads)) {
       this.projects = keepingHeld(projects, snapshot.projects)
@@ -75,23 +73,22 @@ class ShellChanges {
     }
   }
 
-  private putProject(project: unknown): void {
-    if (!isProject(project) || structuralEqual(this.shell.projects.get(project.id), project)) return
+  private putProject(project: DesktopProject | undefined): void {
+    if (!project || structuralEqual(this.shell.projects.get(project.id), project)) return
     this.ownProjects().set(project.id, project)
   }
 
-  private putThread(value: unknown): void {
-    const thread = readThread(value)
+  private putThread(thread: Thread | undefined): void {
     if (!thread || structuralEqual(this.shell.threads.get(thread.id), thread)) return
     this.ownThreads().set(thread.id, thread)
   }
 
-  private removeProject(id: unknown): void {
-    if (typeof id === 'string' && this.shell.projects.has(id)) this.ownProjects().delete(id)
+  private removeProject(id = ''): void {
+    if (this.shell.projects.has(id)) this.ownProjects().delete(id)
   }
 
-  private removeThread(id: unknown): void {
-    if (typeof id === 'string' && this.shell.threads.has(id)) this.ownThreads().delete(id)
+  private removeThread(id = ''): void {
+    if (this.shell.threads.has(id)) this.ownThreads().delete(id)
   }
 
   private takeOrder(sidebarOrder: SidebarOrder | null): void {
@@ -131,20 +128,20 @@ function keepingHeld<Item extends { id: string }>(
   return merged
 }
 
+type SidebarOrderSource = Pick<ShellItem, 'sidebarOrderItems' | 'sidebarOrderRevision'>
+
 /** The held order, unless the source brings another. An empty list is an order too. */
-export function takeSidebarOrder(held: SidebarOrder | null, source: PayloadRecord): SidebarOrder | null {
-  if (!Array.isArray(source.sidebarOrderItems)) return held
-  const items = source.sidebarOrderItems.filter(isSidebarItem)
-  const fresh = { items, revision: source.sidebarOrderRevision ?? held?.revision }
+export function takeSidebarOrder(held: SidebarOrder | null, source: SidebarOrderSource): SidebarOrder | null {
+  const { sidebarOrderItems: items, sidebarOrderRevision } = source
+  if (!items) return held
+  const fresh = { items, revision: sidebarOrderRevision ?? held?.revision }
   return structuralEqual(held, fresh) ? held : fresh
 }
 
 /** The shell after a read that was made for the order alone: of everything else, events tell better. */
-export function shellAfterOrderRead(shell: Shell, reply: unknown): Shell {
-  const snapshot = readSnapshot(reply)
-  if (!snapshot) return shell
-  if (snapshot.sidebar) {
-    const sidebarOrder = takeSidebarOrder(shell.sidebarOrder, snapshot.sidebar)
+export function shellAfterOrderRead(shell: Shell, snapshot: ShellSnapshot): Shell {
+  if (snapshot.sidebarOrderItems) {
+    const sidebarOrder = takeSidebarOrder(shell.sidebarOrder, snapshot)
     return sidebarOrder === shell.sidebarOrder ? shell : { ...shell, sidebarOrder }
   }
   const repinned = snapshot.threads.flatMap(({ id, isPinned }) => {
@@ -177,29 +174,4 @@ function isPinnedThread(item: SidebarOrderItem): boolean {
     item.sectionId === null &&
     item.key.startsWith(THREAD_KEY)
   )
-}
-
-export interface ReadSnapshot {
-  projects: DesktopProject[]
-  threads: Thread[]
-  /** Null when the snapshot says nothing of the order. */
-  sidebar: PayloadRecord | null
-}
-
-/** Null for anything else: a malformed reply must not empty what the phone shows. */
-export function readSnapshot(value: unknown): ReadSnapshot | null {
-  if (!isRecord(value) || !Array.isArray(value.projects) || !Array.isArray(value.threads)) return null
-  return {
-    projects: value.projects.filter(isProject),
-    threads: value.threads.flatMap(thread => readThread(thread) ?? []),
-    sidebar: Array.isArray(value.sidebarOrderItems) ? value : null,
-  }
-}
-
-function isProject(value: unknown): value is DesktopProject {
-  return isRecord(value) && typeof value.id === 'string' && typeof value.workspaceRoot === 'string'
-}
-
-function isSidebarItem(value: unknown): value is SidebarOrderItem {
-  return isRecord(value) && typeof value.key === 'string'
 }

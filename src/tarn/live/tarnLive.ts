@@ -1,6 +1,7 @@
 // The phone's live picture of one computer: its projects and threads, the agents' state, guest shares, and every
 // thread that somebody looks at in full. It keeps nothing and starts empty with every pairing.
 import { type Clock, type Stop, systemClock } from '../clock'
+import { ask, follow } from '../link/ask'
 import { disposed, type TarnRpcError, unreachable } from '../link/failures'
 import { Listeners } from '../listeners'
 import { GuestShares } from './guestShares'
@@ -8,6 +9,7 @@ import type { LiveLink } from './openThread'
 import { OpenThreads } from './openThreads'
 import { ProviderStatuses } from './providerStatuses'
 import type { DesktopProject, GuestShare, ProviderStatus, Thread } from './records'
+import { type ShellItem, shellItem, shellSnapshot } from './shapes'
 import {
   applyShellItems,
   EMPTY_SHELL,
@@ -40,7 +42,9 @@ export class TarnLive {
     this.openThreads = new OpenThreads(link, clock)
     this.statuses = new ProviderStatuses(link)
     this.shares = new GuestShares(link)
-    this.stopShell = link.stream('orchestration.subscribeShell', {}, items => this.applyShell(items))
+    this.stopShell = follow(link, 'orchestration.subscribeShell', {}, shellItem, items =>
+      this.applyShell(items),
+    )
   }
 
   dispose(): void {
@@ -94,7 +98,7 @@ export class TarnLive {
     for (const settle of [...this.shellWaiters]) settle(failure)
   }
 
-  private applyShell(items: readonly unknown[]): void {
+  private applyShell(items: readonly ShellItem[]): void {
     const before = this.shell
     this.shell = applyShellItems(before, items)
     const { threads } = this.shell
@@ -147,9 +151,9 @@ export class TarnLive {
 
   async refreshSidebarOrder(): Promise<void> {
     this.orderReadAt = this.clock.now()
-    const reply = await this.link.request('orchestration.getShellSnapshot', {})
+    const snapshot = await ask(this.link, 'orchestration.getShellSnapshot', {}, shellSnapshot)
     const before = this.pinnedThreadIds
-    this.shell = shellAfterOrderRead(this.shell, reply)
+    this.shell = shellAfterOrderRead(this.shell, snapshot)
     if (this.pinnedThreadIds !== before) this.shellListeners.tell()
   }
 

@@ -1,16 +1,10 @@
 // What happens in a thread, applied to its record. A held record, list or element is never changed: readers
 // remember what they built by the identity of what they built it from.
 
-import { isRecord, type PayloadRecord, recordOf } from '../tools/payload'
-import { isActivity } from './readThread'
-import type {
-  Thread,
-  ThreadActivity,
-  ThreadEvent,
-  ThreadMessage,
-  ThreadSession,
-  UploadedRef,
-} from './records'
+import { read, type Shape } from '../shapes/shapes'
+import { isRecord } from '../tools/payload'
+import type { Thread, ThreadActivity, ThreadEvent, ThreadMessage, ThreadSession } from './records'
+import { activityAppended, type MessageSent, messageSent, sessionSet } from './shapes'
 
 /** The record after the event; the very same one when the event changes nothing that the phone keeps. */
 export function applyEvent(thread: Thread, event: ThreadEvent, now: number = Date.now()): Thread {
@@ -36,34 +30,32 @@ export class ThreadChange {
   }
 
   apply(event: ThreadEvent): void {
-    const payload = recordOf(event.payload)
-    if (event.type === 'thread.message-sent') this.messageSent(payload)
-    else if (event.type === 'thread.activity-appended') this.activityAppended(payload.activity)
-    else if (event.type === 'thread.session-set') this.sessionSet(payload.session)
+    const payload = <Value>(shape: Shape<Value>) => read(shape, event.payload ?? {}, event.type)
+    if (event.type === 'thread.message-sent') this.messageSent(payload(messageSent))
+    else if (event.type === 'thread.activity-appended')
+      this.activityAppended(payload(activityAppended)?.activity)
+    else if (event.type === 'thread.session-set') {
+      this.thread = { ...this.thread, session: payload(sessionSet)?.session ?? null }
+    }
   }
 
-  private messageSent(payload: PayloadRecord): void {
-    const id = payload.messageId
-    if (typeof id !== 'string') return
+  private messageSent(sent: MessageSent | null): void {
+    if (!sent) return
     if (!this.messages) {
       this.messages = new GrowingList(this.thread.messages)
       this.thread = { ...this.thread, messages: this.messages.items }
     }
-    const held = this.messages.get(id)
-    this.messages.put(held ? grownMessage(held, payload) : newMessage(id, payload, this.now))
+    const held = this.messages.get(sent.messageId)
+    this.messages.put(held ? grownMessage(held, sent) : newMessage(sent, this.now))
   }
 
-  private activityAppended(activity: unknown): void {
-    if (!isActivity(activity)) return
+  private activityAppended(activity: ThreadActivity | undefined): void {
+    if (!activity) return
     if (!this.activities) {
       this.activities = new GrowingList(this.thread.activities)
       this.thread = { ...this.thread, activities: this.activities.items }
     }
     this.activities.put(activity)
-  }
-
-  private sessionSet(session: unknown): void {
-    this.thread = { ...this.thread, session: isSession(session) ? session : null }
   }
 }
 
@@ -106,53 +98,29 @@ class GrowingList<Item extends { id: string }> {
 
 const LOOKUPS_WITHOUT_INDEX = 10
 
-function grownMessage(held: ThreadMessage, payload: PayloadRecord): ThreadMessage {
-  const text = messageText(payload)
-  const streaming = payload.streaming === true
+function grownMessage(held: ThreadMessage, sent: MessageSent): ThreadMessage {
+  const { text, streaming, attachments, turnId, updatedAt } = sent
   const message: ThreadMessage = {
     ...held,
     text: streaming ? held.text + text : text || held.text,
     streaming,
   }
-  const attachments = attachmentsOf(payload)
   if (attachments?.length) message.attachments = attachments
-  if (typeof payload.turnId === 'string' && payload.turnId) message.turnId = payload.turnId
-  if (typeof payload.updatedAt === 'string') message.updatedAt = payload.updatedAt
+  if (turnId) message.turnId = turnId
+  if (updatedAt !== undefined) message.updatedAt = updatedAt
   return message
 }
 
-function newMessage(id: string, payload: PayloadRecord, now: number): ThreadMessage {
-  const message: ThreadMessage = {
-    id,
-    role: typeof payload.role === 'string' ? payload.role : '',
-    text: messageText(payload),
-    attachments: attachmentsOf(payload) ?? [],
-    turnId: typeof payload.turnId === 'string' ? payload.turnId : null,
-    streaming: payload.streaming === true,
-    createdAt: timeText(payload.createdAt, now),
-    updatedAt: timeText(payload.updatedAt, now),
-  }
-  const { dispatchMode, startsNewTurn } = payload
-  if (dispatchMode === 'steer' || dispatchMode === 'queue') message.dispatchMode = dispatchMode
-  if (typeof startsNewTurn === 'boolean') message.startsNewTurn = startsNewTurn
+function newMessage(sent: MessageSent, now: number): ThreadMessage {
+  const { messageId: id, role, text, attachments = [], turnId = null, streaming } = sent
+  const { createdAt = timeText(now), updatedAt = timeText(now), dispatchMode, startsNewTurn } = sent
+  const message: ThreadMessage = { id, role, text, attachments, turnId, streaming, createdAt, updatedAt }
+  if (dispatchMode) message.dispatchMode = dispatchMode
+  if (startsNewTurn !== undefined) message.startsNewTurn = startsNewTurn
   return message
 }
 
-function messageText(payload: PayloadRecord): string {
-  return typeof payload.text === 'string' ? payload.text : ''
-}
-
-function attachmentsOf(payload: PayloadRecord): UploadedRef[] | null {
-  return Array.isArray(payload.attachments) ? payload.attachments : null
-}
-
-function timeText(time: unknown, now: number): string {
-  return typeof time === 'string' ? time : new Date(now).toISOString()
-}
-
-function isSession(value: unknown): value is ThreadSession {
-  return isRecord(value) && typeof value.status === 'string'
-}
+const timeText = (now: number) => new Date(now).toISOString()
 
 /** An approval or a question came or went. The record that says what is still open comes only with a snapshot. */
 export function isInteraction(activity: unknown): boolean {

@@ -98,7 +98,7 @@ test('usage is told even when nobody knows who is signed in', async () => {
 })
 
 test('paired phones come without the secrets of their links', async () => {
-  const client = { sessionId: 's', client: {} }
+  const client = { sessionId: 's', current: true, connected: true, issuedAt: 'a', client: {} }
   computer.link.answer('server.listAuthClients', () => [client])
   expect(await ask('account.devices')).toEqual({ devices: [client], pairingLinks: [] })
   const link = { id: 'l', role: 'client', subject: 'one-time-token', createdAt: 'a', expiresAt: 'b' }

@@ -2,10 +2,10 @@
 // which agents are installed, and which phones may reach it.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { LINK_TEXTS, TarnRpcError } from '../link/failures'
-import { isRecord } from '../tools/payload'
+import { id, list, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { usageSnapshots } from '../usage/accountUsage'
 import type { AuthClient } from '../usage/devices'
+import { authClient } from '../usage/shapes'
 import { resolveTarnUsageState, type TarnUsageState } from '../usage/tarnUsageState'
 import type { UsageSnapshot } from '../usage/usageRows'
 import { accountOverview, askSignIns } from './accountOverview'
@@ -22,14 +22,15 @@ export interface PairedDevices {
 }
 
 /** A pairing link that nobody has used yet. */
-export interface PairingLinkSummary {
-  id: string
-  role: string
-  subject: string
-  createdAt: string
-  expiresAt: string
-  label?: string
-}
+export type PairingLinkSummary = Shaped<typeof pairingLink>
+const pairingLink = record({
+  id,
+  role: or(text, ''),
+  subject: or(text, ''),
+  createdAt: or(text, ''),
+  expiresAt: or(text, ''),
+  label: optional(text),
+})
 
 interface Refresh {
   refresh?: boolean
@@ -41,8 +42,8 @@ export const accountModule = {
 
     async 'account.usage'(computer: Computer, { refresh }: Refresh): Promise<UsageReport> {
       const [snapshots, signIns] = await Promise.all([
-        usageSnapshots(computer.link, { refresh }),
-        askSignIns(computer.link),
+        usageSnapshots(computer, { refresh }),
+        askSignIns(computer),
       ])
       const failed = Object.values(signIns).every(state => state === null)
       return { snapshots, tarnState: resolveTarnUsageState({ ...signIns, pending: false, failed }) }
@@ -53,38 +54,20 @@ export const accountModule = {
     'account.setProviderEnabled': (computer: Computer, change: { provider: string; enabled: boolean }) =>
       setProviderEnabled(computer, change.provider, change.enabled === true),
 
-    async 'account.devices'({ link }: Computer): Promise<PairedDevices> {
+    async 'account.devices'(computer: Computer): Promise<PairedDevices> {
       const [devices, pairingLinks] = await Promise.all([
-        link.request('server.listAuthClients', {}),
-        link.request('server.listAuthPairingLinks', {}).catch(() => []),
+        computer.ask('server.listAuthClients', {}, list(authClient)),
+        computer.ask('server.listAuthPairingLinks', {}, list(pairingLink)).catch(() => []),
       ])
-      if (!Array.isArray(devices)) throw new TarnRpcError(LINK_TEXTS.refused)
-      return {
-        devices: devices.filter(isAuthClient),
-        pairingLinks: Array.isArray(pairingLinks) ? pairingLinks.filter(isPairingLink).map(summaryOf) : [],
-      }
+      return { devices, pairingLinks: pairingLinks.map(summaryOf) }
     },
-    'account.revokeDevice': ({ link }: Computer, { id }: { id: string }) =>
-      done(link.request('server.revokeAuthClient', { sessionId: String(id) })),
-    'account.revokeOtherDevices': ({ link }: Computer) =>
-      done(link.request('server.revokeOtherAuthClients', {})),
-    'account.revokePairingLink': ({ link }: Computer, { id }: { id: string }) =>
-      done(link.request('server.revokeAuthPairingLink', { id: String(id) })),
+    'account.revokeDevice': (computer: Computer, { id: sessionId }: { id: string }) =>
+      computer.tell('server.revokeAuthClient', { sessionId }),
+    'account.revokeOtherDevices': (computer: Computer) => computer.tell('server.revokeOtherAuthClients', {}),
+    'account.revokePairingLink': (computer: Computer, { id }: { id: string }) =>
+      computer.tell('server.revokeAuthPairingLink', { id }),
   },
 } satisfies FeatureModule
-
-async function done(request: Promise<unknown>): Promise<Record<never, never>> {
-  await request
-  return {}
-}
-
-function isAuthClient(value: unknown): value is AuthClient {
-  return isRecord(value) && typeof value.sessionId === 'string' && isRecord(value.client)
-}
-
-function isPairingLink(value: unknown): value is PairingLinkSummary {
-  return isRecord(value) && typeof value.id === 'string'
-}
 
 /** Only these fields: a link may carry its credential. */
 function summaryOf({ id, role, subject, createdAt, expiresAt, label }: PairingLinkSummary) {

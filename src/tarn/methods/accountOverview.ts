@@ -1,11 +1,9 @@
 // Who is signed in on the computer, and what computer it is.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
-import type { DesktopLink } from '../link/desktopLink'
 import { unreachable } from '../link/failures'
-import { isRecord, recordOf } from '../tools/payload'
+import { flag, nullable, optional, record, type Shape, text } from '../shapes/shapes'
 import { addressOf, osName } from '../usage/devices'
-import type { TarnSignIns } from '../usage/tarnUsageState'
 
 export interface AccountOverview {
   /** Null when nobody is signed in. */
@@ -28,41 +26,55 @@ export interface ComputerInfo {
   version: string | null
 }
 
-type Link = Pick<DesktopLink, 'request'>
-type Answer = Readonly<Record<string, unknown>> | null
+const signIn = { authenticated: optional(flag), configured: optional(flag) }
+const accountState = record({
+  ...signIn,
+  modelGatewayConfigured: optional(flag),
+  account: nullable(record({ displayName: nullable(text), email: nullable(text) })),
+})
+const phoneState = record({
+  ...signIn,
+  session: nullable(
+    record({ user: optional(record({ displayName: nullable(text), phoneNumber: nullable(text) })) }),
+  ),
+})
+const enterpriseState = record({ ...signIn, active: optional(flag), modelGatewayStatus: nullable(text) })
+
+const environment = record({
+  label: nullable(text),
+  platform: nullable(record({ os: nullable(text) })),
+  serverVersion: nullable(text),
+})
 
 /** The three ways to sign in; null for one that did not answer. */
-export async function askSignIns(link: Link) {
-  const [accountState, phoneState, enterpriseState] = await Promise.all([
-    answerOf(link, 'server.tarnCloudAccount.state'),
-    answerOf(link, 'server.tarnAccount.session'),
-    answerOf(link, 'server.tarnEnterpriseKey.state'),
+export async function askSignIns(computer: Computer) {
+  const [account, phone, enterprise] = await Promise.all([
+    answerOf(computer, 'server.tarnCloudAccount.state', accountState),
+    answerOf(computer, 'server.tarnAccount.session', phoneState),
+    answerOf(computer, 'server.tarnEnterpriseKey.state', enterpriseState),
   ])
-  return { accountState, phoneState, enterpriseState } satisfies Partial<Record<keyof TarnSignIns, Answer>>
+  return { accountState: account, phoneState: phone, enterpriseState: enterprise }
 }
 
-async function answerOf(link: Link, tag: string): Promise<Answer> {
-  const answer = await link.request(tag, {}).catch(() => null)
-  return isRecord(answer) ? answer : null
-}
+const answerOf = <Answer>(computer: Computer, tag: string, shape: Shape<Answer>): Promise<Answer | null> =>
+  computer.ask(tag, {}, shape).catch(() => null)
 
-export async function accountOverview({ link, credentials }: Computer): Promise<AccountOverview> {
-  if (link.currentState !== 'open') throw unreachable()
-  const [signIns, environment] = await Promise.all([
-    askSignIns(link),
-    answerOf(link, 'server.getEnvironment'),
+export async function accountOverview(computer: Computer): Promise<AccountOverview> {
+  if (computer.link.currentState !== 'open') throw unreachable()
+  const [signIns, about] = await Promise.all([
+    askSignIns(computer),
+    answerOf(computer, 'server.getEnvironment', environment),
   ])
   const states = Object.values(signIns)
-  if ([...states, environment].every(answer => answer === null)) throw unreachable()
-  const { label, platform, serverVersion } = environment ?? {}
+  if ([...states, about].every(answer => answer === null)) throw unreachable()
   return {
     account: identityOf(signIns),
     accountsAvailable: states.some(state => state?.configured === true),
     computer: {
-      name: textOf(label),
-      address: addressOf(credentials.origin),
-      os: osName(textOf(recordOf(platform).os)),
-      version: textOf(serverVersion),
+      name: about?.label ?? null,
+      address: addressOf(computer.credentials.origin),
+      os: osName(about?.platform?.os),
+      version: about?.serverVersion ?? null,
     },
   }
 }
@@ -73,13 +85,10 @@ type SignIns = Awaited<ReturnType<typeof askSignIns>>
 function identityOf({ accountState, phoneState, enterpriseState }: SignIns): AccountIdentity | null {
   const key = enterpriseState?.authenticated === true
   if (key && enterpriseState.active === true) return enterpriseKey()
-  const account = accountState?.authenticated === true && accountState.account
-  if (isRecord(account)) return named(account, account.email)
-  const session = phoneState?.authenticated === true && phoneState.session
-  if (isRecord(session)) {
-    const user = recordOf(session.user)
-    return named(user, user.phoneNumber)
-  }
+  const account = accountState?.authenticated && accountState.account
+  if (account) return named(account.displayName, account.email)
+  const session = phoneState?.authenticated && phoneState.session
+  if (session) return named(session.user?.displayName, session.user?.phoneNumber)
   return key ? enterpriseKey() : null
 }
 
@@ -88,9 +97,6 @@ function enterpriseKey(): AccountIdentity {
   return { name: words, contact: words }
 }
 
-function named({ displayName }: Readonly<Record<string, unknown>>, contact: unknown): AccountIdentity {
-  const words = textOf(contact) ?? ''
-  return { name: textOf(displayName) ?? words, contact: words }
+function named(name: string | null | undefined, contact: string | null | undefined): AccountIdentity {
+  return { name: name ?? contact ?? '', contact: contact ?? '' }
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : null)

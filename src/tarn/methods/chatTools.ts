@@ -1,9 +1,10 @@
 // What the tools of a chat ask of the computer: a recap of what was said, and a link with which a guest follows it.
-import type { Computer } from '../adapter/computer'
+import type { Computer, Done } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { isGuestShare } from '../live/guestShares'
 import type { GuestShare } from '../live/records'
-import { firstText, isRecord, listOf, recordOf, textOf } from '../tools/payload'
+import { guestShare } from '../live/shapes'
+import { nullable, optional, or, record, text } from '../shapes/shapes'
+import { firstText, textOf } from '../tools/payload'
 
 /** The end of a chat says more about it than its beginning. */
 const MATERIAL_LENGTH = 16_000
@@ -16,6 +17,9 @@ interface RecapRequest {
   material: string
 }
 
+const madeRecap = record({ recap: or(text, '') })
+const madeShare = record({ share: optional(guestShare), inviteUrl: nullable(text) })
+
 interface SharedThread {
   threadId: string
 }
@@ -23,12 +27,11 @@ interface SharedThread {
 export const chatToolsModule = {
   methods: {
     async 'chat.recap'(computer: Computer, { threadId, cwd, material }: RecapRequest) {
-      const reply = await computer.link.request('server.generateThreadRecap', {
+      const question = {
         cwd: textOf(cwd) ?? (await folderOf(computer, textOf(threadId))),
         newMaterial: material.slice(-MATERIAL_LENGTH),
-      })
-      const { recap } = recordOf(reply)
-      return { recap: typeof recap === 'string' ? recap : '' }
+      }
+      return computer.ask('server.generateThreadRecap', question, madeRecap)
     },
 
     async 'chat.guestShare'(computer: Computer, { threadId: asked }: SharedThread) {
@@ -37,21 +40,19 @@ export const chatToolsModule = {
       return { threadId, share: computer.live.guestShare(threadId) }
     },
 
-    async 'guestShare.create'(computer: Computer, { threadId: asked }: SharedThread): Promise<unknown> {
+    async 'guestShare.create'(computer: Computer, { threadId: asked }: SharedThread): Promise<Done> {
       computer.live.watchGuestShares()
       const threadId = await computer.threadIdFor(asked)
-      const reply = await computer.link.request('guestShare.create', { threadId })
-      const { share, inviteUrl } = recordOf(reply)
-      if (isGuestShare(share))
-        computer.live.setGuestShare(threadId, { ...share, inviteUrl: inviteUrl || share.inviteUrl })
-      return reply
+      const { share, inviteUrl } = await computer.ask('guestShare.create', { threadId }, madeShare)
+      if (share) computer.live.setGuestShare(threadId, { ...share, inviteUrl: inviteUrl || share.inviteUrl })
+      return {}
     },
 
-    async 'guestShare.close'(computer: Computer, { threadId: asked }: SharedThread): Promise<unknown> {
+    async 'guestShare.close'(computer: Computer, { threadId: asked }: SharedThread): Promise<Done> {
       const threadId = await computer.threadIdFor(asked)
-      const reply = await computer.link.request('guestShare.close', { threadId })
+      await computer.tell('guestShare.close', { threadId })
       computer.live.setGuestShare(threadId, null)
-      return reply
+      return {}
     },
 
     async 'guestShare.resolveMessage'(
@@ -61,11 +62,11 @@ export const chatToolsModule = {
         guestMessageId,
         decision,
       }: SharedThread & { guestMessageId: string; decision: 'send' | 'dismiss' },
-    ): Promise<unknown> {
+    ): Promise<Done> {
       const threadId = await computer.threadIdFor(asked)
       // Whatever is not plainly "send" must not speak in the user's name.
       const sends = decision === 'send'
-      const reply = await computer.link.request('guestShare.resolveMessage', {
+      await computer.tell('guestShare.resolveMessage', {
         threadId,
         guestMessageId,
         decision: sends ? 'send' : 'dismiss',
@@ -77,14 +78,14 @@ export const chatToolsModule = {
           threadId,
           withDecision(share, guestMessageId, sends ? 'sent' : 'dismissed'),
         )
-      return reply
+      return {}
     },
   },
 } satisfies FeatureModule
 
 function withDecision(share: GuestShare, messageId: string, status: string): GuestShare {
-  const messages = listOf(share.messages).map(message =>
-    isRecord(message) && message.id === messageId ? { ...message, status } : message,
+  const messages = share.messages?.map(message =>
+    message.id === messageId ? { ...message, status } : message,
   )
   return { ...share, messages }
 }

@@ -3,11 +3,12 @@
 import { type BranchRecord, branchesOf } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { parseUnifiedPatch, type StatusFile, withStatusOnly } from '../files/unifiedPatch'
+import { type GitStatus, gitStatus } from '../adapter/gitStatus'
+import { withStatusOnly } from '../files/unifiedPatch'
+import { changedFiles } from '../git/changedFiles'
 import { type GitAction, runGitAction } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
 import { joinAction } from '../git/runningActions'
-import { isRecord, listOf, rawTextOf, recordOf, textOf } from '../tools/payload'
 import { defaultBranchOf, withStaging, worktreesOf } from '../words/git'
 
 export interface WorkingFolder {
@@ -51,22 +52,17 @@ export const gitModule = {
     /** What was changed since the last commit, file by file. */
     async 'project.changes'(computer: Computer, { projectId, worktreePath }: WorkingFolder) {
       const cwd = await computer.cwd(projectId, worktreePath)
-      const diff = async (scope: 'workingTree' | 'staged' | 'unstaged') => {
-        const { patch } = recordOf(await computer.link.request('git.readWorkingTreeDiff', { cwd, scope }))
-        return parseUnifiedPatch(rawTextOf(patch) ?? '')
-      }
       const [status, changed, staged, unstaged] = await Promise.all([
-        computer.link.request('git.status', { cwd }),
-        diff('workingTree'),
-        diff('staged'),
-        diff('unstaged'),
+        computer.ask('git.status', { cwd }, gitStatus),
+        changedFiles(computer, cwd, 'workingTree'),
+        changedFiles(computer, cwd, 'staged'),
+        changedFiles(computer, cwd, 'unstaged'),
       ]).catch(failure => {
         throw gitFailure(failure, 'changes')
       })
-      const { branch, workingTree } = recordOf(status)
-      const files = withStatusOnly(changed, listOf(recordOf(workingTree).files).filter(isStatusFile))
+      const files = withStatusOnly(changed, status.workingTree.files)
       const paths = (list: readonly { relative: string }[]) => list.map(({ relative }) => relative)
-      return { branch: textOf(branch) ?? '', files: withStaging(files, paths(staged), paths(unstaged)) }
+      return { branch: status.branch ?? '', files: withStaging(files, paths(staged), paths(unstaged)) }
     },
 
     async 'project.git'(
@@ -74,22 +70,21 @@ export const gitModule = {
       { projectId, worktreePath }: WorkingFolder,
     ): Promise<GitStatusSummary> {
       const cwd = await computer.cwd(projectId, worktreePath)
-      const [reply, { branches, hasOriginRemote }] = await Promise.all([
-        computer.link.request('git.status', { cwd }),
+      const [status, { branches, hasOriginRemote }] = await Promise.all([
+        computer.ask('git.status', { cwd }, gitStatus),
         branchesOf(computer, cwd).catch(() => ({ branches: [], hasOriginRemote: false })),
       ])
-      const status = recordOf(reply)
-      const branch = textOf(status.branch) ?? ''
+      const { hasUpstream: upstream } = status
+      const branch = status.branch ?? ''
       const defaultBranch = defaultBranchOf(branches)
-      const upstream = status.hasUpstream === true
       return {
         branch,
         defaultBranch,
-        files: listOf(recordOf(status.workingTree).files).length,
+        files: status.workingTree.files.length,
         remote: hasOriginRemote || upstream,
         upstream,
-        ahead: Number(status.aheadCount) || 0,
-        behind: Number(status.behindCount) || 0,
+        ahead: status.aheadCount,
+        behind: status.behindCount,
         aheadOfDefault: branch && defaultBranch && branch !== defaultBranch ? 1 : 0,
         pr: openPullRequest(status.pr),
       }
@@ -117,12 +112,6 @@ function byUse(a: BranchRecord, b: BranchRecord): number {
   )
 }
 
-function openPullRequest(pr: unknown): GitStatusSummary['pr'] {
-  const { number, url, state } = recordOf(pr)
-  if (typeof number !== 'number' || (state !== undefined && state !== 'open')) return null
-  return { number, url: textOf(url) ?? '' }
-}
-
-function isStatusFile(value: unknown): value is StatusFile {
-  return isRecord(value) && typeof value.path === 'string'
+function openPullRequest(pr: GitStatus['pr']): GitStatusSummary['pr'] {
+  return pr?.state === 'open' ? { number: pr.number, url: pr.url } : null
 }

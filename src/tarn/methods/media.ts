@@ -13,7 +13,7 @@ import {
   isPictureAddress,
   type UriSource,
 } from '../media/computerAddresses'
-import { isRecord, listOf, recordOf, textOf } from '../tools/payload'
+import { id, list, nullable, optional, or, record, text } from '../shapes/shapes'
 
 interface MediaQuestion {
   ref: MediaRef
@@ -86,16 +86,18 @@ function localImage(query: Record<string, string | undefined>): string {
   return `/api/local-image?${asked.join('&')}`
 }
 
+const previewGrant = record({ grant: optional(id) })
+const library = record({ items: or(list(record({ id, path: nullable(text) })), []) })
+
 /** The computer hands out files outside of its projects one by one. */
 export async function grantFor(computer: Computer, path: string): Promise<string | undefined> {
-  return textOf(recordOf(await computer.link.request('projects.createLocalFilePreviewGrant', { path })).grant)
+  return (await computer.ask('projects.createLocalFilePreviewGrant', { path }, previewGrant)).grant
 }
 
 export async function libraryPath(computer: Computer, libraryId: string): Promise<string> {
-  const { items } = recordOf(await computer.link.request('library.list', { includeTrashed: true }))
-  const item = listOf(items).find(each => isRecord(each) && each.id === libraryId)
-  if (!isRecord(item)) throw new TarnRpcError(t('That file is no longer in the library.'))
-  const path = textOf(item.path)
-  if (!path) throw new TarnRpcError(t('This file is not on your computer.'))
-  return path
+  const { items } = await computer.ask('library.list', { includeTrashed: true }, library)
+  const item = items.find(each => each.id === libraryId)
+  if (!item) throw new TarnRpcError(t('That file is no longer in the library.'))
+  if (!item.path) throw new TarnRpcError(t('This file is not on your computer.'))
+  return item.path
 }

@@ -4,7 +4,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import { unavailable } from '../adapter/unavailable'
 import type { AppRef } from '../appRef'
 import { TarnRpcError } from '../link/failures'
-import { isRecord, listOf, recordOf } from '../tools/payload'
+import { anything, id, list, optional, or, record } from '../shapes/shapes'
 
 /** What connecting leads to: either address is where the user signs in. */
 export interface ConnectReply {
@@ -14,6 +14,12 @@ export interface ConnectReply {
 
 const MOST_DISMISSED = 200
 
+const settings = record({
+  officialPlugins: optional(
+    record({ dismissedSuggestions: or(list(record({ pluginId: id, dismissedAt: anything })), []) }),
+  ),
+})
+
 export const pluginsModule = {
   methods: {
     /** Provisional: this phone can't connect apps yet, and says so. */
@@ -22,19 +28,17 @@ export const pluginsModule = {
 
     /** Tells the computer whether it may suggest the plugin again. */
     async 'apps.dismissSuggestion'(
-      { link, phone }: Computer,
+      computer: Computer,
       { pluginId: given, dismissed }: { pluginId: string; dismissed: boolean },
     ) {
       const pluginId = given.trim()
       if (!pluginId) throw new TarnRpcError('Plugin id is required.')
       // A failure ends it here: a list that was not read would be replaced by one that forgets the others.
-      const { officialPlugins } = recordOf(await link.request('server.getSettings', {}))
-      const others = listOf(recordOf(officialPlugins).dismissedSuggestions).filter(
-        each => isRecord(each) && each.pluginId !== pluginId,
-      )
-      const own = { pluginId, dismissedAt: new Date(phone.clock.now()).toISOString() }
+      const { officialPlugins } = await computer.ask('server.getSettings', {}, settings)
+      const others = (officialPlugins?.dismissedSuggestions ?? []).filter(each => each.pluginId !== pluginId)
+      const own = { pluginId, dismissedAt: new Date(computer.phone.clock.now()).toISOString() }
       const dismissedSuggestions = dismissed ? [own, ...others].slice(0, MOST_DISMISSED) : others
-      await link.request('server.updateSettings', { officialPlugins: { dismissedSuggestions } })
+      await computer.tell('server.updateSettings', { officialPlugins: { dismissedSuggestions } })
       return { ok: true }
     },
   },

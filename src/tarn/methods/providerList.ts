@@ -1,9 +1,9 @@
 // The agents installed on the computer, one status each, and switching them on and off.
 import type { Computer } from '../adapter/computer'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
-import { LINK_TEXTS, TarnRpcError } from '../link/failures'
-import { readProviderStatuses } from '../live/providerStatuses'
+import type { AskOptions } from '../link/ask'
 import type { ProviderStatus } from '../live/records'
+import { providerStatuses } from '../live/shapes'
 
 export interface ProviderList {
   /** In the order of the phone's lists. */
@@ -31,32 +31,25 @@ function isReady({ enabled, readiness, available, authStatus }: ProviderStatus):
   return readiness?.state === 'ready' || (available === true && authStatus === 'authenticated')
 }
 
-async function refreshed({ link, live }: Computer): Promise<ProviderStatus[]> {
-  const statuses = statusesIn(await link.request('server.refreshProviders', {}, 60_000))
-  live.setProviderStatuses(statuses)
-  return statuses
+/** A reply without a list fails: it must not clear the agents that are shown. */
+async function asked(computer: Computer, tag: string, payload: object, options?: AskOptions) {
+  const { providers } = await computer.ask(tag, payload, providerStatuses, options)
+  computer.live.setProviderStatuses(providers)
+  return providers
 }
 
-async function known({ link, live }: Computer): Promise<ProviderStatus[]> {
-  if (live.providerStatuses?.length) return live.providerStatuses
-  try {
-    const payload = { refreshStale: false }
-    const statuses = statusesIn(await link.request('provider.getCatalogSnapshot', payload, 10_000))
-    live.setProviderStatuses(statuses)
-    return statuses
-  } catch {
+function refreshed(computer: Computer): Promise<ProviderStatus[]> {
+  return asked(computer, 'server.refreshProviders', {}, { timeoutMs: 60_000 })
+}
+
+async function known(computer: Computer): Promise<ProviderStatus[]> {
+  const { providerStatuses: held } = computer.live
+  if (held?.length) return held
+  const options = { timeoutMs: 10_000 }
+  return asked(computer, 'provider.getCatalogSnapshot', { refreshStale: false }, options).catch(() =>
     // Older computers have no catalog.
-    const statuses = statusesIn(await link.request('server.getConfig', {}))
-    if (statuses.length > 0) live.setProviderStatuses(statuses)
-    return statuses
-  }
-}
-
-/** A reply without a list must not clear the agents that are shown. */
-function statusesIn(reply: unknown): ProviderStatus[] {
-  const statuses = readProviderStatuses(reply)
-  if (!statuses) throw new TarnRpcError(LINK_TEXTS.refused)
-  return statuses
+    asked(computer, 'server.getConfig', {}),
+  )
 }
 
 export async function setProviderEnabled(
@@ -64,7 +57,7 @@ export async function setProviderEnabled(
   provider: string,
   enabled: boolean,
 ): Promise<ProviderList> {
-  await computer.link.request('server.updateSettings', { providers: { [provider]: { enabled } } })
+  await computer.tell('server.updateSettings', { providers: { [provider]: { enabled } } })
   const { providers } = await providerList(computer, false)
   // The news of it may still be on its way; until then the switch would jump back.
   return {

@@ -2,8 +2,7 @@
 // and sends the report itself.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { LINK_TEXTS, TarnRpcError } from '../link/failures'
-import { isRecord } from '../tools/payload'
+import { flag, id, optional, or, record, type Shaped, text } from '../shapes/shapes'
 
 export interface ProblemReport {
   id: string
@@ -20,28 +19,23 @@ export interface ProblemReport {
   }
 }
 
-export interface ReportPreview {
-  description: string
+const reportPreview = record({
+  description: optional(text),
   /** What the computer adds about itself, without secrets; may be empty. */
-  context: string
-  processedOutsideMainlandChina: boolean
-}
+  context: or(text, ''),
+  processedOutsideMainlandChina: or(flag, false),
+})
+export type ReportPreview = Shaped<typeof reportPreview> & { description: string }
+
+const sentReport = record({ id: optional(id) })
 
 export const reportsModule = {
   methods: {
-    async 'server.prepareDevsReport'({ link }: Computer, report: ProblemReport): Promise<ReportPreview> {
-      const preview = await link.request('server.prepareDevsReport', report)
-      if (!isRecord(preview)) throw new TarnRpcError(LINK_TEXTS.refused)
-      const { description, context, processedOutsideMainlandChina } = preview
-      return {
-        description: typeof description === 'string' ? description : report.text,
-        context: typeof context === 'string' ? context : '',
-        processedOutsideMainlandChina: processedOutsideMainlandChina === true,
-      }
+    async 'server.prepareDevsReport'(computer: Computer, report: ProblemReport): Promise<ReportPreview> {
+      const preview = await computer.ask('server.prepareDevsReport', report, reportPreview)
+      return { ...preview, description: preview.description ?? report.text }
     },
-    async 'server.submitDevsReport'({ link }: Computer, report: ProblemReport): Promise<{ id?: string }> {
-      const result = await link.request('server.submitDevsReport', report)
-      return isRecord(result) && typeof result.id === 'string' ? { id: result.id } : {}
-    },
+    'server.submitDevsReport': (computer: Computer, report: ProblemReport) =>
+      computer.ask('server.submitDevsReport', report, sentReport),
   },
 } satisfies FeatureModule

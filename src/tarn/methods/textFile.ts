@@ -4,7 +4,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import { type FileKind, fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
 import { baseName, isAbsolutePath, relativeInsideDir } from '../files/paths'
-import { recordOf } from '../tools/payload'
+import { flag, optional, or, record, text } from '../shapes/shapes'
 import { grantFor, libraryPath, sourceOf, unloadable } from './media'
 
 export interface FileContent {
@@ -20,6 +20,8 @@ interface FileQuestion {
   ref: MediaRef
   name?: string
 }
+
+const fileText = record({ relativePath: optional(text), contents: or(text, ''), truncated: or(flag, false) })
 
 const MOST_CHARACTERS = 1_000_000
 
@@ -62,15 +64,12 @@ async function readText(
   const kind = fileKind(path)
   if (fileViewer(kind) !== 'code') return notText(path, kind)
   try {
-    const { relativePath, contents, truncated } = recordOf(
-      await computer.link.request('projects.readFile', question),
-    )
-    return {
-      path: typeof relativePath === 'string' ? relativePath : path,
-      text: typeof contents === 'string' ? contents : '',
-      truncated: truncated === true,
-      kind,
-    }
+    const {
+      relativePath = path,
+      contents,
+      truncated,
+    } = await computer.ask('projects.readFile', question, fileText)
+    return { path: relativePath, text: contents, truncated, kind }
   } catch (failure) {
     if (failure instanceof Error && /binary/i.test(failure.message)) return notText(path, 'file')
     throw failure

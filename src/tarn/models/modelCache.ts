@@ -2,26 +2,25 @@
 // an agent comes or goes.
 import { ACTIVE_PROVIDERS } from '../agentProviders'
 import { type Clock, type Stop, systemClock } from '../clock'
+import { ask } from '../link/ask'
 import type { DesktopLink } from '../link/desktopLink'
 import { deliveryAfter } from '../link/failures'
 import { Listeners } from '../listeners'
-import { readProviderStatuses } from '../live/providerStatuses'
 import type { ProviderStatus } from '../live/records'
+import { providerStatuses } from '../live/shapes'
 import type { TarnLive } from '../live/tarnLive'
 import { structuralEqual } from '../structuralEqual'
-import { isRecord, recordOf } from '../tools/payload'
 import {
   enabledModels,
   hasStaleLists,
   listsAfterSnapshot,
   type ModelLists,
   modelListsOf,
-  readInstanceModels,
-  readModels,
   withInstance,
 } from './modelLists'
 import { isProviderReady, providerReadinessSignature } from './readiness'
 import type { InstanceModels, ProviderModel } from './records'
+import { type CatalogSnapshot, catalogSnapshot, modelList } from './shapes'
 
 const FRESH_MS = 15 * 60_000
 const STALE_REFRESH_MS = 2000
@@ -120,19 +119,15 @@ export class ModelCache {
     }
   }
 
-  private requestCatalog(refreshStale: boolean): Promise<unknown> {
+  private requestCatalog(refreshStale: boolean): Promise<CatalogSnapshot> {
     const priority = refreshStale ? 'foreground' : 'background'
-    return this.link.request('provider.getCatalogSnapshot', { refreshStale }, CATALOG_LIMIT_MS, { priority })
+    const options = { timeoutMs: CATALOG_LIMIT_MS, priority } as const
+    return ask(this.link, 'provider.getCatalogSnapshot', { refreshStale }, catalogSnapshot, options)
   }
 
-  private applyCatalogSnapshot(reply: unknown): ModelLists {
-    const statuses = readProviderStatuses(reply)
-    // Taken for an empty catalog, it would clear the agents that the phone shows.
-    if (!statuses) throw new Error('The catalog names no providers')
+  private applyCatalogSnapshot({ providers: statuses, modelsByInstance }: CatalogSnapshot): ModelLists {
     const ready = new Set(statuses.filter(isProviderReady).map(({ instanceId }) => instanceId))
-    const fresh = Object.values(recordOf(recordOf(reply).modelsByInstance)).flatMap(
-      value => readInstanceModels(value) ?? [],
-    )
+    const fresh = Object.values(modelsByInstance)
     const lists = listsAfterSnapshot(this.lists, fresh, instanceId => ready.has(instanceId))
     this.takeStatuses(statuses)
     if (lists.byInstance.size > 0 || statuses.length > 0) this.write(lists)
@@ -176,9 +171,10 @@ export class ModelCache {
 
   private async statusesFromConfig(): Promise<ProviderStatus[] | null> {
     try {
-      const statuses = readProviderStatuses(await this.link.request('server.getConfig', {}, CATALOG_LIMIT_MS))
-      if (statuses) this.takeStatuses(statuses)
-      return statuses
+      const options = { timeoutMs: CATALOG_LIMIT_MS }
+      const { providers } = await ask(this.link, 'server.getConfig', {}, providerStatuses, options)
+      this.takeStatuses(providers)
+      return providers
     } catch (failure) {
       if (isLinkOfflineError(failure)) throw failure
       return null
@@ -190,7 +186,15 @@ export class ModelCache {
     { priority, refresh }: { priority: 'foreground' | 'background'; refresh?: 'force' },
   ): Promise<ListReply> {
     const payload = { ...accountPayload(provider, instanceId), ...(refresh && { refresh }) }
-    return readList(await this.link.request('provider.listModels', payload, LIST_LIMIT_MS, { priority }))
+    const options = { timeoutMs: LIST_LIMIT_MS, priority }
+    const { models, source, error, defaultModel } = await ask(
+      this.link,
+      'provider.listModels',
+      payload,
+      modelList,
+      options,
+    )
+    return { models: enabledModels(models), source, failed: error != null, defaultModel }
   }
 
   // ---- One account, when the user opens it
@@ -264,20 +268,9 @@ function accountPayload(provider: string, instanceId: string): object {
 interface ListReply {
   /** The enabled ones. */
   models: ProviderModel[]
-  source?: string
+  source?: string | undefined
   failed: boolean
-  defaultModel?: string
-}
-
-function readList(reply: unknown): ListReply {
-  if (!isRecord(reply)) return { models: [], failed: true }
-  const { models, source, error, defaultModel } = reply
-  return {
-    models: enabledModels(readModels(models)),
-    failed: error != null,
-    ...(typeof source === 'string' && { source }),
-    ...(typeof defaultModel === 'string' && { defaultModel }),
-  }
+  defaultModel?: string | undefined
 }
 
 function isNoList({ models, source }: ListReply): boolean {

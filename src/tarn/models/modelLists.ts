@@ -1,5 +1,4 @@
 // The lists of models by account and by agent, and what becomes of them when the desktop sends new ones.
-import { isRecord } from '../tools/payload'
 import type { InstanceModels, ProviderModel } from './records'
 
 export interface ModelLists {
@@ -56,28 +55,4 @@ function withEnabledOnly(entry: InstanceModels): InstanceModels {
 
 export function enabledModels(models: readonly ProviderModel[]): ProviderModel[] {
   return models.filter(({ enabled }) => enabled !== false)
-}
-
-/** Entries that are none are left out. */
-export function readModels(value: unknown): ProviderModel[] {
-  return Array.isArray(value) ? value.filter(isModel) : []
-}
-
-function isModel(value: unknown): value is ProviderModel {
-  return isRecord(value) && typeof value.slug === 'string'
-}
-
-export function readInstanceModels(value: unknown): InstanceModels | null {
-  if (!isRecord(value) || typeof value.provider !== 'string' || typeof value.instanceId !== 'string')
-    return null
-  const { provider, instanceId, defaultModel } = value
-  return {
-    provider,
-    instanceId,
-    models: readModels(value.models),
-    ...(typeof defaultModel === 'string' && { defaultModel }),
-    cached: value.cached === true,
-    stale: value.stale === true,
-    source: typeof value.source === 'string' ? value.source : '',
-  }
 }

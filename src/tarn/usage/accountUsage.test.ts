@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ScriptedLink } from '../live/scriptedLink'
+import { ScriptedComputer } from '../adapter/scriptedComputer'
 import { accountUsage, accountUsageOf } from './accountUsage'
 
 const LIST = 'server.listProviderUsage'
@@ -17,7 +17,7 @@ test.each([
 })
 
 test('usage is told by account', async () => {
-  const link = new ScriptedLink()
+  const { adapter, link } = new ScriptedComputer()
   link.answer(LIST, () => [
     {
       provider: 'codex',
@@ -29,7 +29,7 @@ test('usage is told by account', async () => {
     { provider: 'codex', providerInstanceId: 'one', instanceId: 'x', updatedAt: 'never' },
     null,
   ])
-  const { accounts } = await accountUsage(link, { harness: 'codex', refresh: true, now: 7 })
+  const { accounts } = await accountUsage(adapter, { harness: 'codex', refresh: true, now: 7 })
   expect(link.requests[0]?.payload).toEqual({ forceRefresh: true, provider: 'codex' })
   expect(Object.keys(accounts)).toEqual(['two', 'one'])
   expect(accounts.two).toMatchObject({
@@ -41,7 +41,7 @@ test('usage is told by account', async () => {
 })
 
 test('a malformed reply is a failure, not an empty list', async () => {
-  const link = new ScriptedLink()
+  const { adapter, link } = new ScriptedComputer()
   link.answer(LIST, () => ({ snapshots: [] }))
-  await expect(accountUsage(link)).rejects.toThrow('Tarn could not do that.')
+  await expect(accountUsage(adapter)).rejects.toThrow('Tarn could not do that.')
 })

@@ -1,9 +1,9 @@
 // How much of each account's limits is left, for the places where an account is chosen.
 import { t } from '@/i18n'
-import type { DesktopLink } from '../link/desktopLink'
-import { LINK_TEXTS, TarnRpcError } from '../link/failures'
-import { isRecord } from '../tools/payload'
+import type { Computer } from '../adapter/computer'
+import { list } from '../shapes/shapes'
 import { clampUsagePercent } from './percent'
+import { usageSnapshot } from './shapes'
 import { type UsageRow, type UsageSnapshot, usageRows } from './usageRows'
 
 export interface AccountUsage {
@@ -30,11 +30,11 @@ const LIMIT_MS = 45_000
 
 /** `harness` asks for the accounts of one agent; only Claude and Codex have several. */
 export async function accountUsage(
-  link: Pick<DesktopLink, 'request'>,
+  computer: Pick<Computer, 'ask'>,
   { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now?: number } = {},
 ): Promise<AccountUsages> {
   const provider = harness === 'claude' ? 'claudeAgent' : harness === 'codex' ? harness : null
-  const snapshots = await usageSnapshots(link, { refresh, provider })
+  const snapshots = await usageSnapshots(computer, { refresh, provider })
   return {
     accounts: Object.fromEntries(
       snapshots.map(snapshot => {
@@ -47,18 +47,11 @@ export async function accountUsage(
 
 /** The usage of every account, or of those of one provider. */
 export async function usageSnapshots(
-  link: Pick<DesktopLink, 'request'>,
+  computer: Pick<Computer, 'ask'>,
   { refresh, provider }: { refresh?: boolean; provider?: string | null } = {},
 ): Promise<UsageSnapshot[]> {
   const payload = { ...(refresh && { forceRefresh: true }), ...(provider && { provider }) }
-  const reply = await link.request('server.listProviderUsage', payload, LIMIT_MS)
-  // Taken for "no accounts", a malformed reply would clear the meters that are shown.
-  if (!Array.isArray(reply)) throw new TarnRpcError(LINK_TEXTS.refused)
-  return reply.filter(isUsageSnapshot)
-}
-
-function isUsageSnapshot(value: unknown): value is UsageSnapshot {
-  return isRecord(value) && typeof value.provider === 'string'
+  return computer.ask('server.listProviderUsage', payload, list(usageSnapshot), { timeoutMs: LIMIT_MS })
 }
 
 export function accountUsageOf(snapshot: UsageSnapshot, now: number = Date.now()): AccountUsage {

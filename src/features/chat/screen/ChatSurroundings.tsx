@@ -55,9 +55,8 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
     router.push({ pathname: '/preview', params: localPreviewRouteParams(url, sessionId) })
   })
   const loadVisual = useStableCallback(async (threadId: string, visualId: string) => {
-    const reply = await command('orchestration.getInlineVisual', { threadId, visualId })
-    const html = (reply as { html?: unknown } | null)?.html
-    return typeof html === 'string' ? html : null
+    const { html } = await command('orchestration.getInlineVisual', { threadId, visualId })
+    return html ?? null
   })
   const titleOf = useStableCallback((threadId: string) => {
     const session = workspace.value().sessions.find(({ id }) => id === threadId)

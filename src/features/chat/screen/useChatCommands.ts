@@ -1,12 +1,9 @@
 // The slash commands of a chat: the phone's own, and those of its agent.
 import { startTransition, useEffect, useState } from 'react'
-import {
-  mergeSlashCommands,
-  type ProviderCommand,
-  type SlashCommand,
-} from '@/features/composer/slash/slashCommands'
+import { mergeSlashCommands, type SlashCommand } from '@/features/composer/slash/slashCommands'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage } from '@/i18n'
+import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
 import { openNewChat } from '../navigate'
 import type { ChatModel } from './chatModel'
 import { type ChatPlace, projectIdOf } from './chatPlaces'
@@ -39,10 +36,9 @@ export function useChatCommands(options: ChatCommandsOptions) {
       ...(accountId && accountId !== 'default' && { instanceId: accountId }),
       ...(projectId && { projectId }),
     }).then(
-      reply => {
-        const commands = (reply as { commands?: unknown } | null)?.commands
+      ({ commands }) => {
         // The chat is still opening, and nobody has typed a slash yet.
-        if (current && Array.isArray(commands)) startTransition(() => setOfAgent(commands))
+        if (current) startTransition(() => setOfAgent(commands))
       },
       () => {},
     )

@@ -4,13 +4,14 @@ import { ScrollView, View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
 import { canShareText, shareText } from '@/platform/share'
+import type { GuestMessage } from '@/tarn/live/records'
 import { PillButton } from '@/ui/forms/PillButton'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { GuestMessage, GuestShare } from './guestShare'
+import type { GuestShare } from './guestShare'
 
 export interface GuestShareViewProps {
   share: GuestShare | null

@@ -1,8 +1,8 @@
 // A chat's guest share as its sheet shows it, read from the computer's record.
 import type { Stop } from '@/tarn/clock'
-import type { GuestShare as ShareRecord } from '@/tarn/live/records'
+import type { GuestMessage, GuestShare as ShareRecord } from '@/tarn/live/records'
 import type { TarnLive } from '@/tarn/live/tarnLive'
-import { isRecord, listOf, textOf } from '@/tarn/tools/payload'
+import { textOf } from '@/tarn/tools/payload'
 
 export interface GuestShare {
   id: string
@@ -15,22 +15,13 @@ export interface GuestShare {
   waiting: GuestMessage[]
 }
 
-export interface GuestMessage {
-  id: string
-  text: string
-}
-
 export function readGuestShare(record: ShareRecord): GuestShare {
   return {
     id: record.id,
     inviteUrl: textOf(record.inviteUrl) ?? null,
     guestName: textOf(record.guestName) ?? null,
     relayStatus: textOf(record.relayStatus) ?? 'connecting',
-    waiting: listOf(record.messages).flatMap(message =>
-      isRecord(message) && message.status === 'pending'
-        ? { id: String(message.id), text: String(message.text) }
-        : [],
-    ),
+    waiting: (record.messages ?? []).filter(({ status }) => status === 'pending'),
   }
 }
 

@@ -1,4 +1,5 @@
 // Commands that begin with "/": the phone's own, and those that the chat's agent offers.
+import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
 import { ranked } from '../ranked'
 
 export interface SlashCommand {
@@ -7,13 +8,6 @@ export interface SlashCommand {
   name: string
   description: string
   source: 'builtin' | 'provider'
-  argumentHint?: string
-}
-
-/** As the computer lists it. */
-export interface ProviderCommand {
-  name: string
-  description?: string
   argumentHint?: string
 }
 
@@ -55,14 +49,11 @@ export function defaultSlashCommands(isChinese: boolean): SlashCommand[] {
 }
 
 /** The phone's own come first and win over others of their name. */
-export function mergeSlashCommands(
-  offered: readonly Partial<ProviderCommand>[],
-  isChinese: boolean,
-): SlashCommand[] {
+export function mergeSlashCommands(offered: readonly ProviderCommand[], isChinese: boolean): SlashCommand[] {
   const commands = defaultSlashCommands(isChinese)
   const known = new Set(commands.map(({ name }) => name))
   for (const { name: rawName, description, argumentHint } of offered) {
-    const name = rawName?.trim().replace(/^\/+/, '') ?? ''
+    const name = rawName.trim().replace(/^\/+/, '')
     const key = name.toLowerCase()
     if (!name || known.has(key)) continue
     known.add(key)

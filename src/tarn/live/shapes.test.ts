@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { ConversationBuilder } from '../conversation/buildConversation'
-import { readThread } from './readThread'
+import { read } from '../shapes/shapes'
 import { sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
+import { thread as threadShape } from './shapes'
 
+const readThread = (value: unknown) => read(threadShape, value, 'test')
 const question = sampleMessage({ id: 'q', role: 'user', text: 'Go' })
 const work = sampleActivity({ id: 'a', kind: 'tool.completed' })
 

@@ -1,0 +1,15 @@
+// What the computer says of a git repository. Wherever git is asked about, this is its answer.
+import { flag, id, list, nullable, number, or, record, type Shaped, text } from '../shapes/shapes'
+
+const file = record({ path: id, insertions: or(number, 0), deletions: or(number, 0) })
+
+export const gitStatus = record({
+  /** Null or absent when none is checked out. */
+  branch: nullable(text),
+  workingTree: or(record({ files: or(list(file), []) }), { files: [] }),
+  hasUpstream: or(flag, false),
+  aheadCount: or(number, 0),
+  behindCount: or(number, 0),
+  pr: nullable(record({ number, url: or(text, ''), state: or(text, 'open') })),
+})
+export type GitStatus = Shaped<typeof gitStatus>

@@ -1,0 +1,42 @@
+// What the computer answers comes in here, and nowhere else: every question names the shape of its answer.
+import type { Stop } from '../clock'
+import { list, read, type Shape } from '../shapes/shapes'
+import type { ActionEnd, DesktopLink, RequestOptions } from './desktopLink'
+import { LINK_TEXTS, TarnRpcError } from './failures'
+
+export interface AskOptions extends RequestOptions {
+  /** 30000 when left out. */
+  timeoutMs?: number
+}
+
+/**
+ * Fails when the answer as a whole can't be used: taken for an empty one, it would clear what screens show. What is
+ * odd inside of it is left out.
+ */
+export async function ask<Answer>(
+  link: Pick<DesktopLink, 'request'>,
+  tag: string,
+  payload: object,
+  shape: Shape<Answer>,
+  { timeoutMs, ...options }: AskOptions = {},
+): Promise<Answer> {
+  const answer = read(shape, await link.request(tag, payload, timeoutMs, options), tag)
+  if (answer === null) throw new TarnRpcError(LINK_TEXTS.refused)
+  return answer
+}
+
+/** Follows a stream of the computer. Items that can't be used are left out. `after` is as in `DesktopLink.stream`. */
+export function follow<Item>(
+  link: Pick<DesktopLink, 'stream'>,
+  tag: string,
+  payload: object,
+  shape: Shape<Item>,
+  onItems: (items: readonly Item[]) => void,
+  after?: (() => void) | ActionEnd,
+): Stop {
+  const batch = list(shape)
+  const take = (values: readonly unknown[]) => onItems(read(batch, values, tag) ?? [])
+  return typeof after === 'object'
+    ? link.stream(tag, payload, take, after)
+    : link.stream(tag, payload, take, after)
+}

@@ -1,0 +1,110 @@
+import { expect, expectTypeOf, test } from 'vitest'
+import {
+  anything,
+  entries,
+  flag,
+  id,
+  list,
+  noteLosses,
+  nullable,
+  number,
+  oneOf,
+  optional,
+  or,
+  read,
+  record,
+  type Shaped,
+  text,
+  variant,
+} from './shapes'
+
+const todo = record({
+  id,
+  title: or(text, ''),
+  done: optional(flag),
+  due: nullable(text),
+  steps: or(list(record({ name: text, minutes: optional(number) })), []),
+  kind: optional(oneOf('work', 'home')),
+})
+type Todo = Shaped<typeof todo>
+
+const sound: Todo = { id: 'a', title: 'Tea', done: true, due: null, steps: [{ name: 'Boil' }] }
+
+test('a type is written once, as the shape', () => {
+  expectTypeOf<Todo>().toEqualTypeOf<{
+    id: string
+    title: string
+    done?: boolean
+    due?: string | null
+    steps: { name: string; minutes?: number }[]
+    kind?: 'work' | 'home'
+  }>()
+})
+
+test('a type that stands elsewhere holds its shape to every field', () => {
+  interface Lamp {
+    id: string
+    watts?: number
+  }
+  expectTypeOf(record<Lamp>({ id: text, watts: optional(number) })(0))
+    .extract<Lamp>()
+    .toEqualTypeOf<Lamp>()
+  // @ts-expect-error: a field that nobody checks
+  record<Lamp>({ id: text })
+  // @ts-expect-error: a shape that allows more than the type
+  record<Lamp>({ id: text, watts: anything })
+})
+
+test('what is sound stays the very same object, with fields that nobody knows', () => {
+  const value = { ...sound, colour: 'blue' }
+  expect(read(todo, value, 'test')).toBe(value)
+  const lists = [[sound], { a: 1 }]
+  expect(read(list(todo), lists[0], 'test')).toBe(lists[0])
+  expect(read(entries(number), lists[1], 'test')).toBe(lists[1])
+})
+
+test('what is odd costs itself', () => {
+  expect(read(todo, { ...sound, title: 7, done: 'yes', colour: 'blue' }, 'test')).toEqual({
+    ...sound,
+    title: '',
+    done: undefined,
+    colour: 'blue',
+  })
+  const step = sound.steps[0]
+  const mended = read(
+    todo,
+    { ...sound, steps: [null, step, { name: null }, { name: 'Pour', minutes: '2' }] },
+    'test',
+  )
+  expect(mended?.steps).toEqual([step, { name: 'Pour' }])
+  expect(mended?.steps[0]).toBe(step)
+  expect(read(list(todo), [sound, { ...sound, id: '' }, 'x'], 'test')).toEqual([sound])
+  expect(read(entries(number), { a: 1, b: '2' }, 'test')).toEqual({ a: 1 })
+  expect([null, [], 'x', { ...sound, id: 7 }].map(value => read(todo, value, 'test'))).toEqual([
+    null,
+    null,
+    null,
+    null,
+  ])
+})
+
+test('records of other kinds are left out', () => {
+  const change = variant('kind', { made: record({ kind: text, todo }), gone: record({ kind: text, id }) })
+  const made = { kind: 'made', todo: sound }
+  expect(read(list(change), [made, { kind: 'constructor' }, { kind: 'gone' }, 7], 'test')).toEqual([made])
+})
+
+test('each loss is told once, with its place and without its value', () => {
+  const lines: string[] = []
+  noteLosses(line => lines.push(line))
+  const odd = { ...sound, title: 7, steps: [{ name: 'Pour', minutes: 'secret' }, null], due: 9 }
+  for (let time = 0; time < 2; time++) read(list(todo), [odd, { id: 'b' }], 'todo.list')
+  read(todo, 'secret', 'todo.read')
+  expect(lines).toEqual([
+    'todo.list[].title: unexpected number',
+    'todo.list[].due: unexpected number',
+    'todo.list[].steps[].minutes: unexpected string',
+    'todo.list[].steps[]: unexpected null',
+    'todo.read: unexpected string',
+  ])
+})
