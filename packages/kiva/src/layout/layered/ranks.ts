@@ -1,0 +1,142 @@
+// The first two steps of the layout: which edges run upward, and on which rank each vertex lies.
+import { type Lists, listByOwner } from './lists.ts'
+import type { LayoutEdge, LayoutVertex } from './records.ts'
+
+const BALANCE_SWEEPS = 8
+
+/** Says in `reversed` which edges run upward, so that all of them, taken downward, form no cycle. */
+export function breakCycles(vertices: readonly LayoutVertex[], edges: readonly LayoutEdge[]): void {
+  for (const edge of edges) {
+    edge.reversed = vertices[edge.head]!.kind === 3 || vertices[edge.tail]!.kind === 4
+  }
+  const { start, items } = listByOwner(
+    vertices.length,
+    edges.map(edge => (edge.reversed ? -1 : edge.tail)),
+  )
+  const next = start.slice()
+  const seen = new Uint8Array(vertices.length)
+  const onPath = new Uint8Array(vertices.length)
+  const path = new Int32Array(vertices.length)
+  for (let root = 0; root < vertices.length; root++) {
+    if (seen[root]) continue
+    let length = 0
+    const enter = (vertex: number) => {
+      seen[vertex] = 1
+      onPath[vertex] = 1
+      path[length++] = vertex
+    }
+    enter(root)
+    while (length > 0) {
+      const vertex = path[length - 1]!
+      if (next[vertex]! === start[vertex + 1]!) {
+        onPath[vertex] = 0
+        length--
+        continue
+      }
+      const edge = edges[items[next[vertex]!++]!]!
+      if (onPath[edge.head]) edge.reversed = true
+      else if (!seen[edge.head]) enter(edge.head)
+    }
+  }
+}
+
+/** What ranking needs of the edges, each taken downward. */
+interface DownwardEdges {
+  upper: Int32Array
+  lower: Int32Array
+  /** Least distance in ranks. */
+  length: Int32Array
+  /** The edges below and above each vertex. */
+  below: Lists
+  above: Lists
+}
+
+/**
+ * Gives each vertex its `rank`, a multiple of `step`: each edge as long as it asks or longer, each vertex on the side
+ * where most of its edges go, and the ends of edges on the drawing's borders outside everything else.
+ */
+export function assignRanks(
+  vertices: readonly LayoutVertex[],
+  edges: readonly LayoutEdge[],
+  step: 1 | 2,
+): void {
+  const downward = takeDownward(vertices.length, edges, step)
+  const rank = Int32Array.from(vertices, vertex => (vertex.kind === 3 ? -step : 0))
+  const sorted = rankByLongestPath(rank, downward)
+  for (let sweep = 0; sweep < BALANCE_SWEEPS; sweep++) if (!balance(rank, downward, sorted)) break
+
+  let lo = Number.POSITIVE_INFINITY
+  let hi = Number.NEGATIVE_INFINITY
+  for (const [at, vertex] of vertices.entries()) {
+    if (vertex.kind === 3 || vertex.kind === 4) continue
+    lo = Math.min(lo, rank[at]!)
+    hi = Math.max(hi, rank[at]!)
+  }
+  if (lo > hi) lo = hi = 0
+  const top = vertices.some(vertex => vertex.kind === 3) ? lo - step : lo
+  for (const [at, vertex] of vertices.entries()) {
+    if (vertex.kind === 3) vertex.rank = lo - step - top
+    else if (vertex.kind === 4) vertex.rank = hi + step - top
+    else vertex.rank = rank[at]! - top
+  }
+}
+
+function takeDownward(count: number, edges: readonly LayoutEdge[], step: number): DownwardEdges {
+  const upper = Int32Array.from(edges, edge => (edge.reversed ? edge.head : edge.tail))
+  const lower = Int32Array.from(edges, edge => (edge.reversed ? edge.tail : edge.head))
+  const length = Int32Array.from(edges, edge => Math.max(1, edge.minlen) * step)
+  return { upper, lower, length, below: listByOwner(count, upper), above: listByOwner(count, lower) }
+}
+
+/** Moves each vertex as far down as the edges above it ask, and returns the vertices from top to bottom. */
+function rankByLongestPath(rank: Int32Array, { lower, length, below, above }: DownwardEdges): Int32Array {
+  const waiting = new Int32Array(rank.length)
+  const queue = new Int32Array(rank.length)
+  let queued = 0
+  for (let vertex = 0; vertex < rank.length; vertex++) {
+    waiting[vertex] = above.start[vertex + 1]! - above.start[vertex]!
+    if (waiting[vertex] === 0) queue[queued++] = vertex
+  }
+  for (let taken = 0; taken < queued; taken++) {
+    const vertex = queue[taken]!
+    for (let at = below.start[vertex]!; at < below.start[vertex + 1]!; at++) {
+      const edge = below.items[at]!
+      const end = lower[edge]!
+      rank[end] = Math.max(rank[end]!, rank[vertex]! + length[edge]!)
+      if (--waiting[end]! === 0) queue[queued++] = end
+    }
+  }
+  return queue.subarray(0, queued)
+}
+
+/** Moves each vertex to the side where most of its edges go, as far as they allow. Returns whether any moved. */
+function balance(
+  rank: Int32Array,
+  { upper, lower, length, below, above }: DownwardEdges,
+  sorted: Int32Array,
+) {
+  let moved = false
+  for (let place = sorted.length - 1; place >= 0; place--) {
+    const vertex = sorted[place]!
+    const belowEnd = below.start[vertex + 1]!
+    const aboveEnd = above.start[vertex + 1]!
+    const surplus = belowEnd - below.start[vertex]! - (aboveEnd - above.start[vertex]!)
+    if (surplus === 0) continue
+    let best = surplus > 0 ? Number.POSITIVE_INFINITY : Number.NEGATIVE_INFINITY
+    if (surplus > 0) {
+      for (let at = below.start[vertex]!; at < belowEnd; at++) {
+        const edge = below.items[at]!
+        best = Math.min(best, rank[lower[edge]!]! - length[edge]!)
+      }
+    } else {
+      for (let at = above.start[vertex]!; at < aboveEnd; at++) {
+        const edge = above.items[at]!
+        best = Math.max(best, rank[upper[edge]!]! + length[edge]!)
+      }
+    }
+    if (best === rank[vertex]) continue
+    rank[vertex] = best
+    moved = true
+  }
+  return moved
+}
