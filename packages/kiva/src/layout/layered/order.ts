@@ -1,9 +1,34 @@
 // Finds an order of the vertices within their ranks in which few edges cross.
-import { notYet } from '../../contract/notYet.ts'
+import { widestRank } from './crossingCount.ts'
+import { RankOrder, SMALL_GRAPH } from './rankOrder.ts'
 import type { LayerGraph, LayoutVertex } from './records.ts'
 
 /** Writes `order`, and returns how many edges cross in it and how many did in the order to begin with. */
-export const minimizeCrossings: (
+export function minimizeCrossings(
   graph: LayerGraph,
   vertices: readonly LayoutVertex[],
-) => [final: number, declared: number] = notYet('minimizeCrossings')
+): [final: number, declared: number] {
+  if (widestRank(graph) < 2) return [0, 0]
+  const ranks = new RankOrder(graph, vertices)
+  const declared = ranks.countCrossings()
+  const grouped = ranks.gatherGroups() ? ranks.countCrossings() : declared
+  if (grouped === 0) return [0, declared]
+
+  const start = graph.order.slice()
+  let best = ranks.runPass(0, Math.min(grouped, declared))
+  if (graph.n <= SMALL_GRAPH) {
+    ranks.use(start)
+    const second = ranks.runPass(1, Math.min(grouped, declared))
+    const fewer = second.crossings - best.crossings || second.inversions - best.inversions
+    if (fewer < 0) best = second
+  }
+  ranks.use(best.order)
+  const crossings = graph.GRP ? ranks.countCrossings() : best.crossings
+  if (best.inversions > 0 && ranks.canMirror()) {
+    ranks.mirror()
+    if (ranks.countCrossings() > crossings || ranks.countOrderInversions() >= best.inversions) {
+      ranks.use(best.order)
+    }
+  }
+  return [crossings, declared]
+}

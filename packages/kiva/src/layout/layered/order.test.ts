@@ -1,0 +1,261 @@
+import { expect, it } from 'vitest'
+import { layerGraph, randomLayerGraph, rowsOf, type WrittenGraph } from '../../testing/layerGraph.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { CrossingCounter } from './crossingCount.ts'
+import { minimizeCrossings } from './order.ts'
+import { type LayerGraph, newGraphNode } from './records.ts'
+
+function improve(graph: LayerGraph, pins: readonly (-1 | 0 | 1)[] = []) {
+  const vertices = Array.from({ length: graph.real }, (_, at) => ({
+    ...newGraphNode(10, 10),
+    pin: pins[at] ?? 0,
+  }))
+  return minimizeCrossings(graph, vertices)
+}
+
+/** Compares every pair. An end of a segment lies at a vertex, and at a place there. */
+function crossingsByPairs({ EF, ET, EFD, ETD, RANK, pos }: LayerGraph): number {
+  const side = (ends: Int32Array, places: Float64Array, a: number, b: number) =>
+    Math.sign(pos[ends[a]!]! - pos[ends[b]!]! || places[a]! - places[b]!)
+  let crossings = 0
+  for (let a = 0; a < EF.length; a++) {
+    for (let b = 0; b < a; b++) {
+      if (RANK[EF[a]!] === RANK[EF[b]!] && side(EF, EFD, a, b) * side(ET, ETD, a, b) < 0) crossings++
+    }
+  }
+  return crossings
+}
+
+it.each<[name: string, graph: WrittenGraph, result: [number, number], rows: number[][]]>([
+  ['a single column', { rows: [[0], [1]], segments: [[0, 1]] }, [0, 0], [[0], [1]]],
+  [
+    'two edges that cross, with the order of the user kept where there is a choice',
+    {
+      rows: [
+        [0, 1],
+        [3, 2],
+      ],
+      segments: [
+        [0, 2],
+        [1, 3],
+      ],
+    },
+    [0, 1],
+    [
+      [0, 1],
+      [2, 3],
+    ],
+  ],
+  [
+    'edges that can only cross',
+    {
+      rows: [
+        [0, 1],
+        [2, 3],
+      ],
+      segments: [
+        [0, 2],
+        [0, 3],
+        [1, 2],
+        [1, 3],
+      ],
+    },
+    [1, 1],
+    [
+      [0, 1],
+      [2, 3],
+    ],
+  ],
+  [
+    'edges that meet at one place of a vertex',
+    {
+      rows: [[0, 1], [2]],
+      segments: [
+        [0, 2, 0, 5],
+        [1, 2, 0, 5],
+      ],
+    },
+    [0, 0],
+    [[0, 1], [2]],
+  ],
+  [
+    'edges that reach a vertex at the far places',
+    {
+      rows: [[0, 1], [2]],
+      segments: [
+        [0, 2, 0, 4],
+        [1, 2, 0, -4],
+      ],
+    },
+    [0, 1],
+    [[1, 0], [2]],
+  ],
+  [
+    'what only the second pass finds: the same crossings nearer to the order of the user',
+    {
+      rows: [
+        [0, 1],
+        [2, 3, 4],
+      ],
+      segments: [
+        [1, 4],
+        [1, 3],
+        [0, 4],
+        [1, 2],
+        [0, 3],
+      ],
+    },
+    [1, 3],
+    [
+      [1, 0],
+      [2, 3, 4],
+    ],
+  ],
+  [
+    'what only the mirror image finds',
+    {
+      rows: [
+        [0, 1, 2, 3],
+        [4, 5],
+      ],
+      segments: [
+        [1, 4],
+        [0, 5],
+        [0, 4],
+        [3, 4],
+        [3, 4],
+        [3, 5],
+      ],
+    },
+    [1, 3],
+    [
+      [1, 2, 3, 0],
+      [4, 5],
+    ],
+  ],
+  [
+    'what only sweeps find that turn equal vertices around',
+    {
+      rows: [
+        [0, 1, 2],
+        [3, 4, 5],
+      ],
+      segments: [
+        [1, 5],
+        [0, 5],
+        [1, 5],
+        [0, 3],
+        [0, 4],
+        [2, 4],
+      ],
+    },
+    [0, 3],
+    [
+      [2, 0, 1],
+      [4, 3, 5],
+    ],
+  ],
+  [
+    'what only swaps of neighbours find',
+    {
+      rows: [[0, 1, 2, 3], [4, 5, 6], [7]],
+      segments: [
+        [0, 5],
+        [2, 6],
+        [3, 6],
+        [1, 4],
+        [1, 6],
+        [0, 5],
+        [3, 5],
+        [5, 7],
+        [5, 7],
+        [5, 7],
+        [4, 7],
+      ],
+    },
+    [1, 4],
+    [[0, 3, 1, 2], [5, 4, 6], [7]],
+  ],
+  [
+    'members of a group that stand apart',
+    { rows: [[0, 1, 2]], segments: [], groups: { of: [0, -1, 0], parent: [-1] } },
+    [0, 0],
+    [[0, 2, 1]],
+  ],
+])('%s', (_name, written, result, rows) => {
+  const graph = layerGraph(written)
+  expect(improve(graph)).toEqual(result)
+  expect(rowsOf(graph)).toEqual(rows)
+})
+
+it('a pinned vertex stays at its end, whatever that costs', () => {
+  const graph = layerGraph({
+    rows: [
+      [0, 1, 2],
+      [3, 4, 5],
+    ],
+    segments: [
+      [2, 3],
+      [1, 4],
+      [0, 5],
+      [0, 4],
+    ],
+  })
+  improve(graph, [0, 0, 0, 0, 0, 1])
+  expect(rowsOf(graph)[1]!.at(-1)).toBe(5)
+})
+
+it('a fixed rank stays as it is', () => {
+  const graph = layerGraph({
+    rows: [
+      [0, 1],
+      [2, 3],
+    ],
+    segments: [
+      [0, 3],
+      [1, 2],
+    ],
+  })
+  graph.fixed[1] = 1
+  expect(improve(graph)).toEqual([0, 1])
+  expect(rowsOf(graph)).toEqual([
+    [1, 0],
+    [2, 3],
+  ])
+})
+
+it.each(seeds(60))('the count agrees with comparing every pair, and the order gets better, seed %i', seed => {
+  const random = randomFrom(seed)
+  const written = randomLayerGraph(random, 2 + Math.floor(random() * 5), 14)
+  const offset = () => (seed % 2 ? Math.floor(random() * 3) * 4 - 4 : 0)
+  const segments = written.segments.map(([upper, lower]) => [upper, lower, offset(), offset()] as const)
+  const graph = layerGraph({ ...written, segments })
+  const declared = crossingsByPairs(graph)
+  expect(new CrossingCounter(graph).countCrossings()).toBe(declared)
+  const [final, counted] = improve(graph)
+  expect(counted).toBe(declared)
+  expect(final).toBeLessThanOrEqual(declared)
+  expect(crossingsByPairs(graph)).toBe(final)
+  expect(rowsOf(graph).map(row => row.toSorted((a, b) => a - b))).toEqual(written.rows)
+})
+
+it.each(seeds(30))('members of a group stand side by side in every rank, seed %i', seed => {
+  const random = randomFrom(seed)
+  const written = randomLayerGraph(random, 5, 12)
+  // Groups 2 and 3 lie in group 0, group 4 in group 2.
+  const parent = [-1, -1, 0, 0, 2]
+  const of = written.rows.flat().map(() => Math.floor(random() * 6) - 1)
+  const graph = layerGraph({ ...written, groups: { of, parent } })
+  improve(graph)
+  const isIn = (vertex: number, group: number) => {
+    let around = of[vertex]!
+    while (around >= 0 && around !== group) around = parent[around]!
+    return around === group
+  }
+  for (const row of rowsOf(graph)) {
+    for (const group of parent.keys()) {
+      const places = row.flatMap((vertex, place) => (isIn(vertex, group) ? place : []))
+      expect(places.length === 0 || places.at(-1)! - places[0]! === places.length - 1).toBe(true)
+    }
+  }
+})

@@ -1,0 +1,197 @@
+// The order of the vertices within their ranks: what changes it, and what tells how good it is.
+import { CrossingCounter, widestRank } from './crossingCount.ts'
+import { GroupOrder } from './groupOrder.ts'
+import { countInversions, inversionTree } from './inversions.ts'
+import { sortByKey } from './lists.ts'
+import type { LayerGraph, LayoutVertex } from './records.ts'
+import { type FarEnds, swapNeighbours } from './swaps.ts'
+
+/** Above this many vertices the extra steps cost more than their few crossings are worth. */
+export const SMALL_GRAPH = 600
+const SWEEPS = 24
+/** A pass ends with this many sweeps in a row, the last better one included. */
+const PATIENCE = 4
+const PINNED = 1e9
+
+/** An order, how many segments cross in it, and how many vertices of the caller it turns around. */
+interface Found {
+  order: Int32Array
+  crossings: number
+  inversions: number
+}
+
+/** The order of a graph, and all that changes or judges it. `pos` always agrees with `order`. */
+export class RankOrder {
+  private readonly graph: LayerGraph
+  private readonly counter: CrossingCounter
+  private readonly groups: GroupOrder | undefined
+  private readonly pins: Int8Array
+  private readonly above: FarEnds
+  private readonly below: FarEnds
+  private readonly keys: Float64Array
+  private readonly moving: Int32Array
+  private readonly free: Int32Array
+
+  constructor(graph: LayerGraph, vertices: readonly LayoutVertex[]) {
+    this.graph = graph
+    this.counter = new CrossingCounter(graph)
+    this.groups = graph.GRP && new GroupOrder(graph, graph.GRP, graph.groupParent ?? new Int32Array(0))
+    this.pins = new Int8Array(graph.n)
+    for (const [at, vertex] of vertices.entries()) this.pins[at] = vertex.pin
+    const { EF, EFD, ET, ETD } = graph
+    this.above = { start: graph.predStart, segments: graph.predE, ends: EF, shift: shifts(graph, EF, EFD) }
+    this.below = { start: graph.succStart, segments: graph.succE, ends: ET, shift: shifts(graph, ET, ETD) }
+    this.keys = new Float64Array(graph.n)
+    const widest = widestRank(graph)
+    this.moving = new Int32Array(widest)
+    this.free = new Int32Array(widest)
+  }
+
+  use(order: Int32Array): void {
+    this.graph.order.set(order)
+    for (let rank = 0; rank <= this.graph.maxRank; rank++) this.placeRank(rank)
+  }
+
+  private placeRank(rank: number): void {
+    const { order, pos, layerStart } = this.graph
+    const from = layerStart[rank]!
+    for (let at = from; at < layerStart[rank + 1]!; at++) pos[order[at]!] = at - from
+  }
+
+  countCrossings(): number {
+    return this.counter.countCrossings()
+  }
+
+  /** Pairs of the caller's vertices that stand against the order in which they were given. */
+  countOrderInversions(): number {
+    const { real, maxRank, layerStart, order } = this.graph
+    const given = new Int32Array(widestRank(this.graph))
+    const tree = inversionTree(real)
+    let inversions = 0
+    for (let rank = 0; rank <= maxRank; rank++) {
+      let count = 0
+      for (let at = layerStart[rank]!; at < layerStart[rank + 1]!; at++) {
+        if (order[at]! < real) given[count++] = order[at]!
+      }
+      if (count > 1) inversions += countInversions(given, count, real, tree)
+    }
+    return inversions
+  }
+
+  /** Puts the members of each group side by side. Returns whether there are groups. */
+  gatherGroups(): boolean {
+    if (!this.groups) return false
+    const { maxRank, fixed, pos } = this.graph
+    this.keys.set(pos)
+    for (let rank = 0; rank <= maxRank; rank++) {
+      if (!fixed[rank]) this.groups.sortRankByGroups(rank, this.keys)
+    }
+    return true
+  }
+
+  /** Sweeps over the ranks until that stops helping, downward first in pass 0 and upward first in pass 1. */
+  runPass(pass: number, start: number): Found {
+    const { n, order } = this.graph
+    const best = order.slice()
+    let crossings = start
+    let idle = 0
+    for (let sweep = 0; sweep < SWEEPS; sweep++) {
+      this.sweep(sweep, (sweep + pass) % 2 === 0)
+      const count = this.countCrossings()
+      if (count < crossings) {
+        crossings = count
+        best.set(order)
+        idle = 0
+      }
+      if (count === 0 || ++idle === PATIENCE) break
+    }
+    this.use(best)
+    if (n > SMALL_GRAPH) return { order: best, crossings, inversions: 0 }
+    if (crossings > 0) {
+      swapNeighbours(this.graph, this.pins, this.above, this.below)
+      const count = this.countCrossings()
+      if (count < crossings) {
+        crossings = count
+        best.set(order)
+      }
+    }
+    return { order: best, crossings, inversions: this.countOrderInversions() }
+  }
+
+  private sweep(sweep: number, down: boolean): void {
+    const { maxRank, fixed } = this.graph
+    for (let step = 1; step <= maxRank; step++) {
+      const rank = down ? step : maxRank - step
+      if (fixed[rank]) continue
+      this.findKeys(rank, down)
+      if (this.groups) this.groups.sortRankByGroups(rank, this.keys)
+      else this.sortRank(rank, sweep % 4 >= 2)
+    }
+  }
+
+  /** The key of a vertex is the mean place of its neighbours above or below, NaN when it has none and stays. */
+  private findKeys(rank: number, above: boolean): void {
+    const { order, pos, layerStart, GRP } = this.graph
+    const { start, segments, ends, shift } = above ? this.above : this.below
+    const { keys, pins } = this
+    const from = layerStart[rank]!
+    const to = layerStart[rank + 1]!
+    const neighbour = above ? rank - 1 : rank + 1
+    const scale = (layerStart[neighbour + 1]! - layerStart[neighbour]!) / (to - from)
+    for (let at = from; at < to; at++) {
+      const vertex = order[at]!
+      const first = start[vertex]!
+      const last = start[vertex + 1]!
+      if (pins[vertex] !== 0) keys[vertex] = pins[vertex]! * PINNED
+      else if (first === last) keys[vertex] = GRP ? (at - from) * scale : Number.NaN
+      else {
+        let sum = 0
+        for (let next = first; next < last; next++) {
+          const segment = segments[next]!
+          sum += pos[ends[segment]!]! + shift[segment]!
+        }
+        keys[vertex] = sum / (last - first)
+      }
+    }
+  }
+
+  /** Vertices with a key share out the places that they hold, equal ones in the order in which they stand or against it. */
+  private sortRank(rank: number, againstOrder: boolean): void {
+    const { order, layerStart } = this.graph
+    const { keys, moving, free } = this
+    let count = 0
+    for (let at = layerStart[rank]!; at < layerStart[rank + 1]!; at++) {
+      if (Number.isNaN(keys[order[at]!]!)) continue
+      free[count] = at
+      moving[count++] = order[at]!
+    }
+    if (againstOrder) moving.subarray(0, count).reverse()
+    sortByKey(moving, keys, 0, count)
+    for (let at = 0; at < count; at++) order[free[at]!] = moving[at]!
+    this.placeRank(rank)
+  }
+
+  /** The mirror image has as many crossings, and may be nearer to the order in which the user wrote. */
+  canMirror(): boolean {
+    const { n, maxRank, fixed } = this.graph
+    return n <= SMALL_GRAPH && !fixed[0] && !fixed[maxRank] && this.pins.every(pin => pin === 0)
+  }
+
+  mirror(): void {
+    const { order, maxRank, layerStart } = this.graph
+    for (let rank = 0; rank <= maxRank; rank++) {
+      order.subarray(layerStart[rank], layerStart[rank + 1]).reverse()
+      this.placeRank(rank)
+    }
+  }
+}
+
+function shifts({ offsets, W }: LayerGraph, ends: Int32Array, offset: Float64Array): Float64Array {
+  const shift = new Float64Array(ends.length)
+  if (!offsets) return shift
+  for (let segment = 0; segment < ends.length; segment++) {
+    const width = W[ends[segment]!]!
+    if (width > 0) shift[segment] = offset[segment]! / width
+  }
+  return shift
+}

@@ -1,0 +1,79 @@
+// Graphs whose ranks are written down, for tests of the steps that follow ranking.
+import { listByOwner } from '../layout/layered/lists.ts'
+import type { LayerGraph, VertexKind } from '../layout/layered/records.ts'
+
+export interface WrittenGraph {
+  /** The vertices of each rank from left to right. */
+  rows: readonly (readonly number[])[]
+  /** Offsets of both ends may follow the ends. */
+  segments: readonly (readonly [upper: number, lower: number, upperDx?: number, lowerDx?: number])[]
+  /** 0 and 10 for those that aren't given. */
+  kinds?: readonly VertexKind[]
+  widths?: readonly number[]
+  /** The group of each vertex, and the group around each group. */
+  groups?: { of: readonly number[]; parent: readonly number[] }
+}
+
+export function layerGraph({ rows, segments, kinds = [], widths = [], groups }: WrittenGraph): LayerGraph {
+  const order = Int32Array.from(rows.flat())
+  const n = order.length
+  const RANK = new Int32Array(n)
+  const pos = new Int32Array(n)
+  const layerStart = new Int32Array(rows.length + 1)
+  for (const [rank, row] of rows.entries()) {
+    layerStart[rank + 1] = layerStart[rank]! + row.length
+    for (const [place, vertex] of row.entries()) {
+      RANK[vertex] = rank
+      pos[vertex] = place
+    }
+  }
+  const EF = Int32Array.from(segments, segment => segment[0])
+  const ET = Int32Array.from(segments, segment => segment[1])
+  const { start: succStart, items: succE } = listByOwner(n, EF)
+  const { start: predStart, items: predE } = listByOwner(n, ET)
+  const KIND = Uint8Array.from(order, (_, vertex) => kinds[vertex] ?? 0)
+  return {
+    n,
+    real: KIND.filter(kind => kind !== 1 && kind !== 2).length,
+    maxRank: rows.length - 1,
+    W: Float64Array.from(order, (_, vertex) => widths[vertex] ?? 10),
+    KIND,
+    RANK,
+    EF,
+    ET,
+    EFD: Float64Array.from(segments, segment => segment[2] ?? 0),
+    ETD: Float64Array.from(segments, segment => segment[3] ?? 0),
+    succStart,
+    succE,
+    predStart,
+    predE,
+    layerStart,
+    order,
+    pos,
+    offsets: segments.some(segment => segment[2] || segment[3]),
+    fixed: new Uint8Array(rows.length),
+    ...(groups && { GRP: Int32Array.from(groups.of), groupParent: Int32Array.from(groups.parent) }),
+  }
+}
+
+/** A graph of `ranks` ranks with up to `widest` vertices each, and as many segments between two as both have. */
+export function randomLayerGraph(random: () => number, ranks: number, widest: number): WrittenGraph {
+  const below = (limit: number) => Math.floor(random() * limit)
+  let n = 0
+  const rows = Array.from({ length: ranks }, () => Array.from({ length: 1 + below(widest) }, () => n++))
+  const segments = rows.slice(1).flatMap((row, at) => {
+    const upper = rows[at]!
+    return Array.from(
+      { length: upper.length + row.length },
+      () => [upper[below(upper.length)]!, row[below(row.length)]!] as const,
+    )
+  })
+  return { rows, segments, widths: rows.flat().map(() => 20 + below(80)) }
+}
+
+/** The vertices of each rank as they stand now. */
+export function rowsOf({ order, layerStart, maxRank }: LayerGraph): number[][] {
+  return Array.from({ length: maxRank + 1 }, (_, rank) => [
+    ...order.subarray(layerStart[rank], layerStart[rank + 1]),
+  ])
+}
