@@ -1,9 +1,179 @@
-// Finds the x of each vertex once the order within the ranks is settled.
-import { notYet } from '../../contract/notYet.ts'
-import type { LayerGraph, LayoutOptions } from './records.ts'
+// Finds the x of each vertex once the order within the ranks is settled. Vertices that can stand exactly below each
+// other form blocks; that is done in four ways, and each vertex takes the middle of what they say.
+import { listByOwner, sortByKey } from './lists.ts'
+import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from './records.ts'
 
-/** Returns the centres. Sorts the lists of `succE` and `predE` by the place of the other end. */
-export const assignXCoordinates: (
+/** Returns the centres. Sorts the lists of `succE` and `predE`, which are in order of index, by their other ends. */
+export function assignXCoordinates(
   graph: LayerGraph,
   options: Pick<LayoutOptions, 'nodeSep' | 'edgeSep'>,
-) => Float64Array = notYet('assignXCoordinates')
+): Float64Array {
+  const { n, W, KIND, pos, EF, ET, succStart, succE, predStart, predE } = graph
+  const lowerPlaces = ET.map(vertex => pos[vertex]!)
+  const upperPlaces = EF.map(vertex => pos[vertex]!)
+  for (let vertex = 0; vertex < n; vertex++) {
+    sortByKey(succE, lowerPlaces, succStart[vertex], succStart[vertex + 1])
+    sortByKey(predE, upperPlaces, predStart[vertex], predStart[vertex + 1])
+  }
+  const barred = barChainCrossings(graph)
+  const room = W.map((width, at) => width / 2 + (KIND[at] === 0 ? options.nodeSep : options.edgeSep) / 2)
+  const ways = [0, 1, 2, 3].map(way => {
+    const fromRight = way % 2 === 1
+    return placeBlocks(graph, alignBlocks(graph, barred, way < 2, fromRight), room, fromRight)
+  })
+  lineUp(ways, W)
+  return middleOf(ways)
+}
+
+/** Marks the segments that cross a long edge between two ranks: it stays straight, and they give way. */
+function barChainCrossings(graph: LayerGraph): Uint8Array {
+  const { maxRank, KIND, EF, layerStart, order, pos, predStart, predE } = graph
+  const isChain = (vertex: number) => isChainKind(KIND[vertex] as VertexKind)
+  const barred = new Uint8Array(EF.length)
+  for (let rank = 1; rank <= maxRank; rank++) {
+    const end = layerStart[rank + 1]!
+    let left = 0
+    let unchecked = layerStart[rank]!
+    for (let at = unchecked; at < end; at++) {
+      const vertex = order[at]!
+      const upper = isChain(vertex) ? EF[predE[predStart[vertex]!]!]! : -1
+      const inner = upper >= 0 && isChain(upper)
+      if (!inner && at < end - 1) continue
+      const right = inner ? pos[upper]! : layerStart[rank]! - layerStart[rank - 1]!
+      for (; unchecked <= at; unchecked++) {
+        const checked = order[unchecked]!
+        for (let next = predStart[checked]!; next < predStart[checked + 1]!; next++) {
+          const from = EF[predE[next]!]!
+          if (pos[from]! >= left && pos[from]! <= right) continue
+          if (!isChain(checked) || !isChain(from)) barred[predE[next]!] = 1
+        }
+      }
+      left = right
+    }
+  }
+  return barred
+}
+
+interface Blocks {
+  /** The vertex that leads each vertex's block, and how far from it the vertex stands. */
+  root: Int32Array
+  shift: Float64Array
+}
+
+/** Joins each vertex to the middle one of its neighbours above or below, so that their segment runs straight down. */
+function alignBlocks(graph: LayerGraph, barred: Uint8Array, above: boolean, fromRight: boolean): Blocks {
+  const { n, maxRank, EFD, ETD, layerStart, order, pos } = graph
+  const [start, segments, ends] = above
+    ? [graph.predStart, graph.predE, graph.EF]
+    : [graph.succStart, graph.succE, graph.ET]
+  const root = Int32Array.from({ length: n }, (_, vertex) => vertex)
+  const shift = new Float64Array(n)
+  for (let step = 1; step <= maxRank; step++) {
+    const rank = above ? step : maxRank - step
+    const neighbour = above ? rank - 1 : rank + 1
+    const lastPlace = layerStart[neighbour + 1]! - layerStart[neighbour]! - 1
+    const from = layerStart[rank]!
+    const to = layerStart[rank + 1]!
+    let taken = -1
+    for (let walked = 0; walked < to - from; walked++) {
+      const vertex = order[fromRight ? to - 1 - walked : from + walked]!
+      const degree = start[vertex + 1]! - start[vertex]!
+      if (degree === 0) continue
+      const lower = start[vertex]! + ((degree - 1) >> 1)
+      const upper = start[vertex]! + (degree >> 1)
+      for (let attempt = 0; attempt <= upper - lower; attempt++) {
+        const segment = segments[fromRight ? upper - attempt : lower + attempt]!
+        const other = ends[segment]!
+        const place = fromRight ? lastPlace - pos[other]! : pos[other]!
+        if (place <= taken || barred[segment]) continue
+        const drift = above ? EFD[segment]! - ETD[segment]! : ETD[segment]! - EFD[segment]!
+        root[vertex] = root[other]!
+        shift[vertex] = shift[other]! + drift
+        taken = place
+        break
+      }
+    }
+  }
+  return { root, shift }
+}
+
+/** Puts the blocks as close together as their vertices allow, and returns the x of each vertex. */
+function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Array, fromRight: boolean) {
+  const { n, maxRank, layerStart, order } = graph
+  // The gap after each place of `order` keeps the blocks of two neighbours apart: `next` lies beyond `before`.
+  const before = new Int32Array(n).fill(-1)
+  const next = new Int32Array(n)
+  const distance = new Float64Array(n)
+  const waiting = new Int32Array(n)
+  for (let rank = 0; rank <= maxRank; rank++) {
+    for (let at = layerStart[rank]!; at < layerStart[rank + 1]! - 1; at++) {
+      const left = order[at]!
+      const right = order[at + 1]!
+      before[at] = root[fromRight ? right : left]!
+      next[at] = root[fromRight ? left : right]!
+      distance[at] = room[left]! + room[right]! + shift[left]! - shift[right]!
+      waiting[next[at]!]!++
+    }
+  }
+  const gaps = listByOwner(n, before)
+
+  const place = new Float64Array(n)
+  const queue = new Int32Array(n)
+  let queued = 0
+  for (let block = 0; block < n; block++)
+    if (root[block] === block && !waiting[block]) queue[queued++] = block
+  for (let taken = 0; taken < queued; taken++) {
+    const block = queue[taken]!
+    for (let at = gaps.start[block]!; at < gaps.start[block + 1]!; at++) {
+      const gap = gaps.items[at]!
+      const beyond = next[gap]!
+      place[beyond] = Math.max(place[beyond]!, place[block]! + distance[gap]!)
+      if (--waiting[beyond]! === 0) queue[queued++] = beyond
+    }
+  }
+  // Each block now stands as near to the start as it can; what follows it may be far away.
+  for (let taken = queued - 1; taken >= 0; taken--) {
+    const block = queue[taken]!
+    if (gaps.start[block] === gaps.start[block + 1]) continue
+    let nearest = Number.POSITIVE_INFINITY
+    for (let at = gaps.start[block]!; at < gaps.start[block + 1]!; at++) {
+      const gap = gaps.items[at]!
+      nearest = Math.min(nearest, place[next[gap]!]! - distance[gap]!)
+    }
+    place[block] = Math.max(place[block]!, nearest)
+  }
+  return shift.map((offset, vertex) => offset + (fromRight ? -place[root[vertex]!]! : place[root[vertex]!]!))
+}
+
+/** Moves the four to the left or right end of the narrowest, the side from which each was built. */
+function lineUp(ways: readonly Float64Array[], widths: Float64Array): void {
+  const extents = ways.map(xs => {
+    let left = Number.POSITIVE_INFINITY
+    let right = Number.NEGATIVE_INFINITY
+    for (let vertex = 0; vertex < xs.length; vertex++) {
+      left = Math.min(left, xs[vertex]! - widths[vertex]! / 2)
+      right = Math.max(right, xs[vertex]! + widths[vertex]! / 2)
+    }
+    return { left, right }
+  })
+  const narrowest = extents.reduce((best, one) =>
+    one.right - one.left < best.right - best.left ? one : best,
+  )
+  for (const [way, xs] of ways.entries()) {
+    const { left, right } = extents[way]!
+    const move = way % 2 === 0 ? narrowest.left - left : narrowest.right - right
+    for (let vertex = 0; vertex < xs.length; vertex++) xs[vertex]! += move
+  }
+}
+
+/** The mean of the two middle values of each vertex. */
+function middleOf([a, b, c, d]: readonly Float64Array[]): Float64Array {
+  return a!.map((first, at) => {
+    const second = b![at]!
+    const third = c![at]!
+    const fourth = d![at]!
+    const low = Math.max(Math.min(first, second), Math.min(third, fourth))
+    const high = Math.min(Math.max(first, second), Math.max(third, fourth))
+    return (low + high) / 2
+  })
+}
