@@ -69,3 +69,28 @@ export function titleBlockedByEdge(
   const right = group.x + group.w / 2
   return points.some(x => x > left && x < right && Math.abs(x - titleX) < titleWidth / 2 + 4)
 }
+
+/** Points nearer than this are one point, and lines that drift less are upright or level. */
+export const SAME_POINT = 0.01
+
+/** Whether a route runs upright or level into one of its points. */
+export function isStraightInto(route: readonly number[], point: number): boolean {
+  const at = 3 * point
+  return (
+    Math.abs(route[at]! - route[at - 3]!) < SAME_POINT ||
+    Math.abs(route[at + 1]! - route[at - 2]!) < SAME_POINT
+  )
+}
+
+/** Whether a route turns from upright to level, or the other way, at one of its points. */
+export function isCorner(route: readonly number[], point: number): boolean {
+  const at = 3 * point
+  if (point < 1 || at + 3 >= route.length) return false
+  if (!isStraightInto(route, point) || !isStraightInto(route, point + 1)) return false
+  const dx = Math.abs(route[at]! - route[at - 3]!)
+  const dy = Math.abs(route[at + 1]! - route[at - 2]!)
+  const nextDx = Math.abs(route[at + 3]! - route[at]!)
+  const nextDy = Math.abs(route[at + 4]! - route[at + 1]!)
+  if (dx + dy < SAME_POINT || nextDx + nextDy < SAME_POINT) return false
+  return dx < SAME_POINT !== nextDx < SAME_POINT
+}
