@@ -108,13 +108,3 @@ test('a link from outside asks before it moves the phone to another computer', a
   expect(await other.received(REDEMPTION)).toHaveLength(0)
   await other.close()
 })
-
-test('the computer goes away and comes back without a reload', async ({ phone, desktop, page }) => {
-  await phone.pair()
-  await phone.seesWorkspace()
-  await desktop.goAway()
-  await phone.openDrawer()
-  await expect(page.getByText('Offline')).toBeVisible()
-  await desktop.comeBack()
-  await expect(page.getByText('Online')).toBeVisible()
-})

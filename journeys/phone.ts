@@ -59,6 +59,37 @@ export class Phone {
     await this.page.getByRole('button', { name: 'Connect', exact: true }).click()
   }
 
+  /** The topmost thing of that name or with these words. */
+  async tap(name: string | RegExp): Promise<void> {
+    await this.named(name).last().click()
+  }
+
+  async sees(words: string | RegExp): Promise<void> {
+    await expect(this.named(words).last()).toBeInViewport()
+  }
+
+  async seesNoMore(words: string | RegExp): Promise<void> {
+    await expect(this.named(words)).toHaveCount(0)
+  }
+
+  /** Takes hold of these words once they stand still, and lets go so many points further. */
+  async pull(words: string | RegExp, right: number, down: number): Promise<void> {
+    const held = this.page.getByText(words, { exact: true }).last()
+    await held.click({ trial: true })
+    const box = (await held.boundingBox())!
+    const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+    await this.swipe([x, y], [x + right, y + down])
+  }
+
+  /** The app as a new user finds it. */
+  async start(): Promise<void> {
+    await this.open('/')
+  }
+
+  async startAgain(): Promise<void> {
+    await this.page.reload()
+  }
+
   async openDrawer(): Promise<void> {
     await this.page.getByRole('button', { name: 'Menu' }).click()
   }
@@ -81,6 +112,11 @@ export class Phone {
 
   async seesWorkspace(): Promise<void> {
     await expect(this.page.getByRole('button', { name: 'Menu' })).toBeVisible()
+  }
+
+  private named(words: string | RegExp) {
+    const shown = this.page.getByText(words, { exact: true }).or(this.page.getByLabel(words, { exact: true }))
+    return shown.filter({ visible: true })
   }
 }
 

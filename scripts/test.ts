@@ -3,6 +3,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { findBrowser } from './browser.ts'
+import { buildPhones, compileForPhones } from './phoneBuild.ts'
 import { type Outcome, root, run } from './run.ts'
 import { buildWeb } from './webBuild.ts'
 
@@ -62,8 +63,11 @@ async function journeys() {
   return { ...outcome, counts }
 }
 
-const phoneBundle = (platform: 'android' | 'ios') => () =>
-  run('expo', ['export', '--platform', platform, '--output-dir', `dist/${platform}`])
+async function phoneBundles(): Promise<Outcome> {
+  const started = performance.now()
+  await buildPhones()
+  return { ok: true, output: '', seconds: (performance.now() - started) / 1000 }
+}
 
 const lint: Step = {
   name: 'Format and lint',
@@ -87,10 +91,19 @@ const quick: Step[][] = [
 // Steps of one row run side by side.
 const everything: Step[][] = [
   [lint, types, { name: 'Unit tests', blame: 'A unit test fails.', work: () => unitTests() }],
-  [{ name: 'Browser journeys', blame: 'A way through the app is broken.', work: journeys }],
+  [{ name: 'Phone bundles', blame: 'The phone apps do not bundle.', work: phoneBundles }],
   [
-    { name: 'Android bundle', blame: 'The Android app does not bundle.', work: phoneBundle('android') },
-    { name: 'iOS bundle', blame: 'The iOS app does not bundle.', work: phoneBundle('ios') },
+    { name: 'Journeys', blame: 'A way through the app is broken.', work: journeys },
+    {
+      name: 'Android compiler',
+      blame: "Android's JavaScript engine does not take the app.",
+      work: () => compileForPhones('android'),
+    },
+    {
+      name: 'iOS compiler',
+      blame: "The iPhones' JavaScript engine does not take the app.",
+      work: () => compileForPhones('ios'),
+    },
   ],
 ]
 

@@ -11,7 +11,7 @@ function sourceStamp(): string {
     const names = readdirSync(path.join(root, folder), { recursive: true, withFileTypes: true })
       .filter(entry => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
       .map(entry => path.relative(root, path.join(entry.parentPath, entry.name)))
-      .filter(name => !name.includes('node_modules') && !name.startsWith('packages/demo-desktop'))
+      .filter(name => !/node_modules|^packages\/(demo-desktop|phone-host)/.test(name))
     for (const name of names.sort()) add(name)
   }
   for (const name of [
@@ -36,16 +36,23 @@ export function buildEmptyApp(): Promise<string> {
   return build('dist/empty', {}, 'bench/emptyApp')
 }
 
-async function build(name: string, env: Record<string, string>, project = '.'): Promise<string> {
+const build = (name: string, env: Record<string, string>, project = '.') =>
+  once(name, async folder => {
+    const args = ['export', '--platform', 'web', '--output-dir', folder]
+    const built = await run('expo', args, env, path.join(root, project))
+    if (!built.ok) throw new Error(`The browser app could not be built.\n${built.output.slice(-4000)}`)
+  })
+
+/** Leaves a folder that was made from the same sources as it is. */
+export async function once(name: string, make: (folder: string) => Promise<void>): Promise<string> {
   const folder = path.join(root, name)
   const stampFile = `${folder}.stamp`
   const stamp = sourceStamp()
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return folder
-  console.log('Building the browser app…')
+  console.log(`Building ${name}…`)
   rmSync(stampFile, { force: true })
-  const args = ['export', '--platform', 'web', '--output-dir', folder]
-  const built = await run('expo', args, env, path.join(root, project))
-  if (!built.ok) throw new Error(`The browser app could not be built.\n${built.output.slice(-4000)}`)
+  rmSync(folder, { recursive: true, force: true })
+  await make(folder)
   writeFileSync(stampFile, stamp)
   return folder
 }

@@ -1,0 +1,65 @@
+// Journeys for every phone there is: the browser's page, and the Android and iOS apps on a host that plays their
+// phone. A journey that only speaks the words of `AnyPhone` runs on all of them.
+import { test as base, expect } from '@playwright/test'
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import type { Platform } from '@tarn/phone-host'
+import { HostedPhone } from './hostedPhone'
+import { test as browserTest, type Phone } from './phone'
+
+export type AnyPhone = Pick<
+  Phone,
+  | 'start'
+  | 'pair'
+  | 'pasteLink'
+  | 'openChat'
+  | 'openDrawer'
+  | 'write'
+  | 'send'
+  | 'say'
+  | 'tap'
+  | 'swipe'
+  | 'pull'
+  | 'sees'
+  | 'seesNoMore'
+  | 'seesWorkspace'
+  | 'startAgain'
+>
+
+type Journey<P> = (given: { phone: P; desktop: DemoDesktop }) => Promise<void>
+
+const hostedTest = base.extend<{ platform: Platform; desktop: DemoDesktop; phone: HostedPhone }>({
+  platform: ['android', { option: true }],
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads from it what a fixture needs
+  desktop: async ({}, use) => {
+    const desktop = await startDemoDesktop()
+    await use(desktop)
+    await desktop.close()
+  },
+  // Whatever a journey is about, an app that a phone would complain about has failed it.
+  phone: async ({ platform, desktop }, use) => {
+    const phone = new HostedPhone(platform, desktop)
+    await use(phone)
+    phone.throwAway()
+    expect(phone.complaints, 'errors, warnings and refusals of the phone').toEqual([])
+  },
+})
+
+/** For what a browser's page doesn't have: the system's back button, a keyboard, an end without a word. */
+export function onPhones(
+  name: string,
+  journey: Journey<HostedPhone>,
+  platforms: Platform[] = ['android', 'ios'],
+) {
+  for (const platform of platforms)
+    hostedTest.describe(platform, () => {
+      hostedTest.use({ platform })
+      hostedTest(name, journey)
+    })
+}
+
+export function everywhere(name: string, journey: Journey<AnyPhone>) {
+  browserTest(name, ({ phone, desktop }) => journey({ phone, desktop }))
+  onPhones(name, journey)
+}
+
+export { expect }

@@ -1,0 +1,76 @@
+// What everybody does in their first hour, on every phone there is.
+import { everywhere, expect, onPhones } from './everywhere'
+
+const CHAT = 'Why does the lamp flicker?'
+
+everywhere('a pasted link leads to the chats, and a message is answered', async ({ phone, desktop }) => {
+  await phone.start()
+  await phone.pasteLink(await desktop.newPairingLink('words'))
+  await phone.sees('What should we build?')
+  await phone.swipe([60, 400], [330, 430])
+  await phone.tap(CHAT)
+  await phone.sees(/^The lamp flickers after sunset/)
+  await phone.say('Good morning')
+  await phone.sees(/^You said: “Good morning”/)
+  expect(await desktop.countMessages('Good morning')).toBe(1)
+})
+
+everywhere('a sheet is dragged shut, and what was written stays', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.write('Half a thought')
+  await phone.tap(/^Model: /)
+  await phone.pull('Choose model', 0, 400)
+  await phone.seesNoMore('Choose model')
+  await phone.send()
+  await phone.sees(/^You said: “Half a thought”/)
+  expect(await desktop.countMessages('Half a thought')).toBe(1)
+})
+
+everywhere(
+  'an app that was ended starts with what it knew, and learns the rest',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    await phone.openChat('lamp flicker')
+    await phone.say('Remember this')
+    await phone.sees(/^You said: “Remember this”/)
+    await phone.startAgain()
+    await phone.openChat('lamp flicker')
+    await phone.sees(/^You said: “Remember this”/)
+    expect(await desktop.countMessages('Remember this')).toBe(1)
+  },
+)
+
+everywhere('the computer goes away and comes back without another start', async ({ phone, desktop }) => {
+  await phone.pair()
+  await desktop.goAway()
+  await phone.openDrawer()
+  await phone.sees('Offline')
+  await desktop.comeBack()
+  await phone.sees('Online')
+})
+
+onPhones(
+  'the back button leaves a chat, then the app',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.openChat('lamp flicker')
+    await phone.sees(/^The lamp flickers after sunset/)
+    phone.app.pressBack()
+    await phone.sees('What should we build?')
+    expect(phone.device.opened).toEqual([])
+    phone.app.pressBack()
+    expect(phone.device.opened).toEqual(['back:'])
+  },
+  ['android'],
+)
+
+onPhones('what is written stands above the keyboard', async ({ phone }) => {
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  const [, restingY] = await phone.app.reach('composer-input')
+  await phone.write('Above it')
+  const [, y] = await phone.app.reach('Send')
+  expect(restingY).toBeGreaterThan(800)
+  expect(y).toBeLessThan(615)
+})

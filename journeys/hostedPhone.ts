@@ -1,0 +1,111 @@
+// The Android or iOS app on a phone that a host plays, with the words of the browser's phone.
+import path from 'node:path'
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { Device, type Platform, type Point, RunningApp, type Wanted } from '@tarn/phone-host'
+
+/** Made by the test command. */
+const build = path.resolve(import.meta.dirname, '../dist/phones')
+
+export class HostedPhone {
+  readonly device: Device
+  private readonly desktop: DemoDesktop
+  private running: RunningApp | null = null
+  private readonly earlier: string[] = []
+
+  constructor(platform: Platform, desktop: DemoDesktop) {
+    this.device = new Device({ platform })
+    this.desktop = desktop
+  }
+
+  /** The app, started at its first use. */
+  get app(): RunningApp {
+    this.running ??= new RunningApp(this.device, { build })
+    return this.running
+  }
+
+  get complaints(): string[] {
+    return [...this.earlier, ...(this.running?.complaints ?? [])]
+  }
+
+  async pair(): Promise<void> {
+    this.running = new RunningApp(this.device, { build, link: await this.desktop.newPairingLink('app') })
+    await this.seesWorkspace()
+  }
+
+  async start(): Promise<void> {
+    await this.sees('Scan the code')
+  }
+
+  async pasteLink(link: string): Promise<void> {
+    await this.tap('Paste a link instead')
+    await this.app.type('Link from your computer', link)
+    await this.tap('Connect')
+  }
+
+  open(address: string): void {
+    this.app.open(address)
+  }
+
+  async openChat(title: string): Promise<string> {
+    const thread = (await this.desktop.threads()).find(each => each.title.includes(title))
+    if (!thread) throw new Error(`The desktop has no chat about ${title}`)
+    this.open(`/project/${thread.projectId}/session/${thread.id}`)
+    await this.sees(thread.title)
+    return thread.id
+  }
+
+  async openDrawer(): Promise<void> {
+    await this.tap('Menu')
+  }
+
+  async write(text: string): Promise<void> {
+    await this.app.type('composer-input', text)
+  }
+
+  async send(): Promise<void> {
+    await this.tap('Send')
+  }
+
+  async say(text: string): Promise<void> {
+    await this.write(text)
+    await this.send()
+  }
+
+  async tap(name: Wanted): Promise<void> {
+    await this.app.tap(name)
+  }
+
+  async swipe(from: Point, to: Point): Promise<void> {
+    await this.app.drag(from, to)
+  }
+
+  async pull(name: Wanted, right: number, down: number): Promise<void> {
+    const [x, y] = await this.app.reach(name)
+    await this.app.drag([x, y], [x + right, y + down])
+  }
+
+  async sees(words: Wanted): Promise<void> {
+    await this.app.see(words)
+  }
+
+  async seesNoMore(words: Wanted): Promise<void> {
+    await this.app.seeNoMore(words)
+  }
+
+  async seesWorkspace(): Promise<void> {
+    await this.sees('Menu')
+  }
+
+  /** As the system ends an app that lies in the background: without a word. */
+  async startAgain(): Promise<void> {
+    this.earlier.push(...this.app.complaints)
+    this.app.kill()
+    this.running = new RunningApp(this.device, { build })
+    await this.seesWorkspace()
+  }
+
+  throwAway(): void {
+    this.running?.kill()
+    this.device.throwAway()
+  }
+}

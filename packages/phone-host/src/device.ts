@@ -1,0 +1,52 @@
+// A phone as it lies there: what it keeps while no app runs, and what apps asked of it.
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { pathToFileURL } from 'node:url'
+
+export type Platform = 'android' | 'ios'
+
+export interface DeviceOptions {
+  platform: Platform
+  width?: number
+  height?: number
+  languages?: string[]
+  scheme?: 'light' | 'dark'
+}
+
+export class Device {
+  readonly platform: Platform
+  readonly languages: string[]
+  readonly scheme: 'light' | 'dark'
+  readonly screen: { width: number; height: number; top: number; bottom: number }
+  readonly folder = mkdtempSync(path.join(tmpdir(), 'tarn-phone-'))
+  readonly stores = new Map<string, Map<string, unknown>>()
+  readonly keychain = new Map<string, string>()
+  clipboard = ''
+  /** Addresses that the app handed to the system; "back:" when the back button left the app. */
+  readonly opened: string[] = []
+  readonly shared: unknown[] = []
+  readonly notified: unknown[] = []
+
+  constructor({
+    platform,
+    width = 412,
+    height = 915,
+    languages = ['en-US'],
+    scheme = 'light',
+  }: DeviceOptions) {
+    this.platform = platform
+    this.languages = languages
+    this.scheme = scheme
+    this.screen = { width, height, top: 24, bottom: 24 }
+    for (const name of ['documents', 'cache']) mkdirSync(path.join(this.folder, name))
+  }
+
+  address(folder: 'documents' | 'cache'): string {
+    return `${pathToFileURL(path.join(this.folder, folder))}/`
+  }
+
+  throwAway(): void {
+    rmSync(this.folder, { recursive: true, force: true })
+  }
+}

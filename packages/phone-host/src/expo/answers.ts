@@ -1,0 +1,135 @@
+// What the native Expo modules answer here. A function that isn't listed is a complaint once the app calls it.
+import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Foreign } from '../engine/engine.ts'
+import type { Host } from '../host.ts'
+import { fetchModule } from './fetch.ts'
+import { fileSystem } from './files.ts'
+
+type Answers = Record<string, Record<string, Foreign>>
+
+const GRANTED = {
+  status: 'granted',
+  granted: true,
+  canAskAgain: true,
+  expires: 'never',
+  accessPrivileges: 'all',
+}
+
+const always = (value: unknown, names: string) =>
+  Object.fromEntries(names.split(' ').map(name => [name, async () => value]))
+
+export function answersOf(host: Host, moduleOf: (name: string) => Foreign): Answers {
+  const { device, app } = host
+  const { keychain, platform } = device
+  const manifest = JSON.parse(readFileSync(path.join(host.project, 'app.json'), 'utf8')).expo
+  return {
+    ExponentConstants: {
+      constants: {
+        sessionId: randomUUID(),
+        statusBarHeight: device.screen.top,
+        deviceName: 'A phone',
+        systemFonts: [],
+        isDevice: true,
+        executionEnvironment: 'bare',
+        manifest: platform === 'android' ? JSON.stringify(manifest) : manifest,
+        platform: { [platform]: {} },
+      },
+    },
+    ExpoDevice: {
+      constants: {
+        isDevice: true,
+        deviceName: 'A phone',
+        modelName: 'Phone',
+        osName: platform,
+        deviceType: 1,
+      },
+    },
+    ExpoCrypto: {
+      getRandomValues: (array: Foreign) => {
+        const { buffer, byteOffset, byteLength } = array
+        new app.global.Uint8Array(buffer, byteOffset, byteLength).set(randomBytes(byteLength))
+        return array
+      },
+      randomUUID: () => randomUUID(),
+      digestString: (algorithm: string, text: string, options?: { encoding?: 'hex' | 'base64' }) =>
+        createHash(algorithm.replace('-', '').toLowerCase())
+          .update(text)
+          .digest(options?.encoding ?? 'hex'),
+    },
+    ExpoSecureStore: {
+      constants: { WHEN_UNLOCKED: 5, WHEN_UNLOCKED_THIS_DEVICE_ONLY: 6 },
+      getValueWithKeyAsync: async (key: string) => keychain.get(key) ?? null,
+      setValueWithKeyAsync: async (value: string, key: string) => void keychain.set(key, value),
+      deleteValueWithKeyAsync: async (key: string) => void keychain.delete(key),
+    },
+    ExpoLocalization: {
+      getLocales: () =>
+        device.languages.map(languageTag => ({
+          languageTag,
+          languageCode: languageTag.split('-')[0],
+          regionCode: languageTag.split('-').at(-1),
+          textDirection: 'ltr',
+        })),
+      getCalendars: () => [{ calendar: 'gregory', timeZone: 'UTC', uses24hourClock: true, firstWeekday: 2 }],
+    },
+    ExpoNetwork: {
+      getNetworkStateAsync: async () => ({ type: 'WIFI', isConnected: true, isInternetReachable: true }),
+    },
+    ExpoFontLoader: { getLoadedFonts: () => [], loadAsync: async () => {} },
+    ExpoLinking: { getLinkingURL: () => host.link },
+    ExpoSplashScreen: {
+      hide: () => {},
+      setOptions: () => {},
+      ...always(true, 'hideAsync preventAutoHideAsync internalPreventAutoHideAsync internalMaybeHideAsync'),
+    },
+    ExpoAsset: { downloadAsync: async (address: string) => address },
+    ExpoClipboard: {
+      getStringAsync: async () => device.clipboard,
+      setStringAsync: async (text: string) => {
+        device.clipboard = text
+        return true
+      },
+      hasStringAsync: async () => device.clipboard !== '',
+      hasImageAsync: async () => false,
+    },
+    ExponentImagePicker: always(
+      GRANTED,
+      'getCameraPermissionsAsync requestCameraPermissionsAsync getMediaLibraryPermissionsAsync requestMediaLibraryPermissionsAsync',
+    ),
+    ExpoCamera: always(GRANTED, 'getCameraPermissionsAsync requestCameraPermissionsAsync'),
+    ExpoMediaLibraryNext: always(GRANTED, 'getPermissionsAsync requestPermissionsAsync'),
+    ExpoNotificationPermissionsModule: always(GRANTED, 'getPermissionsAsync requestPermissionsAsync'),
+    ExpoNotificationScheduler: {
+      scheduleNotificationAsync: async (id: string, content: object) => {
+        device.notified.push(content)
+        return id
+      },
+      getAllScheduledNotificationsAsync: async () => [],
+    },
+    ExpoNotificationsEmitter: {
+      getLastNotificationResponse: () => null,
+      clearLastNotificationResponse: () => {},
+    },
+    ExpoNotificationChannelManager: {
+      setNotificationChannelAsync: async (id: string, channel: object) => ({ id, ...channel }),
+    },
+    ExpoSystemUI: { setBackgroundColorAsync: async () => {} },
+    ExpoNavigationBar: { setStyle: () => {}, setHidden: () => {} },
+    ExpoHaptics: always(undefined, 'impactAsync notificationAsync selectionAsync performHapticsAsync'),
+    ExpoSharing: {
+      isAvailableAsync: async () => true,
+      shareAsync: async (address: string) => void device.shared.push(address),
+    },
+    ExpoWebBrowser: {
+      openBrowserAsync: async (address: string) => {
+        device.opened.push(address)
+        return { type: 'opened' }
+      },
+    },
+    ExpoKeepAwake: always(true, 'activate deactivate'),
+    ExpoFetchModule: fetchModule(app),
+    FileSystem: fileSystem(host, moduleOf),
+  }
+}

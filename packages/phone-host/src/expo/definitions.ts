@@ -1,0 +1,161 @@
+// Reads from their Kotlin or Swift sources what the native Expo modules of an app offer, so that the app finds here
+// what it would find on a phone, and nothing more.
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { after, type NativeTypes, typesIn } from './nativeTypes.ts'
+
+export interface FunctionDefinition {
+  isAsync: boolean
+  isStatic: boolean
+  /** As written: "key: String?". */
+  takes: string[]
+}
+
+export interface Members {
+  name?: string
+  functions: Record<string, FunctionDefinition>
+  /** Properties and constants. */
+  values: string[]
+  events: string[]
+  props: string[]
+  classes: Record<string, Members>
+  views: Record<string, Members>
+}
+
+export interface ModuleDefinition extends Members {
+  types: NativeTypes
+}
+
+const WORDS =
+  /\b(AsyncFunction|AsyncFunctionWithoutArgs|Function|FunctionWithoutArgs|StaticAsyncFunction|StaticFunction|Property|Constant|Constants|Events|Class|View|ExpoUIView|Prop|Name|ViewName)(?:<[^>(]*>)?\s*(\(|\{)/g
+
+const nothing = (): Members => ({ functions: {}, values: [], events: [], props: [], classes: {}, views: {} })
+
+function sourcesIn(folder: string, ending: string): string[] {
+  if (!existsSync(folder)) return []
+  return readdirSync(folder, { withFileTypes: true }).flatMap(entry => {
+    const file = path.join(folder, entry.name)
+    if (entry.isDirectory()) return /tests?$|node_modules/i.test(entry.name) ? [] : sourcesIn(file, ending)
+    return file.endsWith(ending) ? [file] : []
+  })
+}
+
+const withoutComments = (text: string) =>
+  text.replace(/"""[\s\S]*?"""|"(?:\\.|[^"\\\n])*"|\/\*[\s\S]*?\*\/|\/\/.*/g, found =>
+    found.startsWith('/') ? '' : found,
+  )
+
+/** Cuts at the commas that no bracket encloses. */
+const argumentsOf = (list: string): string[] => {
+  let depth = 0
+  const marked = Array.from(list, letter => {
+    if ('<(['.includes(letter)) depth++
+    if ('>)]'.includes(letter)) depth--
+    return letter === ',' && depth === 0 ? '\n' : letter
+  })
+  return marked
+    .join('')
+    .split('\n')
+    .map(each => each.trim())
+    .filter(Boolean)
+}
+
+/** The parameters of the block that carries a function out. */
+function takenBy(block: string): string[] {
+  const kotlin = block.match(/^\s*((?:@?\w+\s*:\s*[^-{]*?))->/)
+  const swift = block.match(
+    /^\s*(?:\[[^\]]*\]\s*)?\(([^)]*)\)\s*(?:async\s*)?(?:throws\s*)?(?:->\s*[^\n]*?)?\bin\b/,
+  )
+  return argumentsOf(kotlin?.[1] ?? swift?.[1] ?? '').filter(each => !/:\s*Promise$/.test(each))
+}
+
+function membersOf(text: string, spoken: (words: string) => string[]): Members {
+  const found = nothing()
+  const words = new RegExp(WORDS)
+  for (let match = words.exec(text); match; match = words.exec(text)) {
+    const [, word, opening] = match as unknown as [string, string, string]
+    const at = match.index + match[0].length - 1
+    const end = opening === '(' ? after(text, at) : at
+    const given = opening === '(' ? text.slice(at + 1, end - 1) : ''
+    // Swift may hand the block over as the last argument.
+    const inside = /^[^{]*,\s*\{/.test(given) ? at + 1 + given.indexOf('{') : -1
+    const behind = text.slice(end).match(/^\s*(?:Coroutine|SuspendBody)?\s*\{/)
+    const start = inside >= 0 ? inside : behind ? end + behind[0].length - 1 : -1
+    const block = start < 0 ? '' : text.slice(start + 1, after(text, start) - 1)
+    const name = spoken(given.split(',')[0]!)[0] ?? ''
+    const type = given.match(/"([^"]+)"/)?.[1] ?? given.match(/(\w+)\s*(?:::class|\.self)/)?.[1] ?? given
+    const isNested = word === 'Class' || word === 'View' || word === 'ExpoUIView'
+
+    if (word.includes('Function'))
+      found.functions[name] = {
+        isAsync: word.includes('Async'),
+        isStatic: word.startsWith('Static'),
+        takes: takenBy(block),
+      }
+    else if (word === 'Property' || word === 'Constant') found.values.push(name)
+    else if (word === 'Constants')
+      for (const [, key] of `${given} ${block}`.matchAll(/"(\w+)"\s*(?:to|:)/g)) found.values.push(key!)
+    else if (word === 'Events') found.events.push(...spoken(given))
+    else if (word === 'Prop') found.props.push(name)
+    else if (word === 'Name' || word === 'ViewName') found.name ??= name
+    else if (isNested && type) {
+      const members = membersOf(block, spoken)
+      if (word === 'Class') found.classes[type] = members
+      else found.views[members.name ?? type] = members
+    }
+    if (isNested && start >= 0) words.lastIndex = after(text, start)
+  }
+  return found
+}
+
+/** The newer way of writing a module: a class whose marked members are the module's. */
+function markedMembersOf(text: string): Members {
+  const found = nothing()
+  const marked =
+    /@JS(?:\([^)]*\))?\s+((?:@?\w+\s+)*?)(fun|func|val|var|let)\s+(\w+)(?:\s*\(([^)]*)\)([^{=\n]*))?/g
+  for (const [, before, kind, name, given = '', behind = ''] of text.matchAll(marked)) {
+    if (/val|var|let/.test(kind!)) found.values.push(name!)
+    else
+      found.functions[name!] = {
+        isAsync: /suspend/.test(before!) || /\basync\b/.test(behind),
+        isStatic: false,
+        takes: argumentsOf(given),
+      }
+  }
+  return found
+}
+
+/** The modules whose sources lie in the folders of one package. */
+export function modulesIn(folders: string[], ending: '.kt' | '.swift'): Record<string, ModuleDefinition> {
+  const texts = folders
+    .flatMap(folder => sourcesIn(folder, ending))
+    .map(file => withoutComments(readFileSync(file, 'utf8')))
+  const types = typesIn(texts)
+  const constants = new Map(
+    texts.flatMap(text =>
+      Array.from(
+        text.matchAll(/(?:val|let)\s+(\w+)(?:\s*:\s*String)?\s*=\s*"([^"]*)"/g),
+        ([, name, value]) => [name!, value!],
+      ),
+    ) as [string, string][],
+  )
+  const spoken = (words: string) =>
+    Array.from(
+      words.matchAll(/"([^"]*)"|([A-Za-z_][\w.]*)/g),
+      ([, text, name]) => text ?? constants.get(name!.split('.').pop()!) ?? name!,
+    )
+  const modules: Record<string, ModuleDefinition> = {}
+  for (const text of texts) {
+    for (const { 0: head, index } of text.matchAll(/definition\(\)\s*(?:=|->)\s*ModuleDefinition\s*\{/g)) {
+      const start = index + head.length - 1
+      const members = membersOf(text.slice(start, after(text, start)), spoken)
+      const className = [...text.slice(0, index).matchAll(/\bclass (\w+)/g)].at(-1)?.[1]
+      modules[members.name ?? className!] = { ...members, types }
+    }
+    for (const { 0: head, 1: name, index } of text.matchAll(/@ExpoModule\("(\w+)"\)[^{]*\{/g)) {
+      const start = index + head.length - 1
+      modules[name!] = { ...markedMembersOf(text.slice(start, after(text, start))), types }
+    }
+  }
+  return modules
+}

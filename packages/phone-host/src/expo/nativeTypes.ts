@@ -1,0 +1,64 @@
+// The options and words that native functions know: a misspelt one is ignored there without a sound, or refused.
+
+export interface NativeTypes {
+  [name: string]: { words: (string | number)[] } | { fields: Record<string, string>; above?: string }
+}
+
+const CLOSE: Record<string, string> = { '(': ')', '{': '}' }
+
+/** The place after the bracket that closes the one at `from`. */
+export function after(text: string, from: number): number {
+  const open = text[from]!
+  let depth = 0
+  for (let i = from; i < text.length; i++) {
+    const letter = text[i]
+    if (letter === '"') {
+      while (text[++i] !== '"' && i < text.length) if (text[i] === '\\') i++
+    } else if (letter === open) depth++
+    else if (letter === CLOSE[open] && --depth === 0) return i + 1
+  }
+  return text.length
+}
+
+const DECLARATION =
+  /(?:data\s+|open\s+|internal\s+|final\s+|public\s+|private\s+)*(enum class|enum|class|struct)\s+(\w+)/g
+const KOTLIN_WORD = /(?:^|[\s,])([A-Z][A-Za-z0-9_]*)\s*(?:\(\s*(?:value\s*=\s*)?("([^"]*)"|-?\d+)[^)]*\))?/g
+const SWIFT_WORD = /(\w+)\s*(?:=\s*("([^"]*)"|-?\d+))?/g
+const FIELD =
+  /@Field(?:\((?:key\s*=\s*)?(?:"([^"]*)")?[^)]*\))?\s+(?:@\w+(?:\([^)]*\))?\s+)*(?:override\s+|public\s+|internal\s+|private\s+)*(?:val|var|let)\s+(\w+)\s*:\s*([^=\n,]+)/g
+
+const wordOf = ([, name, value, text]: RegExpMatchArray) => text ?? (value ? Number(value) : name!)
+
+function wordsOf(kind: string, inner: string): (string | number)[] {
+  if (kind === 'enum class')
+    return Array.from(inner.split(/;|\bfun\b|companion/)[0]!.matchAll(KOTLIN_WORD), wordOf)
+  return Array.from(inner.matchAll(/case\s+([^\n]+)/g)).flatMap(([, list]) =>
+    Array.from(list!.matchAll(SWIFT_WORD), wordOf),
+  )
+}
+
+export function typesIn(texts: string[]): NativeTypes {
+  const types: NativeTypes = {}
+  for (const text of texts) {
+    for (const declaration of text.matchAll(DECLARATION)) {
+      const [all, kind, name] = declaration as unknown as [string, string, string]
+      const start = declaration.index + all.length
+      const bracket = start + text.slice(start).search(/\S/)
+      const afterFields = text[bracket] === '(' ? after(text, bracket) : start
+      const open = afterFields + Math.max(0, text.slice(afterFields).search(/[{\n]/))
+      const end = text[open] === '{' ? after(text, open) : open
+      if (kind.startsWith('enum')) {
+        const words = wordsOf(kind, text.slice(open + 1, end))
+        if (words.length > 0) types[name] = { words }
+        continue
+      }
+      const fields = Array.from(text.slice(start, end).matchAll(FIELD), ([, key, field, type]) => [
+        key ?? field!,
+        type!.trim(),
+      ])
+      const above = text.slice(start, open).match(/:\s*(\w+Record|\w+Options)\b/)?.[1]
+      if (fields.length > 0) types[name] = { fields: Object.fromEntries(fields), above }
+    }
+  }
+  return types
+}

@@ -1,0 +1,58 @@
+// The on-screen keyboard: it rises for the field that has the focus and sinks when that is gone, in a few frames,
+// and tells of each.
+import { setTimeout as rest } from 'node:timers/promises'
+import type { Host } from '../host.ts'
+import type { Family } from '../views/view.ts'
+
+const HEIGHT = 300
+const FRAMES = 10
+const FRAME_MS = 16
+
+export class Keyboard {
+  private readonly host: Host
+  private height = 0
+  private field: Family | null = null
+
+  constructor(host: Host) {
+    this.host = host
+  }
+
+  writesInto(family: Family): boolean {
+    return this.field === family
+  }
+
+  /** Null when no field has the focus any more. */
+  focus(family: Family | null): void {
+    const before = this.field
+    if (before === family) return
+    this.field = family
+    if (before?.node) this.host.views.tell(before, 'topBlur')
+    if (family) this.host.views.tell(family, 'topFocus')
+    void this.moveTo(family ? HEIGHT : 0)
+  }
+
+  private async moveTo(height: number): Promise<void> {
+    const before = this.height
+    if (before === height) return
+    this.height = height
+    const way = height > 0 ? 'Show' : 'Hide'
+    const event = { height, duration: FRAMES * FRAME_MS, target: -1, type: 'default', appearance: 'light' }
+    this.host.emit(`KeyboardController::keyboardWill${way}`, { ...event, timestamp: Date.now() })
+    this.tellViews('MoveStart', height)
+    for (let frame = 1; frame <= FRAMES; frame++) {
+      await rest(FRAME_MS)
+      // The next way has begun.
+      if (this.height !== height) return
+      this.tellViews('Move', before + ((height - before) * frame) / FRAMES)
+    }
+    this.tellViews('MoveEnd', height)
+    this.host.emit(`KeyboardController::keyboardDid${way}`, { ...event, timestamp: Date.now() })
+  }
+
+  private tellViews(type: string, height: number): void {
+    const { views } = this.host
+    const payload = { height, progress: height / HEIGHT, duration: FRAMES * FRAME_MS, target: -1 }
+    for (const family of views.live)
+      if (family.viewName === 'KeyboardControllerView') views.tell(family, `topKeyboard${type}`, payload)
+  }
+}

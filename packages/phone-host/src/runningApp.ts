@@ -1,0 +1,151 @@
+// An app that runs on a phone, and the person who uses it.
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import { setTimeout as rest } from 'node:timers/promises'
+import type { Device } from './device.ts'
+import type { Foreign } from './engine/engine.ts'
+import { installGlobals } from './engine/globals.ts'
+import { installExpo } from './expo/modules.ts'
+import { Eyes, type Wanted } from './finger/eyes.ts'
+import { Finger, type Point } from './finger/finger.ts'
+import { Host } from './host.ts'
+import { installModules } from './modules/reactNative.ts'
+import { renderer } from './views/renderer.ts'
+import type { ViewNode } from './views/view.ts'
+
+export interface AppOptions {
+  /** What `describeApp` and the bundler left there for the device's platform. */
+  build: string
+  /** The link that opens the app. */
+  link?: string
+}
+
+/** A view that an entrance is about to move stands still for a few frames first. */
+const AT_REST_MS = 120
+const PATIENCE_MS = 10_000
+
+export class RunningApp {
+  private readonly host: Host
+  private readonly eyes: Eyes
+  private readonly finger: Finger
+  private readonly code: string
+
+  constructor(device: Device, { build, link }: AppOptions) {
+    const bundle = path.join(build, `${device.platform}.js`)
+    const { project, modules } = JSON.parse(readFileSync(path.join(build, `${device.platform}.json`), 'utf8'))
+    const host = new Host({ device, bundle, project, link })
+    this.host = host
+    this.eyes = new Eyes(host)
+    this.finger = new Finger(host)
+    this.code = readFileSync(bundle, 'utf8')
+    installGlobals(host)
+    installModules(host)
+    installExpo(host, modules)
+    host.app.global.nativeFabricUIManager = renderer(host)
+
+    host.guard('The start', () => {
+      host.app.run(this.code, path.basename(bundle))
+      const first = host.app.give({ rootTag: 11, initialProps: {}, fabric: true })
+      host.app.global.RN$AppRegistry.runApplication('main', first, 1)
+    })
+  }
+
+  /** Errors, warnings, and whatever a phone would have refused. */
+  get complaints(): string[] {
+    return this.host.complaints.all
+  }
+
+  async see(wanted: Wanted, ms = PATIENCE_MS): Promise<void> {
+    await this.until(`${wanted} is not on the display`, () => this.eyes.find(wanted), ms)
+  }
+
+  async seeNoMore(wanted: Wanted, ms = PATIENCE_MS): Promise<void> {
+    await this.until(`${wanted} is still on the display`, () => !this.eyes.find(wanted), ms)
+  }
+
+  async tap(wanted: Wanted): Promise<void> {
+    await this.finger.press(await this.reach(wanted))
+  }
+
+  async hold(wanted: Wanted): Promise<void> {
+    await this.finger.press(await this.reach(wanted), 700)
+  }
+
+  drag(from: Point, to: Point): Promise<void> {
+    return this.finger.drag(from, to)
+  }
+
+  /** Taps a field, which brings the keyboard, and replaces its text. */
+  async type(wanted: Wanted, text: string): Promise<void> {
+    const { views, keyboard } = this.host
+    const look = () => this.eyes.field(wanted)
+    await this.finger.press(await this.reach(wanted, look))
+    const { family } = await this.until(`${wanted} takes no text`, () => {
+      const field = look()
+      return field && keyboard.writesInto(field.family) ? field : null
+    })
+    family.typed++
+    views.tell(family, 'topChange', { text, eventCount: family.typed })
+    await rest(20)
+  }
+
+  /** Waits as a person does: until it stands still and nothing lies over it. Gives its middle. */
+  async reach(wanted: Wanted, look = () => this.eyes.find(wanted)): Promise<Point> {
+    const { views } = this.host
+    let before = ''
+    let since = 0
+    return this.until(`${wanted} is not within reach`, () => {
+      const node = look()
+      const place = node && views.place(node)
+      const now = JSON.stringify(place)
+      if (now !== before) since = performance.now()
+      before = now
+      if (!node || !place || performance.now() - since < AT_REST_MS) return null
+      const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
+      return isWithin(views.hit(x, y), node) ? ([x, y] as const) : null
+    })
+  }
+
+  /** Through the app's own router: links from outside may not open every address. */
+  open(address: string): void {
+    this.host.guard(`The way to ${address}`, () => this.exportOf('router').push(address))
+  }
+
+  pressBack(): void {
+    this.host.emit('hardwareBackPress', null)
+  }
+
+  /** The app is put away or taken out again. */
+  show(state: 'active' | 'background'): void {
+    this.host.emit('appStateDidChange', { app_state: state })
+  }
+
+  /** As the system kills it: nothing is told, nothing is finished. */
+  kill(): void {
+    this.host.end()
+  }
+
+  /** What a module of the bundle exports under this name. */
+  private exportOf(name: string): Foreign {
+    const rest = this.code.slice(this.code.search(new RegExp(`defineProperty\\(exports, "${name}", `)))
+    const id = rest.match(/\n\},(\d+),\[/)?.[1]
+    return this.host.app.global.__r(Number(id))[name]
+  }
+
+  private async until<T>(otherwise: string, look: () => T, ms = PATIENCE_MS): Promise<NonNullable<T>> {
+    const last = performance.now() + ms
+    for (;;) {
+      const found = look()
+      if (found) return found as NonNullable<T>
+      if (performance.now() > last) break
+      await rest(20)
+    }
+    const shown = this.eyes.texts().join(' | ').slice(0, 1500)
+    throw new Error([`${otherwise}, after ${ms} ms. It shows: ${shown}`, ...this.complaints].join('\n\n'))
+  }
+}
+
+function isWithin(inner: ViewNode | null, outer: ViewNode): boolean {
+  for (let at = inner?.family ?? null; at; at = at.parent) if (at === outer.family) return true
+  return false
+}

@@ -1,0 +1,177 @@
+// Places views as phones do: with Yoga, from the same style props.
+import Yoga, { type Node as YogaNode } from 'yoga-layout'
+import { measureText } from './text.ts'
+import { drawnBy, isInput, isText, isWindow, propsOf, type ViewNode } from './view.ts'
+
+export interface Placed {
+  node: ViewNode
+  yoga: YogaNode
+  inner: Placed[]
+}
+
+const EDGES: Record<string, number> = {
+  '': Yoga.EDGE_ALL,
+  Left: Yoga.EDGE_LEFT,
+  Top: Yoga.EDGE_TOP,
+  Right: Yoga.EDGE_RIGHT,
+  Bottom: Yoga.EDGE_BOTTOM,
+  Start: Yoga.EDGE_START,
+  End: Yoga.EDGE_END,
+  Horizontal: Yoga.EDGE_HORIZONTAL,
+  Vertical: Yoga.EDGE_VERTICAL,
+  Inline: Yoga.EDGE_HORIZONTAL,
+  Block: Yoga.EDGE_VERTICAL,
+  InlineStart: Yoga.EDGE_START,
+  InlineEnd: Yoga.EDGE_END,
+  BlockStart: Yoga.EDGE_TOP,
+  BlockEnd: Yoga.EDGE_BOTTOM,
+}
+const ALIGN = {
+  auto: Yoga.ALIGN_AUTO,
+  'flex-start': Yoga.ALIGN_FLEX_START,
+  start: Yoga.ALIGN_FLEX_START,
+  center: Yoga.ALIGN_CENTER,
+  'flex-end': Yoga.ALIGN_FLEX_END,
+  end: Yoga.ALIGN_FLEX_END,
+  stretch: Yoga.ALIGN_STRETCH,
+  baseline: Yoga.ALIGN_BASELINE,
+  'space-between': Yoga.ALIGN_SPACE_BETWEEN,
+  'space-around': Yoga.ALIGN_SPACE_AROUND,
+  'space-evenly': Yoga.ALIGN_SPACE_EVENLY,
+}
+/** Style props whose values are words. */
+const WORDS: Record<string, [set: string, values: Record<string, number>]> = {
+  position: [
+    'setPositionType',
+    {
+      absolute: Yoga.POSITION_TYPE_ABSOLUTE,
+      relative: Yoga.POSITION_TYPE_RELATIVE,
+      static: Yoga.POSITION_TYPE_STATIC,
+    },
+  ],
+  flexDirection: [
+    'setFlexDirection',
+    {
+      row: Yoga.FLEX_DIRECTION_ROW,
+      column: Yoga.FLEX_DIRECTION_COLUMN,
+      'row-reverse': Yoga.FLEX_DIRECTION_ROW_REVERSE,
+      'column-reverse': Yoga.FLEX_DIRECTION_COLUMN_REVERSE,
+    },
+  ],
+  flexWrap: [
+    'setFlexWrap',
+    { wrap: Yoga.WRAP_WRAP, nowrap: Yoga.WRAP_NO_WRAP, 'wrap-reverse': Yoga.WRAP_WRAP_REVERSE },
+  ],
+  justifyContent: [
+    'setJustifyContent',
+    {
+      'flex-start': Yoga.JUSTIFY_FLEX_START,
+      start: Yoga.JUSTIFY_FLEX_START,
+      center: Yoga.JUSTIFY_CENTER,
+      'flex-end': Yoga.JUSTIFY_FLEX_END,
+      end: Yoga.JUSTIFY_FLEX_END,
+      'space-between': Yoga.JUSTIFY_SPACE_BETWEEN,
+      'space-around': Yoga.JUSTIFY_SPACE_AROUND,
+      'space-evenly': Yoga.JUSTIFY_SPACE_EVENLY,
+    },
+  ],
+  alignItems: ['setAlignItems', ALIGN],
+  alignSelf: ['setAlignSelf', ALIGN],
+  alignContent: ['setAlignContent', ALIGN],
+  display: [
+    'setDisplay',
+    { flex: Yoga.DISPLAY_FLEX, none: Yoga.DISPLAY_NONE, contents: Yoga.DISPLAY_CONTENTS },
+  ],
+  overflow: [
+    'setOverflow',
+    { visible: Yoga.OVERFLOW_VISIBLE, hidden: Yoga.OVERFLOW_HIDDEN, scroll: Yoga.OVERFLOW_SCROLL },
+  ],
+}
+/** Style props whose values are lengths or plain numbers, with the edge or gutter that they are for. */
+const LENGTHS: [prop: string, set: string, ...which: number[]][] = [
+  ['flex', 'setFlex'],
+  ['flexGrow', 'setFlexGrow'],
+  ['flexShrink', 'setFlexShrink'],
+  ['flexBasis', 'setFlexBasis'],
+  ['gap', 'setGap', Yoga.GUTTER_ALL],
+  ['columnGap', 'setGap', Yoga.GUTTER_COLUMN],
+  ['rowGap', 'setGap', Yoga.GUTTER_ROW],
+  ...['width', 'height', 'minWidth', 'minHeight', 'maxWidth', 'maxHeight'].map((prop): [string, string] => [
+    prop,
+    `set${prop[0]!.toUpperCase()}${prop.slice(1)}`,
+  ]),
+  ...Object.entries(EDGES).flatMap(([edge, id]): [string, string, number][] => [
+    [`margin${edge}`, 'setMargin', id],
+    [`padding${edge}`, 'setPadding', id],
+    [`border${edge}Width`, 'setBorder', id],
+    [edge === '' || /^(In|Bl)/.test(edge) ? `inset${edge}` : edge.toLowerCase(), 'setPosition', id],
+  ]),
+]
+
+const config = Yoga.Config.create()
+config.setUseWebDefaults(false)
+config.setPointScaleFactor(2.625)
+
+const ratioOf = (value: string | number) => {
+  const [a, b = 1] = String(value).split('/').map(Number)
+  return a! / b
+}
+
+/** A view and all in it, not yet laid out. `complain` hears what a phone would refuse. */
+export function build(
+  node: ViewNode,
+  screen: { width: number; height: number },
+  complain: (what: string) => void,
+): Placed {
+  const yoga = Yoga.Node.create(config)
+  const props = propsOf(node)
+  const refuse = (what: string) =>
+    complain(`${what} <${node.family.viewName}> drawn by ${drawnBy(node.family)}`)
+  const set = (name: string, prop: string, value: unknown, ...which: number[]) => {
+    try {
+      const setter = yoga[name as keyof YogaNode] as (...given: unknown[]) => void
+      setter.call(yoga, ...which, value)
+    } catch {
+      refuse(`A phone refuses the style ${prop}: ${value} of`)
+    }
+  }
+  for (const [prop, name, ...which] of LENGTHS) {
+    const value = props[prop]
+    if (value === undefined || value === null || typeof value === 'object') continue
+    if (Number.isNaN(value)) refuse(`The style ${prop} is no number in`)
+    else set(name, prop, value, ...which)
+  }
+  for (const [prop, [name, values]] of Object.entries(WORDS)) {
+    const word = props[prop]
+    if (word === undefined) continue
+    if (word in values) set(name, prop, values[word])
+    else refuse(`A phone does not know the style ${prop}: ${word} of`)
+  }
+  if (props.aspectRatio !== undefined) set('setAspectRatio', 'aspectRatio', ratioOf(props.aspectRatio))
+  if (node.family.viewName.endsWith('ScrollView')) yoga.setOverflow(Yoga.OVERFLOW_SCROLL)
+  if (isWindow(node.family)) {
+    yoga.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE)
+    yoga.setWidth(screen.width)
+    yoga.setHeight(screen.height)
+  }
+
+  if (isText(node) || isInput(node)) {
+    yoga.setMeasureFunc((width, mode) => {
+      const room = mode === Yoga.MEASURE_MODE_UNDEFINED ? Number.POSITIVE_INFINITY : width
+      const size = measureText(node, room)
+      return isInput(node) ? { ...size, width: Number.isFinite(room) ? room : 120 } : size
+    })
+    return { node, yoga, inner: [] }
+  }
+  const inner: Placed[] = []
+  for (const child of node.children) {
+    if (/^(RCTVirtualText|RCTRawText|RawText|Text)$/.test(child.family.viewName)) {
+      refuse(`The text "${child.props.text ?? ''}" stands outside of Text, in`)
+      continue
+    }
+    const placed = build(child, screen, complain)
+    yoga.insertChild(placed.yoga, inner.length)
+    inner.push(placed)
+  }
+  return { node, yoga, inner }
+}

@@ -1,0 +1,33 @@
+// What some native views tell by themselves once they stand on the display. Others stay empty until they do.
+import type { Host } from '../host.ts'
+import type { Family } from './view.ts'
+
+type Moment = 'added' | 'placed'
+
+const SAYS: { view: RegExp; at: Moment; tell: (host: Host, family: Family) => void }[] = [
+  {
+    // Draws nothing before it knows the screen's edges.
+    view: /^RNCSafeAreaProvider$/,
+    at: 'placed',
+    tell: ({ device, views }, family) => {
+      const insets = { top: device.screen.top, right: 0, bottom: device.screen.bottom, left: 0 }
+      const frame = { x: 0, y: 0, width: family.layout!.width, height: family.layout!.height }
+      const corners = { verticalCornerAdaptedInsets: insets, horizontalCornerAdaptedInsets: insets }
+      views.tell(family, 'topInsetsChange', { insets, ...corners, frame })
+    },
+  },
+  {
+    view: /^(RNSScreen|RNSModalScreen)$/,
+    at: 'added',
+    tell: ({ views }, family) => {
+      views.tell(family, 'topWillAppear')
+      views.tell(family, 'topAppear')
+    },
+  },
+  { view: /ModalHostView/, at: 'added', tell: ({ views }, family) => views.tell(family, 'topShow') },
+]
+
+export function tellOfItself(host: Host, family: Family, moment: Moment): void {
+  for (const { view, at, tell } of SAYS)
+    if (at === moment && view.test(family.viewName)) setImmediate(() => family.node && tell(host, family))
+}

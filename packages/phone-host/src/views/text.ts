@@ -1,0 +1,56 @@
+// How much room a text takes: near enough for a layout, far from a font's own measures.
+import { propsOf, type ViewNode } from './view.ts'
+
+interface Run {
+  text: string
+  fontSize: number
+  lineHeight: number
+}
+
+const NARROW = /[\s.,:;!'|()[\]ijlftrI]/
+const BROAD = /[mwMW@%…—]/
+const WIDE =
+  /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60]|\p{Extended_Pictographic}/u
+
+const widthOf = (letter: string) =>
+  NARROW.test(letter) ? 0.3 : BROAD.test(letter) ? 0.85 : WIDE.test(letter) ? 1 : 0.56
+
+function runsOf(node: ViewNode, fontSize = 14, lineHeight?: number): Run[] {
+  const props = propsOf(node)
+  const size = props.fontSize ?? fontSize
+  const line = props.lineHeight ?? lineHeight
+  const own =
+    typeof props.text === 'string'
+      ? [{ text: props.text, fontSize: size, lineHeight: line ?? size * 1.3 }]
+      : []
+  return [...own, ...node.children.flatMap(child => runsOf(child, size, line))]
+}
+
+export const textOf = (node: ViewNode): string =>
+  runsOf(node)
+    .map(({ text }) => text)
+    .join('')
+
+export function measureText(node: ViewNode, width: number): { width: number; height: number } {
+  let [x, widest, lines, tallest] = [0, 0, 1, 0]
+  for (const { text, fontSize, lineHeight } of runsOf(node)) {
+    tallest = Math.max(tallest, lineHeight)
+    for (const word of text.split(/(\n|\s+)/)) {
+      let length = 0
+      for (const letter of word) length += widthOf(letter) * fontSize
+      if (word === '\n' || (x > 0 && x + length > width)) {
+        x = 0
+        lines++
+      }
+      if (word === '\n') continue
+      // A word longer than a line is broken anywhere.
+      const more = width > fontSize ? Math.floor(length / width) : 0
+      lines += more
+      x += length - more * width
+      widest = Math.max(widest, more > 0 ? width : x)
+    }
+  }
+  const { numberOfLines } = propsOf(node)
+  if (numberOfLines > 0) lines = Math.min(lines, numberOfLines)
+  return { width: Math.ceil(Math.min(widest, width)), height: (tallest || 18) * lines }
+}

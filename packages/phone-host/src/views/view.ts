@@ -1,0 +1,52 @@
+// A view as the renderer makes it: new props or children make a new node of the same family.
+import type { Foreign } from '../engine/engine.ts'
+
+export interface Box {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface Family {
+  tag: number
+  viewName: string
+  /** How the app calls the view when something happens to it. */
+  instance: Foreign
+  parent: Family | null
+  /** Its node on the display; null before and after. */
+  node: ViewNode | null
+  layout: Box | null
+  isNewlyPlaced: boolean
+  /** Props that worklets set, past React. */
+  animated: Props
+  /** How many times its text was changed by typing. */
+  typed: number
+}
+
+export type Props = Record<string, Foreign>
+
+export interface ViewNode {
+  family: Family
+  props: Props
+  children: ViewNode[]
+}
+
+export const isText = ({ family }: ViewNode) =>
+  /^(RCTText|Paragraph|RCTSelectableText)$/.test(family.viewName)
+export const isInput = ({ family }: ViewNode) => family.viewName.includes('TextInput')
+/** What stands in a window of its own, above everything before it. */
+export const isWindow = ({ viewName }: Family) => /ModalHostView|FullWindowOverlay/.test(viewName)
+
+export const propsOf = ({ family, props }: ViewNode): Props => ({ ...props, ...family.animated })
+
+/** The components that drew a view, innermost first: where to look in the sources. */
+export function drawnBy({ instance }: Family): string {
+  const names: string[] = []
+  for (let fiber = instance; fiber && names.length < 4; fiber = fiber.return) {
+    const { type } = fiber
+    const name = type?.displayName ?? type?.name ?? type?.render?.name ?? type?.type?.name
+    if (name && !/^(View|Text|Provider|Consumer)$/.test(name) && names.at(-1) !== name) names.push(name)
+  }
+  return names.join(', in ')
+}
