@@ -124,11 +124,14 @@ const CORE = {
     computer.dispatch({ type: 'thread.archive', threadId }, commandId),
   'session.delete': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
     computer.dispatch({ type: 'thread.delete', threadId }, commandId),
-  'session.pin': (
+  async 'session.pin'(
     computer: Computer,
     { conversationId, pinned }: InConversation & { pinned: boolean },
     commandId: string,
-  ) => computer.live.pinThread(conversationId, pinned, commandId),
+  ) {
+    await computer.live.pinThread(conversationId, pinned, commandId)
+    return {}
+  },
 
   // ---- Models and accounts
   'models.list': (

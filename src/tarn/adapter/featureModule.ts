@@ -8,7 +8,8 @@ import type { Tarnbot } from './records'
  */
 export type Method = (computer: Computer, params: never, commandId: string) => Reply | Promise<Reply>
 
-type Reply = object | string
+/** A promise is an object too, and could be one of anything. */
+type Reply = (object & { then?: undefined }) | string | boolean
 
 export type Methods = Readonly<Record<string, Method>>
 

@@ -139,7 +139,8 @@ export class TarnAdapter implements Computer {
     if (worktreePath) return worktreePath
     await this.live.whenShellReady()
     const project = this.live.projects.get(projectId)
-    if (!project) throw unavailable()
+    // Without a folder, the work would happen wherever the computer stands.
+    if (!project?.workspaceRoot) throw unavailable()
     return project.workspaceRoot
   }
 

@@ -199,7 +199,7 @@ export const sessionSet = record({ session: nullable(session) })
 const project = record<DesktopProject>({
   id,
   title: or(text, ''),
-  workspaceRoot: text,
+  workspaceRoot: or(text, ''),
   kind: optional(oneOf('project', 'chat', 'group')),
   defaultModelSelection: nullable(modelSelection),
   isPinned: optional(flag),

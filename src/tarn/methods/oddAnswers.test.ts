@@ -1,0 +1,236 @@
+// Every word of the vocabulary, asked of a computer whose answers are odd: spoiled copies of the demo desktop's own.
+import { type DemoDesktop, randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TarnAdapter } from '../adapter/tarnAdapter'
+import { type Clock, systemClock } from '../clock'
+import type { DesktopLink } from '../link/desktopLink'
+import { TarnRpcError } from '../link/failures'
+import { nodeNetwork } from '../link/nodeNetwork'
+import { TarnLink } from '../link/TarnLink'
+import { parsePairingLink } from '../pairing/pairingLink'
+import { redeemPairingLink } from '../pairing/redeem'
+import { spoiled } from '../shapes/spoiled'
+import { deviceRows } from '../usage/devices'
+import { usageCards } from '../usage/usageRows'
+import { FEATURE_MODULES } from './featureModules'
+import { Recording } from './recordedLink'
+import type { CommandName, ParamsOf, ReplyOf } from './vocabulary'
+
+const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+const ROUNDS = 40
+
+const recording = new Recording()
+let desktop: DemoDesktop
+let chats: string[] = []
+let words: [CommandName, object][] = []
+
+beforeAll(async () => {
+  desktop = await startDemoDesktop({ speed: 50 })
+  const network = nodeNetwork(systemClock)
+  const credentials = await redeemPairingLink(
+    network,
+    parsePairingLink(await desktop.newPairingLink()),
+    'Test',
+  )
+  const link = new TarnLink(network, credentials)
+  const adapter = adapterOver(recording.hear(link), systemClock)
+  const { projects, sessions } = await said(adapter, 'workspace.list', {})
+  const session = sessions.find(({ projectId }) =>
+    projects.some(({ id, container }) => id === projectId && !container),
+  )
+  if (!session) throw new Error('The demo desktop has no chat in a project')
+  chats = sessions.map(({ id }) => id)
+  words = wordsAbout(session.projectId, session.id)
+  for (const [name, params] of words) await adapter.request(name, params).catch(expectPlainFailure)
+  adapter.dispose()
+}, 60_000)
+
+afterAll(() => desktop.close())
+
+/** Each word once or more, the harmless ones first. A new word has its line here, or this doesn't compile. */
+function wordsAbout(projectId: string, conversationId: string): [CommandName, object][] {
+  const chat = { conversationId }
+  const inChat = { threadId: conversationId }
+  const path = { ref: { path: 'README.md', projectId } }
+  const report = {
+    id: 'report',
+    text: 'It stops',
+    feedbackContext: {
+      appVersion: '1',
+      platform: 'web',
+      language: 'en',
+      category: 'bug',
+      provider: null,
+      model: null,
+    },
+  }
+  const table: { [Name in CommandName]: ParamsOf<Name>[] } = {
+    'workspace.list': [{}],
+    'sessions.list': [{ projectId }],
+    'sessions.search': [{ query: 'lamp' }],
+    'conversation.read': chats.map(id => ({ conversationId: id })),
+    'conversation.older': [chat],
+    'conversation.isThere': [chat],
+    'models.list': [{ projectId, conversationId }],
+    'accounts.usage': [{ provider: 'codex' }],
+    'session.delivery': [chat],
+    'visual.get': [{ ...inChat, visualId: 'tide' }],
+    'orchestration.getInlineVisual': [{ ...inChat, visualId: 'tide' }],
+    'commands.list': [{ projectId }],
+    'provider.listCommands': [{ projectId }],
+    'project.branches': [{ projectId }],
+    'project.worktrees': [{ projectId }],
+    'project.changes': [{ projectId }],
+    'project.git': [{ projectId }],
+    'project.resolveFiles': [{ projectId, paths: ['README.md', 'none'] }],
+    'project.file': [path, { ref: { path: '/etc/hostname' } }],
+    'media.source': [path, { ref: { libraryId: 'none' } }],
+    'media.downloadSource': [path],
+    'media.info': [path],
+    'account.overview': [{}],
+    'account.usage': [{}],
+    'account.providers': [{}, { refresh: true }],
+    'account.devices': [{}],
+    'chat.recap': [{ ...inChat, material: 'We lit the lamp.' }],
+    'chat.guestShare': [inChat],
+    'server.prepareDevsReport': [report],
+    'server.submitDevsReport': [report],
+    'apps.connect': [],
+    'apps.dismissSuggestion': [{ pluginId: 'linear', dismissed: true }],
+    'tarnbot.update': [],
+    'device.push': [{}],
+    'device.leave': [{}],
+
+    'guestShare.create': [inChat],
+    'guestShare.resolveMessage': [{ ...inChat, guestMessageId: 'm', decision: 'dismiss' }],
+    'guestShare.close': [inChat],
+    'project.gitAction': [
+      { projectId, action: 'stageAll' },
+      { projectId, action: 'generate' },
+      { projectId, action: 'commit', message: 'Light it' },
+      { projectId, action: 'sync' },
+      { projectId, action: 'pr' },
+      { projectId, action: 'createBranch', branch: 'lamp' },
+      { projectId, action: 'unstageAll' },
+    ],
+    'account.setProviderEnabled': [{ provider: 'codex', enabled: true }],
+    'session.configure': [{ ...chat, interactionMode: 'plan' }],
+    'session.rename': [{ ...chat, title: 'Lamp' }],
+    'session.pin': [{ ...chat, pinned: true }],
+    'session.compact': [inChat],
+    'provider.compactThread': [inChat],
+    'session.fork': [chat],
+    'conversation.send': [{ ...chat, text: 'Hello', retry: true, messageId: 'm' }],
+    'session.start': [
+      { projectId, text: 'Hello', workspaceMode: 'worktree' },
+      { text: 'Hello', retry: true },
+    ],
+    'session.answerQuestion': [{ ...chat, requestId: 'q', reply: { kind: 'skipped' } }],
+    'session.keepQuestionOpen': [{ ...chat, requestId: 'q' }],
+    'session.resumeUsage': [{ ...chat, token: 't' }],
+    'session.resumeUsageAtReset': [],
+    'session.retry': [{ ...chat, how: 'resend' }],
+    'session.editAndResend': [{ ...chat, messageId: 'm', text: 'Again' }],
+    'session.stopTask': [{ ...chat, taskId: 't' }],
+    'session.cancel': [chat],
+    'attachment.upload': [{ ...chat, attachment: { name: 'a.txt', mimeType: 'text/plain', data: 'aGk=' } }],
+    'attachment.cancel': [{ attachmentId: 'a' }],
+    'account.revokeDevice': [{ id: 'none' }],
+    'account.revokePairingLink': [{ id: 'none' }],
+    'account.revokeOtherDevices': [{}],
+    'session.archive': [chat],
+    'session.delete': [],
+  }
+  return Object.entries(table).flatMap(([name, all]) =>
+    all.map((params): [CommandName, object] => [name as CommandName, params]),
+  )
+}
+
+/** Waits end at once: an answer that is lost must not hold the test. */
+const hasty: Clock = {
+  now: () => systemClock.now(),
+  after: (ms, run) => systemClock.after(ms / 2000, run),
+  every: () => () => {},
+}
+
+function adapterOver(link: DesktopLink, clock: Clock, change = (value: unknown) => value): TarnAdapter {
+  const phone = {
+    clock,
+    newId: () => crypto.randomUUID(),
+    openLink: () => link,
+    fetch: async () => new Response('odd'),
+    upload: async () => ({ status: 200, text: JSON.stringify(change({ id: 'file', name: 'a.txt' })) }),
+  }
+  return new TarnAdapter({ origin: desktop.origin, bearer: 'secret' }, phone, () => FEATURE_MODULES)
+}
+
+async function said<Name extends CommandName>(
+  adapter: TarnAdapter,
+  name: Name,
+  params: ParamsOf<Name>,
+): Promise<ReplyOf<Name>> {
+  return (await adapter.request(name, params as object)) as ReplyOf<Name>
+}
+
+/** What the user is told. Anything else is a fault of the phone's own. */
+function expectPlainFailure(failure: unknown): void {
+  if (!(failure instanceof TarnRpcError)) throw failure
+}
+
+test(`an odd answer to any question is a plain failure at worst (seed ${seed})`, async () => {
+  const random = randomFrom(seed)
+  for (let round = 0; round < ROUNDS; round++) {
+    const change = (value: unknown) => spoiled(value, random)
+    const adapter = adapterOver(recording.replay(change), hasty, change)
+    for (const [name, params] of words) {
+      const reply = await adapter.request(name, params).catch(expectPlainFailure)
+      if (!reply) continue
+      if (name === 'account.devices') deviceRows((reply as ReplyOf<'account.devices'>).devices)
+      if (name === 'account.usage') usageCards((reply as ReplyOf<'account.usage'>).snapshots)
+    }
+    adapter.dispose()
+  }
+}, 60_000)
+
+interface Snapshot {
+  [list: string]: unknown
+  thread?: Record<string, unknown>
+}
+
+test(`an odd record costs itself and nothing beside it (seed ${seed})`, async () => {
+  const random = randomFrom(seed)
+  /** With one odd item in one of these lists. */
+  const oneOdd = (value: unknown, lists: readonly string[]) => {
+    const copy = structuredClone(value) as { snapshot?: Snapshot }
+    const holder = copy.snapshot?.thread ?? copy.snapshot
+    const items = holder?.[lists[Math.floor(random() * lists.length)] ?? '']
+    if (!Array.isArray(items) || items.length === 0) return copy
+    const place = Math.floor(random() * items.length)
+    items[place] = spoiled(items[place], random)
+    return copy
+  }
+  const sound = adapterOver(
+    recording.replay(value => value),
+    hasty,
+  )
+  const { sessions, projects } = await said(sound, 'workspace.list', {})
+  for (let round = 0; round < ROUNDS; round++) {
+    const conversationId = chats[round % chats.length] ?? ''
+    const adapter = adapterOver(
+      recording.replay((value, tag) => {
+        if (tag === 'orchestration.subscribeShell') return oneOdd(value, ['projects', 'threads'])
+        return tag === 'orchestration.subscribeThread' ? oneOdd(value, ['messages', 'activities']) : value
+      }),
+      hasty,
+    )
+    const lists = await said(adapter, 'workspace.list', {})
+    // A chat goes with its project.
+    const left = sessions.filter(({ projectId }) => lists.projects.some(({ id }) => id === projectId))
+    expect(lists.sessions.length).toBeGreaterThanOrEqual(left.length - 1)
+    expect(lists.projects.length).toBeGreaterThanOrEqual(projects.length - 1)
+    const whole = await said(sound, 'conversation.read', { conversationId })
+    const read = await said(adapter, 'conversation.read', { conversationId })
+    expect(read.messages.length).toBeGreaterThanOrEqual(whole.messages.length - 1)
+    adapter.dispose()
+  }
+}, 60_000)
