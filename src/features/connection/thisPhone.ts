@@ -11,6 +11,7 @@ import { TarnLink } from '@/tarn/link/TarnLink'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import type { Pairing } from '@/tarn/pairing/records'
+import { noteLosses } from '@/tarn/shapes/shapes'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/openProbe'
 import { confirmMove } from './confirmMove'
@@ -18,6 +19,10 @@ import type { ConnectionFacilities } from './connection'
 import { phoneNetwork } from './phoneNetwork'
 
 const { clock, http } = phoneNetwork
+
+// biome-ignore lint/suspicious/noConsole: there is no log file, and these lines hold nothing secret
+const log = (line: string) => console.warn(line)
+noteLosses(log)
 
 /** The last turns of recent chats, of every computer that the phone is paired with. */
 export const turnCache = new TurnCache(store, (label, work) => {
@@ -48,8 +53,7 @@ export const thisPhone: ConnectionFacilities = {
   onNetworkChange,
   confirmMove,
   forgetComputer: fingerprint => void turnCache.forget(fingerprint),
-  // biome-ignore lint/suspicious/noConsole: there is no log file, and these lines hold nothing secret
-  log: line => console.warn(line),
+  log,
 }
 
 /** For requests that a screen may repeat: the same id makes the computer do the same command only once. */

@@ -3,8 +3,9 @@ import { useLocalSearchParams } from 'expo-router'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { fileNameOf } from '@/tarn/files/kinds'
-import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { FileRouteParams } from '@/tarn/files/openTarget'
+import { mediaFile } from '@/tarn/files/shapes'
+import { readJson } from '@/tarn/shapes/shapes'
 import { FileScreen } from './FileScreen'
 
 export function FileRoute() {
@@ -22,13 +23,9 @@ export function FileRoute() {
 }
 
 function fileOf({ media, path = '', projectId, worktreePath, threadId }: Record<string, string | undefined>) {
-  if (media) {
-    try {
-      return JSON.parse(media) as MediaFile
-    } catch {
-      // An address that was cut short names no file.
-    }
-  }
+  // An address that was cut short, or made up, names no file.
+  const file = readJson(mediaFile, media ?? null, '/file?media')
+  if (file) return file
   const ref = {
     path,
     ...(projectId && { projectId }),

@@ -1,15 +1,19 @@
 // Every word of the vocabulary, asked of a computer whose answers are odd: spoiled copies of the demo desktop's own.
 import { type DemoDesktop, randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { catalogShape } from '../adapter/catalogShape'
 import { TarnAdapter } from '../adapter/tarnAdapter'
 import { type Clock, systemClock } from '../clock'
 import type { DesktopLink } from '../link/desktopLink'
 import { TarnRpcError } from '../link/failures'
 import { nodeNetwork } from '../link/nodeNetwork'
 import { TarnLink } from '../link/TarnLink'
+import { keptCatalog } from '../models/keptCatalog'
 import { parsePairingLink } from '../pairing/pairingLink'
 import { redeemPairingLink } from '../pairing/redeem'
+import { read, type Shape } from '../shapes/shapes'
 import { spoiled } from '../shapes/spoiled'
+import { turnsShape } from '../turns/turnShape'
 import { deviceRows } from '../usage/devices'
 import { usageCards } from '../usage/usageRows'
 import { FEATURE_MODULES } from './featureModules'
@@ -234,3 +238,20 @@ test(`an odd record costs itself and nothing beside it (seed ${seed})`, async ()
     adapter.dispose()
   }
 }, 60_000)
+
+test('what the phone keeps of a computer is found again whole', async () => {
+  const adapter = adapterOver(
+    recording.replay(value => value),
+    hasty,
+  )
+  const isFoundWhole = (shape: Shape<unknown>, kept: unknown) => {
+    const stored: unknown = JSON.parse(JSON.stringify(kept))
+    expect(read(shape, stored, 'test')).toBe(stored)
+  }
+  isFoundWhole(catalogShape, await said(adapter, 'workspace.list', {}))
+  isFoundWhole(keptCatalog, await said(adapter, 'models.list', {}))
+  for (const conversationId of chats) {
+    const { turns } = await said(adapter, 'conversation.read', { conversationId })
+    isFoundWhole(turnsShape, turns)
+  }
+})

@@ -1,11 +1,12 @@
 // The pairing as it outlives the app: the computer's record and its lists in the phone's store, the credential in
 // the secure one.
+import { catalogShape } from '../adapter/catalogShape'
 import type { Catalog } from '../adapter/records'
+import { anything, id, list, optional, or, readJson, record, type Shape, text } from '../shapes/shapes'
 import type { KeyValueStore, SecretStore } from '../stores'
-import { isRecord } from '../tools/payload'
 import { pairingScope } from './pairingScope'
 import type { Desktop, Identity, Pairing, Selection } from './records'
-import { normalizeSelection } from './selection'
+import { selectionShape } from './selection'
 
 const PAIRING_KEY = 'tarn.mobile.pairing'
 const IDENTITY_KEY = 'tarn.mobile.identity'
@@ -36,10 +37,10 @@ export class PairingStore {
   /** Never throws. What is damaged is removed. */
   readBoot(): BootSnapshot {
     const nothing = { desktop: null, catalog: EMPTY_CATALOG, rawCatalog: null, selection: null, fence: false }
-    const desktop = this.readOrRemove(PAIRING_KEY, parseDesktop)?.value ?? null
+    const desktop = this.readOrRemove(PAIRING_KEY, desktopShape)?.value ?? null
     if (!desktop) return nothing
     if (this.readQuietly(signOutKey(desktop))) return { ...nothing, desktop, fence: true }
-    const catalog = this.readOrRemove(catalogKey(desktop.fingerprint), parseCatalog)
+    const catalog = this.readOrRemove(catalogKey(desktop.fingerprint), catalogShape)
     return {
       desktop,
       catalog: catalog?.value ?? EMPTY_CATALOG,
@@ -50,18 +51,18 @@ export class PairingStore {
   }
 
   readDesktop(): Desktop | null {
-    return parseDesktop(parsed(this.store.get(PAIRING_KEY)))
+    return readJson(desktopShape, this.store.get(PAIRING_KEY), 'kept pairing')
   }
 
   readSelection(fingerprint: string): Selection | null {
-    return this.readOrRemove(selectionKey(fingerprint), normalizeSelection)?.value ?? null
+    return this.readOrRemove(selectionKey(fingerprint), selectionShape)?.value ?? null
   }
 
   /** Null only when none is stored; a locked phone or a damaged one throws. */
   async readIdentity(): Promise<Identity | null> {
     const text = await this.secrets.read(IDENTITY_KEY)
     if (!text) return null
-    const identity = parseIdentity(parsed(text))
+    const identity = readJson(identityShape, text, 'kept identity')
     if (!identity) throw new Error('The stored identity is damaged')
     return identity
   }
@@ -132,13 +133,10 @@ export class PairingStore {
     return [PAIRING_KEY, LINK_KEY, ...ofComputer].filter(key => !this.remove(key)).length === 0
   }
 
-  private readOrRemove<Value>(
-    key: string,
-    parse: (value: unknown) => Value | null,
-  ): { value: Value; text: string } | null {
+  private readOrRemove<Value>(key: string, shape: Shape<Value>): { value: Value; text: string } | null {
     const text = this.readQuietly(key)
     if (!text) return null
-    const value = parse(parsed(text))
+    const value = readJson(shape, text, 'kept pairing')
     if (value === null) this.remove(key)
     return value === null ? null : { value, text }
   }
@@ -183,47 +181,17 @@ const catalogKey = (fingerprint: string) => `${keyHead(fingerprint)}catalog`
 const selectionKey = (fingerprint: string) => `${keyHead(fingerprint)}selection`
 const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${encodeURIComponent(pairingScope(desktop))}`
 
-function parsed(text: string | null): unknown {
-  try {
-    return text === null ? null : JSON.parse(text)
-  } catch {
-    return null
-  }
-}
+const desktopShape = record<Desktop>({
+  name: or(text, ''),
+  fingerprint: id,
+  addresses: or(list(text), []),
+  deviceId: or(text, ''),
+})
 
-function parseDesktop(value: unknown): Desktop | null {
-  if (!isRecord(value) || typeof value.fingerprint !== 'string' || !value.fingerprint) return null
-  const { fingerprint, name, addresses, deviceId } = value
-  return {
-    name: typeof name === 'string' ? name : '',
-    fingerprint,
-    addresses: Array.isArray(addresses) ? addresses.filter(address => typeof address === 'string') : [],
-    deviceId: typeof deviceId === 'string' ? deviceId : '',
-  }
-}
-
-function parseIdentity(value: unknown): Identity | null {
-  if (!isRecord(value) || typeof value.origin !== 'string' || typeof value.bearer !== 'string') return null
-  const { origin, bearer, expiresAt = null, deviceId, fingerprint } = value
-  return {
-    origin,
-    bearer,
-    expiresAt,
-    ...(typeof deviceId === 'string' && { deviceId }),
-    ...(typeof fingerprint === 'string' && { fingerprint }),
-  }
-}
-
-function parseCatalog(value: unknown): Catalog | null {
-  return isCatalog(value) ? value : null
-}
-
-/** The rows are the phone's own, written by this very app; only the lists themselves are looked at. */
-export function isCatalog(value: unknown): value is Catalog {
-  return (
-    isRecord(value) &&
-    Array.isArray(value.projects) &&
-    Array.isArray(value.tarnbots) &&
-    Array.isArray(value.sessions)
-  )
-}
+const identityShape = record<Identity>({
+  origin: id,
+  bearer: id,
+  expiresAt: anything,
+  deviceId: optional(text),
+  fingerprint: optional(text),
+})

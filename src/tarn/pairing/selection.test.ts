@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { Catalog, Project, SessionSummary, Tarnbot } from '../adapter/records'
-import { NOTHING_HIDDEN, normalizeSelection, selectedWorkspace, withProjectShown } from './selection'
+import { read } from '../shapes/shapes'
+import { NOTHING_HIDDEN, selectedWorkspace, selectionShape, withProjectShown } from './selection'
 
 test.each([
   [
@@ -10,7 +11,7 @@ test.each([
   [{ hiddenProjectIds: ['a'] }, null],
   ['text', null],
 ])('%j is stored as %j', (value, selection) => {
-  expect(normalizeSelection(value)).toEqual(selection)
+  expect(read(selectionShape, value, 'test')).toEqual(selection)
 })
 
 describe('what is hidden', () => {

@@ -1,6 +1,6 @@
 // What this phone hides of its computer: projects and Tarnbots, and the chats that belong to them.
 import type { Catalog } from '../adapter/records'
-import { isRecord } from '../tools/payload'
+import { list, ODD, or, record, type Shape, text } from '../shapes/shapes'
 import type { Selection } from './records'
 
 export const NOTHING_HIDDEN: Selection = {
@@ -10,21 +10,20 @@ export const NOTHING_HIDDEN: Selection = {
   hiddenProjectIds: [],
 }
 
-/** Null for anything that is no selection. */
-export function normalizeSelection(value: unknown): Selection | null {
-  if (!isRecord(value) || !Array.isArray(value.projectIds) || !Array.isArray(value.tarnbotIds)) return null
-  return {
-    projectIds: uniqueTexts(value.projectIds),
-    tarnbotIds: uniqueTexts(value.tarnbotIds),
-    hiddenTarnbotIds: uniqueTexts(value.hiddenTarnbotIds),
-    hiddenProjectIds: uniqueTexts(value.hiddenProjectIds),
-  }
+/** Each id once. */
+const ids: Shape<string[]> = value => {
+  const sound = list(text)(value)
+  if (sound === ODD) return ODD
+  const unique = new Set(sound)
+  return unique.size === sound.length ? sound : [...unique]
 }
 
-function uniqueTexts(value: unknown): string[] {
-  if (!Array.isArray(value)) return []
-  return [...new Set(value.filter(entry => typeof entry === 'string'))]
-}
+export const selectionShape = record<Selection>({
+  projectIds: ids,
+  tarnbotIds: ids,
+  hiddenTarnbotIds: or(ids, []),
+  hiddenProjectIds: or(ids, []),
+})
 
 /** The same catalog when nothing is hidden. */
 export function selectedWorkspace(catalog: Catalog, selection: Selection | null): Catalog {

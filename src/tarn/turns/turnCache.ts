@@ -1,7 +1,8 @@
 // The last turns of recent conversations, kept on the phone so that a chat opens with them at once.
 import type { Turn } from '../conversation/types'
+import { list, readJson, text } from '../shapes/shapes'
 import type { KeyValueStore } from '../stores'
-import { isRecord } from '../tools/payload'
+import { turnsShape } from './turnShape'
 
 const TURNS_KEPT = 3
 const CONVERSATIONS_KEPT = 12
@@ -125,8 +126,8 @@ export class DesktopTurns {
     try {
       const raw = this.store.get(key)
       if (raw === null) return { turns: null, raw: null }
-      const turns: unknown = JSON.parse(raw)
-      if (isTurnList(turns)) return { turns, raw }
+      const turns = readJson(turnsShape, raw, 'kept turns')
+      if (turns?.length) return { turns, raw }
     } catch {
       // Falls through: what can't be read is as good as damaged.
     }
@@ -137,7 +138,12 @@ export class DesktopTurns {
   /** The index says whose turns are the oldest and make room. It is read anew: other windows write it too. */
   private moveToFront(conversationId: string): void {
     const key = indexKey(this.desktop)
-    const index = [conversationId, ...readIndex(this.store.get(key)).filter(id => id !== conversationId)]
+    const index = [
+      conversationId,
+      ...(readJson(list(text), this.store.get(key), 'kept turns index') ?? []).filter(
+        id => id !== conversationId,
+      ),
+    ]
     this.store.set(key, JSON.stringify(index.slice(0, CONVERSATIONS_KEPT)))
     for (const id of index.slice(CONVERSATIONS_KEPT)) removed(this.store, recordKey(this.desktop, id))
   }
@@ -162,21 +168,8 @@ function indexKey(desktop: string): string {
   return `tarn.mobile.${desktop}.turns`
 }
 
-function readIndex(text: string | null): string[] {
-  try {
-    const index: unknown = JSON.parse(text ?? '[]')
-    return Array.isArray(index) ? index.filter(id => typeof id === 'string') : []
-  } catch {
-    return []
-  }
-}
-
 function keptTurns(turns: readonly Turn[]): Turn[] {
   return turns.filter(({ id }) => !id.startsWith(PENDING)).slice(-TURNS_KEPT)
-}
-
-function isTurnList(value: unknown): value is Turn[] {
-  return Array.isArray(value) && value.every(turn => isRecord(turn) && Array.isArray(turn.items))
 }
 
 export interface PlainMessage {

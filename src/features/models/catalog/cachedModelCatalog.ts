@@ -5,19 +5,13 @@ import { getTarnManagedModelDefinition } from '@tarn/shared/managedModels'
 import { TARN_MANAGED_MODEL_DEFINITIONS } from '@tarn/shared/managedModelTable'
 import { store } from '@/platform/store'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { storedCatalogKey } from './modelCatalogCache'
+import { readStoredCatalog } from './modelCatalogCache'
 
 type CatalogModels = Pick<ModelCatalog, 'models'> & Partial<ModelCatalog>
 
 /** The last catalog of a computer as the store has it, for lists that only draw logos. */
 export function readCachedModelCatalog(fingerprint: string | null | undefined): CatalogModels | null {
-  if (!fingerprint) return null
-  try {
-    const stored = JSON.parse(store.get(storedCatalogKey(fingerprint)) ?? 'null')
-    return Array.isArray(stored?.models) ? stored : null
-  } catch {
-    return null
-  }
+  return fingerprint ? readStoredCatalog(store, fingerprint) : null
 }
 
 const NAMES = new Set(

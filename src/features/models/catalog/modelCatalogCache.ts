@@ -1,7 +1,9 @@
 // The model catalogs that this phone has seen: one for each place that shows one, and of each computer the last,
 // which outlives the app. Screens have something to show before the computer has answered.
 
+import { keptCatalog } from '@/tarn/models/keptCatalog'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { readJson } from '@/tarn/shapes/shapes'
 import type { KeyValueStore } from '@/tarn/stores'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { createListeners } from '@/ui/listeners'
@@ -16,6 +18,15 @@ export interface CatalogView {
 
 export const storedCatalogKey = (fingerprint: string) =>
   `tarn.mobile.${encodeURIComponent(fingerprint)}.modelCatalog`
+
+/** Null when there is none, or the store fails. */
+export function readStoredCatalog(store: KeyValueStore, fingerprint: string): ModelCatalog | null {
+  try {
+    return readJson(keptCatalog, store.get(storedCatalogKey(fingerprint)), 'kept models')
+  } catch {
+    return null
+  }
+}
 
 const keyOf = ({ fingerprint, projectId, chatId }: CatalogView) =>
   [fingerprint, projectId, chatId ?? ''].join('\n')
@@ -45,18 +56,9 @@ export class ModelCatalogCache {
     if (!fingerprint) return null
     const known = this.copies.get(fingerprint)
     if (known !== undefined) return known
-    const stored = this.readStored(fingerprint)
+    const stored = readStoredCatalog(this.store, fingerprint)
     this.copies.set(fingerprint, stored)
     return stored
-  }
-
-  private readStored(fingerprint: string): ModelCatalog | null {
-    try {
-      const stored = JSON.parse(this.store.get(storedCatalogKey(fingerprint)) ?? 'null')
-      return Array.isArray(stored?.harnesses) && Array.isArray(stored.models) ? stored : null
-    } catch {
-      return null
-    }
   }
 
   /** Views of the same place share one answer; after a change of the models they ask again together. */

@@ -3,6 +3,7 @@ import { useMemo, useSyncExternalStore } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { store } from '@/platform/store'
 import type { RuntimeMode } from '@/tarn/agentProviders'
+import { entries, oneOf, or, readJson, record, text } from '@/tarn/shapes/shapes'
 import { createListeners } from '@/ui/listeners'
 
 export interface ModelPick {
@@ -25,6 +26,15 @@ export interface DefaultModels {
 }
 
 const NONE: DefaultModels = { harness: null, models: {}, runtimeMode: null }
+const namedPick = record<NamedPick>({
+  pick: record({ harness: text, model: text, modelSettings: or(entries(text), {}) }),
+  name: or(text, ''),
+})
+const defaultsShape = record<DefaultModels>({
+  harness: or<string | null>(text, null),
+  models: or(entries(namedPick), {}),
+  runtimeMode: or<RuntimeMode | null>(oneOf('supervised', 'auto', 'full-access'), null),
+})
 const known = new Map<string, DefaultModels>()
 const listeners = createListeners()
 
@@ -35,10 +45,9 @@ function readDefaults(deviceId: string): DefaultModels {
   if (remembered) return remembered
   let defaults = NONE
   try {
-    const saved: unknown = JSON.parse(store.get(keyOf(deviceId)) ?? 'null')
-    if (saved && typeof saved === 'object' && !Array.isArray(saved)) defaults = { ...NONE, ...saved }
+    defaults = readJson(defaultsShape, store.get(keyOf(deviceId)), 'default models') ?? NONE
   } catch {
-    // A broken record counts as none; the next choice replaces it.
+    // What can't be read counts as none; the next choice replaces it.
   }
   known.set(deviceId, defaults)
   return defaults

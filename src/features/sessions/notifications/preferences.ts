@@ -2,6 +2,7 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import { t } from '@/i18n'
 import { store } from '@/platform/store'
+import { list, readJson, text } from '@/tarn/shapes/shapes'
 import { createListeners } from '@/ui/listeners'
 
 export type NotificationCategoryId = 'agentInput' | 'agentFinished' | 'tarnbotMessages'
@@ -33,10 +34,8 @@ function readDisabled(): readonly NotificationCategoryId[] {
   if (disabled) return disabled
   disabled = []
   try {
-    const saved: unknown = JSON.parse(store.get(KEY) ?? '[]')
-    if (Array.isArray(saved)) {
-      disabled = NOTIFICATION_CATEGORIES.map(({ id }) => id).filter(id => saved.includes(id))
-    }
+    const saved = readJson(list(text), store.get(KEY), 'notification settings') ?? []
+    disabled = NOTIFICATION_CATEGORIES.map(({ id }) => id).filter(id => saved.includes(id))
   } catch {
     // An unreadable list turns nothing off.
   }

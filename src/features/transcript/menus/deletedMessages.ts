@@ -1,7 +1,7 @@
 // Messages that the user doesn't want to see on this phone any more. The computer keeps them and isn't told.
 import { useSyncExternalStore } from 'react'
 import { store } from '@/platform/store'
-import { isRecord } from '@/tarn/tools/payload'
+import { entries, id, list, readJson } from '@/tarn/shapes/shapes'
 import { createListeners } from '@/ui/listeners'
 
 const KEY = 'tarn:deleted-messages:v1'
@@ -14,10 +14,9 @@ const listeners = createListeners()
 function read(): ReadonlyMap<string, ReadonlySet<string>> {
   const threads = new Map<string, ReadonlySet<string>>()
   try {
-    const stored: unknown = JSON.parse(store.get(KEY) || '{}')
-    for (const [threadId, ids] of isRecord(stored) ? Object.entries(stored) : []) {
-      const valid = Array.isArray(ids) ? ids.filter(id => typeof id === 'string' && id !== '') : []
-      if (threadId && valid.length > 0) threads.set(threadId, new Set(valid))
+    const stored = readJson(entries(list(id)), store.get(KEY), 'hidden messages') ?? {}
+    for (const [threadId, ids] of Object.entries(stored)) {
+      if (threadId && ids.length > 0) threads.set(threadId, new Set(ids))
     }
   } catch {
     // What can't be read hides nothing.

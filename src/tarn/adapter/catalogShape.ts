@@ -1,0 +1,59 @@
+// What the kept lists of a computer have to look like: the first frame is drawn from them.
+import { flag, id, list, number, oneOf, optional, or, record, text } from '../shapes/shapes'
+import type { Catalog, Project, SessionSummary, Tarnbot } from './records'
+
+const project = record<Project>({
+  id,
+  name: or(text, ''),
+  path: or(text, ''),
+  machine: or(text, ''),
+  branch: or(text, ''),
+  color: or(text, ''),
+  additions: or(number, 0),
+  deletions: or(number, 0),
+  busy: or(flag, false),
+  container: optional(oneOf(true)),
+  defaultHarness: optional(text),
+  defaultModel: optional(text),
+  defaultModelName: optional(text),
+})
+
+const session = record<SessionSummary>({
+  id,
+  projectId: or(text, ''),
+  title: or(text, ''),
+  harness: or(text, ''),
+  model: or(text, ''),
+  modelName: optional(text),
+  branch: or(text, ''),
+  worktreePath: optional(text),
+  runtimeMode: optional(oneOf('supervised', 'auto', 'full-access')),
+  updatedAt: or(number, 0),
+  busy: or(flag, false),
+  pinned: optional(flag),
+  waiting: optional(oneOf('approval', 'question')),
+  tarnbotId: optional(text),
+})
+
+const tarnbot = record<Tarnbot>({
+  id,
+  name: or(text, ''),
+  mascot: or(text, ''),
+  color: or(text, ''),
+  projectIds: or(list(text), []),
+  unread: or(number, 0),
+  status: or(oneOf('needs-you', 'working', 'idle'), 'idle'),
+  lastMessage: or(text, ''),
+  lastActiveAt: or(number, 0),
+  harness: optional(text),
+  model: optional(text),
+})
+
+export const catalogShape = record<Catalog>({
+  projects: list(project),
+  tarnbots: list(tarnbot),
+  tarnbotTools: optional(flag),
+  tarnbotFiles: optional(flag),
+  sessions: list(session),
+  push: optional(flag),
+})
