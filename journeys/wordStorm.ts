@@ -82,25 +82,20 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   const write = async () => {
     const window = below(2)
     const page = windows[window]!
-    const chat = shown[window] && random() < 0.7 ? shown[window] : oneOf(chats)
+    const chat = shown[window] && random() < 0.9 ? shown[window] : oneOf(chats)
     if (shown[window] !== chat) {
       dies(window)
       shown[window] = ''
       await page.goto(addressOf(chat), { timeout: 3000, waitUntil: 'commit' })
       shown[window] = chat
     }
-    await page.bringToFront()
-    const ok = page.getByRole('button', { name: 'OK', exact: true })
-    if (await ok.isVisible()) await ok.click({ timeout: 1000, force: true })
-    const field = page.locator('#composer-input')
-    await field.focus({ timeout: 3000 })
-    await page.keyboard.press('End')
     const word: Word = { text: `word${words.length + 1}.`, chat, window, at: Date.now() }
+    const typed = page.evaluate(type, ` ${word.text}`)
+    if (!(await inTime(typed))) return
     words.push(word)
-    await page.keyboard.insertText(` ${word.text}`)
-    await pause(below(random() < 0.5 ? 50 : 700))
     word.at = Date.now()
-    await page.getByRole('button', { name: 'Send', exact: true }).click({ timeout: 2000, force: true })
+    await pause(below(random() < 0.5 ? 50 : 700))
+    await inTime(page.evaluate(pressSend))
     word.at = Date.now()
   }
   const steps = {
@@ -175,8 +170,10 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   const there = [...textsOf(threads), ...deleted]
   const faults = waiting.map(text => `still waits: ${text}`)
   for (const { text, atRisk } of words) {
-    const times = [...there, ...drafts].join(' ').split(text).length - 1
-    if (times > 1 || (times === 0 && !atRisk)) faults.push(`${text} is there ${times} times`)
+    const places = [...there.map(each => `sent "${each}"`), ...drafts.map(each => `draft "${each}"`)]
+    const found = places.flatMap(place => Array(place.split(text).length - 1).fill(place))
+    if (found.length > 1 || (found.length === 0 && !atRisk))
+      faults.push(`${text} is there ${found.length} times: ${found.join(', ')}`)
   }
   for (const thread of threads) {
     const order = textsOf([thread]).flatMap(text =>
@@ -198,7 +195,36 @@ const textsOf = (threads: readonly Texts[]): string[] =>
     (thread?.messages ?? []).filter(({ role }) => role === 'user').map(({ text }) => text),
   )
 
-// These two run in the page.
+/** A page that dies under the hand answers nothing. */
+const inTime = <Value>(work: Promise<Value>) => Promise.race([work.catch(() => null), pause(4000, null)])
+
+// These run in the page. Without the runner's own clicks, which wait for frames, many more words fit into a storm.
+
+/** False while there is no field that takes words. */
+async function type(text: string): Promise<boolean> {
+  for (let looks = 0; looks < 30; looks++) {
+    document.querySelector<HTMLElement>('[data-testid="confirm-bottom-sheet"] [aria-label="OK"]')?.click()
+    const field = document.querySelector<HTMLTextAreaElement>('#composer-input')
+    if (field && !field.readOnly) {
+      field.focus()
+      field.setSelectionRange(field.value.length, field.value.length)
+      return document.execCommand('insertText', false, text)
+    }
+    await new Promise(resolve => setTimeout(resolve, 100))
+  }
+  return false
+}
+
+async function pressSend(): Promise<void> {
+  for (let looks = 0; looks < 20; looks++) {
+    const button = document.querySelector('[aria-label="Send"]')
+    if (button) {
+      button.dispatchEvent(new PointerEvent('pointerdown', { button: 0, bubbles: true }))
+      return
+    }
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
+}
 
 function fillStore(): void {
   for (let size = 1_000_000; size > 0; size = Math.floor(size / 2)) {

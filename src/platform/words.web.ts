@@ -31,6 +31,10 @@ class BrowserWords implements WordStore {
       () => {},
     )
     this.otherWindows.onmessage = ({ data }: MessageEvent<string[]>) => void this.read(data).catch(() => {})
+    // What another window wrote before this one could listen, or while it slept, was told to nobody here.
+    const lookAgain = () => void this.readAll().catch(() => {})
+    this.ready.then(lookAgain)
+    document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && lookAgain())
   }
 
   get = (key: string): string | null => this.held.get(key)
@@ -62,7 +66,16 @@ class BrowserWords implements WordStore {
     return () => this.listeners.delete(listener)
   }
 
+  private async readAll(): Promise<void> {
+    let keys: IDBRequest<IDBValidKey[]> | undefined
+    await this.transact('readonly', shelf => {
+      keys = shelf.getAllKeys()
+    })
+    await this.read([...new Set([...this.keys(), ...(keys?.result ?? []).map(String)])])
+  }
+
   private async read(keys: readonly string[]): Promise<void> {
+    if (keys.length === 0) return
     const { writes } = this
     const found = new Map<string, IDBRequest<unknown>>()
     await this.transact('readonly', shelf => {

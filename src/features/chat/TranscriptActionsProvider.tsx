@@ -6,6 +6,7 @@ import { useConnection, useConnectionSource } from '@/features/connection/useCon
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { useOptionalWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import { holdPresses } from '@/features/transcript/list/Settling'
 import { t } from '@/i18n'
 import { randomUuid } from '@/platform/random'
 import type { Turn } from '@/tarn/conversation/types'
@@ -81,6 +82,7 @@ export function actionsOn(
       await command('session.stopTask', { conversationId, taskId })
     },
     async retry(_turnId, how) {
+      holdPresses()
       await command('session.retry', { conversationId, how })
     },
     async editAndResend(messageId, text) {
@@ -89,6 +91,7 @@ export function actionsOn(
         keepText(text)
         throw new Error(t('This chat has gone on meanwhile. What you wrote is in its message field.'))
       }
+      holdPresses()
       const edit = { conversationId, messageId, text }
       const commandId = randomUuid()
       try {

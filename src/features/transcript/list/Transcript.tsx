@@ -18,6 +18,7 @@ import { TranscriptTransitionGate } from '../transitionGate'
 import { OlderPagesMark } from './OlderPagesMark'
 import { rememberedScroll, resolveOpenMode } from './openWindow'
 import { prepareTurnsForDisplay } from './prepareTurns'
+import { Settling } from './Settling'
 import { useAppearing } from './useAppearing'
 import { useOlderPages } from './useOlderPages'
 import { usePlacement } from './usePlacement'
@@ -103,31 +104,33 @@ function OpenTranscript(props: TranscriptProps) {
     <TranscriptTransitionGate value={appearing.gate}>
       <TranscriptOpened value={appearing.opened}>
         <Appearing {...appearing.view} testID="transcript">
-          <ChatScrollView
-            {...scrollView}
-            keyboardOffset={insets.keyboardOffset}
-            growth={insets.extraContentPadding}
-            paddingTop={paddingTop}
-            paddingBottom={paddingBottom}
-            standsAtBottom={standsAtBottom}
-          >
-            {drawn.map((turn, i) => (
-              <TurnRow
-                key={turn.id}
-                turn={turn}
-                agent={agent}
-                latest={isTail && i === drawn.length - 1}
-                overlay={overlays.get(turn.id)}
-                onError={inspect}
-                onRetry={onRetry}
-                onHeight={placement.rowMeasured}
-              />
-            ))}
-            {/* Last of all: a scroll view holds its place by the first child on the screen. */}
-            {range.start === 0 && (
-              <OlderPagesMark state={older.state} top={paddingTop - HEAD_ROOM} onRetry={older.load} />
-            )}
-          </ChatScrollView>
+          <Settling>
+            <ChatScrollView
+              {...scrollView}
+              keyboardOffset={insets.keyboardOffset}
+              growth={insets.extraContentPadding}
+              paddingTop={paddingTop}
+              paddingBottom={paddingBottom}
+              standsAtBottom={standsAtBottom}
+            >
+              {drawn.map((turn, i) => (
+                <TurnRow
+                  key={turn.id}
+                  turn={turn}
+                  agent={agent}
+                  latest={isTail && i === drawn.length - 1}
+                  overlay={overlays.get(turn.id)}
+                  onError={inspect}
+                  onRetry={onRetry}
+                  onHeight={placement.rowMeasured}
+                />
+              ))}
+              {/* Last of all: a scroll view holds its place by the first child on the screen. */}
+              {range.start === 0 && (
+                <OlderPagesMark state={older.state} top={paddingTop - HEAD_ROOM} onRetry={older.load} />
+              )}
+            </ChatScrollView>
+          </Settling>
         </Appearing>
       </TranscriptOpened>
       {error && (

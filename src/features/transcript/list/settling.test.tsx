@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { Text } from 'react-native'
+import { afterEach, expect, test, vi } from 'vitest'
+import { leave, pass, read } from '../reader.fixture'
+import { holdPresses, SETTLING_MS, Settling } from './Settling'
+
+vi.useFakeTimers()
+afterEach(leave)
+
+test('while rows give way to others after a press, a second tap meets none of them', async () => {
+  await read(
+    <Settling>
+      <Text testID="row">Another row</Text>
+    </Settling>,
+  )
+  const takesPresses = () => {
+    const rows = document.querySelector('[data-testid="row"]')?.parentElement
+    return rows && getComputedStyle(rows).pointerEvents !== 'none'
+  }
+  expect(takesPresses()).toBe(true)
+  await act(async () => holdPresses())
+  await pass(SETTLING_MS - 1)
+  expect(takesPresses()).toBe(false)
+  await pass(1)
+  expect(takesPresses()).toBe(true)
+})
