@@ -13,6 +13,11 @@ export function entrySide(direction: Direction): Side {
   return direction === 'LR' ? 3 : 1
 }
 
+/** Whether edges of this direction run from side to side, which `layoutLayered` knows nothing of. */
+export function isSideways(direction: Direction): boolean {
+  return direction === 'LR' || direction === 'RL'
+}
+
 export function oppositeSide(side: Side): Side {
   return ((side + 2) % 4) as Side
 }

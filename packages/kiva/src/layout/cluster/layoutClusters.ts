@@ -1,21 +1,116 @@
 // The layout that every diagram of nodes and links calls: groups within groups, each in its own direction.
-import { notYet } from '../../contract/notYet.ts'
-import type { LayoutOptions } from '../layered/records.ts'
+import { type LayoutOptions, routeStyle } from '../layered/records.ts'
+import type { ClusterGraph } from './clusterGraph.ts'
+import { countRouteCrossings } from './crossings.ts'
+import { findExitInversions } from './exitOrder.ts'
+import { findFlatOrder } from './flatOrder.ts'
+import { splitIntoFrames } from './frames.ts'
+import { layoutAllFrames } from './layoutAllFrames.ts'
+import { cutLinks } from './links.ts'
 import type { Direction, LayoutLink, LayoutNode } from './records.ts'
+import { snapshotPositions } from './snapshot.ts'
+
+/** Larger diagrams are laid out once, without looking for fewer crossings. */
+const MOST_BORDERS = 400
+const MOST_LINKS = 500
+
+const LOOP_LABEL_GAP = 28
 
 /** Writes places, sizes and routes into `nodes` and `links` and returns the size of it all, without padding. */
-export const layoutClusters: (
+export function layoutClusters(
   nodes: LayoutNode[],
   links: LayoutLink[],
   direction: Direction,
   options: LayoutOptions,
-) => { width: number; height: number } = notYet('layoutClusters')
+): { width: number; height: number } {
+  const levels = splitIntoFrames(nodes, direction)
+  const borders = cutLinks(nodes, links, levels)
+  const mayRepeat = borders > 1 && borders <= MOST_BORDERS && links.length <= MOST_LINKS
+  const graph: ClusterGraph = {
+    ...levels,
+    nodes,
+    links,
+    options,
+    flat: undefined,
+    cache: mayRepeat ? new Map() : undefined,
+  }
+  const size = mayRepeat ? layoutInPasses(graph, direction) : layoutAllFrames(graph)
+  for (const link of links) placeSpecialLink(nodes, link)
+  return size
+}
+
+function layoutInPasses(graph: ClusterGraph, direction: Direction): { width: number; height: number } {
+  const { nodes, links, options, frames } = graph
+  const countCrossings = () => countRouteCrossings(nodes, links, routeStyle(options))
+  if (frames.length > 1 && frames.every(frame => frame.dir === direction)) {
+    graph.flat = findFlatOrder(nodes, links, direction, options)
+  }
+  let size = layoutAllFrames(graph)
+  let crossings: number | undefined
+  /** Runs another pass and keeps it when it crosses less. */
+  const improve = () => {
+    const restorePositions = snapshotPositions(graph)
+    const another = layoutAllFrames(graph)
+    const count = countCrossings()
+    if (count >= crossings!) {
+      restorePositions()
+      return false
+    }
+    size = another
+    crossings = count
+    return true
+  }
+
+  const { flat } = graph
+  if (flat) {
+    crossings = countCrossings()
+    if (crossings > 1.5 * flat.crossings + 4) {
+      graph.flat = undefined
+      if (improve()) return size
+      graph.flat = flat
+    }
+  }
+  if (findExitInversions(graph)) {
+    crossings ??= countCrossings()
+    if (crossings > 0) improve()
+  }
+  return size
+}
+
+/** Links that no frame holds: from a node to itself, and between a group and what lies in it. */
+function placeSpecialLink(nodes: readonly LayoutNode[], link: LayoutLink): void {
+  const src = nodes[link.src]!
+  const dst = nodes[link.dst]!
+  if (src === dst) {
+    link.labelX = src.x + src.w / 2 + LOOP_LABEL_GAP + link.labelW / 2
+    link.labelY = src.y
+  } else if (link.route.length === 0) {
+    link.route = [src.x, src.y, 0, dst.x, dst.y, 0]
+    link.labelX = (src.x + dst.x) / 2
+    link.labelY = (src.y + dst.y) / 2
+  }
+}
 
 /**
  * To be called before the layout: a group that links leave or enter takes the direction around it. A pair holds
  * the indices of a link's ends, -1 for one that is no node.
  */
-export const clearCrossingGroupDirections: (
+export function clearCrossingGroupDirections(
   nodes: LayoutNode[],
   pairs: readonly (readonly [src: number, dst: number])[],
-) => void = notYet('clearCrossingGroupDirections')
+): void {
+  const groupsAround = (end: number) => {
+    const groups = new Set<number>()
+    for (let group = nodes[end]!.parent; nodes[group] && !groups.has(group); group = nodes[group]!.parent) {
+      groups.add(group)
+    }
+    return groups
+  }
+  for (const [src, dst] of pairs) {
+    if (src < 0 || dst < 0 || src === dst) continue
+    const around = groupsAround(src)
+    const aroundOther = groupsAround(dst)
+    for (const group of around) if (!aroundOther.has(group)) nodes[group]!.dir = undefined
+    for (const group of aroundOther) if (!around.has(group)) nodes[group]!.dir = undefined
+  }
+}

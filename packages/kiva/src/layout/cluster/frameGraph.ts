@@ -1,0 +1,75 @@
+// Turns one frame into the flat graph that `layoutLayered` works on.
+import { type LayoutEdge, type LayoutVertex, makeLayoutEdge, newGraphNode } from '../layered/records.ts'
+import { type ClusterGraph, portThrough } from './clusterGraph.ts'
+import { flatExitHint } from './flatOrder.ts'
+import type { GroupFrame } from './frames.ts'
+import { entrySide, isSideways, oppositeSide } from './geometry.ts'
+
+/** Its items come first among the vertices, and its edges among the edges, both in the frame's order. */
+export interface FrameGraph {
+  vertices: LayoutVertex[]
+  edges: LayoutEdge[]
+  /** The edge that leads to each port of the frame, -1 for a port beside the flow. */
+  portEdges: number[]
+}
+
+export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGraph {
+  const { nodes, links, flat } = graph
+  const sideways = isSideways(frame.dir)
+  const entry = entrySide(frame.dir)
+  const exit = oppositeSide(entry)
+  const place = new Map<number, number>()
+  const vertices = frame.items.map((item, at) => {
+    const node = nodes[item]!
+    const vertex = sideways ? newGraphNode(node.h, node.w) : newGraphNode(node.w, node.h)
+    vertex.span = node.isGroup ? Math.min(node.span, vertex.w - 2 * node.padX) : node.span
+    if (flat) vertex.key = flat.keys[item]!
+    place.set(item, at)
+    return vertex
+  })
+
+  /** An edge ends in front of the port by which its link goes on inside a group. */
+  const fixEnd = (edge: LayoutEdge, e: number, item: number, out: boolean) => {
+    const port = portThrough(graph, e, item, out)
+    if (!port) return
+    const { w, h } = nodes[item]!
+    const offset = sideways ? port.py - h / 2 : port.px - w / 2
+    if (out) {
+      edge.tailFixed = true
+      edge.tailDx = offset
+    } else {
+      edge.headFixed = true
+      edge.headDx = offset
+    }
+  }
+  const edges = frame.edges.map(({ e, a, b }) => {
+    const { minlen, labelW, labelH } = links[e]!
+    const edge = makeLayoutEdge(place.get(a)!, place.get(b)!, minlen)
+    edge.labelW = sideways ? labelH : labelW
+    edge.labelH = sideways ? labelW : labelH
+    fixEnd(edge, e, a, true)
+    fixEnd(edge, e, b, false)
+    return edge
+  })
+
+  const portEdges = frame.ports.map(port => {
+    const { e, inner, out, side, hint } = port
+    const at = place.get(inner)!
+    if (side !== entry && side !== exit) {
+      vertices[at]!.pin = side === 0 || side === 3 ? -1 : 1
+      return -1
+    }
+    const vertex = newGraphNode(0, 0)
+    vertex.kind = side === entry ? 3 : 4
+    vertex.hint = hint
+    if (flat) {
+      vertex.key = flat.keys[out ? links[e]!.dst : links[e]!.src]!
+      if (Number.isNaN(hint)) vertex.hint = flatExitHint(flat, links, frame, port)
+    }
+    const end = vertices.push(vertex) - 1
+    const edge = out ? makeLayoutEdge(at, end) : makeLayoutEdge(end, at)
+    fixEnd(edge, e, inner, out)
+    return edges.push(edge) - 1
+  })
+  return { vertices, edges, portEdges }
+}

@@ -1,0 +1,83 @@
+// Lays out one frame and turns the result into the direction of its group.
+import type { ClusterGraph } from './clusterGraph.ts'
+import { portThrough } from './clusterGraph.ts'
+import { layoutFrameCached } from './frameCache.ts'
+import { buildFrameGraph } from './frameGraph.ts'
+import type { BorderPort, GroupFrame } from './frames.ts'
+import { isSideways } from './geometry.ts'
+import type { LayoutNode, Side } from './records.ts'
+
+/**
+ * Writes the places of the frame's items, ports, routes and labels relative to its upper left corner, and returns
+ * its size. The groups among its items must have been laid out.
+ */
+export function layoutFrame(graph: ClusterGraph, frame: GroupFrame): { width: number; height: number } {
+  const { nodes, links, options, cache } = graph
+  const built = buildFrameGraph(graph, frame)
+  const { size, vertices, edges } = layoutFrameCached(cache, frame.id, built.vertices, built.edges, options)
+  const sideways = isSideways(frame.dir)
+  const group = nodes[frame.id] ?? { padX: 0, padTop: 0, padBottom: 0, minW: 0 }
+  const contentWidth = sideways ? size.height : size.width
+  const width = Math.max(contentWidth + 2 * group.padX, group.minW)
+  const height = (sideways ? size.width : size.height) + group.padTop + group.padBottom
+
+  const left = (width - contentWidth) / 2
+  const backwards = frame.dir === 'BT' || frame.dir === 'RL'
+  const axis = sideways ? 1 : 0
+  const place = (across: number, along: number): [x: number, y: number] => {
+    const flow = backwards ? size.height - along : along
+    return sideways ? [left + flow, group.padTop + across] : [left + across, group.padTop + flow]
+  }
+  const routeOf = (points: readonly number[]) => {
+    const route: number[] = []
+    for (let at = 0; at < points.length; at += 2) route.push(...place(points[at]!, points[at + 1]!), axis)
+    return route
+  }
+
+  for (const [at, item] of frame.items.entries()) {
+    const node = nodes[item]!
+    ;[node.x, node.y] = place(vertices[at]!.x, vertices[at]!.y)
+  }
+  for (const [at, { e }] of frame.edges.entries()) {
+    const { points, labelX, labelY } = edges[at]!
+    frame.routes.set(e, routeOf(points))
+    const link = links[e]!
+    if (link.labelW > 0) [link.labelX, link.labelY] = place(labelX, labelY)
+  }
+  for (const [at, port] of frame.ports.entries()) {
+    const edge = edges[built.portEdges[at]!]
+    if (edge) {
+      port.route = routeOf(edge.points)
+      const end = port.out ? port.route.length - 3 : 0
+      setBorderPoint(port, port.route[end]!, port.route[end + 1]!, width, height)
+      if (port.out) port.route.push(port.px, port.py, axis)
+      else port.route.unshift(port.px, port.py, axis)
+    } else leaveSideways(graph, port, width, height)
+  }
+  return { width, height }
+}
+
+/** A port beside the flow: its link runs straight from the item to the border. */
+function leaveSideways(graph: ClusterGraph, port: BorderPort, width: number, height: number): void {
+  const node = graph.nodes[port.inner]!
+  const through = portThrough(graph, port.e, port.inner, port.out)
+  const [x, y] = through
+    ? [node.x + through.px - node.w / 2, node.y + through.py - node.h / 2]
+    : middleOfSide(node, port.side)
+  setBorderPoint(port, x, y, width, height)
+  const axis = port.side === 0 || port.side === 2 ? 0 : 1
+  port.route = port.out ? [x, y, axis, port.px, port.py, axis] : [port.px, port.py, axis, x, y, axis]
+}
+
+function middleOfSide({ x, y, w, h }: LayoutNode, side: Side): [x: number, y: number] {
+  if (side === 0) return [x, y - h / 2]
+  if (side === 2) return [x, y + h / 2]
+  return [side === 1 ? x + w / 2 : x - w / 2, y]
+}
+
+/** Puts a port on the border, straight beside a point. */
+function setBorderPoint(port: BorderPort, x: number, y: number, width: number, height: number): void {
+  const { side } = port
+  port.px = side === 0 || side === 2 ? x : side === 1 ? width : 0
+  port.py = side === 1 || side === 3 ? y : side === 2 ? height : 0
+}
