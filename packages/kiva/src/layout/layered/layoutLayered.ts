@@ -1,10 +1,67 @@
 // Lays out one flat graph in ranks from top to bottom.
-import { notYet } from '../../contract/notYet.ts'
-import type { LayeredResult, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
+import { buildLayerGraph, type EdgeChains } from './chains.ts'
+import { drawRanks } from './drawRanks.ts'
+import { minimizeCrossings } from './order.ts'
+import { assignRanks, breakCycles } from './ranks.ts'
+import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
+import { assignXCoordinates } from './xCoordinates.ts'
 
 /** Writes places and routes into `vertices` and `edges`. */
-export const layoutLayered: (
+export function layoutLayered(
   vertices: LayoutVertex[],
   edges: LayoutEdge[],
   options: LayoutOptions,
-) => LayeredResult = notYet('layoutLayered')
+): LayeredResult {
+  const [first] = vertices
+  if (!first) return { width: 0, height: 0 }
+  if (vertices.length === 1 && edges.length === 0 && first.kind === 0) {
+    first.rank = 0
+    first.x = first.w / 2
+    first.y = first.h / 2
+    return { width: first.w, height: first.h }
+  }
+  const step = needsRanksBetween(edges) ? 2 : 1
+  breakCycles(vertices, edges)
+  assignRanks(vertices, edges, step)
+  const { graph, chains } = buildLayerGraph(vertices, edges, options)
+  const [crossings, declared] = graph.EF.length > 0 ? minimizeCrossings(graph, vertices) : [0, 0]
+  if (!options.orderOnly) return drawRanks(graph, chains, vertices, edges, step, options)
+
+  const xs = assignXCoordinates(graph, options)
+  for (const [at, vertex] of vertices.entries()) vertex.x = xs[at]!
+  for (const [e, edge] of edges.entries()) edge.points = listPlaces(graph, chains, xs, e, edge)
+  return { width: 0, height: 0, crossings, declared }
+}
+
+/** Labels and parallel edges get a rank of their own between those of the vertices. */
+function needsRanksBetween(edges: readonly LayoutEdge[]): boolean {
+  const joined = new Map<number, Set<number>>()
+  for (const { tail, head, labelW } of edges) {
+    if (labelW > 0) return true
+    const low = Math.min(tail, head)
+    const high = Math.max(tail, head)
+    const partners = joined.get(low)
+    if (partners?.has(high)) return true
+    if (partners) partners.add(high)
+    else joined.set(low, new Set([high]))
+  }
+  return false
+}
+
+/** The rank and the x of all that an edge passes, from above. */
+function listPlaces(
+  { RANK }: LayerGraph,
+  chains: EdgeChains,
+  xs: Float64Array,
+  e: number,
+  { tail, head, reversed }: LayoutEdge,
+): number[] {
+  const [upper, lower] = reversed ? [head, tail] : [tail, head]
+  const places = [RANK[upper]!, xs[upper]!]
+  const first = chains.firstDummy[e]!
+  for (let dummy = first; dummy >= 0 && dummy < first + chains.span[e]! - 1; dummy++) {
+    places.push(RANK[dummy]!, xs[dummy]!)
+  }
+  places.push(RANK[lower]!, xs[lower]!)
+  return places
+}

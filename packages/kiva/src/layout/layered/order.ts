@@ -23,12 +23,12 @@ export function minimizeCrossings(
     if (fewer < 0) best = second
   }
   ranks.use(best.order)
-  const crossings = graph.GRP ? ranks.countCrossings() : best.crossings
+  let crossings = graph.GRP ? ranks.countCrossings() : best.crossings
   if (best.inversions > 0 && ranks.canMirror()) {
     ranks.mirror()
-    if (ranks.countCrossings() > crossings || ranks.countOrderInversions() >= best.inversions) {
-      ranks.use(best.order)
-    }
+    const mirrored = ranks.countCrossings()
+    if (mirrored <= crossings && ranks.countOrderInversions() < best.inversions) crossings = mirrored
+    else ranks.use(best.order)
   }
   return [crossings, declared]
 }

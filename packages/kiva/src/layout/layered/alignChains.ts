@@ -1,0 +1,95 @@
+// Puts the vertices that were made for a long edge straight below the place where it begins, or above its end.
+import { lowerX, skipPassThroughDummies, upperX } from './places.ts'
+import type { FreeEndCounts } from './portGaps.ts'
+import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from './records.ts'
+
+/** An end that a chain could be straight with. One on a side with few others moves less easily. */
+interface Candidate {
+  x: number
+  weight: number
+}
+
+export function alignChainsToPorts(
+  graph: LayerGraph,
+  xs: Float64Array,
+  counts: FreeEndCounts,
+  options: LayoutOptions,
+  passRanks: Uint8Array | undefined,
+): void {
+  const { maxRank, KIND, RANK, EF, ET, layerStart, order, predStart, predE, succStart, succE } = graph
+  const isChain = (vertex: number) => isChainKind(KIND[vertex] as VertexKind)
+  const isMember = (vertex: number) =>
+    KIND[vertex] === 2 || (KIND[vertex] === 1 && !passRanks?.[RANK[vertex]!])
+  const entering = (dummy: number) => predE[predStart[dummy]!]!
+  const leaving = (dummy: number) => succE[succStart[dummy]!]!
+  const above = (segment: number): Candidate => ({
+    x: upperX(graph, xs, segment),
+    weight: KIND[EF[segment]!] === 0 ? counts.leaving[EF[segment]!]! : 0,
+  })
+  const below = (segment: number): Candidate => ({
+    x: lowerX(graph, xs, segment),
+    weight: KIND[ET[segment]!] === 0 ? counts.arriving[ET[segment]!]! : 0,
+  })
+
+  const visited = new Uint8Array(graph.n)
+  for (let at = layerStart[1]!; at < layerStart[maxRank]!; at++) {
+    if (visited[order[at]!] || !isMember(order[at]!)) continue
+    let top = order[at]!
+    while (isChain(EF[entering(top)]!)) top = EF[entering(top)]!
+    const members: number[] = []
+    let bottom = top
+    let lo = Number.NEGATIVE_INFINITY
+    let hi = Number.POSITIVE_INFINITY
+    for (let dummy = top; isChain(dummy); dummy = ET[leaving(dummy)]!) {
+      bottom = dummy
+      if (!isMember(dummy)) continue
+      visited[dummy] = 1
+      members.push(dummy)
+      const room = findRoom(graph, xs, dummy, options)
+      lo = Math.max(lo, room.lo)
+      hi = Math.min(hi, room.hi)
+    }
+    if (lo <= hi) {
+      const x = choosePortX(xs[members[0]!]!, above(entering(top)), below(leaving(bottom)), lo, hi)
+      for (const member of members) xs[member] = x
+      continue
+    }
+    for (const member of members) {
+      const room = findRoom(graph, xs, member, options)
+      if (room.lo > room.hi) continue
+      const upper = above(skipPassThroughDummies(graph, passRanks, entering(member), false))
+      const lower = below(skipPassThroughDummies(graph, passRanks, leaving(member), true))
+      xs[member] = choosePortX(xs[member]!, upper, lower, room.lo, room.hi)
+    }
+  }
+}
+
+/** How far a vertex may move between its neighbours. */
+function findRoom(
+  { KIND, RANK, W, layerStart, order, pos }: LayerGraph,
+  xs: Float64Array,
+  vertex: number,
+  { nodeSep, edgeSep }: LayoutOptions,
+): { lo: number; hi: number } {
+  const rank = RANK[vertex]!
+  const at = layerStart[rank]! + pos[vertex]!
+  const distance = (neighbour: number) => {
+    const other = KIND[neighbour]
+    const sep = other === 0 ? (nodeSep + edgeSep) / 2 : other === KIND[vertex] ? edgeSep : edgeSep / 2
+    return W[neighbour]! / 2 + W[vertex]! / 2 + sep
+  }
+  const left = at > layerStart[rank]! ? order[at - 1]! : -1
+  const right = at + 1 < layerStart[rank + 1]! ? order[at + 1]! : -1
+  return {
+    lo: left < 0 ? Number.NEGATIVE_INFINITY : xs[left]! + distance(left),
+    hi: right < 0 ? Number.POSITIVE_INFINITY : xs[right]! - distance(right),
+  }
+}
+
+function choosePortX(current: number, upper: Candidate, lower: Candidate, lo: number, hi: number): number {
+  const preference = upper.weight - lower.weight || Math.abs(upper.x - current) - Math.abs(lower.x - current)
+  const [first, second] = preference <= 0 ? [upper.x, lower.x] : [lower.x, upper.x]
+  if (first >= lo && first <= hi) return first
+  if (second >= lo && second <= hi) return second
+  return Math.min(hi, Math.max(lo, first))
+}

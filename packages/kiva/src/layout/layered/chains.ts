@@ -1,0 +1,187 @@
+// Cuts edges that cross ranks into segments, and puts all of it into the arrays that every step works on.
+import { listByOwner } from './lists.ts'
+import type { LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
+import { startOrder } from './startOrder.ts'
+
+/** Vertices made for long edges. When they would be more, the longest edges are drawn straight over everything. */
+const DUMMY_BUDGET = 20_000
+
+/** Where to find each edge in the graph. */
+export interface EdgeChains {
+  /** How many ranks the edge runs down. */
+  span: Int32Array
+  /** Its first and last segment from above, -1 for an edge that isn't in the graph. */
+  firstSegment: Int32Array
+  lastSegment: Int32Array
+  /** The uppermost vertex made for it, -1 for none. The others follow it. */
+  firstDummy: Int32Array
+  /** The vertex that holds its label, -1 for none. */
+  labelVertex: Int32Array
+  /** Of each rank: 1 when it holds labels of edges that run down, 2 of edges that run up, 3 of both. */
+  labelWays: Uint8Array
+  /** The height of each rank's tallest vertex. */
+  rankHeight: Float64Array
+  /** Whose free end each segment carries: 1 an edge's tail, 2 its head, 0 nobody's. Only with the port stage. */
+  ports: { upperEnds: Uint8Array; lowerEnds: Uint8Array } | undefined
+}
+
+/** The vertices must have their ranks. */
+export function buildLayerGraph(
+  vertices: readonly LayoutVertex[],
+  edges: readonly LayoutEdge[],
+  options: LayoutOptions,
+): { graph: LayerGraph; chains: EdgeChains } {
+  const span = Int32Array.from(edges, edge => Math.abs(vertices[edge.head]!.rank - vertices[edge.tail]!.rank))
+  const kept = keepWithinBudget(span)
+  const real = vertices.length
+  let n = real
+  let segments = 0
+  let maxRank = 0
+  for (const vertex of vertices) maxRank = Math.max(maxRank, vertex.rank)
+  for (let e = 0; e < edges.length; e++) {
+    if (!kept[e]) continue
+    n += span[e]! - 1
+    segments += span[e]!
+  }
+
+  const W = new Float64Array(n)
+  const KIND = new Uint8Array(n)
+  const RANK = new Int32Array(n)
+  const keys = new Float64Array(n)
+  const rankHeight = new Float64Array(maxRank + 1)
+  for (const [at, { w, h, kind, rank, key }] of vertices.entries()) {
+    W[at] = w
+    KIND[at] = kind
+    RANK[at] = rank
+    keys[at] = key
+    rankHeight[rank] = Math.max(rankHeight[rank]!, h)
+  }
+  const GRP = options.groups && new Int32Array(n)
+  GRP?.set(options.groups!.of)
+
+  const EF = new Int32Array(segments)
+  const ET = new Int32Array(segments)
+  const EFD = new Float64Array(segments)
+  const ETD = new Float64Array(segments)
+  const chains: EdgeChains = {
+    span,
+    firstSegment: new Int32Array(edges.length).fill(-1),
+    lastSegment: new Int32Array(edges.length).fill(-1),
+    firstDummy: new Int32Array(edges.length).fill(-1),
+    labelVertex: new Int32Array(edges.length).fill(-1),
+    labelWays: new Uint8Array(maxRank + 1),
+    rankHeight,
+    ports: vertices.some(vertex => vertex.kind === 0 && vertex.span > 0)
+      ? { upperEnds: new Uint8Array(segments), lowerEnds: new Uint8Array(segments) }
+      : undefined,
+  }
+  let dummy = real
+  let segment = 0
+  let offsets = false
+  for (const [e, edge] of edges.entries()) {
+    if (!kept[e]) continue
+    const [upper, lower] = edge.reversed ? [edge.head, edge.tail] : [edge.tail, edge.head]
+    const top = RANK[upper]!
+    const bottom = RANK[lower]!
+    const labelRank = edge.labelW > 0 ? findLabelRank(top, bottom, edge.reversed) : -1
+    const group = options.groups ? lowestCommonGroup(options.groups.parent, GRP![upper]!, GRP![lower]!) : -1
+    if (bottom - top > 1) chains.firstDummy[e] = dummy
+    chains.firstSegment[e] = segment
+    chains.lastSegment[e] = segment + bottom - top - 1
+    EFD[segment] = edge.reversed ? edge.headDx : edge.tailDx
+    let previous = upper
+    for (let rank = top + 1; rank < bottom; rank++) {
+      KIND[dummy] = 1
+      RANK[dummy] = rank
+      keys[dummy] = keys[upper]! + ((keys[lower]! - keys[upper]!) * (rank - top)) / (bottom - top)
+      if (GRP) GRP[dummy] = group
+      if (rank === labelRank) {
+        KIND[dummy] = 2
+        W[dummy] = edge.labelW
+        rankHeight[rank] = Math.max(rankHeight[rank]!, edge.labelH)
+        chains.labelVertex[e] = dummy
+        chains.labelWays[rank]! |= edge.reversed ? 2 : 1
+      }
+      EF[segment] = previous
+      ET[segment] = dummy
+      segment++
+      previous = dummy++
+    }
+    EF[segment] = previous
+    ET[segment] = lower
+    ETD[segment] = edge.reversed ? edge.tailDx : edge.headDx
+    if (edge.tailDx !== 0 || edge.headDx !== 0) offsets = true
+    if (chains.ports) {
+      const { upperEnds, lowerEnds } = chains.ports
+      const [upperFixed, lowerFixed] = edge.reversed
+        ? [edge.headFixed, edge.tailFixed]
+        : [edge.tailFixed, edge.headFixed]
+      if (!upperFixed) upperEnds[chains.firstSegment[e]!] = edge.reversed ? 2 : 1
+      if (!lowerFixed) lowerEnds[segment] = edge.reversed ? 1 : 2
+    }
+    segment++
+  }
+
+  const below = listByOwner(n, EF)
+  const above = listByOwner(n, ET)
+  const graph: LayerGraph = {
+    n,
+    real,
+    maxRank,
+    W,
+    KIND,
+    RANK,
+    EF,
+    ET,
+    EFD,
+    ETD,
+    succStart: below.start,
+    succE: below.items,
+    predStart: above.start,
+    predE: above.items,
+    offsets,
+    ...startOrder(vertices, RANK, maxRank, keys, below, ET),
+    ...(options.groups && { GRP: GRP!, groupParent: options.groups.parent }),
+  }
+  return { graph, chains }
+}
+
+/** Tells which edges get vertices on the ranks that they cross. */
+function keepWithinBudget(span: Int32Array): Uint8Array {
+  const kept = new Uint8Array(span.length).fill(1)
+  let dummies = 0
+  for (const ranks of span) dummies += ranks - 1
+  if (dummies <= DUMMY_BUDGET) return kept
+  const longestFirst = Array.from(span.keys()).sort((a, b) => span[b]! - span[a]! || a - b)
+  for (const e of longestFirst) {
+    if (dummies <= DUMMY_BUDGET) break
+    kept[e] = 0
+    dummies -= span[e]! - 1
+  }
+  return kept
+}
+
+/** The middle rank, or the one next to it towards the tail when other vertices may lie beside the label there. */
+function findLabelRank(top: number, bottom: number, reversed: boolean): number {
+  const middle = (top + bottom) / 2
+  if (bottom - top === 2 || middle % 2 === 0) return middle
+  return reversed ? middle + 1 : middle - 1
+}
+
+function lowestCommonGroup(parent: Int32Array, a: number, b: number): number {
+  const countAround = (group: number) => {
+    let count = 0
+    for (let outer = group; outer >= 0; outer = parent[outer]!) count++
+    return count
+  }
+  let left = a
+  let right = b
+  let surplus = countAround(a) - countAround(b)
+  for (; surplus > 0; surplus--) left = parent[left]!
+  for (; surplus < 0; surplus++) right = parent[right]!
+  while (left !== right) {
+    left = parent[left]!
+    right = parent[right]!
+  }
+  return left
+}

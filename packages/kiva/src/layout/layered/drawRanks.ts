@@ -1,0 +1,109 @@
+// The second half of the layout: ranks and their order stand, and everything finds its place.
+import { alignChainsToPorts } from './alignChains.ts'
+import type { EdgeChains } from './chains.ts'
+import { collectRuns, joinGaps } from './edgeRuns.ts'
+import { type Bands, findGaps, placeBands } from './gaps.ts'
+import { alignPinnedEndNodes } from './pinnedEnds.ts'
+import { findPassThroughRanks } from './places.ts'
+import { type PlacedGraph, writeEdgePoints } from './points.ts'
+import { countFreeEnds, type PortEnds, spreadPortOffsets } from './portGaps.ts'
+import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
+import { refinePortOffsets } from './refinePorts.ts'
+import { removeSmallJogs } from './smallJogs.ts'
+import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './straighten.ts'
+import { assignEdgeTracks, growGaps } from './tracks.ts'
+import { assignXCoordinates } from './xCoordinates.ts'
+
+export function drawRanks(
+  graph: LayerGraph,
+  chains: EdgeChains,
+  vertices: readonly LayoutVertex[],
+  edges: readonly LayoutEdge[],
+  step: 1 | 2,
+  options: LayoutOptions,
+): LayeredResult {
+  const { ports } = chains
+  const curved = !options.tracks
+  if (ports) spreadPortOffsets(graph, vertices, ports)
+  const xs = assignXCoordinates(graph, options)
+  const passRanks = findPassThroughRanks(graph)
+  if (ports) {
+    const counts = countFreeEnds(graph, ports)
+    alignChainsToPorts(graph, xs, counts, options, passRanks)
+    refinePortOffsets(graph, vertices, xs, ports, counts, passRanks)
+    removeSmallJogs(graph, xs, passRanks, options)
+    takePortOffsets(graph, chains, edges)
+  }
+  alignPinnedEndNodes(graph, xs, passRanks)
+  const straightened = new Uint8Array(graph.n)
+  if (curved) {
+    const spread = options.apart ? 0 : options.edgeSep
+    if (passRanks) straightenPassThroughBundles(graph, xs, passRanks, chains, spread, straightened)
+    straightenAcrossLabelRanks(graph, xs, chains, options.edgeSep, straightened)
+  }
+  const width = beginAtZero(graph, xs)
+
+  const hasTracks = !curved || (ports !== undefined && !options.straight)
+  const gaps = findGaps(graph, chains, xs, step, options, hasTracks)
+  let tracks: PlacedGraph['tracks']
+  if (hasTracks) {
+    const runGaps = joinGaps(gaps, passRanks)
+    const runs = collectRuns(graph, chains, xs, passRanks, straightened, runGaps, curved)
+    assignEdgeTracks(runs, runGaps, curved)
+    growGaps(gaps, runGaps, options.rankSep, curved)
+    tracks = { runs, gaps: runGaps }
+  }
+  const bands = placeBands(chains, gaps)
+  placeVertices(graph, vertices, xs, bands, ports)
+  writeEdgePoints({ graph, chains, xs, bands, straightened, tracks, curved }, vertices, edges)
+  return { width, height: bands.bottom[graph.maxRank]! }
+}
+
+/** Tells the edges where the layout has put their ends. */
+function takePortOffsets(
+  { EFD, ETD }: LayerGraph,
+  { firstSegment, lastSegment }: EdgeChains,
+  edges: readonly LayoutEdge[],
+): void {
+  for (const [e, edge] of edges.entries()) {
+    if (firstSegment[e]! < 0) continue
+    const upper = EFD[firstSegment[e]!]!
+    const lower = ETD[lastSegment[e]!]!
+    edge.tailDx = edge.reversed ? lower : upper
+    edge.headDx = edge.reversed ? upper : lower
+  }
+}
+
+/** Moves everything so that the leftmost vertex begins at 0, and returns the width of it all. */
+function beginAtZero({ W }: LayerGraph, xs: Float64Array): number {
+  let left = Number.POSITIVE_INFINITY
+  let right = Number.NEGATIVE_INFINITY
+  for (let vertex = 0; vertex < xs.length; vertex++) {
+    left = Math.min(left, xs[vertex]! - W[vertex]! / 2)
+    right = Math.max(right, xs[vertex]! + W[vertex]! / 2)
+  }
+  for (let vertex = 0; vertex < xs.length; vertex++) xs[vertex]! -= left
+  return right - left
+}
+
+/** Where edges have ports, vertices of a rank from which all edges go to one side stand in line on that side. */
+function placeVertices(
+  { KIND, EF, ET }: LayerGraph,
+  vertices: readonly LayoutVertex[],
+  xs: Float64Array,
+  { top, bottom }: Bands,
+  ports: PortEnds | undefined,
+): void {
+  const sends = new Uint8Array(top.length)
+  const receives = new Uint8Array(top.length)
+  if (ports) {
+    for (const upper of EF) if (KIND[upper] === 0) sends[vertices[upper]!.rank] = 1
+    for (const lower of ET) if (KIND[lower] === 0) receives[vertices[lower]!.rank] = 1
+  }
+  for (const [at, vertex] of vertices.entries()) {
+    const { rank, kind, h } = vertex
+    vertex.x = xs[at]!
+    if (kind !== 0 || sends[rank] === receives[rank]) vertex.y = (top[rank]! + bottom[rank]!) / 2
+    else vertex.y = sends[rank] ? bottom[rank]! - h / 2 : top[rank]! + h / 2
+  }
+}

@@ -1,0 +1,105 @@
+// Cuts edges into runs: what an edge travels sideways between two ranks that hold more than passing edges.
+import type { EdgeChains } from './chains.ts'
+import { lowerX, upperX } from './places.ts'
+import type { LayerGraph } from './records.ts'
+
+/** A run that travels more than this many times the height of its gap is wide. */
+const WIDE = 2
+
+export interface EdgeRuns {
+  /** The runs of edge e, from above: from `start[e]` up to `start[e + 1]`. None when it is drawn without. */
+  start: Int32Array
+  /** Where each leaves its upper rank and reaches the lower one. */
+  from: Float64Array
+  to: Float64Array
+  /** Its upper rank. */
+  rank: Int32Array
+  /** The made vertex that it ends at, -1 when it reaches the edge's end. */
+  lower: Int32Array
+  wide: Uint8Array
+  /** The level at which it travels, from above, -1 for none, and how many levels lie beside it. */
+  track: Int32Array
+  levels: Int32Array
+}
+
+/** The gap below each rank that holds more than passing edges. The ranks that they pass belong to it. */
+export interface RunGaps {
+  next: Int32Array
+  height: Float64Array
+  /** How many levels it has to hold, and how high it should be without levels; 0 for neither. */
+  tracks: Int32Array
+  request: Float64Array
+}
+
+export function collectRuns(
+  graph: LayerGraph,
+  chains: EdgeChains,
+  xs: Float64Array,
+  passRanks: Uint8Array | undefined,
+  straightened: Uint8Array,
+  gaps: RunGaps,
+  curved: boolean,
+): EdgeRuns {
+  const { RANK, EF, ET, real } = graph
+  const edges = chains.span.length
+  const start = new Int32Array(edges + 1)
+  const from: number[] = []
+  const to: number[] = []
+  const rank: number[] = []
+  const lower: number[] = []
+  for (let e = 0; e < edges; e++) {
+    const first = chains.firstSegment[e]!
+    if (first >= 0 && !(curved && isDrawnByPoints(graph, chains, passRanks, straightened, e))) {
+      let x = upperX(graph, xs, first)
+      let at = RANK[EF[first]!]!
+      for (let segment = first; segment <= chains.lastSegment[e]!; segment++) {
+        const end = ET[segment]!
+        if (end >= real && passRanks?.[RANK[end]!]) continue
+        const endX = lowerX(graph, xs, segment)
+        from.push(x)
+        to.push(endX)
+        rank.push(at)
+        lower.push(end < real ? -1 : end)
+        x = endX
+        at = RANK[end]!
+      }
+    }
+    start[e + 1] = from.length
+  }
+  return {
+    start,
+    from: Float64Array.from(from),
+    to: Float64Array.from(to),
+    rank: Int32Array.from(rank),
+    lower: Int32Array.from(lower),
+    wide: Uint8Array.from(from, (x, run) => +(Math.abs(x - to[run]!) > WIDE * gaps.height[rank[run]!]!)),
+    track: new Int32Array(from.length).fill(-1),
+    levels: new Int32Array(from.length),
+  }
+}
+
+/** An edge that lies in a bundle, or straight across labels, keeps exactly the line that it has. */
+function isDrawnByPoints(
+  { RANK }: LayerGraph,
+  { firstDummy, span }: EdgeChains,
+  passRanks: Uint8Array | undefined,
+  straightened: Uint8Array,
+  e: number,
+): boolean {
+  const first = firstDummy[e]!
+  for (let dummy = first; dummy >= 0 && dummy < first + span[e]! - 1; dummy++) {
+    if ((passRanks?.[RANK[dummy]!] ?? 0) !== straightened[dummy]) return true
+  }
+  return false
+}
+
+export function joinGaps(gaps: Float64Array, passRanks: Uint8Array | undefined): RunGaps {
+  const next = new Int32Array(gaps.length)
+  const height = new Float64Array(gaps.length)
+  for (let rank = gaps.length - 1; rank >= 0; rank--) {
+    const passes = passRanks?.[rank + 1]
+    next[rank] = passes ? next[rank + 1]! : rank + 1
+    height[rank] = gaps[rank]! + (passes ? height[rank + 1]! : 0)
+  }
+  return { next, height, tracks: new Int32Array(gaps.length), request: new Float64Array(gaps.length) }
+}

@@ -1,0 +1,27 @@
+// Puts ends of edges on the drawing's border straight above or below what they lead to.
+import { lowerX, skipPassThroughDummies, upperX } from './places.ts'
+import type { LayerGraph } from './records.ts'
+
+const LEAST_STEP = 1
+
+export function alignPinnedEndNodes(
+  graph: LayerGraph,
+  xs: Float64Array,
+  passRanks: Uint8Array | undefined,
+): void {
+  const { maxRank, KIND, layerStart, order, predStart, predE, succStart, succE } = graph
+  for (const down of [true, false]) {
+    const rank = down ? 0 : maxRank
+    const [start, segments] = down ? [succStart, succE] : [predStart, predE]
+    const row = order.subarray(layerStart[rank], layerStart[rank + 1])
+    const targets: number[] = []
+    for (const vertex of row) {
+      if (KIND[vertex] !== (down ? 3 : 4) || start[vertex + 1]! - start[vertex]! !== 1) break
+      const last = skipPassThroughDummies(graph, passRanks, segments[start[vertex]!]!, down)
+      const target = down ? lowerX(graph, xs, last) : upperX(graph, xs, last)
+      if (target < (targets[targets.length - 1] ?? Number.NEGATIVE_INFINITY) + LEAST_STEP) break
+      targets.push(target)
+    }
+    if (targets.length === row.length) for (const [at, vertex] of row.entries()) xs[vertex] = targets[at]!
+  }
+}

@@ -1,0 +1,142 @@
+// Moves the ends of edges on their vertices towards where they come from, so that more of them run straight.
+import { lowerX, skipPassThroughDummies, upperX } from './places.ts'
+import {
+  type FreeEndCounts,
+  listSide,
+  type PortEnds,
+  type PortSide,
+  portGaps,
+  portSides,
+  usableSpan,
+} from './portGaps.ts'
+import type { LayerGraph, LayoutVertex } from './records.ts'
+
+const ROUNDS = 6
+const UNMOVED = 0.01
+/** Room beside an end that is fixed. */
+const CLEARANCE = 16
+/** An end that can't reach what it aims at stays this far from the corner. */
+const CORNER = 40
+const TOLERANCE = 0.5
+
+interface SpreadSide {
+  vertex: number
+  side: PortSide
+  span: number
+  /** All segments of the side from left to right, and the gap before each free end. */
+  segments: Int32Array
+  gaps: Float64Array
+}
+
+export function refinePortOffsets(
+  graph: LayerGraph,
+  vertices: readonly LayoutVertex[],
+  xs: Float64Array,
+  ends: PortEnds,
+  counts: FreeEndCounts,
+  passRanks: Uint8Array | undefined,
+): void {
+  const [upper, lower] = portSides(graph, ends)
+  const spread: SpreadSide[] = []
+  for (let vertex = 0; vertex < graph.real; vertex++) {
+    const span = usableSpan(graph, vertices, vertex)
+    if (span === 0) continue
+    for (const side of [upper, lower]) {
+      const { free, gaps } = portGaps(side, vertex, span)
+      if (free.length > 0) spread.push({ vertex, side, span, segments: listSide(side, vertex), gaps })
+    }
+  }
+
+  /** Where an end wants to be, seen from the middle of its vertex. */
+  const desiredPortOffset = (
+    { vertex, side, span }: SpreadSide,
+    segment: number,
+    isLater: boolean,
+  ): number => {
+    if ((side.down ? counts.leaving : counts.arriving)[vertex]! < 2) return 0
+    const last = skipPassThroughDummies(graph, passRanks, segment, side.down)
+    const other = side.down ? graph.ET[last]! : graph.EF[last]!
+    const port = side.down ? lowerX(graph, xs, last) : upperX(graph, xs, last)
+    const x = xs[vertex]!
+    const half = span / 2
+    if (isLater && Math.abs(port - x) <= half + TOLERANCE) return clamp(port - x, -half, half)
+    // An end that can move as well is met between the two.
+    const isFree = (side.down ? ends.lowerEnds : ends.upperEnds)[last] !== 0
+    const crowd = (side.down ? counts.arriving : counts.leaving)[other]!
+    const otherSpan = isFree && crowd >= 2 ? usableSpan(graph, vertices, other) : 0
+    const centre = otherSpan > 0 ? xs[other]! : port
+    const from = Math.max(x - half, centre - otherSpan / 2)
+    const to = Math.min(x + half, centre + otherSpan / 2)
+    if (from > to + TOLERANCE) {
+      const reach = Math.max(0, half - CORNER)
+      return clamp(port - x, -reach, reach)
+    }
+    return clamp((x * otherSpan + centre * span) / (otherSpan + span), from, to) - x
+  }
+
+  for (let round = 0; round < ROUNDS; round++) {
+    let furthest = 0
+    for (const spreadSide of spread) {
+      const { vertex, side, span, segments, gaps } = spreadSide
+      let lo = -span / 2
+      let freeBefore = 0
+      let run: number[] = []
+      const placeRun = (hi: number) => {
+        const wanted = run.map(segment => desiredPortOffset(spreadSide, segment, round > 0))
+        const offsets = fitRun(wanted, gaps.subarray(freeBefore - run.length, freeBefore), lo, hi)
+        for (const [at, segment] of run.entries()) {
+          // Beside a fixed end there may be no room left; the line must still end on its node.
+          const offset = clamp(offsets[at]!, -graph.W[vertex]! / 2, graph.W[vertex]! / 2)
+          furthest = Math.max(furthest, Math.abs(side.offsets[segment]! - offset))
+          side.offsets[segment] = offset
+        }
+        run = []
+      }
+      for (const segment of segments) {
+        if (side.ends[segment] !== 0) {
+          run.push(segment)
+          freeBefore++
+          continue
+        }
+        placeRun(side.offsets[segment]! - CLEARANCE)
+        lo = side.offsets[segment]! + CLEARANCE
+      }
+      placeRun(span / 2)
+    }
+    if (furthest <= UNMOVED) return
+  }
+}
+
+/** Puts ends as near as possible to where they want to be, in their order, with their gaps, between `lo` and `hi`. */
+function fitRun(wanted: readonly number[], gaps: Float64Array, lo: number, hi: number): number[] {
+  // Ends that push each other become a block, which takes the mean of what they want.
+  const blocks: { sum: number; count: number }[] = []
+  const shifts: number[] = []
+  let width = 0
+  const mean = (block: { sum: number; count: number }) => block.sum / block.count
+  for (const [at, offset] of wanted.entries()) {
+    if (at > 0) width += gaps[at]!
+    shifts.push(width)
+    blocks.push({ sum: offset - width, count: 1 })
+    let sharesPoint = at > 0 && gaps[at] === 0
+    while (blocks.length > 1) {
+      const last = blocks[blocks.length - 1]!
+      const before = blocks[blocks.length - 2]!
+      if (!sharesPoint && mean(before) <= mean(last)) break
+      before.sum += last.sum
+      before.count += last.count
+      blocks.pop()
+      sharesPoint = false
+    }
+  }
+  const offsets: number[] = []
+  for (const block of blocks) {
+    const place = hi - width < lo ? (lo + hi - width) / 2 : clamp(mean(block), lo, hi - width)
+    for (let at = 0; at < block.count; at++) offsets.push(place + shifts[offsets.length]!)
+  }
+  return offsets
+}
+
+function clamp(value: number, lo: number, hi: number): number {
+  return Math.min(hi, Math.max(lo, value))
+}

@@ -1,0 +1,61 @@
+// Tells whether two runs that are drawn as curves come so close that they read as one line.
+import type { EdgeRuns } from './edgeRuns.ts'
+
+const PIECES = 16
+const NEAR_WIDE = 8
+const NEAR = 4
+
+/** Points from above, x and y in turn; both coordinates only ever grow or only ever shrink. */
+type Curve = Float64Array
+
+/** Remembers curves, since every run of a gap may be compared with many. */
+export function compareCurves(runs: EdgeRuns, height: number): (a: number, b: number) => boolean {
+  const curves = new Map<number, Curve>()
+  const curveOf = (run: number) => {
+    const known = curves.get(run)
+    if (known) return known
+    const curve = sampleRunCurve(runs.from[run]!, runs.to[run]!, height)
+    curves.set(run, curve)
+    return curve
+  }
+  return function curvesNear(a, b) {
+    const near = runs.wide[a] || runs.wide[b] ? NEAR_WIDE : NEAR
+    return reaches(curveOf(a), curveOf(b), near) || reaches(curveOf(b), curveOf(a), near)
+  }
+}
+
+function sampleRunCurve(from: number, to: number, height: number): Curve {
+  const amplitude = Math.max(height / 2, height - 24)
+  const bend = Math.min(0.5, Math.max(0.25, (4 * amplitude) / (Math.abs(to - from) || 1)))
+  const curve = new Float64Array(2 * PIECES + 2)
+  for (let at = 0; at <= PIECES; at++) {
+    const t = at / PIECES
+    const rest = 1 - t
+    curve[2 * at] = from + (to - from) * t * t * (3 - 2 * t)
+    curve[2 * at + 1] = amplitude * (3 * bend * t * rest * rest + 3 * (1 - bend) * t * t * rest + t * t * t)
+  }
+  return curve
+}
+
+/** Whether a point of one curve lies nearer than `near` to the other. */
+function reaches(points: Curve, line: Curve, near: number): boolean {
+  let first = 0
+  for (let at = 0; at < points.length; at += 2) {
+    const x = points[at]!
+    const y = points[at + 1]!
+    // Both run down, so what lies above this point lies above the next one too.
+    while (first < line.length - 4 && line[first + 3]! <= y - near) first += 2
+    for (let piece = first; piece < line.length - 2 && line[piece + 1]! < y + near; piece += 2) {
+      if (distanceToPiece(line, piece, x, y) < near) return true
+    }
+  }
+  return false
+}
+
+function distanceToPiece(line: Curve, piece: number, x: number, y: number): number {
+  const dx = line[piece + 2]! - line[piece]!
+  const dy = line[piece + 3]! - line[piece + 1]!
+  const along = ((x - line[piece]!) * dx + (y - line[piece + 1]!) * dy) / (dx * dx + dy * dy || 1)
+  const part = Math.min(1, Math.max(0, along))
+  return Math.hypot(line[piece]! + dx * part - x, line[piece + 1]! + dy * part - y)
+}

@@ -1,0 +1,81 @@
+// Makes edges straight that are nearly so, by moving what hangs on one of their ends.
+import { lowerX, skipPassThroughDummies, upperX } from './places.ts'
+import type { LayerGraph, LayoutOptions } from './records.ts'
+
+const STRAIGHT = 0.01
+const JOG = 24
+/** Vertices of the caller move less far than points of edges. */
+const VERTEX_JOG = 12
+
+interface Link {
+  upper: number
+  lower: number
+  /** The difference of its ends' offsets. */
+  shift: number
+  jog: number
+}
+
+export function removeSmallJogs(
+  graph: LayerGraph,
+  xs: Float64Array,
+  passRanks: Uint8Array | undefined,
+  { nodeSep, edgeSep }: LayoutOptions,
+): void {
+  const { n, KIND, RANK, W, EF, ET, EFD, ETD, layerStart, order, pos } = graph
+  const straight: Link[] = []
+  const jogs: Link[] = []
+  for (let segment = 0; segment < EF.length; segment++) {
+    const upper = EF[segment]!
+    if (KIND[upper] === 1 && passRanks?.[RANK[upper]!]) continue
+    const last = skipPassThroughDummies(graph, passRanks, segment, true)
+    const jog = lowerX(graph, xs, last) - upperX(graph, xs, segment)
+    const link = { upper, lower: ET[last]!, shift: ETD[last]! - EFD[segment]!, jog }
+    if (Math.abs(jog) < STRAIGHT) straight.push(link)
+    else if (Math.abs(jog) <= JOG) jogs.push(link)
+  }
+  if (jogs.length === 0) return
+
+  // Vertices that are joined by straight lines move together.
+  const sets = Array.from({ length: n }, (_, vertex) => [vertex])
+  const join = ({ upper, lower }: Link) => {
+    const [large, small] =
+      sets[upper]!.length >= sets[lower]!.length ? [sets[upper]!, sets[lower]!] : [sets[lower]!, sets[upper]!]
+    if (large === small) return
+    for (const vertex of small) {
+      large.push(vertex)
+      sets[vertex] = large
+    }
+  }
+  const roomOf = (vertex: number) => W[vertex]! / 2 + (KIND[vertex] === 0 ? nodeSep : edgeSep) / 2
+  const mayMove = (set: readonly number[], way: number) => {
+    if (Math.abs(way) > VERTEX_JOG && set.some(vertex => KIND[vertex] !== 1)) return false
+    return set.every(vertex => {
+      const from = layerStart[RANK[vertex]!]!
+      const row = order.subarray(from, layerStart[RANK[vertex]! + 1])
+      return [-1, 1].every(side => {
+        const neighbour = row[pos[vertex]! + side]
+        if (neighbour === undefined || sets[neighbour] === set) return true
+        const distance = side * (xs[neighbour]! - xs[vertex]! - way)
+        return distance >= roomOf(vertex) + roomOf(neighbour) - STRAIGHT
+      })
+    })
+  }
+  for (const link of straight) join(link)
+  jogs.sort((a, b) => Math.abs(a.jog) - Math.abs(b.jog))
+  for (const link of jogs) {
+    const upper = sets[link.upper]!
+    const lower = sets[link.lower]!
+    const jog = xs[link.lower]! - xs[link.upper]! + link.shift
+    if (Math.abs(jog) < STRAIGHT) join(link)
+    if (Math.abs(jog) < STRAIGHT || Math.abs(jog) > JOG || upper === lower) continue
+    const choices = [
+      { set: upper, way: jog },
+      { set: lower, way: -jog },
+    ]
+    if (lower.length < upper.length) choices.reverse()
+    const choice = choices.find(({ set, way }) => mayMove(set, way))
+    if (!choice) continue
+    for (const vertex of choice.set) xs[vertex]! += choice.way
+    join(link)
+  }
+}

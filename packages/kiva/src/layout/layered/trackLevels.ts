@@ -1,0 +1,103 @@
+// Puts runs of one gap at different levels where they would lie on top of one another.
+import type { EdgeRuns } from './edgeRuns.ts'
+import { crossingsAbove, forNearRuns, runLeft, runRight, runsConflict, runsTouch } from './runRelations.ts'
+
+/** More runs than this aren't compared pair by pair. */
+export const PAIRWISE_RUNS = 400
+
+/** Writes `track` and `levels` of the runs, and returns how many levels they take. Curved runs start at level 0. */
+export function assignTrackLevels(runs: EdgeRuns, list: readonly number[], curved: boolean): number {
+  const width = (run: number) => runRight(runs, run) - runLeft(runs, run)
+  const sorted = Array.from(list).sort(
+    (a, b) => width(b) - width(a) || runLeft(runs, a) - runLeft(runs, b) || a - b,
+  )
+  const clusters =
+    sorted.length <= PAIRWISE_RUNS ? assignByOrder(runs, sorted) : assignFirstFree(runs, sorted)
+  let highest = -1
+  for (const cluster of clusters) {
+    let low = Number.POSITIVE_INFINITY
+    let high = -1
+    for (const run of cluster) {
+      low = Math.min(low, runs.track[run]!)
+      high = Math.max(high, runs.track[run]!)
+    }
+    highest = Math.max(highest, high)
+    for (const run of cluster) {
+      runs.levels[run] = high - low + 1
+      if (curved) runs.track[run]! -= low
+    }
+  }
+  return highest + 1
+}
+
+/** Runs that would cross less above another go above it. Returns the runs that touch, directly or through others. */
+function assignByOrder(runs: EdgeRuns, sorted: readonly number[]): number[][] {
+  const conflicts: number[][] = sorted.map(() => [])
+  const above: number[][] = sorted.map(() => [])
+  const below: number[][] = sorted.map(() => [])
+  const cluster = sorted.map((_, place) => place)
+  const leaderOf = (place: number): number => {
+    let leader = place
+    while (cluster[leader] !== leader) {
+      cluster[leader] = cluster[cluster[leader]!]!
+      leader = cluster[leader]!
+    }
+    return leader
+  }
+  forNearRuns(runs, sorted, (first, second) => {
+    const a = sorted[first]!
+    const b = sorted[second]!
+    if (runsConflict(runs, a, b)) {
+      conflicts[first]!.push(second)
+      conflicts[second]!.push(first)
+    }
+    if (!runsTouch(runs, a, b)) return
+    cluster[leaderOf(second)] = leaderOf(first)
+    const preference = crossingsAbove(runs, a, b) - crossingsAbove(runs, b, a)
+    if (preference === 0) return
+    const [upper, lower] = preference < 0 ? [first, second] : [second, first]
+    above[lower]!.push(upper)
+    below[upper]!.push(lower)
+  })
+
+  const waitsFor = above.map(uppers => uppers.length)
+  const placed = new Uint8Array(sorted.length)
+  for (let count = 0; count < sorted.length; count++) {
+    let next = -1
+    for (let place = 0; place < sorted.length; place++) {
+      if (!placed[place] && (next < 0 || waitsFor[place]! < waitsFor[next]!)) next = place
+      if (next >= 0 && waitsFor[next] === 0) break
+    }
+    let level = 0
+    for (const upper of above[next]!) {
+      if (placed[upper]) level = Math.max(level, runs.track[sorted[upper]!]! + 1)
+    }
+    const taken = new Set<number>()
+    for (const other of conflicts[next]!) if (placed[other]) taken.add(runs.track[sorted[other]!]!)
+    while (taken.has(level)) level++
+    runs.track[sorted[next]!] = level
+    placed[next] = 1
+    for (const lower of below[next]!) waitsFor[lower]!--
+  }
+
+  const clusters = new Map<number, number[]>()
+  for (const [place, run] of sorted.entries()) {
+    const leader = leaderOf(place)
+    const members = clusters.get(leader)
+    if (members) members.push(run)
+    else clusters.set(leader, [run])
+  }
+  return [...clusters.values()]
+}
+
+/** Each run takes the first level where it fits, and stands for itself. */
+function assignFirstFree(runs: EdgeRuns, sorted: readonly number[]): number[][] {
+  const levels: number[][] = []
+  for (const run of sorted) {
+    const free = levels.findIndex(level => !level.some(other => runsConflict(runs, run, other)))
+    if (free < 0) levels.push([run])
+    else levels[free]!.push(run)
+    runs.track[run] = free < 0 ? levels.length - 1 : free
+  }
+  return sorted.map(run => [run])
+}
