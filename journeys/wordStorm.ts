@@ -90,9 +90,12 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
       shown[window] = chat
     }
     const word: Word = { text: `word${words.length + 1}.`, chat, window, at: Date.now() }
-    const typed = page.evaluate(type, ` ${word.text}`)
-    if (!(await inTime(typed))) return
     words.push(word)
+    // On a page that doesn't answer it may still be typed later, or never.
+    if (!(await inTime(page.evaluate(type, ` ${word.text}`)))) {
+      word.atRisk = true
+      return
+    }
     word.at = Date.now()
     await pause(below(random() < 0.5 ? 50 : 700))
     await inTime(page.evaluate(pressSend))
