@@ -170,12 +170,14 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   }
   const { waiting, drafts } = await page!.evaluate(readWords)
   const threads = (await desktop.threads()).filter(({ id }) => projects.has(id))
-  const there = [...textsOf(threads), ...deleted]
+  const there = textsOf(threads)
   const faults = waiting.map(text => `still waits: ${text}`)
   for (const { text, atRisk } of words) {
     const places = [...there.map(each => `sent "${each}"`), ...drafts.map(each => `draft "${each}"`)]
     const found = places.flatMap(place => Array(place.split(text).length - 1).fill(place))
-    if (found.length > 1 || (found.length === 0 && !atRisk))
+    // What a deleted chat had is gone with it, or offered again when its answer was lost before.
+    const isGone = deleted.some(each => each.includes(text))
+    if (found.length > 1 || (found.length === 0 && !atRisk && !isGone))
       faults.push(`${text} is there ${found.length} times: ${found.join(', ')}`)
   }
   for (const thread of threads) {
