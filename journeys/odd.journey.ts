@@ -1,0 +1,80 @@
+// A computer whose every answer is odd, and a store that holds odd things: no page goes white, and none is lost.
+import { randomFrom } from '@tarn/demo-desktop'
+import { spoiled } from '../src/tarn/shapes/spoiled'
+import { expect, test } from './phone'
+
+const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+
+const PAGES = [
+  '/',
+  '/settings',
+  '/settings/usage',
+  '/settings/devices',
+  '/settings/providers',
+  '/settings/models',
+  '/projects',
+  '/models',
+  '/file?media=null',
+  '/file?media=%7B%22ref%22%3A%7B%7D%7D',
+]
+
+/** Without these the phone is one that was never paired. */
+const IDENTITY = /identity|pairing/i
+
+test(`odd answers and odd kept values leave every page standing (seed ${seed})`, async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  const random = randomFrom(seed)
+  await phone.pair()
+  const chats = (await desktop.threads()).map(({ id, projectId }) => `/project/${projectId}/session/${id}`)
+  const pages = [...PAGES, ...chats.slice(0, 8)]
+  const stands = async () => {
+    await expect(page.getByText(/This (page )?can't be shown/)).toHaveCount(0)
+    await expect(page.getByText('Something went wrong.')).toHaveCount(0)
+    expect((await page.locator('body').innerText()).trim()).not.toBe('')
+  }
+  // What is kept is sound at first.
+  for (const address of pages) {
+    await phone.open(address)
+    await page.waitForLoadState('networkidle')
+  }
+
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    const server = socket.connectToServer()
+    server.onMessage(message => socket.send(withOddAnswers(String(message), random)))
+  })
+  for (const address of pages) {
+    const kept = await page.evaluate(() => Object.entries(localStorage))
+    const odd = kept.flatMap(([key, text]) =>
+      IDENTITY.test(key) ? [] : [[key, withOddText(text, random)] as const],
+    )
+    await page.evaluate(all => {
+      for (const [key, text] of all) localStorage.setItem(key, text)
+    }, odd)
+    await phone.open(address)
+    await page.waitForLoadState('networkidle')
+    await stands()
+  }
+})
+
+function withOddAnswers(message: string, random: () => number): string {
+  const frames: unknown = JSON.parse(message)
+  const changed = (Array.isArray(frames) ? frames : [frames]).map(frame => {
+    if (frame._tag === 'Chunk') {
+      return { ...frame, values: frame.values.map((value: unknown) => spoiled(value, random) ?? null) }
+    }
+    if (frame._tag !== 'Exit' || frame.exit._tag !== 'Success') return frame
+    return { ...frame, exit: { ...frame.exit, value: spoiled(frame.exit.value, random) } }
+  })
+  return JSON.stringify(Array.isArray(frames) ? changed : changed[0])
+}
+
+function withOddText(text: string, random: () => number): string {
+  try {
+    return JSON.stringify(spoiled(JSON.parse(text), random)) ?? 'null'
+  } catch {
+    return text
+  }
+}
