@@ -1,17 +1,16 @@
 // One paired computer, as the methods of the vocabulary know it: all that an area of the app is lent to do its work.
-import type { Clock, Stop } from '../clock'
-import type { AskOptions } from '../link/ask'
-import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
+import type { Clock } from '../clock'
+import type { CheckedLink, Done } from '../link/ask'
+import type { DesktopLink, LinkCredentials } from '../link/desktopLink'
 import type { DesktopProject } from '../live/records'
 import type { TarnLive } from '../live/tarnLive'
 import type { ModelCache } from '../models/modelCache'
 import type { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
-import type { Shape } from '../shapes/shapes'
 import type { DesktopCommand } from './desktopCommands'
 import type { Tarnbot } from './records'
 
-export interface Computer {
+export interface Computer extends CheckedLink {
   readonly credentials: LinkCredentials
   /** As lists name it. */
   readonly hostName: string
@@ -26,18 +25,6 @@ export interface Computer {
   readonly branches: CurrentBranches
   readonly places: KnownPlaces
 
-  /** The answer has the shape; it fails when nothing of it can be used. */
-  ask<Answer>(tag: string, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer>
-  /** For what is only to be done: nobody reads the answer. */
-  tell(tag: string, payload: object, options?: AskOptions): Promise<Done>
-  /** `after` is as in `DesktopLink.stream`. */
-  follow<Item>(
-    tag: string,
-    payload: object,
-    shape: Shape<Item>,
-    onItems: (items: readonly Item[]) => void,
-    after?: (() => void) | ActionEnd,
-  ): Stop
   /** The same id makes the computer do the same command only once. */
   dispatch(command: DesktopCommand, commandId?: string): Promise<Done>
   /** The adapter's own word of that name, for an area that says something else only in chats of its own. */
@@ -50,9 +37,6 @@ export interface Computer {
   /** Those of all areas. */
   tarnbots(): Promise<Tarnbot[]>
 }
-
-/** Whether it worked is all that there is to know. */
-export type Done = Record<never, never>
 
 /** What the phone lends to the work with every computer. */
 export interface PhoneFacilities {

@@ -1,11 +1,12 @@
 // The words that the adapter itself understands. Conversation ids arrive here as the desktop's thread ids.
 
+import type { Done } from '../link/ask'
 import { modelCatalog } from '../models/modelCatalog'
 import { accountUsage } from '../usage/accountUsage'
 import { commandList, compactThread, inlineVisual } from './agentRequests'
 import { answerQuestion } from './answers'
 import { readCatalog } from './catalog'
-import type { Computer, Done } from './computer'
+import type { Computer } from './computer'
 import { olderTurns, readConversation } from './conversations'
 import type { Method, Methods } from './featureModule'
 import { methodIn } from './featureModule'

@@ -1,10 +1,11 @@
 // What the user says, on its way into a chat: new messages, repeated ones, changed ones.
 import { type AppMention, appMentionFields } from '../appChatReference'
 import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
+import type { Done } from '../link/ask'
 import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, ifAbsent, list, or, record, text } from '../shapes/shapes'
-import type { Computer, Done } from './computer'
+import type { Computer } from './computer'
 import type { UserMessage } from './desktopCommands'
 import { unavailable } from './unavailable'
 import { uploadAll, type WireAttachment } from './uploads'

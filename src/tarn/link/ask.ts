@@ -9,6 +9,25 @@ export interface AskOptions extends RequestOptions {
   timeoutMs?: number
 }
 
+/** Whether it worked is all that there is to know. */
+export type Done = Record<never, never>
+
+/** The link as those know it who are lent it: nothing comes over it unchecked. */
+export interface CheckedLink {
+  /** The answer has the shape; it fails when nothing of it can be used. */
+  ask<Answer>(tag: string, payload: object, shape: Shape<Answer>, options?: AskOptions): Promise<Answer>
+  /** For what is only to be done: nobody reads the answer. */
+  tell(tag: string, payload: object, options?: AskOptions): Promise<Done>
+  /** `after` is as in `DesktopLink.stream`. */
+  follow<Item>(
+    tag: string,
+    payload: object,
+    shape: Shape<Item>,
+    onItems: (items: readonly Item[]) => void,
+    after?: (() => void) | ActionEnd,
+  ): Stop
+}
+
 /**
  * Fails when the answer as a whole can't be used: taken for an empty one, it would clear what screens show. What is
  * odd inside of it is left out.

@@ -1,6 +1,7 @@
 // What the tools of a chat ask of the computer: a recap of what was said, and a link with which a guest follows it.
-import type { Computer, Done } from '../adapter/computer'
+import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import type { Done } from '../link/ask'
 import type { GuestShare } from '../live/records'
 import { guestShare } from '../live/shapes'
 import { nullable, optional, or, record, text } from '../shapes/shapes'

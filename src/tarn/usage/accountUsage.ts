@@ -1,6 +1,6 @@
 // How much of each account's limits is left, for the places where an account is chosen.
 import { t } from '@/i18n'
-import type { Computer } from '../adapter/computer'
+import type { CheckedLink } from '../link/ask'
 import { list } from '../shapes/shapes'
 import { clampUsagePercent } from './percent'
 import { usageSnapshot } from './shapes'
@@ -30,7 +30,7 @@ const LIMIT_MS = 45_000
 
 /** `harness` asks for the accounts of one agent; only Claude and Codex have several. */
 export async function accountUsage(
-  computer: Pick<Computer, 'ask'>,
+  computer: Pick<CheckedLink, 'ask'>,
   { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now?: number } = {},
 ): Promise<AccountUsages> {
   const provider = harness === 'claude' ? 'claudeAgent' : harness === 'codex' ? harness : null
@@ -47,7 +47,7 @@ export async function accountUsage(
 
 /** The usage of every account, or of those of one provider. */
 export async function usageSnapshots(
-  computer: Pick<Computer, 'ask'>,
+  computer: Pick<CheckedLink, 'ask'>,
   { refresh, provider }: { refresh?: boolean; provider?: string | null } = {},
 ): Promise<UsageSnapshot[]> {
   const payload = { ...(refresh && { forceRefresh: true }), ...(provider && { provider }) }
