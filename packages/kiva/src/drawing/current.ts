@@ -1,7 +1,7 @@
 // What holds during one render: the palette, the caller's formulas and the caller's icons. Each is set for the
 // length of a step and restored after it, also when the step fails.
-import { notYet } from '../contract/notYet.ts'
-import type { IconResolver, MathRenderer } from '../contract/options.ts'
+import type { IconResolver, MathMarkup, MathRenderer } from '../contract/options.ts'
+import { slotIndex } from './colors.ts'
 
 export interface SeriesPalette {
   /** Declarations for the root's style, escaped. */
@@ -10,18 +10,82 @@ export interface SeriesPalette {
   inks: readonly (string | undefined)[]
 }
 
-export const withSeriesPalette: <T>(palette: SeriesPalette, step: () => T) => T = notYet('withSeriesPalette')
-export const currentPaletteStyle: () => string = notYet('currentPaletteStyle')
+export const EMPTY_PALETTE: SeriesPalette = { style: '', inks: [] }
+
+interface Current {
+  palette: SeriesPalette
+  math?: { typeset: MathRenderer; known: Map<string, MathMarkup | undefined> }
+  icons?: { find: IconResolver; known: Map<string, string> }
+}
+
+let current: Current = { palette: EMPTY_PALETTE }
+
+function during<T>(change: Partial<Current>, step: () => T): T {
+  const before = current
+  current = { ...before, ...change }
+  try {
+    return step()
+  } finally {
+    current = before
+  }
+}
+
+export function withSeriesPalette<T>(palette: SeriesPalette, step: () => T): T {
+  return during({ palette }, step)
+}
+
+export function currentPaletteStyle(): string {
+  return current.palette.style
+}
+
 /** A fill attribute with the ink for text on that slot, or nothing. */
-export const seriesInkAttr: (slot: number) => string = notYet('seriesInkAttr')
+export function seriesInkAttr(slot: number): string {
+  const ink = current.palette.inks[slotIndex(slot)]
+  return ink ? ` fill="${ink}"` : ''
+}
 
-export const withMathRenderer: <T>(math: MathRenderer | undefined, step: () => T) => T =
-  notYet('withMathRenderer')
-export const mathEnabled: () => boolean = notYet('mathEnabled')
+export function withMathRenderer<T>(math: MathRenderer | undefined, step: () => T): T {
+  return during({ math: math && { typeset: math, known: new Map() } }, step)
+}
+
+export function mathEnabled(): boolean {
+  return current.math !== undefined
+}
+
 /** Titles and bold labels are laid out this way. */
-export const withoutMath: <T>(step: () => T) => T = notYet('withoutMath')
+export function withoutMath<T>(step: () => T): T {
+  return during({ math: undefined }, step)
+}
 
-export const withIconResolver: <T>(icons: IconResolver | undefined, step: () => T) => T =
-  notYet('withIconResolver')
+/** The caller is asked once for each formula and size; nothing when it has no usable answer. */
+export function renderMathCached(tex: string, size: number): MathMarkup | undefined {
+  const { math } = current
+  if (!math) return undefined
+  const key = `${size}\n${tex}`
+  if (!math.known.has(key)) math.known.set(key, usable(math.typeset(tex, size)))
+  return math.known.get(key)
+}
+
+function usable(answer: MathMarkup | null | undefined): MathMarkup | undefined {
+  if (!answer) return undefined
+  const { width, height } = answer
+  const isSized = Number.isFinite(width) && width > 0 && Number.isFinite(height) && height > 0
+  const kind = 'svg' in answer ? 'svg' : 'html'
+  const markup = answer[kind]
+  return isSized && typeof markup === 'string' ? { width, height, [kind]: markup } : undefined
+}
+
+export function withIconResolver<T>(icons: IconResolver | undefined, step: () => T): T {
+  return during({ icons: icons && { find: icons, known: new Map() } }, step)
+}
+
 /** The icon's markup, asked for once a render; empty when there is none. */
-export const resolveIcon: (name: string) => string = notYet('resolveIcon')
+export function resolveIcon(name: string): string {
+  const { icons } = current
+  if (!icons) return ''
+  const known = icons.known.get(name)
+  if (known !== undefined) return known
+  const markup = icons.find(name) || ''
+  icons.known.set(name, markup)
+  return markup
+}

@@ -1,30 +1,136 @@
 // Which addresses from a diagram may reach the drawing.
-import { notYet } from '../contract/notYet.ts'
 import type { DiagramLink, RenderOptions } from '../contract/options.ts'
+import { decodeEntities } from '../reading/entities.ts'
+import { CONTROL_CHARS, escapeXml } from './escape.ts'
 
 /** What a refused address becomes. */
 export const BLANK_URL = 'about:blank'
 
-export const sanitizeUrl: (url: string | undefined) => string = notYet('sanitizeUrl')
+const DEFAULT_LINK_SCHEMES = ['http', 'https', 'mailto', 'tel']
+const DEFAULT_IMAGE_SCHEMES = ['http', 'https']
+
+/** A disguise within a disguise comes off in rounds; one that needs more than these is refused. */
+const MOST_ROUNDS = 32
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what hides a scheme
+const HIDDEN = /[\0-\x1f\x7f-\x9f\u2000-\u200d\ufeff\ud800-\udfff\ufffe\uffff]/gu
+const NUMERIC_REFERENCE = /&#(\w+);?/g
+const NAMED_SPACE = /&(?:newline|tab);/gi
+const ESCAPED_SPACE = /(?:\\|%5[cC])(?:[nrt]|%6[eE]|%7[24])/g
+
+/** The address without what hides its scheme from a reader but not from a browser; nothing when it never settles. */
+function undisguised(url: string, decode: boolean): string | undefined {
+  let text = url.trim()
+  if (decode) text = safeDecodeUri(text)
+  for (let round = 0; round < MOST_ROUNDS; round++) {
+    text = text
+      .replace(HIDDEN, '')
+      .replace(NUMERIC_REFERENCE, (_, number) => String.fromCharCode(Number(number)))
+      .replace(NAMED_SPACE, '')
+      .replace(HIDDEN, '')
+      .replace(ESCAPED_SPACE, '')
+      .trim()
+    if (decode) text = safeDecodeUri(text)
+    const isSettled = [HIDDEN, NUMERIC_REFERENCE, NAMED_SPACE, ESCAPED_SPACE].every(
+      disguise => text.search(disguise) < 0,
+    )
+    if (isSettled) return text
+  }
+  return undefined
+}
+
+function safeDecodeUri(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+export function sanitizeUrl(url: string | undefined): string {
+  if (!url) return BLANK_URL
+  const decoded = undisguised(url, true)
+  const plain = undisguised(url, false)
+  if (!decoded || !plain) return BLANK_URL
+  if (/^[./]/.test(decoded)) return plain
+  const start = decoded.trimStart()
+  const colon = Math.max(endOfLast(start, ':'), endOfLast(start, '&colon;'))
+  if (colon === 0) return plain
+  const scheme = start.slice(0, colon).toLowerCase().trim()
+  if (/^\W*(?:javascript|data|vbscript)/.test(scheme)) return BLANK_URL
+  const prepared = plain.trimStart().replace(/\\/g, '/')
+  const namesHost = scheme.includes('://') || start.startsWith('//', colon)
+  if (scheme === 'mailto:' || namesHost) return prepared
+  return scheme === 'http:' || scheme === 'https:' ? normalised(prepared) : prepared
+}
+
+function endOfLast(text: string, mark: string): number {
+  const at = text.lastIndexOf(mark)
+  return at < 0 ? 0 : at + mark.length
+}
+
+function normalised(url: string): string {
+  try {
+    return new URL(url).href
+  } catch {
+    return BLANK_URL
+  }
+}
 
 /** For an address as written in the diagram. */
-export const decodeAndSanitizeUrl: (url: string) => string = notYet('decodeAndSanitizeUrl')
+export function decodeAndSanitizeUrl(url: string): string {
+  return sanitizeUrl(decodeEntities(url))
+}
+
+/** Without a scheme it leads to the page's own site, unless two slashes name another one. */
+function schemeAllowed(url: string, schemes: readonly string[]): boolean {
+  if (/^[\\/]{2}/.test(url)) return false
+  const scheme = /^([a-z][a-z\d+.-]*):/i.exec(url)?.[1]
+  return scheme === undefined || schemes.includes(scheme.toLowerCase())
+}
+
+function allowed(url: string, schemes: readonly string[]): string | undefined {
+  const cleaned = undisguised(url, true)
+  if (cleaned === undefined) return undefined
+  return schemeAllowed(url, schemes) && schemeAllowed(cleaned, schemes) ? url : undefined
+}
 
 /** The address unchanged when these options allow the link. */
-export const linkHref: (url: string, options: RenderOptions) => string | undefined = notYet('linkHref')
-export const imageHref: (url: string, options: RenderOptions) => string | undefined = notYet('imageHref')
+export function linkHref(url: string, { links, linkSchemes }: RenderOptions): string | undefined {
+  return links === false ? undefined : allowed(url, linkSchemes ?? DEFAULT_LINK_SCHEMES)
+}
+
+export function imageHref(url: string, { images, imageSchemes }: RenderOptions): string | undefined {
+  return images === false ? undefined : allowed(url, imageSchemes ?? DEFAULT_IMAGE_SCHEMES)
+}
 
 /** Wraps `content` in a link and records it in `links`, or returns it as it is when the link isn't allowed. */
-export const wrapLink: (
+export function wrapLink(
   content: string,
   url: string,
   id: string,
   links: DiagramLink[],
   options: RenderOptions,
-  extraAttrs?: string,
-) => string = notYet('wrapLink')
+  extraAttrs = '',
+): string {
+  const href = linkHref(url, options)
+  if (href === undefined) return content
+  links.push({ id, href, internal: false })
+  return `<a href="${escapeXml(href)}"${extraAttrs}${relAttribute(options)}>${content}</a>`
+}
 
-export const relAttribute: (options: RenderOptions) => string = notYet('relAttribute')
+export function relAttribute({ linkRel = 'noopener' }: RenderOptions): string {
+  return linkRel && ` rel="${escapeXml(linkRel)}"`
+}
 
 /** Whatever opens an internal link has to ask this first. */
-export const isAllowedLink: (url: string, options: RenderOptions) => boolean = notYet('isAllowedLink')
+export function isAllowedLink(url: string, options: RenderOptions): boolean {
+  const sanitized = sanitizeUrl(url)
+  if (sanitized === BLANK_URL || linkHref(sanitized, options) === undefined) return false
+  // As a browser reads it: without control characters, line breaks and what stands before the scheme.
+  const seen = url
+    .replace(CONTROL_CHARS, '')
+    .replace(/[\t\n\r]/g, '')
+    .replace(/^[\0- ]+/, '')
+  return linkHref(seen, options) !== undefined
+}

@@ -1,0 +1,165 @@
+import { describe, expect, it } from 'vitest'
+import { isColorKeyword, parseAlpha, parseColor, sanitizeCssColor, seriesColor } from './colors.ts'
+import { renderMathCached, resolveIcon, withIconResolver, withMathRenderer } from './current.ts'
+import { classListSuffix, escapeXml, withCornerRadius } from './escape.ts'
+import { imageHref, isAllowedLink, linkHref, sanitizeUrl, wrapLink } from './links.ts'
+import { addFontAttrs, fontAttrs, rootFontStyle } from './styleBits.ts'
+import { clampWidthToMax, contentWidthBudget, fallbackMeasurer } from './widths.ts'
+
+describe('text and attributes', () => {
+  it('lets nothing end an attribute or break the document', () => {
+    expect(escapeXml('a<b & "c"\u0007\ufffe\ud800 it\'s 🙂')).toBe("a&lt;b &amp; &quot;c&quot; it's 🙂")
+    expect(classListSuffix('a b<c>')).toBe(' a b c')
+    expect(classListSuffix('<>')).toBe('')
+  })
+
+  it('puts the corner radius before what the user chose, so that the user wins', () => {
+    expect(withCornerRadius(' fill="red"')).toBe(' fill="red" style="rx:var(--_r)"')
+    expect(withCornerRadius(' style="stroke:red"')).toBe(' style="rx:var(--_r);stroke:red"')
+  })
+
+  it('writes each font attribute once', () => {
+    expect(fontAttrs(1 + 2 + 32)).toBe(
+      ' font-weight="var(--_w)" font-style="italic" text-decoration="underline"',
+    )
+    expect(fontAttrs(8 + 16)).toBe(' baseline-shift="sub" font-size="smaller"')
+    expect(addFontAttrs(' font-weight="400"', 3)).toBe(' font-weight="400" font-style="italic"')
+  })
+
+  it.each([
+    ['Inter, sans-serif', 'Inter, sans-serif'],
+    ['"Noto Sans", 思源', '"Noto Sans", 思源'],
+    ['x;background:red', 'sans-serif'],
+    ['url(x)', 'sans-serif'],
+    [`"O'Hara"`, 'sans-serif'],
+  ])('takes the font family %s as %s', (family, written) => {
+    expect(rootFontStyle(16, family)).toContain(`font-family:var(--kiva-font,${written})`)
+  })
+})
+
+describe('widths', () => {
+  it.each([
+    ['Hello', 16, 0, 36.448],
+    ['Hello', 16, 1, 39.12],
+    ['Hello', 16, 4, 48],
+    ['x', 12, 8, 5],
+    ['中文', 16, 0, 32],
+    ['🙂', 16, 0, 16],
+    ['e\u0301\t\n', 16, 0, 8.896],
+  ])('measures %j at %d with bits %d', (text, size, bits, width) => {
+    expect(fallbackMeasurer.width(text, size, bits)).toBeCloseTo(width, 6)
+  })
+
+  it('keeps labels within what the caller has room for', () => {
+    expect(contentWidthBudget({ maxWidth: 100, padding: 20 })).toBe(80)
+    expect(contentWidthBudget({ maxWidth: 0 })).toBe(4000)
+    expect(clampWidthToMax({ maxWidth: 300 }, 500, 280)).toBe(300)
+    expect(clampWidthToMax({ maxWidth: 200 }, 500, 280)).toBe(280)
+    expect(clampWidthToMax({ maxWidth: 200 }, 250, 280)).toBe(250)
+  })
+})
+
+describe('addresses', () => {
+  it.each([
+    ['javascript:alert(1)', 'about:blank'],
+    [' JaVaScRiPt:alert(1)', 'about:blank'],
+    ['java&#115;cript:alert(1)', 'about:blank'],
+    ['java%0Ascript:alert(1)', 'about:blank'],
+    ['javascript&colon;alert(1)', 'about:blank'],
+    ['data:text/html,x', 'about:blank'],
+    ['/path', '/path'],
+    ['plain', 'plain'],
+    ['https://Example.com/A', 'https://Example.com/A'],
+    ['http:EXAMPLE.com', 'http://example.com/'],
+    ['mailto:a@b.c', 'mailto:a@b.c'],
+    [undefined, 'about:blank'],
+  ])('takes %s as %s', (url, sanitized) => {
+    expect(sanitizeUrl(url)).toBe(sanitized)
+  })
+
+  it('links only by the schemes that the caller allows', () => {
+    expect(linkHref('tel:123', {})).toBe('tel:123')
+    expect(linkHref('ftp://a', {})).toBeUndefined()
+    expect(linkHref('ftp://a', { linkSchemes: ['ftp'] })).toBe('ftp://a')
+    expect(linkHref('//other.site', {})).toBeUndefined()
+    expect(imageHref('\\\\other', {})).toBeUndefined()
+    expect(imageHref('https://a/b.png', { images: false })).toBeUndefined()
+    expect(isAllowedLink('\u0001 java\nscript:alert(1)', {})).toBe(false)
+    const links: [] = []
+    expect(wrapLink('<g/>', 'https://a/?b&c', 'A', links, { linkRel: '' })).toBe(
+      '<a href="https://a/?b&amp;c"><g/></a>',
+    )
+    expect(links).toEqual([{ id: 'A', href: 'https://a/?b&c', internal: false }])
+  })
+})
+
+describe('colours', () => {
+  it('gives eight slots in turn', () => {
+    expect([0, 9, -1].map(seriesColor)).toEqual([
+      'var(--kiva-series-1,#4c78a8)',
+      'var(--kiva-series-2,#f58518)',
+      'var(--kiva-series-8,#9d755d)',
+    ])
+  })
+
+  it('knows a colour when it sees one', () => {
+    expect(['Grey', '#ABCD', 'currentColor', '#abcde', 'rgb(0,0,0)'].map(isColorKeyword)).toEqual([
+      true,
+      true,
+      true,
+      false,
+      false,
+    ])
+    expect(['50%', '1.5', '-2', '90deg'].map(parseAlpha)).toEqual([0.5, 1, 0, Number.NaN])
+  })
+
+  it.each([
+    ['#fff', [1, 1]],
+    ['rgb(100%, 0%, 0%)', [0.2126, 1]],
+    ['rgb(255 0 0 / 50%)', [0.2126, 0.5]],
+    ['hsl(120, 100%, 50%)', [0.7152, 1]],
+    ['hsl(0.5turn none 100)', [1, 1]],
+    ['rgb(10%, 0, 0)', undefined],
+    ['rgb(1 2 3 / 1 / 1)', undefined],
+    ['constructor', undefined],
+  ])('reads %s', (text, expected) => {
+    const read = parseColor(text)
+    if (!expected) return expect(read).toBeUndefined()
+    expect(read![0]).toBeCloseTo(expected[0]!, 6)
+    expect(read![1]).toBe(expected[1])
+  })
+
+  it.each([
+    [' red ', 'red'],
+    ['var(--kiva-accent)', 'var(--kiva-accent)'],
+    ['color-mix(in srgb, red 50%, blue)', 'color-mix(in srgb, red 50%, blue)'],
+    ['var(--other)', undefined],
+    ['url(x)', undefined],
+    ['red;fill:blue', undefined],
+    ['rgb(1,2,3', undefined],
+    [7, undefined],
+  ])('lets the theme colour %s through as %s', (color, kept) => {
+    expect(sanitizeCssColor(color)).toBe(kept)
+  })
+})
+
+it('asks the caller once for an icon or a formula, and restores what held before after a failure', () => {
+  let asked = 0
+  const icons = () => {
+    asked++
+    return '<path/>'
+  }
+  const failing = () =>
+    withIconResolver(icons, () => {
+      resolveIcon('a')
+      resolveIcon('a')
+      throw new Error('no')
+    })
+  expect(failing).toThrow('no')
+  expect([asked, resolveIcon('a')]).toEqual([1, ''])
+  const formula = withMathRenderer(
+    () => ({ width: 0, height: 3, svg: '' }),
+    () => renderMathCached('x', 16),
+  )
+  expect(formula).toBeUndefined()
+})
