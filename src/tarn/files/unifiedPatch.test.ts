@@ -48,3 +48,19 @@ test('new files stand behind those that git knows', () => {
   expect(files.slice(0, -1)).toEqual(known)
   expect(files.at(-1)).toMatchObject({ relative: 'notes.md', status: 'untracked', additions: 12 })
 })
+
+test.each([
+  ['a/docs/a b/c.md b/docs/a b/c.md', 'docs/a b/c.md'],
+  [String.raw`"a/\347\201\257\345\241\224.txt" "b/\347\201\257\345\241\224.txt"`, '灯塔.txt'],
+  [String.raw`a/tower.txt "b/\347\201\257 \"1\".txt"`, '灯 "1".txt'],
+  [String.raw`"a/\347\201\257.txt" b/lamp 2.txt`, 'lamp 2.txt'],
+])('git names %s for %s', (names, relative) => {
+  expect(parseUnifiedPatch(`diff --git ${names}\n`)[0]?.relative).toBe(relative)
+})
+
+test('a moved file stands under its new name, however git writes it', () => {
+  const moved = String.raw`diff --git a/old b/x
+rename from old
+rename to "\347\201\257.txt"`
+  expect(parseUnifiedPatch(moved)[0]?.relative).toBe('灯.txt')
+})

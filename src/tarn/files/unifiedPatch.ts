@@ -1,4 +1,5 @@
 // Reads what git tells of changed files.
+import { newNameOf, plainName } from './gitNames'
 
 export type ChangeStatus = 'modified' | 'added' | 'deleted' | 'untracked'
 
@@ -30,7 +31,7 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
   let [oldNumber, newNumber] = [0, 0]
   for (const line of patch.split('\n')) {
     if (line.startsWith(NEW_FILE)) {
-      const relative = line.slice(line.indexOf(' b/') < 0 ? NEW_FILE.length : line.indexOf(' b/') + 3)
+      const relative = newNameOf(line.slice(NEW_FILE.length))
       files.push({ relative, status: 'modified', additions: 0, deletions: 0, lines: [] })
       isHead = true
       continue
@@ -45,7 +46,7 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
     } else if (isHead) {
       if (line.startsWith('new file mode')) file.status = 'added'
       if (line.startsWith('deleted file mode')) file.status = 'deleted'
-      if (line.startsWith(MOVED)) file.relative = line.slice(MOVED.length)
+      if (line.startsWith(MOVED)) file.relative = plainName(line.slice(MOVED.length))
     } else if (line.startsWith('+')) {
       file.additions++
       file.lines.push({ kind: 'add', text: line.slice(1), oldNumber: null, newNumber: newNumber++ })

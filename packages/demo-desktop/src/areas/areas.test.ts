@@ -18,7 +18,8 @@ test('changes of a project can be seen, staged, committed and pushed', async () 
     const { workingTree, aheadCount } = await phone.request('git.status', { cwd })
     return [workingTree.files.map((file: { path: string }) => file.path), aheadCount]
   }
-  expect(await changed()).toEqual([['src/dimmer.ts', 'src/lamp.ts', 'docs/night-log.md'], 0])
+  const edited = ['src/dimmer.ts', 'src/lamp.ts']
+  expect(await changed()).toEqual([[...edited, 'docs/night-log.md', 'docs/灯塔.txt'], 0])
   const patch = async (scope: string) =>
     (await phone.request('git.readWorkingTreeDiff', { cwd, scope })).patch
   expect(await patch('workingTree')).toContain('+- 23:40 fog, horn on')
@@ -30,11 +31,15 @@ test('changes of a project can be seen, staged, committed and pushed', async () 
     const stream = phone.subscribe('git.runStackedAction', { actionId: 'one', cwd, ...fields })
     return phone.until(() => stream.values.find(value => value.kind !== 'action_started'))
   }
-  const commit = { action: 'commit', filePaths: ['docs/night-log.md'], commitMessage: 'A log of the night' }
-  expect((await run(commit)).result.commit.subject).toBe('A log of the night')
-  expect(await changed()).toEqual([['src/dimmer.ts', 'src/lamp.ts'], 1])
+  const commit = { action: 'commit', filePaths: ['docs/灯塔.txt'], commitMessage: 'When the lamp is lit' }
+  expect((await run(commit)).message).toContain('did not match any staged file')
+  await phone.request('git.stageFiles', { cwd, paths: ['docs/灯塔.txt'] })
+  expect((await run(commit)).result.commit.subject).toBe('When the lamp is lit')
+  expect(await patch('staged'), 'what was staged and not named').toContain('night-log')
+  await run({ ...commit, filePaths: ['docs/night-log.md'] })
+  expect(await changed()).toEqual([edited, 2])
   expect((await run({ action: 'push' })).kind).toBe('action_finished')
-  expect(await changed()).toEqual([['src/dimmer.ts', 'src/lamp.ts'], 0])
+  expect(await changed()).toEqual([edited, 0])
   expect((await run({ action: 'create_pr' })).message).toContain('None of the git remotes')
 
   const newBranch = 'tarn/12345678'

@@ -82,15 +82,43 @@ export function gitArea(git: Git, workspace: Workspace): Area {
     lines(await git.run(cwd, 'ls-files', '--others', '--exclude-standard', '-z'), '\0')
 
   async function diff(cwd: string, scope: string): Promise<string> {
-    const args = scopes.get(scope)
-    if (!args) throw new Refusal(`Unknown scope: ${scope}`)
-    const tracked = await git.run(cwd, ...args, '--no-color', '--no-ext-diff')
+    const tracked = await git.run(cwd, ...diffOf(scope), '--no-color', '--no-ext-diff')
     if (scope === 'staged') return tracked
     // Git leaves new files out of a diff; a person expects to see them.
     const added = await Promise.all(
       (await untracked(cwd)).map(path => newFileDiff(disk.bytes(`${cwd}/${path}`), path)),
     )
     return tracked + added.join('')
+  }
+
+  /** What is staged of each file: the name it has now, behind the one it had before. */
+  async function stagedFiles(cwd: string): Promise<string[][]> {
+    const fields = lines(await git.run(cwd, 'diff', '--cached', '--name-status', '-z'), '\0')
+    const files: string[][] = []
+    while (fields.length > 0) files.push(fields.splice(0, /^[RC]/.test(fields[0]!) ? 3 : 2).slice(1))
+    return files
+  }
+
+  /** Only the named files, as they are staged, not as they are by now. What else is staged stays so. */
+  async function commitStaged(cwd: string, paths: string[], subject: string): Promise<void> {
+    const staged = await stagedFiles(cwd)
+    const stranger = paths.find(path => !staged.some(file => file.at(-1) === path))
+    if (stranger !== undefined || paths.length === 0)
+      throw new Refusal(`pathspec '${stranger ?? ''}' did not match any staged file`)
+    const others = staged.filter(file => !paths.includes(file.at(-1)!)).flat()
+    const index = (await git.run(cwd, 'write-tree')).trim()
+    try {
+      if (others.length > 0) await git.run(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...others)
+      await git.run(cwd, 'commit', '--quiet', '--message', subject)
+    } finally {
+      if (others.length > 0) await git.run(cwd, 'read-tree', index)
+    }
+  }
+
+  /** The paths of the files that differ. */
+  async function changedNames(cwd: string, scope: string): Promise<string[]> {
+    const tracked = lines(await git.run(cwd, ...diffOf(scope), '--name-only', '-z'), '\0')
+    return scope === 'staged' ? tracked : [...tracked, ...(await untracked(cwd))]
   }
 
   async function runStackedAction(payload: Fields, subscriber: Subscriber): Promise<void> {
@@ -101,10 +129,9 @@ export function gitArea(git: Git, workspace: Workspace): Area {
       const cwd = await folderOf(payload)
       say('action_started')
       if (action === 'commit') {
-        const paths = list(payload, 'filePaths').map(String)
+        const paths = names(payload, 'filePaths')
         const subject = optionalText(payload, 'commitMessage') ?? `Change ${paths.map(baseName).join(', ')}`
-        // What is staged counts, not what the named files hold by now.
-        await git.run(cwd, 'commit', '--quiet', '--message', subject)
+        await commitStaged(cwd, paths, subject)
         const commitSha = (await git.run(cwd, 'rev-parse', 'HEAD')).trim()
         say('action_finished', {
           result: { commit: { status: 'created', commitSha, subject: firstLine(subject) } },
@@ -135,23 +162,28 @@ export function gitArea(git: Git, workspace: Workspace): Area {
         return { patch: await diff(await folderOf(payload), optionalText(payload, 'scope') ?? 'workingTree') }
       },
       async 'git.stageFiles'(payload) {
-        await git.run(await folderOf(payload), 'add', '--all', '--', ...list(payload, 'paths').map(String))
+        const cwd = await folderOf(payload)
+        await git.run(cwd, '--literal-pathspecs', 'add', '--all', '--', ...names(payload, 'paths'))
       },
       async 'git.unstageFiles'(payload) {
-        await git.run(
-          await folderOf(payload),
-          'reset',
-          '--quiet',
-          '--',
-          ...list(payload, 'paths').map(String),
-        )
+        const cwd = await folderOf(payload)
+        const paths = names(payload, 'paths')
+        const staged = await stagedFiles(cwd)
+        // A moved file is one to its user: it goes back with the name that it had.
+        const files = paths.map(path => staged.find(file => file.at(-1) === path))
+        const stranger = files.indexOf(undefined)
+        if (stranger >= 0) throw new Refusal(`pathspec '${paths[stranger]}' did not match any staged file`)
+        await git.run(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...files.flatMap(file => file!))
       },
       async 'git.summarizeDiff'(payload) {
-        const patch = await diff(await folderOf(payload), optionalText(payload, 'scope') ?? 'workingTree')
-        const names = [...patch.matchAll(/^diff --git a\/.* b\/(.*)$/gm)].map(found => baseName(found[1]!))
-        const title = names.length === 1 ? `Change ${names[0]}` : `Change ${names.length} files`
+        const changed = await changedNames(
+          await folderOf(payload),
+          optionalText(payload, 'scope') ?? 'workingTree',
+        )
+        const title =
+          changed.length === 1 ? `Change ${baseName(changed[0]!)}` : `Change ${changed.length} files`
         return {
-          summary: `## Summary\n\n${title}\n\n## Files Changed\n\n${names.map(name => `- ${name}`).join('\n')}`,
+          summary: `## Summary\n\n${title}\n\n## Files Changed\n\n${changed.map(name => `- ${baseName(name)}`).join('\n')}`,
         }
       },
       async 'git.pull'(payload) {
@@ -186,6 +218,31 @@ export function gitArea(git: Git, workspace: Workspace): Area {
   }
 }
 
+/** Git's own arguments for what a scope compares. */
+function diffOf(scope: string): string[] {
+  const args = scopes.get(scope)
+  if (!args) throw new Refusal(`Unknown scope: ${scope}`)
+  return args
+}
+
+function names(payload: Fields, field: string): string[] {
+  const given = list(payload, field)
+  if (!given.every(name => typeof name === 'string' && name !== ''))
+    throw new Refusal(`${field} must be a list of paths`)
+  return given as string[]
+}
+
+/** As git writes a name in a patch: in quotes, its bytes escaped, once it isn't plain ASCII. */
+function quoted(name: string): string {
+  if (/^[ !#-[\]-~]+$/.test(name)) return name
+  const escaped = [...Buffer.from(name)].map(byte =>
+    byte < 32 || byte > 126 || byte === 34 || byte === 92
+      ? `\\${byte.toString(8).padStart(3, '0')}`
+      : String.fromCharCode(byte),
+  )
+  return `"${escaped.join('')}"`
+}
+
 /** A name that git could take for an option is no branch. */
 function branchName(payload: Fields, field: string): string {
   const name = text(payload, field).trim()
@@ -194,13 +251,14 @@ function branchName(payload: Fields, field: string): string {
 }
 
 function newFileDiff(bytes: Buffer, path: string): string {
-  const head = `diff --git a/${path} b/${path}\nnew file mode 100644\n`
-  if (bytes.includes(0)) return `${head}Binary files /dev/null and b/${path} differ\n`
+  const name = quoted(`b/${path}`)
+  const head = `diff --git ${quoted(`a/${path}`)} ${name}\nnew file mode 100644\n`
+  if (bytes.includes(0)) return `${head}Binary files /dev/null and ${name} differ\n`
   const content = bytes.toString()
   if (!content) return head
   const rows = content.replace(/\n$/, '').split('\n')
   const end = content.endsWith('\n') ? '' : '\\ No newline at end of file\n'
-  return `${head}--- /dev/null\n+++ b/${path}\n@@ -0,0 +1,${rows.length} @@\n${rows.map(row => `+${row}\n`).join('')}${end}`
+  return `${head}--- /dev/null\n+++ ${name}\n@@ -0,0 +1,${rows.length} @@\n${rows.map(row => `+${row}\n`).join('')}${end}`
 }
 
 const lines = (output: string, end: string) => output.split(end).filter(Boolean)

@@ -90,6 +90,7 @@ const lighthouse: Repository = {
   changes: {
     'src/dimmer.ts': dimmerTs('almanac.localHour(now)', 'hour > almanac.sunset(now)'),
     'src/lamp.ts': lampTs.replace('export const dusk = 40', 'export const dusk = 45'),
+    'docs/灯塔.txt': '灯塔每晚日落时点亮。\n',
     'docs/night-log.md': '# Night log\n\n- 22:10 lamp steady\n- 23:40 fog, horn on\n',
   },
   branches: ['quiet-nights', 'new-dimmer'],

@@ -1,0 +1,40 @@
+// File names as git writes them in a patch. A name with a quote, a control character or anything outside ASCII
+// stands in quotes, its bytes escaped; "灯塔.txt" is "\347\201\257\345\241\224.txt".
+
+const ESCAPES = new Map([
+  ['a', '\x07'],
+  ['b', '\b'],
+  ['t', '\t'],
+  ['n', '\n'],
+  ['v', '\v'],
+  ['f', '\f'],
+  ['r', '\r'],
+])
+
+const QUOTED = /"((?:[^"\\]|\\.)*)"$/
+
+/** The name that a quoted or plain one stands for. */
+export function plainName(written: string): string {
+  const quoted = written.startsWith('"') ? QUOTED.exec(written)?.[1] : undefined
+  if (quoted === undefined) return written
+  const bytes = quoted.replace(/\\([0-7]{3})|\\(.)|[^\\]+/g, (run, octal?: string, escaped?: string) => {
+    if (octal) return `%${Number.parseInt(octal, 8).toString(16).padStart(2, '0')}`
+    return encodeURIComponent(escaped ? (ESCAPES.get(escaped) ?? escaped) : run)
+  })
+  try {
+    return decodeURIComponent(bytes)
+  } catch {
+    return quoted // not UTF-8: no name that could be sent back
+  }
+}
+
+/** The new name in a patch's "diff --git a/old b/new". Names with spaces aren't quoted there. */
+export function newNameOf(names: string): string {
+  const quoted = QUOTED.exec(names)
+  if (quoted) return plainName(quoted[0]).replace(/^b\//, '')
+  const length = (names.length - 'a/ b/'.length) / 2
+  const [before, after] = [names.slice(2, 2 + length), names.slice(-length)]
+  if (length > 0 && before === after && names === `a/${before} b/${after}`) return after
+  const second = names.indexOf(' b/')
+  return second < 0 ? names : names.slice(second + 3)
+}
