@@ -22,6 +22,7 @@ export interface AppOptions {
 
 /** A view that an entrance is about to move stands still for a few frames first. */
 const AT_REST_MS = 120
+const STILL_MS = 80
 const PATIENCE_MS = 10_000
 
 export class RunningApp {
@@ -109,6 +110,14 @@ export class RunningApp {
   /** Through the app's own router: links from outside may not open every address. */
   open(address: string): void {
     this.host.guard(`The way to ${address}`, () => this.exportOf('router').push(address))
+  }
+
+  /** Until nothing new was drawn for a moment; what never rests is looked at all the same. */
+  async rest(): Promise<void> {
+    const begun = performance.now()
+    const isDrawing = (now: number) => now < Math.max(begun, this.host.views.drawnAt) + STILL_MS
+    do await rest(20)
+    while (isDrawing(performance.now()) && performance.now() < begun + 10 * STILL_MS)
   }
 
   pressBack(): void {

@@ -11,7 +11,18 @@ export function installGlobals(host: Host): void {
     timers.after(ms, () => run(...args))
   const clear = (id: number) => timers.clear(id)
 
+  const noted = (error: Foreign) => {
+    complaints.noteError(error)
+    return error
+  }
+  const { Error: EngineError } = app.global
+  EngineError.prototype.constructor = new Proxy(EngineError, {
+    construct: (target, given, type) => noted(Reflect.construct(target, given, type)),
+    apply: (target, self, given) => noted(Reflect.apply(target, self, given)),
+  })
+
   Object.assign(app.global, {
+    Error: EngineError.prototype.constructor,
     window: app.global,
     RN$Bridgeless: true,
     RN$isRuntimeReady: () => true,
@@ -38,8 +49,7 @@ export function installGlobals(host: Host): void {
       give({ bubblingEventTypes: {}, directEventTypes: { topLayout: { registrationName: 'onLayout' } } }),
     nativePerformanceNow: () => performance.now(),
     nativeLoggingHook: (message: string, level: number) => {
-      if (level >= 2)
-        complaints.add(`The app ${level === 2 ? 'warns' : 'reports'}: ${message.slice(0, 1500)}`)
+      if (level >= 2) complaints.addWarning(`The app ${level === 2 ? 'warns' : 'reports'}: ${message}`)
     },
     nativeRuntimeScheduler: give(scheduler(host)),
     setTimeout: after,

@@ -155,7 +155,12 @@ export class Worklets {
       from,
       to => {
         if (to === from) return fun
-        const guard = to.global.__remoteFunctionUnpacker(fun.name)
+        const guard = new Proxy(to.global.__remoteFunctionUnpacker(fun.name), {
+          apply: () => {
+            const place = this.host.complaints.placeOf(fun)
+            throw new to.global.Error(`A worklet calls ${fun.name} of ${place}, which is no worklet.`)
+          },
+        })
         this.parcels.set(guard, this.parcels.get(name)!)
         return guard
       },

@@ -36,6 +36,8 @@ export class ViewTree {
   /** Every view on the display. */
   live = new Set<Family>()
   priority = DEFAULT
+  /** When the app last drew something new. */
+  drawnAt = performance.now()
   private readonly host: Host
   private readonly roots = new Map<number, ViewNode[]>()
   private readonly nodes = new WeakMap<object, ViewNode>()
@@ -92,6 +94,7 @@ export class ViewTree {
       Array.from<object, ViewNode>(children, child => this.nodeOf(child)),
     )
     this.isStale = true
+    this.drawnAt = performance.now()
     setImmediate(() => this.settle())
   }
 
