@@ -108,3 +108,30 @@ test('a link from outside asks before it moves the phone to another computer', a
   expect(await other.received(REDEMPTION)).toHaveLength(0)
   await other.close()
 })
+
+test('a page of another site gets no word from the computer, which serves on', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  const site = 'http://localhost:8099/'
+  await page.route(site, route => route.fulfill({ contentType: 'text/html', body: 'Another site' }))
+  await page.goto(site)
+  const tries = await page.evaluate(async origin => {
+    const open = (address: string) =>
+      new Promise(resolve => {
+        const socket = new WebSocket(origin.replace('http', 'ws') + address)
+        socket.onopen = () => resolve('open')
+        socket.onerror = () => resolve('refused')
+      })
+    const read = (address: string) =>
+      fetch(origin + address).then(
+        () => 'answered',
+        () => 'refused',
+      )
+    return Promise.all([open('//'), open('/ws'), read('//'), read('/ws/negotiate')])
+  }, desktop.origin)
+  expect(tries).toEqual(Array(4).fill('refused'))
+  await phone.pair()
+  await phone.seesWorkspace()
+})

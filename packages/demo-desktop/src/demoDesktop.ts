@@ -35,6 +35,8 @@ export interface DemoDesktop {
   readonly origin: string
   readonly port: number
   newPairingLink(form?: PairingForm, validForMs?: number): Promise<string>
+  /** Resolves once a device has paired with this link. */
+  untilPaired(link: string): Promise<void>
   /** The link breaks without a word, as in a tunnel; the desktop stays there. */
   dropEveryLink(): Promise<void>
   /** Nothing is read or answered until `resume`; connections stay open. */

@@ -33,6 +33,8 @@ interface Stored {
 
 export class Memory {
   readonly log: LoggedEvent[] = []
+  /** How often anything changed in this run. */
+  changes = 0
   private readonly folder: string
   private readonly clock: Clock
   private readonly stored = new Map<string, Stored>()
@@ -83,6 +85,7 @@ export class Memory {
         const before = now
         now = apply(before, event)
         sequence++
+        this.changes++
         const at = new Date(this.clock.now()).toISOString()
         this.log.push({ state: name, sequence, at, event })
         if (this.log.length > LOG_LENGTH * 2) this.log.splice(0, LOG_LENGTH)
@@ -132,7 +135,14 @@ export class Memory {
   private saveLater(name: string, read: () => Stored): void {
     if (this.closed || this.forgotten.has(name)) return
     this.unsaved.set(name, read)
-    this.saving ??= setTimeout(() => this.save(), SAVE_AFTER_MS)
+    this.saving ??= setTimeout(() => {
+      try {
+        this.save()
+      } catch (error) {
+        // A full disk doesn't end the desktop: the next change tries again.
+        console.error(error)
+      }
+    }, SAVE_AFTER_MS)
   }
 
   /** Names hold ids that phones choose, so they never become paths as they are. */

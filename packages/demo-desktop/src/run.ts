@@ -22,9 +22,13 @@ export async function runDemoDesktop({
     say(`\n  ${error instanceof Error ? error.message : error}\n`)
     process.exit(1)
   })
+  /** An address pairs once; whoever used it may want to open the app somewhere else as well. */
   const linkFor = async (host: string) => {
     const link = new URL(await desktop.newPairingLink())
     link.hostname = host
+    void desktop.untilPaired(link.href).then(async () => {
+      say(`  That address is used up. To pair another browser or phone: ${await linkFor(host)}`)
+    })
     return link.href
   }
   say(`\n  Tarn is ready. Open this address, it is already paired:\n\n  ${await linkFor('127.0.0.1')}\n`)
@@ -33,16 +37,6 @@ export async function runDemoDesktop({
     const link = await linkFor(address)
     say(`  Or scan this with a phone on the same network:\n\n${renderUnicodeCompact(link)}\n\n  ${link}\n`)
   } else if (options.network) say('  This machine has no address on a network, so no phone can reach it.\n')
-
-  // An address pairs once; whoever used it may want to open the app somewhere else as well.
-  const offerAgain = async () => {
-    for (let used = 1; ; used++) {
-      await desktop.untilReceived('POST /api/auth/bootstrap/bearer', used)
-      const links = [await linkFor('127.0.0.1'), ...(address ? [await linkFor(address)] : [])]
-      say(`  That address is used up. To pair another browser or phone: ${links.join('  or  ')}`)
-    }
-  }
-  void offerAgain()
 
   const end = () => {
     void desktop.close().finally(() => process.exit(0))

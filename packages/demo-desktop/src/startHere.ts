@@ -62,6 +62,8 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
     async newPairingLink(form = 'link', validForMs) {
       return pairingText(form, origin, desktop.pairing.newCode(validForMs))
     },
+    // Every form of a link ends with its code.
+    untilPaired: link => desktop.pairing.untilRedeemed(/[\w-]*$/.exec(link)![0]),
     async dropEveryLink() {
       desktop.dropEveryLink()
     },

@@ -35,6 +35,7 @@ export class Pairing {
   readonly devices
   private readonly clock: Clock
   private readonly codes = new Map<string, Code>()
+  private readonly untilUsed = new Map<string, () => void>()
   private readonly socketTokens = new Map<string, { deviceId: string; expiresAt: number }>()
   private readonly links = new Map<symbol, string>()
   private readonly leaving = new Set<(deviceId: string) => void>()
@@ -49,6 +50,14 @@ export class Pairing {
     const createdAt = this.clock.now()
     this.codes.set(code, { id: randomUUID(), createdAt, expiresAt: createdAt + validForMs })
     return code
+  }
+
+  /** Resolves once a device has paired with this code; wrong ones change nothing. */
+  untilRedeemed(code: string): Promise<void> {
+    return new Promise(resolve => {
+      if (this.codes.get(code)?.redeemed) resolve()
+      else this.untilUsed.set(code, resolve)
+    })
   }
 
   callerOf(request: IncomingMessage): Caller | null {
@@ -122,6 +131,8 @@ export class Pairing {
       lastConnectedAt: null,
     }
     this.devices.record([...this.devices.now, device])
+    this.untilUsed.get(credential)?.()
+    this.untilUsed.delete(credential)
     return { sessionToken, expiresAt: null }
   }
 

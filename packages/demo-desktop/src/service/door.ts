@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage } from 'node:http'
 import { createRequire } from 'node:module'
 import type { AddressInfo, Socket } from 'node:net'
 import type { Caller } from './area.ts'
-import { answerHttp, headersForOrigin } from './http.ts'
+import { addressOf, answerHttp, headersForOrigin } from './http.ts'
 import type { Service } from './service.ts'
 import type { Trouble } from './trouble.ts'
 import type { webApp } from './webApp.ts'
@@ -61,10 +61,11 @@ export async function takePort(host: string, port: number): Promise<Door> {
         const refuse = (status: number) =>
           stream.end(`HTTP/1.1 ${status} Refused\r\nConnection: close\r\n\r\n`)
         trouble.whenAwake(() => {
-          const url = new URL(request.url ?? '/', 'http://desktop')
-          const route = service.socket(url.pathname)
-          if (!route) return refuse(404)
+          // Pages of other sites may open sockets to this machine, and no browser asks first.
           if (!headersForOrigin(request, keeper.isOurApp)) return refuse(403)
+          const url = addressOf(request)
+          const route = url && service.socket(url.pathname)
+          if (!route) return refuse(404)
           const caller = keeper.callerOfSocket(request, url)
           if (!caller) return refuse(401)
           const status = route.admit?.(url)

@@ -7,6 +7,14 @@ export function fieldsOf(value: unknown): Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}
 }
 
+const DEEPEST = 100
+
+/** What is nested without end can be read, but never written down again. */
+export function isShallow(value: unknown, levels = DEEPEST): boolean {
+  if (typeof value !== 'object' || value === null) return true
+  return levels > 0 && Object.values(value).every(each => isShallow(each, levels - 1))
+}
+
 export function text(fields: Fields, name: string): string {
   const value = fields[name]
   if (typeof value !== 'string') throw new Refusal(`"${name}" must be a text.`)

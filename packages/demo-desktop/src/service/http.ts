@@ -36,6 +36,11 @@ export function headersForOrigin(
   }
 }
 
+/** Null when nobody could have meant it. "//" is an address like any other, and no name of another host. */
+export function addressOf(request: IncomingMessage): URL | null {
+  return URL.parse(`http://desktop${request.url ?? '/'}`)
+}
+
 async function answer(side: Inside, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const origin = headersForOrigin(request, side.keeper.isOurApp)
   if (!origin) {
@@ -47,7 +52,11 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
     response.writeHead(204).end()
     return
   }
-  const url = new URL(request.url ?? '/', 'http://desktop')
+  const url = addressOf(request)
+  if (!url) {
+    response.writeHead(400).end()
+    return
+  }
   const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET')
   const route = side.service.route(method, url.pathname)
   if (!route) {

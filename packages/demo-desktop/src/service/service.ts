@@ -21,6 +21,16 @@ export function joinAreas(
   areas: readonly Area[],
   { memory, clock, receipts }: { memory: Memory; clock: Clock; receipts: Receipts },
 ): Service {
+  /** What is answered is done, also when the computer dies the next moment. */
+  const keeping =
+    <Given extends unknown[], Answer>(answer: (...given: Given) => Answer) =>
+    async (...given: Given): Promise<Awaited<Answer>> => {
+      const before = memory.changes
+      const answered = await answer(...given)
+      if (memory.changes !== before) memory.save()
+      return answered
+    }
+
   const requests = new Map<string, RequestAnswer>()
   const streams = new Map<string, StreamAnswer>()
   const commands = new Map<string, CommandAnswer>()
@@ -61,8 +71,6 @@ export function joinAreas(
       running.set(commandId, work)
       await work
       applied.record(commandId)
-      // What is answered is done, also when the computer dies the next moment.
-      memory.save()
       note('answered')
       return { commandId }
     } catch (error) {
@@ -77,9 +85,15 @@ export function joinAreas(
   requests.set(DISPATCH, dispatch)
 
   return {
-    request: tag => requests.get(tag),
+    request: tag => {
+      const answer = requests.get(tag)
+      return answer && keeping(answer)
+    },
     stream: tag => streams.get(tag),
-    route: (method, path) => routes.find(route => fits(route.at, method, path)),
+    route: (method, path) => {
+      const route = routes.find(({ at }) => fits(at, method, path))
+      return route && { ...route, answer: keeping(route.answer) }
+    },
     socket: path => sockets.get(path),
     close: () => {
       for (const area of areas) area.close?.()

@@ -2,7 +2,7 @@
 import type { WebSocket } from 'ws'
 import type { Clock, Stop } from '../clock.ts'
 import type { Caller, RequestAnswer, StreamAnswer } from './area.ts'
-import { type Fields, fieldsOf } from './fields.ts'
+import { type Fields, fieldsOf, isShallow } from './fields.ts'
 import type { Receipt, Receipts } from './receipts.ts'
 import { Refusal } from './refusal.ts'
 import { DISPATCH, type Service } from './service.ts'
@@ -155,20 +155,20 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
     } catch {
       return
     }
+    if (!isShallow(parsed)) return
     const frame = fieldsOf(parsed)
+    const { id, tag, requestId } = frame
     switch (frame._tag) {
       case 'Ping':
         send({ _tag: 'Pong' })
         break
-      case 'Interrupt': {
-        const id = String(frame.requestId)
-        subscriptions.get(id)?.()
-        subscriptions.delete(id)
+      case 'Interrupt':
+        if (typeof requestId !== 'string') return
+        subscriptions.get(requestId)?.()
+        subscriptions.delete(requestId)
         break
-      }
       case 'Request': {
-        const id = String(frame.id)
-        const tag = String(frame.tag)
+        if (typeof id !== 'string' || typeof tag !== 'string') return
         const payload = fieldsOf(frame.payload)
         const stream = service.stream(tag)
         const request = service.request(tag)

@@ -104,6 +104,11 @@ export class TestPhone {
     return fetch(this.origin + path, { method: 'POST', headers, body: body ?? null })
   }
 
+  /** Anything at all, as it stands. */
+  say(message: string): void {
+    this.socket.send(message)
+  }
+
   close(): void {
     this.socket.close()
   }
