@@ -149,6 +149,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Select all that apply': '可多选',
   'Reply in chat': '在对话中回复',
   '{n} more lines': '还有 {n} 行',
+  '{n} more characters': '还有 {n} 个字符',
   'Answer not sent': '回答未发送',
   'Optional question': '可以不回答',
   'Continues without an answer in {seconds}s': '{seconds} 秒后不等回答继续',

@@ -1,5 +1,5 @@
 // What the kept lists of a computer have to look like: the first frame is drawn from them.
-import { flag, id, list, number, oneOf, optional, or, record, text } from '../shapes/shapes'
+import { entries, flag, id, list, number, oneOf, optional, or, record, text } from '../shapes/shapes'
 import type { Catalog, Project, SessionSummary, Tarnbot } from './records'
 
 const project = record<Project>({
@@ -25,6 +25,7 @@ const session = record<SessionSummary>({
   harness: or(text, ''),
   model: or(text, ''),
   modelName: optional(text),
+  modelSettings: optional(entries(text)),
   branch: or(text, ''),
   worktreePath: optional(text),
   runtimeMode: optional(oneOf('supervised', 'auto', 'full-access')),

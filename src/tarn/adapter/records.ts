@@ -43,6 +43,8 @@ export interface SessionSummary {
   model: string
   /** Absent on a chat that still waits to be started. */
   modelName?: string
+  /** What the model is set to where that isn't its default: its effort and the like. */
+  modelSettings?: Record<string, string>
   branch: string
   worktreePath?: string
   runtimeMode?: RuntimeMode

@@ -2,6 +2,7 @@
 import { harnessOf, projectColor, runtimeModeOf } from '../agentProviders'
 import { dispatchGraceExpiryAt, isThreadBusy } from '../conversation/busy'
 import type { DesktopProject, ModelSelection, Thread } from '../live/records'
+import { settingsOf } from '../models/modelChoices'
 import { oncePer } from '../once'
 import { isChatContainer } from '../projects/chatHome'
 import { chatThreadIsListed } from '../titles/listedThreads'
@@ -52,6 +53,7 @@ export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
     harness: harnessOf(modelSelection.provider),
     model: modelSelection.model,
     modelName: modelName(computer, modelSelection),
+    modelSettings: settingsOf(modelSelection.options),
     branch: thread.branch ?? projectBranch(computer, projectId),
     ...(worktreePath && { worktreePath }),
     runtimeMode: runtimeModeOf(thread.runtimeMode),

@@ -102,7 +102,6 @@ function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const words = resolveApprovalCardWords(
     {
       requestKind: kind,
-      reason,
       editedFileCount: filePaths.length,
       ...(kind === 'file-read' && { filePath: requestedFile(detail) }),
       ...(kind === 'tool' && { mcp: { connectorName: server ?? tool, server, tool } }),

@@ -7,7 +7,7 @@ import type { ModelSelection } from '../live/records'
 import type { TarnLive } from '../live/tarnLive'
 import { isTarnManagedAccountId } from './managedAccount'
 import type { ModelCache } from './modelCache'
-import type { AccountLanes, ModelChoices, ProviderAccount } from './modelChoices'
+import { type AccountLanes, type ModelChoices, type ProviderAccount, settingsOf } from './modelChoices'
 import { enabledModels, type ModelLists } from './modelLists'
 import type { ModelOptionDescriptor, ProviderModel } from './records'
 
@@ -102,7 +102,7 @@ export async function modelCatalog(
     current: {
       harness: harnessOf(base.provider),
       model: choices.resolveManagedModelSelection(inUse).model,
-      modelSettings: textsOf(base.options),
+      modelSettings: settingsOf(base.options),
       runtimeMode: runtimeModeOf(permissionMode),
       ...(account && { providerAccountId: account }),
       interactionMode: chat?.interactionMode === 'plan' ? 'plan' : 'default',
@@ -194,10 +194,6 @@ function runtimeModes(): RuntimeModeChoice[] {
     { id: 'auto', label: copy.auto, hint: copy.autoHint },
     { id: 'full-access', label: copy.full, hint: copy.fullHint },
   ]
-}
-
-function textsOf(options: ModelSelection['options']): Record<string, string> {
-  return Object.fromEntries(Object.entries(options ?? {}).map(([id, value]) => [id, String(value)]))
 }
 
 /** How many models the product's own accounts serve; 0 when it has none here. */

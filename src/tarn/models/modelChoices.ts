@@ -171,3 +171,8 @@ function latestOf(threads: Iterable<Thread>): Thread | undefined {
   }
   return latest
 }
+
+/** The other way round: the options of a selection as the phone's pickers name them. */
+export function settingsOf(options: ModelSelection['options']): Record<string, string> {
+  return Object.fromEntries(Object.entries(options ?? {}).map(([id, value]) => [id, String(value)]))
+}

@@ -5,12 +5,7 @@ const words = (request: ApprovalCardRequest) =>
   resolveApprovalCardWords(request, (key, values) => approvalMessage('en', key, values))
 
 test.each<[ApprovalCardRequest, string, string | null]>([
-  [{ requestKind: 'command', reason: ' Run the test suite ' }, 'Run the test suite', 'Terminal'],
-  [
-    { requestKind: 'command', reason: ' ', shellName: 'zsh' },
-    'Allow Tarn to run this command?',
-    'Terminal · zsh',
-  ],
+  [{ requestKind: 'command', shellName: 'zsh' }, 'Allow Tarn to run this command?', 'Terminal · zsh'],
   [{ requestKind: 'file-change' }, 'Allow Tarn to edit the following file?', 'Edit files'],
   [
     { requestKind: 'file-change', editedFileCount: 2 },
@@ -20,7 +15,6 @@ test.each<[ApprovalCardRequest, string, string | null]>([
   [
     {
       requestKind: 'tool',
-      reason: 'Trust me',
       mcp: { connectorName: 'Tracker', server: 'tracker', tool: 'create_issue' },
     },
     'Allow tracker to run create_issue tool?',

@@ -49,7 +49,6 @@ export interface ApprovalCardRequest {
   /** The desktop offers to allow commands like this one from then on. */
   similarCommands?: boolean
   shellName?: string
-  reason?: string
   editedFileCount?: number
   filePath?: string
   mcp?: {
@@ -134,15 +133,11 @@ function identityOf(
   }
 }
 
+// An agent's own reason is never the title: it must not word the question that lets it act.
 function titleOf(variant: ApprovalCardVariant, request: ApprovalCardRequest, say: Translate): string {
-  const reason = request.reason?.trim()
   switch (variant) {
-    case 'terminal':
-      return reason || say('execApprovalRequest.prompt')
     case 'edit':
-      return (
-        reason || say(`patchApprovalRequest.prompt.${(request.editedFileCount ?? 0) > 1 ? 'many' : 'one'}`)
-      )
+      return say(`patchApprovalRequest.prompt.${(request.editedFileCount ?? 0) > 1 ? 'many' : 'one'}`)
     case 'mcp':
       return toolTitleOf(request.mcp ?? {}, say)
     default:
@@ -152,7 +147,6 @@ function titleOf(variant: ApprovalCardVariant, request: ApprovalCardRequest, say
   }
 }
 
-// A tool's own reason is never its title: a tool must not word the question that lets it run.
 function toolTitleOf(mcp: NonNullable<ApprovalCardRequest['mcp']>, say: Translate): string {
   const { server, tool, tarnAppsAction, tarnOwnTool, tarnOwnAction } = mcp
   if (tarnAppsAction)

@@ -34,7 +34,7 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
   const say = useApprovalWords()
   const styles = useStyles()
   const focusComposer = use(ComposerFocus)
-  const { sent, answer } = useAnswer(conversationId, requestId)
+  const { isLocked, answer } = useAnswer(conversationId, requestId, approval.detail)
   const { identity, allowLabel, denyLabel, scopedLabel } = approval
   const title = approval.title || say('composer.mcpToolCallApproval.genericTitle')
   const reason = reasonShown(approval)
@@ -42,7 +42,7 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
   return (
     <PromptCard>
       {stepper}
-      <PromptHeading icon={iconOf(approval)} identity={identity} title={title} titleLines={2} />
+      <PromptHeading icon={iconOf(approval)} identity={identity} title={title} titleLines={4} />
       <Target approval={approval} title={title} />
       {reason && (
         <AppText variant="secondary" tone="inkSecondary">
@@ -55,7 +55,7 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
             <PillButton
               label={denyLabel || say('approvalRequestCard.deny')}
               tall
-              disabled={sent}
+              disabled={isLocked}
               onPress={() => void decide('decline')}
             />
           </View>
@@ -64,7 +64,7 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
               look="strong"
               label={allowLabel || say('approvalRequestCard.allowOnce')}
               tall
-              disabled={sent}
+              disabled={isLocked}
               onPress={() => void decide('accept')}
             />
           </View>
@@ -74,7 +74,7 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
             <PillButton
               look="link"
               label={scopedLabel || say('approvalRequestCard.allowConversation')}
-              disabled={sent}
+              disabled={isLocked}
               onPress={() => void decide('acceptForSession')}
             />
           )}
@@ -82,7 +82,7 @@ export function ApprovalCard({ conversationId, requestId, approval, stepper }: A
             <PillButton
               look="link"
               label={t('Tell Tarn what to do instead')}
-              disabled={sent}
+              disabled={isLocked}
               onPress={async () => {
                 if (await decide('decline')) focusComposer()
               }}
@@ -106,15 +106,14 @@ function Target({ approval, title }: { approval: Approval; title: string }) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const [open, setOpen] = useState(false)
-  const { target, command, detail, moreLines } = approval
+  const { target, command, detail, moreLines, moreCharacters } = approval
   const hasDetails = detail !== '' && detail !== target
   return (
     <View style={command ? styles.code : styles.plain}>
       {target !== '' && (
         <AppText
+          // Never cut by its size: the button below says how much isn't here.
           variant={command ? 'code' : 'ui'}
-          // Without details to open, nothing of it may be cut off.
-          numberOfLines={hasDetails ? 3 : undefined}
           style={command && { fontFamily: MONO_FONT }}
         >
           {target}
@@ -132,6 +131,7 @@ function Target({ approval, title }: { approval: Approval; title: string }) {
         >
           <AppText variant="captionMedium" tone="inkSecondary">
             {say('composer.mcpToolCallApproval.showDetails')}
+            {moreCharacters > 0 && ` · ${t('{n} more characters', { n: moreCharacters })}`}
             {moreLines > 0 && ` · ${t('{n} more lines', { n: moreLines })}`}
           </AppText>
           <Icon name="chevronRight" size={12} color={inkSecondary} />

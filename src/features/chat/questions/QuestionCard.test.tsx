@@ -6,6 +6,7 @@ import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features
 import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { QuestionCard } from './QuestionCard'
+import { STILL_MS } from './useStoodStill'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 vi.mock('expo-router', () => ({ router: {} }))
@@ -19,13 +20,22 @@ let host: HTMLElement
 let root: ReturnType<typeof createRoot>
 beforeEach(() => {
   vi.clearAllMocks()
+  vi.useFakeTimers()
   host = document.body.appendChild(document.createElement('div'))
   root = createRoot(host)
 })
 // What is still drawn goes on after the test's browser is gone.
-afterEach(() => act(async () => root.unmount()))
+afterEach(async () => {
+  await act(async () => root.unmount())
+  vi.useRealTimers()
+})
 
-const show = (prompt: Omit<ShownQuestion, 'displayId'>) =>
+const stand = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
+const show = async (prompt: Omit<ShownQuestion, 'displayId'>) => {
+  await draw(prompt)
+  await stand(STILL_MS)
+}
+const draw = (prompt: Omit<ShownQuestion, 'displayId'>) =>
   act(async () =>
     root.render(
       <WorkspaceContext value={workspace}>
@@ -33,7 +43,8 @@ const show = (prompt: Omit<ShownQuestion, 'displayId'>) =>
       </WorkspaceContext>,
     ),
   )
-const named = (name: string) => host.querySelector<HTMLElement>(`[aria-label="${name}"]`)
+/** The newest: a card that fades out is still there. */
+const named = (name: string) => [...host.querySelectorAll<HTMLElement>(`[aria-label="${name}"]`)].at(-1)
 const press = (name: string) => act(async () => named(name)?.click())
 const isDisabled = (name: string) => named(name)?.getAttribute('aria-disabled') === 'true'
 
@@ -66,6 +77,19 @@ test('a decision that failed can be made again, one that arrived is final', asyn
     { kind: 'answered', answers: { decision: ['decline'] } },
   ])
   expect(answerQuestion).toHaveBeenCalledTimes(2)
+})
+
+test('a tap that was meant for one card never answers the card that takes its place', async () => {
+  answerQuestion.mockResolvedValue()
+  await show(approval('npm test'))
+  await draw(approval('rm -rf ~'))
+  await press('Allow once')
+  await stand(STILL_MS / 2)
+  await press('Allow once')
+  expect(answerQuestion).not.toHaveBeenCalled()
+  await stand(STILL_MS / 2)
+  await press('Allow once')
+  expect(answerQuestion.mock.calls.map(([, id]) => id)).toEqual(['approval:rm -rf ~'])
 })
 
 test('questions are answered one by one and sent together', async () => {

@@ -37,7 +37,7 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
   const window = useWindowDimensions()
   const focusComposer = use(ComposerFocus)
   const keepOpen = useKeepOpen(conversationId, prompt)
-  const { sent, answer } = useAnswer(conversationId, prompt.requestId)
+  const { sent, isLocked, answer } = useAnswer(conversationId, prompt.requestId)
   const [step, setStep] = useState(0)
   const [answers, setAnswers] = useState(NO_ANSWERS)
   const body = useRef<ComponentRef<typeof ScrollView>>(null)
@@ -69,7 +69,7 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
         <PillButton
           look="link"
           label={t('Skip')}
-          disabled={sent}
+          disabled={isLocked}
           onPress={() => {
             const left = skip(answers, question)
             setAnswers(left)
@@ -107,7 +107,7 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
         <PillButton
           look="strong"
           label={isLast ? t('Send') : t('Continue')}
-          disabled={sent || !isAnswered(answers, question)}
+          disabled={isLocked || !isAnswered(answers, question)}
           onPress={() => goOn(answers)}
         />
       </View>

@@ -50,3 +50,14 @@ test('a reason is told once', () => {
   expect(reasonOf('Run the tests', 'npm test')).toBeNull()
   expect(reasonOf('Run the tests', 'To be sure')).toBe('To be sure')
 })
+
+test('a card says how much of a long command it leaves out, and hides nothing in the rest', () => {
+  const long = approval(`$ npm test ${'a'.repeat(110)}; rm -rf ~`)!
+  expect([long.target.length, long.moreCharacters]).toEqual([111, 19])
+  expect(long.detail).toMatch(/; rm -rf ~$/)
+  expect(approval('$ ls \u202e;x', {}, { title: 'Safe\u202e' })).toMatchObject({
+    title: 'Safe⟨U+202E⟩',
+    target: 'ls ⟨U+202E⟩;x',
+    detail: '$ ls ⟨U+202E⟩;x',
+  })
+})

@@ -2,6 +2,7 @@
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
+import { visibleText } from '@/tarn/words/visibleText'
 
 export type Decision = 'accept' | 'acceptForSession' | 'decline'
 
@@ -9,6 +10,8 @@ export interface Approval {
   title: string
   /** What is approved, in one line: a command without its shell, a path, a tool. */
   target: string
+  /** How much of that line was too long for a card. */
+  moreCharacters: number
   /** How many lines of `detail` the target leaves out. */
   moreLines: number
   reason?: string
@@ -23,23 +26,32 @@ export interface Approval {
   scopedLabel: string
 }
 
-/** Null for a prompt that is no approval. */
+/** Three lines on a narrow phone. */
+const MOST_CHARACTERS = 110
+
+/**
+ * Null for a prompt that is no approval. All of its words come from the agent or what it read, so each is shown with
+ * everything that it would hide.
+ */
 export function approvalOf(prompt: QuestionPrompt): Approval | null {
   const question = prompt.questions.find(({ id }) => id === APPROVAL_QUESTION_ID)
   if (!question || !String(prompt.requestId).startsWith(APPROVAL_PREFIX)) return null
   const asked = question.prompt.trim()
   const command = asked.startsWith('$ ')
-  const identity = question.header?.trim() ?? ''
-  const reason = prompt.reason?.trim()
+  const identity = visibleText(question.header?.trim() ?? '')
+  const reason = prompt.reason && visibleText(prompt.reason.trim())
   const labelOf = (decision: Decision) => question.options.find(({ id }) => id === decision)?.label ?? ''
   const detail = question.wholePrompt?.trim() || asked
   const line = firstLine(command ? plainCommand(asked.slice(2)) : asked)
+  const target = [...visibleText(command ? line : objectOf(line))]
+  const isLong = target.length > MOST_CHARACTERS
   return {
-    title: prompt.title?.trim() || identity,
-    target: command ? line : objectOf(line),
+    title: visibleText(prompt.title?.trim() ?? '') || identity,
+    target: isLong ? `${target.slice(0, MOST_CHARACTERS).join('')}…` : target.join(''),
+    moreCharacters: isLong ? target.length - MOST_CHARACTERS : 0,
     moreLines: detail.split('\n').filter(each => each.trim()).length - 1,
     ...(reason && { reason }),
-    detail,
+    detail: visibleText(detail),
     command,
     canAllowForChat: question.options.some(({ id }) => id === 'acceptForSession'),
     identity,

@@ -6,26 +6,31 @@ import { useT } from '@/i18n'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
+import { useStoodStill } from './useStoodStill'
 
 export interface Answering {
+  /** Nothing can be answered now: the card has only just come, or its answer is on its way. */
+  isLocked: boolean
   /** On its way or there already. */
   sent: boolean
   /** True once the answer arrived. */
   answer: (reply: QuestionReply) => Promise<boolean>
 }
 
-export function useAnswer(conversationId: string, requestId: string): Answering {
+/** `asked` is what the user reads before answering. */
+export function useAnswer(conversationId: string, requestId: string, asked = ''): Answering {
   const t = useT()
   const answerQuestion = useInWorkspace(workspace => workspace.answerQuestion)
   // The state is drawn too late for the second of two quick presses.
   const latest = useRef(false)
   const [sent, setSent] = useState(false)
+  const isStill = useStoodStill(`${requestId}\n${asked}`)
   const mark = (now: boolean) => {
     latest.current = now
     setSent(now)
   }
   const answer = async (reply: QuestionReply) => {
-    if (latest.current) return false
+    if (latest.current || !isStill) return false
     mark(true)
     haptics.send()
     try {
@@ -37,5 +42,5 @@ export function useAnswer(conversationId: string, requestId: string): Answering 
       return false
     }
   }
-  return { sent, answer }
+  return { sent, isLocked: sent || !isStill, answer }
 }

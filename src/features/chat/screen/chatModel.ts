@@ -69,7 +69,7 @@ export function chatModel(facts: ChatModelFacts): ChatModel {
     accountId,
     label,
     ...(entry && { tarnManaged: entry.tarnManaged === true }),
-    ...effortOf(entry, chosen?.pick.modelSettings ?? current?.modelSettings),
+    ...effortOf(entry, chosen?.pick.modelSettings ?? session?.modelSettings ?? current?.modelSettings),
   }
 }
 

@@ -7,6 +7,7 @@ import { accessModes } from '@/features/sessions/choice/accessModes'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
+import type { SessionSummary } from '@/tarn/adapter/records'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import type { ProviderAccount } from '@/tarn/models/modelChoices'
@@ -48,6 +49,13 @@ export interface ModelPickerState {
 /** The one agent that always acts alone. */
 const WITHOUT_ACCESS = 'fx'
 
+/** What the computer says of the chat now: the catalog was read earlier. */
+function pickOf(session: SessionSummary | undefined): ModelPick | undefined {
+  if (!session?.modelSettings) return undefined
+  const { harness, model, modelSettings } = session
+  return { harness, model, modelSettings }
+}
+
 export function useModelPicker(projectId?: string, sessionId?: string): ModelPickerState {
   const t = useT()
   const projects = useInWorkspace(({ routeProjects }) => routeProjects)
@@ -58,7 +66,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
 
   const facts = {
     catalog,
-    chosen: session.chosen?.pick,
+    chosen: session.chosen?.pick ?? pickOf(session.session),
     accounts: session.accounts,
     exists: sessionId !== undefined,
   }

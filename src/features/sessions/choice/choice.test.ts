@@ -51,6 +51,22 @@ test('a message waits for the pick made before it, and for nothing else', async 
   expect(store.read('k').access).toBeNull()
 })
 
+test('a pick that arrived gives way to what is chosen at the computer later', async () => {
+  const store = new ChoiceStore()
+  const full = answer()
+  const before = { access: 'supervised', model: 'a' }
+  const offered = store.offer('k', 'chat', { access: 'auto', model: pick('b') }, full.send, before)
+  const accessOver = (access: string, model = 'a') => store.readOver('k', 'chat', { access, model }).access
+  expect(accessOver('full-access'), 'while it is on its way').toBe('auto')
+  full.accept()
+  await offered
+  expect(accessOver('supervised'), 'until the computer reports it').toBe('auto')
+  expect(accessOver('auto')).toBeNull()
+  expect(accessOver('full-access')).toBeNull()
+  expect(accessOver('supervised'), 'chosen again at the computer').toBeNull()
+  expect(store.read('k').model?.name).toBe('b')
+})
+
 test('an access nobody knows shows as the most careful one, and only full access asks first', () => {
   expect(
     [undefined, 'auto-accept-edits', 'toString', 'full-access'].map(mode => accessMode(mode).id),

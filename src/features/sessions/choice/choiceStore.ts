@@ -13,9 +13,17 @@ export interface SessionChoice {
 
 const EMPTY: SessionChoice = { model: null, access: null, accounts: new Map() }
 
+/** What the computer says of the same things; undefined where it says nothing. */
+export interface ComputerWord {
+  model?: string
+  access?: string
+}
+
 interface Entry {
   shown: SessionChoice
   accepted: SessionChoice
+  /** The computer's word from before each pick. */
+  from?: ComputerWord
 }
 
 const NOWHERE = '\u0000'
@@ -36,6 +44,22 @@ export class ChoiceStore {
     return this.entries.get(key)?.shown ?? EMPTY
   }
 
+  /**
+   * What to show of a chat that the computer knows. A pick gives way as soon as the computer says something else than
+   * before it: the pick itself, or what somebody chose there later.
+   */
+  readOver(key: string, chatId: string, word: ComputerWord): SessionChoice {
+    const entry = this.entries.get(key)
+    if (!entry?.from || this.inFlight.has(chatId)) return this.read(key)
+    const { shown, from } = entry
+    const hasNewModel = shown.model !== null && from.model !== word.model
+    const hasNewAccess = shown.access !== null && from.access !== word.access
+    if (!hasNewModel && !hasNewAccess) return shown
+    const left = { ...shown, ...(hasNewModel && { model: null }), ...(hasNewAccess && { access: null }) }
+    this.entries.set(key, { ...entry, shown: left, accepted: left })
+    return left
+  }
+
   /** A choice that no computer has to accept. */
   keep(key: string, change: Partial<SessionChoice>): void {
     const shown = { ...this.read(key), ...change }
@@ -49,9 +73,15 @@ export class ChoiceStore {
     chatId: string,
     change: Partial<SessionChoice>,
     send: () => Promise<void>,
+    word: ComputerWord = {},
   ): Promise<void> {
     const before = this.entries.get(key) ?? { shown: EMPTY, accepted: EMPTY }
-    this.entries.set(key, { ...before, shown: { ...before.shown, ...change } })
+    const from = {
+      ...before.from,
+      ...(change.model && { model: word.model }),
+      ...(change.access && { access: word.access }),
+    }
+    this.entries.set(key, { ...before, shown: { ...before.shown, ...change }, from })
     this.listeners.notify()
 
     const settled = send().then(
@@ -67,6 +97,7 @@ export class ChoiceStore {
       await settled
     } finally {
       if (this.inFlight.get(chatId) === quiet) this.inFlight.delete(chatId)
+      this.listeners.notify()
     }
   }
 

@@ -8,7 +8,7 @@ import type { RuntimeMode } from '@/tarn/agentProviders'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { DEFAULT_ACCESS } from './accessModes'
-import { choiceKey, choices } from './choiceStore'
+import { type ComputerWord, choiceKey, choices } from './choiceStore'
 import { type ModelPick, type NamedPick, useDefaultModel, useDefaultRuntimeMode } from './defaultModels'
 
 export interface SessionChoiceValue {
@@ -31,12 +31,13 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   const { sessions, configureSession } = useWorkspace()
   const fingerprint = computer?.id
   const key = choiceKey(fingerprint, project?.id, chatId)
-  const read = () => choices.read(key)
+  const session = chatId ? sessions.find(({ id }) => id === chatId) : undefined
+  const word = wordOf(session)
+  const read = () => (chatId && session ? choices.readOver(key, chatId, word) : choices.read(key))
   const choice = useSyncExternalStore(choices.subscribe, read, read)
   const defaultModel = useDefaultModel()
   const defaultAccess = useDefaultRuntimeMode()
 
-  const session = chatId ? sessions.find(({ id }) => id === chatId) : undefined
   const startAccess = choice.access ?? defaultAccess ?? undefined
   const access = choice.access ?? (chatId ? session?.runtimeMode : defaultAccess) ?? DEFAULT_ACCESS
 
@@ -49,7 +50,7 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
       return
     }
     choices
-      .offer(key, chatId, change, () => configureSession(chatId, fields))
+      .offer(key, chatId, change, () => configureSession(chatId, fields), word)
       .catch(error => tell(t("Couldn't change this chat"), error))
   }
 
@@ -94,6 +95,12 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
     }),
     [session, chosen, access, choice.accounts, startAccess, pickModel, pickAccess, pickAccount],
   )
+}
+
+function wordOf(session: SessionSummary | undefined): ComputerWord {
+  if (!session) return {}
+  const { harness, model, modelSettings, runtimeMode } = session
+  return { model: JSON.stringify([harness, model, modelSettings]), access: runtimeMode }
 }
 
 /** Waits until the computer knows the latest pick, so that a message is answered with it. */
