@@ -2,10 +2,233 @@ import { expect, it } from 'vitest'
 import { randomDiagram } from '../../testing/clusterGraph.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import type { LayoutOptions } from '../layered/records.ts'
-import { layoutClusters } from './layoutClusters.ts'
-import type { Direction, LayoutNode } from './records.ts'
+import { countRouteCrossings } from './crossings.ts'
+import { clearCrossingGroupDirections, layoutClusters } from './layoutClusters.ts'
+import { type Direction, type LayoutLink, type LayoutNode, newLayoutLink, newLayoutNode } from './records.ts'
 
 const gaps: LayoutOptions = { nodeSep: 50, edgeSep: 20, rankSep: 50, portSep: 25, headRoom: 8 }
+
+const box = (fields: Partial<LayoutNode> = {}) => ({ ...newLayoutNode(40, 20), ...fields })
+const group = (fields: Partial<LayoutNode> = {}) =>
+  box({ w: 0, h: 0, isGroup: true, padX: 10, padTop: 30, padBottom: 10, ...fields })
+const link = (src: number, dst: number, fields: Partial<LayoutLink> = {}) => ({
+  ...newLayoutLink(src, dst),
+  ...fields,
+})
+
+it('nothing has no size, and an empty group that of its padding', () => {
+  expect(layoutClusters([], [], 'TB', gaps)).toEqual({ width: 0, height: 0 })
+  const empty = [group({ seq: 7 }), group({ minW: 50 })]
+  layoutClusters(empty, [], 'TB', gaps)
+  expect(empty).toMatchObject([
+    { w: 20, h: 40, seq: 7 },
+    { w: 50, h: 40 },
+  ])
+})
+
+it.each<[dir: Direction, places: number[][], size: { width: number; height: number }]>([
+  [
+    'TB',
+    [
+      [20, 10],
+      [20, 80],
+    ],
+    { width: 40, height: 90 },
+  ],
+  [
+    'BT',
+    [
+      [20, 80],
+      [20, 10],
+    ],
+    { width: 40, height: 90 },
+  ],
+  [
+    'LR',
+    [
+      [20, 10],
+      [110, 10],
+    ],
+    { width: 130, height: 20 },
+  ],
+  [
+    'RL',
+    [
+      [110, 10],
+      [20, 10],
+    ],
+    { width: 130, height: 20 },
+  ],
+])('a link runs %s', (direction, places, size) => {
+  const nodes = [box(), box()]
+  expect(layoutClusters(nodes, [link(0, 1)], direction, gaps)).toEqual(size)
+  expect(nodes.map(({ x, y }) => [x, y])).toEqual(places)
+})
+
+it('a group has its own direction, unless links cross its border', () => {
+  const draw = (...outside: LayoutLink[]) => {
+    const nodes = [group({ dir: 'LR' }), box({ parent: 0 }), box({ parent: 0 }), box()]
+    const links = [link(1, 2), ...outside]
+    clearCrossingGroupDirections(
+      nodes,
+      links.map(({ src, dst }) => [src, dst]),
+    )
+    layoutClusters(nodes, links, 'TB', gaps)
+    return [nodes[0]!.w, nodes[0]!.h]
+  }
+  const across = [150, 60]
+  expect(draw()).toEqual(across)
+  expect(draw(link(0, 3))).toEqual(across)
+  expect(draw(link(2, 3))).toEqual([60, 155])
+  expect(draw(link(0, 1))).toEqual([60, 130])
+})
+
+it('a link out of a group is one line through its border', () => {
+  const nodes = [group(), box({ parent: 0 }), box()]
+  const out = link(1, 2)
+  layoutClusters(nodes, [out], 'TB', gaps)
+  expect(out.route).toEqual([30, 50, 0, 30, 75, 0, 30, 85, 0, 30, 135, 0])
+})
+
+it('a link that runs against the flow enters a group from the other side', () => {
+  const nodes = [group(), box({ parent: 0 }), box(), box()]
+  const back = link(3, 1)
+  layoutClusters(nodes, [link(1, 2), link(2, 3), back], 'TB', gaps)
+  const [border, end] = [back.route.length - 8, back.route.length - 2].map(at => back.route[at])
+  expect(end).toBe(nodes[1]!.y + 10)
+  expect(border).toBe(nodes[0]!.y + nodes[0]!.h / 2)
+})
+
+it('links that stay within one box have their own lines', () => {
+  const nodes = [group(), box({ parent: 0 })]
+  const own = link(1, 1, { labelW: 20, labelH: 10 })
+  const member = link(0, 1)
+  layoutClusters(nodes, [own, member], 'TB', gaps)
+  expect(own).toMatchObject({ route: [], labelX: 30 + 20 + 28 + 10, labelY: 40 })
+  expect(member).toMatchObject({ route: [30, 30, 0, 30, 40, 0], labelX: 30, labelY: 35 })
+})
+
+it('parents that name no group, or each other, lead to the top level', () => {
+  const nodes = [
+    box({ parent: 1 }),
+    box({ parent: 1 }),
+    group({ parent: 3 }),
+    group({ parent: 2 }),
+    box({ parent: 9 }),
+    box({ parent: 3 }),
+  ]
+  layoutClusters(nodes, [link(0, 5)], 'TB', gaps)
+  expect(nodes.map(({ parent }) => parent)).toEqual([-1, -1, -1, 2, -1, 3])
+})
+
+type Ends = readonly [src: number, dst: number, label?: 'label']
+
+/** Groups come first; `parents` are those of the boxes after them. */
+function drawBoxes(groups: number, parents: readonly number[], ends: readonly Ends[]) {
+  const around = Array.from({ length: groups }, () => group({ span: Number.POSITIVE_INFINITY }))
+  const nodes = [...around, ...parents.map(parent => box({ parent, span: 40 }))]
+  const links = ends.map(([src, dst, label]) => link(src, dst, label && { labelW: 30, labelH: 20 }))
+  layoutClusters(nodes, links, 'TB', { ...gaps, portSep: 25, headRoom: 8 })
+  return { nodes, links }
+}
+
+it.each<[name: string, groups: number, parents: number[], ends: Ends[]]>([
+  [
+    'members stand on the side where their links go',
+    1,
+    [-1, -1, 0],
+    [
+      [3, 1],
+      [3, 2, 'label'],
+      [3, 1],
+    ],
+  ],
+  [
+    'the order of all boxes is left where it does harm',
+    2,
+    [1, 1, 1, 0],
+    [
+      [5, 3],
+      [5, 3, 'label'],
+      [3, 5],
+      [2, 5],
+      [5, 2],
+    ],
+  ],
+  [
+    'links leave a group in the order in which they turn',
+    2,
+    [1, 0, 1],
+    [
+      [3, 2],
+      [3, 4],
+      [2, 3],
+      [2, 4, 'label'],
+    ],
+  ],
+])('nothing crosses: %s', (_name, groups, parents, ends) => {
+  const { nodes, links } = drawBoxes(groups, parents, ends)
+  expect(countRouteCrossings(nodes, links, 0)).toBe(0)
+})
+
+it.each<[name: string, ends: Ends[], at: number, points: string]>([
+  [
+    'straight beside a label',
+    [
+      [0, 1],
+      [0, 1, 'label'],
+    ],
+    0,
+    '12,20 12,46 12,56 12,90',
+  ],
+  [
+    'one line for both of its turns',
+    [
+      [0, 1],
+      [1, 2, 'label'],
+      [0, 2, 'label'],
+      [0, 2],
+    ],
+    3,
+    '106,20 115,70 115,90 106,160',
+  ],
+  [
+    'one curve where no label is in the way',
+    [
+      [0, 2],
+      [1, 2, 'label'],
+    ],
+    0,
+    '20,20 57,90',
+  ],
+  [
+    'a curve that begins below another one',
+    [
+      [0, 1],
+      [2, 1, 'label'],
+      [0, 1, 'label'],
+      [2, 1],
+    ],
+    3,
+    '127,20 127,46 127,56 127,89 85,129',
+  ],
+  [
+    'labels away from arrowheads above them',
+    [
+      [1, 2],
+      [2, 1, 'label'],
+    ],
+    1,
+    '127,90 127,69 127,49 127,20',
+  ],
+])('a line is drawn as %s', (_name, ends, at, points) => {
+  const { route } = drawBoxes(0, [-1, -1, -1], ends).links[at]!
+  const drawn = Array.from(
+    { length: route.length / 3 },
+    (_, point) => `${route[3 * point]},${route[3 * point + 1]}`,
+  )
+  expect(drawn.join(' ')).toBe(points)
+})
 
 function isWithin(inner: LayoutNode, outer: { x: number; y: number; w: number; h: number }): boolean {
   return (

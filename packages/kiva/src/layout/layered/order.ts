@@ -16,7 +16,8 @@ export function minimizeCrossings(
 
   const start = graph.order.slice()
   let best = ranks.runPass(0, Math.min(grouped, declared))
-  if (graph.n <= SMALL_GRAPH) {
+  const isPerfect = best.crossings === 0 && best.inversions === 0
+  if (graph.n <= SMALL_GRAPH && !isPerfect) {
     ranks.use(start)
     const second = ranks.runPass(1, Math.min(grouped, declared))
     const fewer = second.crossings - best.crossings || second.inversions - best.inversions

@@ -119,10 +119,10 @@ export class RankOrder {
   }
 
   private sweep(sweep: number, down: boolean): void {
-    const { maxRank, fixed } = this.graph
+    const { maxRank, fixed, layerStart } = this.graph
     for (let step = 1; step <= maxRank; step++) {
       const rank = down ? step : maxRank - step
-      if (fixed[rank]) continue
+      if (fixed[rank] || layerStart[rank + 1]! - layerStart[rank]! < 2) continue
       this.findKeys(rank, down)
       if (this.groups) this.groups.sortRankByGroups(rank, this.keys)
       else this.sortRank(rank, sweep % 4 >= 2)

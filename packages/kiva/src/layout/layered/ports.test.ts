@@ -1,0 +1,125 @@
+import { expect, it } from 'vitest'
+import { layerGraph, type WrittenGraph } from '../../testing/layerGraph.ts'
+import { alignPinnedEndNodes } from './pinnedEnds.ts'
+import { countFreeEnds, spreadPortOffsets } from './portGaps.ts'
+import { newGraphNode } from './records.ts'
+import { refinePortOffsets } from './refinePorts.ts'
+import { removeSmallJogs } from './smallJogs.ts'
+
+const TAIL = 1
+const HEAD = 2
+
+/** Vertex 0 above as many vertices as there are ends on its lower side; 0 is a fixed end. */
+function fan(ends: readonly number[], width: number, span = width) {
+  const graph = layerGraph({
+    rows: [[0], ends.map((_, at) => at + 1)],
+    segments: ends.map((_, at) => [0, at + 1]),
+    widths: [width],
+  })
+  const vertices = Array.from({ length: graph.n }, () => newGraphNode(width, 10))
+  vertices[0]!.span = span
+  return {
+    graph,
+    vertices,
+    ends: { upperEnds: Uint8Array.from(ends), lowerEnds: new Uint8Array(ends.length) },
+  }
+}
+
+it.each<[ends: number[], span: number, offsets: number[]]>([
+  [[TAIL, TAIL], 100, [-8, 8]],
+  [[HEAD, HEAD, HEAD], 20, [-10, 0, 10]],
+  [[HEAD, HEAD, HEAD], 12, [0, 0, 0]],
+  [[TAIL, TAIL, TAIL], 12, [-6, 0, 6]],
+  [[TAIL, TAIL, HEAD, HEAD], 20, [-10, -6, 2, 10]],
+  [[TAIL], 100, [0]],
+])('ends %j share a side of %i', (ends, span, offsets) => {
+  const { graph, vertices, ends: free } = fan(ends, 100, span)
+  spreadPortOffsets(graph, vertices, free)
+  expect(Array.from(graph.EFD)).toEqual(offsets)
+})
+
+/** `places` are those of the lower vertices, seen from the middle of the upper one. */
+function refine(ends: readonly number[], width: number, places: readonly number[]): number[] {
+  const { graph, vertices, ends: free } = fan(ends, width)
+  spreadPortOffsets(graph, vertices, free)
+  refinePortOffsets(
+    graph,
+    vertices,
+    Float64Array.of(0, ...places),
+    free,
+    countFreeEnds(graph, free),
+    undefined,
+  )
+  return Array.from(graph.EFD)
+}
+
+it.each<[name: string, ends: number[], width: number, places: number[], offsets: number[]]>([
+  ['a single end stays in the middle', [TAIL], 100, [30], [0]],
+  ['ends go straight to what lies below', [TAIL, TAIL], 100, [-30, 40], [-30, 40]],
+  ['they keep their gap', [TAIL, TAIL], 100, [0, 4], [-6, 10]],
+  ['an end that can reach nothing stays away from the corner', [TAIL, TAIL], 200, [-400, 400], [-60, 60]],
+  ['and in the middle of a narrow side', [TAIL, TAIL], 70, [-400, 400], [-8, 8]],
+  [
+    'free ends keep away from a fixed one',
+    [TAIL, TAIL, 0, TAIL, TAIL],
+    200,
+    [-9, 0, 0, 0, 9],
+    [-32, -16, 0, 16, 32],
+  ],
+  ['a line ends on its node even beside a fixed end', [TAIL, 0], 20, [0, 0], [-10, 0]],
+])('%s', (_name, ends, width, places, offsets) => {
+  expect(refine(ends, width, places)).toEqual(offsets)
+})
+
+it.each<[name: string, graph: WrittenGraph, xs: number[], after: number[]]>([
+  [
+    'points of edges',
+    {
+      rows: [[0], [1], [2]],
+      segments: [
+        [0, 1],
+        [1, 2],
+      ],
+      kinds: [0, 1, 0],
+    },
+    [0, 24, 60],
+    [0, 0, 60],
+  ],
+  ['vertices that are 13 apart', { rows: [[0], [1]], segments: [[0, 1]] }, [0, 13], [0, 13]],
+  ['vertices that are 12 apart', { rows: [[0], [1]], segments: [[0, 1]] }, [0, 12], [12, 12]],
+  [
+    'a vertex and the one that has more room',
+    { rows: [[0, 2], [1]], segments: [[0, 1]] },
+    [0, 10, 30],
+    [0, 0, 30],
+  ],
+])('%s are brought in line', (_name, graph, xs, after) => {
+  const places = Float64Array.from(xs)
+  removeSmallJogs(layerGraph(graph), places, undefined, {
+    nodeSep: 20,
+    edgeSep: 10,
+    rankSep: 50,
+    portSep: 25,
+  })
+  expect(Array.from(places)).toEqual(after)
+})
+
+it.each([
+  [0.5, [0, 10]],
+  [1, [50, 51]],
+])('ends on the border stand above targets that are %f apart as %j', (apart, after) => {
+  const graph = layerGraph({
+    rows: [
+      [0, 1],
+      [2, 3],
+    ],
+    segments: [
+      [0, 2],
+      [1, 3],
+    ],
+    kinds: [3, 3],
+  })
+  const xs = Float64Array.of(0, 10, 50, 50 + apart)
+  alignPinnedEndNodes(graph, xs, undefined)
+  expect(Array.from(xs.subarray(0, 2))).toEqual(after)
+})

@@ -1,0 +1,111 @@
+import { expect, it } from 'vitest'
+import type { EdgeRuns, RunGaps } from './edgeRuns.ts'
+import { assignEdgeTracks, growGaps } from './tracks.ts'
+
+/** Runs through one gap that is 50 high. */
+function assign(ways: readonly (readonly [from: number, to: number])[], curved = true) {
+  const count = ways.length
+  const runs: EdgeRuns = {
+    start: Int32Array.of(0, count),
+    from: Float64Array.from(ways, way => way[0]),
+    to: Float64Array.from(ways, way => way[1]),
+    rank: new Int32Array(count),
+    lower: new Int32Array(count).fill(-1),
+    wide: Uint8Array.from(ways, ([from, to]) => +(Math.abs(from - to) > 100)),
+    track: new Int32Array(count).fill(-1),
+    levels: new Int32Array(count),
+  }
+  const runGaps: RunGaps = {
+    next: Int32Array.of(1),
+    height: Float64Array.of(50),
+    tracks: new Int32Array(1),
+    request: new Float64Array(1),
+  }
+  const gaps = Float64Array.of(50)
+  assignEdgeTracks(runs, runGaps, curved)
+  growGaps(gaps, runGaps, 50, curved)
+  return { track: Array.from(runs.track), height: gaps[0] }
+}
+
+it.each<[name: string, ways: [from: number, to: number][], track: number[], height: number]>([
+  ['one wide curve', [[0, 200]], [-1], 50],
+  [
+    'two that would run as one',
+    [
+      [0, 200],
+      [20, 220],
+    ],
+    [1, 0],
+    68,
+  ],
+  [
+    'two that run against each other',
+    [
+      [0, 240],
+      [260, 20],
+    ],
+    [-1, -1],
+    120,
+  ],
+  [
+    'two from one place to both sides',
+    [
+      [0, 200],
+      [0, -200],
+    ],
+    [-1, -1],
+    50,
+  ],
+  ['an upright line', [[10, 10.4]], [-1], 50],
+])('curves: %s', (_name, ways, track, height) => {
+  expect(assign(ways)).toEqual({ track, height })
+})
+
+it.each<[name: string, ways: [from: number, to: number][], track: number[], height: number]>([
+  [
+    'one after the other',
+    [
+      [0, 40],
+      [60, 90],
+    ],
+    [0, 0],
+    50,
+  ],
+  [
+    'one place of departure to both sides',
+    [
+      [0, 40],
+      [0, -90],
+    ],
+    [0, 0],
+    50,
+  ],
+  [
+    'what would cross twice the other way round',
+    [
+      [0, 100],
+      [20, 80],
+    ],
+    [0, 1],
+    50,
+  ],
+  [
+    'as many levels as there are steps',
+    [
+      [0, 100],
+      [10, 110],
+      [20, 120],
+      [30, 130],
+    ],
+    [3, 2, 1, 0],
+    66,
+  ],
+])('steps: %s', (_name, ways, track, height) => {
+  expect(assign(ways, false)).toEqual({ track, height })
+})
+
+it('hundreds of runs take few steps to place, and keep apart as well', () => {
+  const ways = Array.from({ length: 500 }, (_, at): [number, number] => [at * 10, at * 10 + 25])
+  expect(new Set(assign(ways, false).track)).toEqual(new Set([0, 1, 2]))
+  expect(new Set(assign(ways).track)).toEqual(new Set([-1]))
+})
