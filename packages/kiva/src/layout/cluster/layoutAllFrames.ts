@@ -7,10 +7,9 @@ import { entrySide, oppositeSide, SAME_POINT } from './geometry.ts'
 import { layoutFrame } from './layoutFrame.ts'
 import { portKey } from './links.ts'
 
-/** Writes places, routes and labels, and returns the size of it all. */
+/** Writes places, routes and labels, and returns the size of it all. The sides of the ports must be known. */
 export function layoutAllFrames(graph: ClusterGraph): { width: number; height: number } {
   const { nodes, frames } = graph
-  for (const frame of frames) assignBorderSides(graph, frame)
   let size = { width: 0, height: 0 }
   for (let at = frames.length - 1; at >= 0; at--) {
     size = layoutFrame(graph, frames[at]!)
@@ -35,8 +34,11 @@ export function layoutAllFrames(graph: ClusterGraph): { width: number; height: n
   return size
 }
 
-/** Decides by which side links leave and enter the groups among a frame's items. */
-function assignBorderSides(graph: ClusterGraph, frame: GroupFrame): void {
+/**
+ * Decides by which side links leave and enter the groups among a frame's items. Outer frames come first, and once is
+ * enough for all passes.
+ */
+export function assignBorderSides(graph: ClusterGraph, frame: GroupFrame): void {
   for (const { e, inner, out, side } of frame.ports) {
     const port = portThrough(graph, e, inner, out)
     if (port) port.side = side

@@ -5,7 +5,7 @@ import { countRouteCrossings } from './crossings.ts'
 import { findExitInversions } from './exitOrder.ts'
 import { findFlatOrder } from './flatOrder.ts'
 import { splitIntoFrames } from './frames.ts'
-import { layoutAllFrames } from './layoutAllFrames.ts'
+import { assignBorderSides, layoutAllFrames } from './layoutAllFrames.ts'
 import { cutLinks } from './links.ts'
 import type { Direction, LayoutLink, LayoutNode } from './records.ts'
 import { snapshotPositions } from './snapshot.ts'
@@ -34,6 +34,7 @@ export function layoutClusters(
     flat: undefined,
     cache: mayRepeat ? new Map() : undefined,
   }
+  for (const frame of graph.frames) assignBorderSides(graph, frame)
   const size = mayRepeat ? layoutInPasses(graph, direction) : layoutAllFrames(graph)
   for (const link of links) placeSpecialLink(nodes, link)
   return size

@@ -24,25 +24,32 @@ export function layoutFrame(graph: ClusterGraph, frame: GroupFrame): { width: nu
   const left = (width - contentWidth) / 2
   const backwards = frame.dir === 'BT' || frame.dir === 'RL'
   const axis = sideways ? 1 : 0
-  const place = (across: number, along: number): [x: number, y: number] => {
-    const flow = backwards ? size.height - along : along
-    return sideways ? [left + flow, group.padTop + across] : [left + across, group.padTop + flow]
-  }
+  const flow = (along: number) => (backwards ? size.height - along : along)
+  const placeX = (across: number, along: number) => left + (sideways ? flow(along) : across)
+  const placeY = (across: number, along: number) => group.padTop + (sideways ? across : flow(along))
   const routeOf = (points: readonly number[]) => {
     const route: number[] = []
-    for (let at = 0; at < points.length; at += 2) route.push(...place(points[at]!, points[at + 1]!), axis)
+    for (let at = 0; at < points.length; at += 2) {
+      const across = points[at]!
+      const along = points[at + 1]!
+      route.push(placeX(across, along), placeY(across, along), axis)
+    }
     return route
   }
 
   for (const [at, item] of frame.items.entries()) {
     const node = nodes[item]!
-    ;[node.x, node.y] = place(vertices[at]!.x, vertices[at]!.y)
+    const { x, y } = vertices[at]!
+    node.x = placeX(x, y)
+    node.y = placeY(x, y)
   }
   for (const [at, { e }] of frame.edges.entries()) {
     const { points, labelX, labelY } = edges[at]!
     frame.routes.set(e, routeOf(points))
     const link = links[e]!
-    if (link.labelW > 0) [link.labelX, link.labelY] = place(labelX, labelY)
+    if (link.labelW <= 0) continue
+    link.labelX = placeX(labelX, labelY)
+    link.labelY = placeY(labelX, labelY)
   }
   for (const [at, port] of frame.ports.entries()) {
     const edge = edges[built.portEdges[at]!]

@@ -91,6 +91,7 @@ export function spreadPortOffsets(
     const span = usableSpan(graph, vertices, vertex)
     if (span === 0) continue
     for (const side of sides) {
+      if (side.start[vertex + 1]! - side.start[vertex]! < 2) continue
       const { free, gaps, total } = portGaps(side, vertex, span)
       if (total === 0) continue
       let offset = -total / 2

@@ -42,6 +42,9 @@ export function refinePortOffsets(
     const span = usableSpan(graph, vertices, vertex)
     if (span === 0) continue
     for (const side of [upper, lower]) {
+      const first = side.start[vertex]!
+      const isSettled = side.start[vertex + 1]! - first === 1 && side.offsets[side.segments[first]!] === 0
+      if (isSettled) continue
       const { free, gaps } = portGaps(side, vertex, span)
       if (free.length > 0) spread.push({ vertex, side, span, segments: listSide(side, vertex), gaps })
     }

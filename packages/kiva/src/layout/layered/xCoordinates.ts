@@ -12,8 +12,10 @@ export function assignXCoordinates(
   const lowerPlaces = ET.map(vertex => pos[vertex]!)
   const upperPlaces = EF.map(vertex => pos[vertex]!)
   for (let vertex = 0; vertex < n; vertex++) {
-    sortByKey(succE, lowerPlaces, succStart[vertex], succStart[vertex + 1])
-    sortByKey(predE, upperPlaces, predStart[vertex], predStart[vertex + 1])
+    if (succStart[vertex + 1]! - succStart[vertex]! > 1)
+      sortByKey(succE, lowerPlaces, succStart[vertex], succStart[vertex + 1])
+    if (predStart[vertex + 1]! - predStart[vertex]! > 1)
+      sortByKey(predE, upperPlaces, predStart[vertex], predStart[vertex + 1])
   }
   const barred = barChainCrossings(graph)
   const room = W.map((width, at) => width / 2 + (KIND[at] === 0 ? options.nodeSep : options.edgeSep) / 2)
