@@ -40,9 +40,9 @@ export class CrossingCounter {
   }
 
   private countBelow(rank: number): number {
-    const { layerStart, order, succStart, EFD } = this.graph
+    const { layerStart, order, pos, succStart, ET, EFD } = this.graph
     const { ports, keys, lowerKeys } = this
-    const range = this.numberLowerEnds(rank + 1)
+    const range = ports ? this.numberPorts(ports, rank + 1) : layerStart[rank + 2]! - layerStart[rank + 1]!
     if (range < 2) return 0
     const segments = ports?.exits ?? this.graph.succE
     let count = 0
@@ -57,7 +57,7 @@ export class CrossingCounter {
           sortKeys(keys, from, count)
           from = count
         }
-        keys[count++] = lowerKeys[segment]!
+        keys[count++] = ports ? lowerKeys[segment]! : pos[ET[segment]!]!
       }
       sortKeys(keys, from, count)
     }
@@ -65,17 +65,16 @@ export class CrossingCounter {
   }
 
   /** Numbers the places at which segments reach a rank from above, and returns how many there are. */
-  private numberLowerEnds(rank: number): number {
+  private numberPorts({ slot, slotCount }: Ports, rank: number): number {
     const { layerStart, order, predStart, predE } = this.graph
-    const { ports, lowerKeys } = this
     let base = 0
     for (let at = layerStart[rank]!; at < layerStart[rank + 1]!; at++) {
       const vertex = order[at]!
       for (let next = predStart[vertex]!; next < predStart[vertex + 1]!; next++) {
         const segment = predE[next]!
-        lowerKeys[segment] = ports ? base + ports.slot[segment]! : base
+        this.lowerKeys[segment] = base + slot[segment]!
       }
-      base += ports ? ports.slotCount[vertex]! : 1
+      base += slotCount[vertex]!
     }
     return base
   }

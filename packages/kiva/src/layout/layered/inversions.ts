@@ -10,6 +10,10 @@ export function inversionTree(range: number): Int32Array {
  * from 0 up to `range`. The tree holds in each node how many keys have come so far in its part of the range.
  */
 export function countInversions(keys: Int32Array, count: number, range: number, tree: Int32Array): number {
+  // Most ranks have no crossing below them, and need no tree.
+  let rising = 1
+  while (rising < count && keys[rising]! >= keys[rising - 1]!) rising++
+  if (rising >= count) return 0
   const leaves = leavesFor(range)
   tree.fill(0, 0, 2 * leaves)
   let inversions = 0

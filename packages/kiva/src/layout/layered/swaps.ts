@@ -29,7 +29,8 @@ export function swapNeighbours(
         const left = order[at - 1]!
         const right = order[at]!
         if (pins[left] !== pins[right] || GRP?.[left] !== GRP?.[right]) continue
-        if (pairCrossings(right, left) >= pairCrossings(left, right)) continue
+        const crossings = pairCrossings(left, right)
+        if (crossings === 0 || pairCrossings(right, left) >= crossings) continue
         order[at - 1] = right
         order[at] = left
         pos[right]!--
