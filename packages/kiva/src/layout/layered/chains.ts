@@ -1,7 +1,7 @@
 // Cuts edges that cross ranks into segments, and puts all of it into the arrays that every step works on.
 import { listByOwner } from './lists.ts'
+import { startOrder } from './order/startOrder.ts'
 import type { LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
-import { startOrder } from './startOrder.ts'
 
 /** Vertices made for long edges. When they would be more, the longest edges are drawn straight over everything. */
 const DUMMY_BUDGET = 20_000

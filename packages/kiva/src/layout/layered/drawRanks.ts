@@ -1,17 +1,18 @@
 // The second half of the layout: ranks and their order stand, and everything finds its place.
-import { alignChainsToPorts } from './alignChains.ts'
+
 import type { EdgeChains } from './chains.ts'
-import { collectRuns, joinGaps } from './edgeRuns.ts'
 import { type Bands, findGaps, placeBands } from './gaps.ts'
-import { alignPinnedEndNodes } from './pinnedEnds.ts'
 import { findPassThroughRanks } from './places.ts'
-import { type PlacedGraph, writeEdgePoints } from './points.ts'
-import { countFreeEnds, type PortEnds, spreadPortOffsets } from './portGaps.ts'
+import { alignChainsToPorts } from './ports/alignChains.ts'
+import { alignPinnedEndNodes } from './ports/pinnedEnds.ts'
+import { countFreeEnds, type PortEnds, spreadPortOffsets } from './ports/portGaps.ts'
+import { refinePortOffsets } from './ports/refinePorts.ts'
+import { removeSmallJogs } from './ports/smallJogs.ts'
 import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
-import { refinePortOffsets } from './refinePorts.ts'
-import { removeSmallJogs } from './smallJogs.ts'
-import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './straighten.ts'
-import { assignEdgeTracks, growGaps } from './tracks.ts'
+import { collectRuns, joinGaps } from './routes/edgeRuns.ts'
+import { type PlacedGraph, writeEdgePoints } from './routes/points.ts'
+import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './routes/straighten.ts'
+import { assignEdgeTracks, growGaps } from './routes/tracks.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
 export function drawRanks(

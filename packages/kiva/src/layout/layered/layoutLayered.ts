@@ -1,7 +1,7 @@
 // Lays out one flat graph in ranks from top to bottom.
 import { buildLayerGraph, type EdgeChains } from './chains.ts'
 import { drawRanks } from './drawRanks.ts'
-import { minimizeCrossings } from './order.ts'
+import { minimizeCrossings } from './order/minimizeCrossings.ts'
 import { assignRanks, breakCycles } from './ranks.ts'
 import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
 import { assignXCoordinates } from './xCoordinates.ts'

@@ -1,6 +1,6 @@
 // Puts ends of edges on the drawing's border straight above or below what they lead to.
-import { lowerX, skipPassThroughDummies, upperX } from './places.ts'
-import type { LayerGraph } from './records.ts'
+import { lowerX, skipPassThroughDummies, upperX } from '../places.ts'
+import type { LayerGraph } from '../records.ts'
 
 const LEAST_STEP = 1
 

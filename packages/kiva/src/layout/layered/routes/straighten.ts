@@ -1,7 +1,7 @@
 // Runs long edges straight through ranks where nothing stands in their way.
-import type { EdgeChains } from './chains.ts'
-import { lowerX, upperX } from './places.ts'
-import type { LayerGraph } from './records.ts'
+import type { EdgeChains } from '../chains.ts'
+import { lowerX, upperX } from '../places.ts'
+import type { LayerGraph } from '../records.ts'
 
 /** Edges whose ends lie nearer than this run side by side as a bundle. */
 const SAME_END = 1

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import { layerGraph, type WrittenGraph } from '../../testing/layerGraph.ts'
+import { layerGraph, type WrittenGraph } from '../../../testing/layerGraph.ts'
+import { newGraphNode } from '../records.ts'
 import { alignPinnedEndNodes } from './pinnedEnds.ts'
 import { countFreeEnds, spreadPortOffsets } from './portGaps.ts'
-import { newGraphNode } from './records.ts'
 import { refinePortOffsets } from './refinePorts.ts'
 import { removeSmallJogs } from './smallJogs.ts'
 

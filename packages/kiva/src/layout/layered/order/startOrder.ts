@@ -1,6 +1,6 @@
 // The order in which vertices stand in their ranks before crossings are looked at.
-import { type Lists, listByOwner, sortByKey } from './lists.ts'
-import type { LayerGraph, LayoutVertex } from './records.ts'
+import { type Lists, listByOwner, sortByKey } from '../lists.ts'
+import type { LayerGraph, LayoutVertex } from '../records.ts'
 
 /** Follows edges downward, so that what belongs together begins side by side; keys, pins and hints come after that. */
 export function startOrder(

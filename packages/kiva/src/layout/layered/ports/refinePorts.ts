@@ -1,5 +1,6 @@
 // Moves the ends of edges on their vertices towards where they come from, so that more of them run straight.
-import { lowerX, skipPassThroughDummies, upperX } from './places.ts'
+import { lowerX, skipPassThroughDummies, upperX } from '../places.ts'
+import type { LayerGraph, LayoutVertex } from '../records.ts'
 import {
   type FreeEndCounts,
   listSide,
@@ -9,7 +10,6 @@ import {
   portSides,
   usableSpan,
 } from './portGaps.ts'
-import type { LayerGraph, LayoutVertex } from './records.ts'
 
 const ROUNDS = 6
 const UNMOVED = 0.01

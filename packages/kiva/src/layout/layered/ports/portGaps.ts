@@ -1,6 +1,6 @@
 // Spreads the ends of edges over the sides of their vertices: side by side, instead of all at one point.
-import { sortByKey } from './lists.ts'
-import type { LayerGraph, LayoutVertex } from './records.ts'
+import { sortByKey } from '../lists.ts'
+import type { LayerGraph, LayoutVertex } from '../records.ts'
 
 const WIDEST_GAP = 16
 const COMFORTABLE_GAP = 8

@@ -1,7 +1,8 @@
 // Gives runs that would hide one another levels of their own, and gaps the room for them.
+
+import type { Bands } from '../gaps.ts'
+import { listByOwner } from '../lists.ts'
 import type { EdgeRuns, RunGaps } from './edgeRuns.ts'
-import type { Bands } from './gaps.ts'
-import { listByOwner } from './lists.ts'
 import { compareCurves } from './runCurves.ts'
 import { forNearRuns, runsConflict, runsOverlap, runsTouch, shareEnd } from './runRelations.ts'
 import { assignTrackLevels, PAIRWISE_RUNS } from './trackLevels.ts'

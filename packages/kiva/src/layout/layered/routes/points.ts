@@ -1,8 +1,8 @@
 // Writes the line and the label of each edge.
-import type { EdgeChains } from './chains.ts'
+import type { EdgeChains } from '../chains.ts'
+import type { Bands } from '../gaps.ts'
+import type { LayerGraph, LayoutEdge, LayoutVertex } from '../records.ts'
 import type { EdgeRuns, RunGaps } from './edgeRuns.ts'
-import type { Bands } from './gaps.ts'
-import type { LayerGraph, LayoutEdge, LayoutVertex } from './records.ts'
 import { trackY } from './tracks.ts'
 
 /** A graph whose vertices have their places. */

@@ -1,7 +1,8 @@
 // Finds an order of the vertices within their ranks in which few edges cross.
+
+import type { LayerGraph, LayoutVertex } from '../records.ts'
 import { widestRank } from './crossingCount.ts'
 import { RankOrder, SMALL_GRAPH } from './rankOrder.ts'
-import type { LayerGraph, LayoutVertex } from './records.ts'
 
 /** Writes `order`, and returns how many edges cross in it and how many did in the order to begin with. */
 export function minimizeCrossings(

@@ -1,9 +1,10 @@
 // The order of the vertices within their ranks: what changes it, and what tells how good it is.
+
+import { sortByKey } from '../lists.ts'
+import type { LayerGraph, LayoutVertex } from '../records.ts'
 import { CrossingCounter, widestRank } from './crossingCount.ts'
 import { GroupOrder } from './groupOrder.ts'
 import { countInversions, inversionTree } from './inversions.ts'
-import { sortByKey } from './lists.ts'
-import type { LayerGraph, LayoutVertex } from './records.ts'
 import { type FarEnds, swapNeighbours } from './swaps.ts'
 
 /** Above this many vertices the extra steps cost more than their few crossings are worth. */

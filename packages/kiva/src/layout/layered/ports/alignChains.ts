@@ -1,7 +1,7 @@
 // Puts the vertices that were made for a long edge straight below the place where it begins, or above its end.
-import { lowerX, skipPassThroughDummies, upperX } from './places.ts'
+import { lowerX, skipPassThroughDummies, upperX } from '../places.ts'
+import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from '../records.ts'
 import type { FreeEndCounts } from './portGaps.ts'
-import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from './records.ts'
 
 /** An end that a chain could be straight with. One on a side with few others moves less easily. */
 interface Candidate {

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { layerGraph, randomLayerGraph, rowsOf, type WrittenGraph } from '../../testing/layerGraph.ts'
-import { randomFrom, seeds } from '../../testing/random.ts'
+import { layerGraph, randomLayerGraph, rowsOf, type WrittenGraph } from '../../../testing/layerGraph.ts'
+import { randomFrom, seeds } from '../../../testing/random.ts'
+import { type LayerGraph, newGraphNode } from '../records.ts'
 import { CrossingCounter } from './crossingCount.ts'
-import { minimizeCrossings } from './order.ts'
-import { type LayerGraph, newGraphNode } from './records.ts'
+import { minimizeCrossings } from './minimizeCrossings.ts'
 
 function improve(graph: LayerGraph, pins: readonly (-1 | 0 | 1)[] = []) {
   const vertices = Array.from({ length: graph.real }, (_, at) => ({

@@ -1,5 +1,5 @@
 // Sorts ranks so that the members of a group stand side by side, and those of groups within it too.
-import type { LayerGraph } from './records.ts'
+import type { LayerGraph } from '../records.ts'
 
 /** Vertices and groups are numbered as one: group g comes as `n + g`. */
 export class GroupOrder {

@@ -1,5 +1,5 @@
 // Swaps vertices that stand side by side where that saves crossings.
-import type { LayerGraph } from './records.ts'
+import type { LayerGraph } from '../records.ts'
 
 const ROUNDS = 8
 

@@ -1,6 +1,6 @@
 // Makes edges straight that are nearly so, by moving what hangs on one of their ends.
-import { lowerX, skipPassThroughDummies, upperX } from './places.ts'
-import type { LayerGraph, LayoutOptions } from './records.ts'
+import { lowerX, skipPassThroughDummies, upperX } from '../places.ts'
+import type { LayerGraph, LayoutOptions } from '../records.ts'
 
 const STRAIGHT = 0.01
 const JOG = 24

@@ -1,7 +1,8 @@
 // Counts how many segments cross between neighbouring ranks.
+
+import { sortByKey } from '../lists.ts'
+import type { LayerGraph } from '../records.ts'
 import { countInversions, inversionTree } from './inversions.ts'
-import { sortByKey } from './lists.ts'
-import type { LayerGraph } from './records.ts'
 
 /** Longer lists of keys are faster in the engine's own sort. */
 const SHORT_LIST = 12

@@ -1,7 +1,7 @@
 // Cuts edges into runs: what an edge travels sideways between two ranks that hold more than passing edges.
-import type { EdgeChains } from './chains.ts'
-import { lowerX, upperX } from './places.ts'
-import type { LayerGraph } from './records.ts'
+import type { EdgeChains } from '../chains.ts'
+import { lowerX, upperX } from '../places.ts'
+import type { LayerGraph } from '../records.ts'
 
 /** A run that travels more than this many times the height of its gap is wide. */
 const WIDE = 2
