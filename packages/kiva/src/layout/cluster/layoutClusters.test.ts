@@ -230,7 +230,19 @@ it.each<[name: string, ends: Ends[], at: number, points: string]>([
   expect(drawn.join(' ')).toBe(points)
 })
 
-function isWithin(inner: LayoutNode, outer: { x: number; y: number; w: number; h: number }): boolean {
+type Box = Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>
+
+function areApart(a: Box, b: Box): boolean {
+  const gap = Math.max(Math.abs(a.x - b.x) - (a.w + b.w) / 2, Math.abs(a.y - b.y) - (a.h + b.h) / 2)
+  return gap > -1e-6
+}
+
+function groupsAround(nodes: readonly LayoutNode[], node: number): number[] {
+  const { parent } = nodes[node]!
+  return parent < 0 ? [] : [parent, ...groupsAround(nodes, parent)]
+}
+
+function isWithin(inner: LayoutNode, outer: Box): boolean {
   return (
     Math.abs(inner.x - outer.x) <= (outer.w - inner.w) / 2 + 0.01 &&
     Math.abs(inner.y - outer.y) <= (outer.h - inner.h) / 2 + 0.01
@@ -238,7 +250,7 @@ function isWithin(inner: LayoutNode, outer: { x: number; y: number; w: number; h
 }
 
 it.each(seeds(150))(
-  'nodes never overlap, groups hold their members, lines end on their nodes, seed %i',
+  'nodes never overlap, groups hold their members, lines end on their nodes, labels cover nothing, seed %i',
   seed => {
     const random = randomFrom(seed)
     const { nodes, links } = randomDiagram(
@@ -257,17 +269,18 @@ it.each(seeds(150))(
       expect(isWithin(node, nodes[node.parent] ?? all)).toBe(true)
       for (const other of nodes.slice(0, at)) {
         if (other.parent !== node.parent) continue
-        const apart =
-          Math.abs(node.x - other.x) >= (node.w + other.w) / 2 ||
-          Math.abs(node.y - other.y) >= (node.h + other.h) / 2
-        expect(apart).toBe(true)
+        expect(areApart(node, other)).toBe(true)
       }
     }
-    for (const { src, dst, route, labelX, labelY } of links) {
+    for (const { src, dst, route, labelX, labelY, labelW, labelH } of links) {
       expect(route.every(Number.isFinite) && Number.isFinite(labelX) && Number.isFinite(labelY)).toBe(true)
       if (src === dst) continue
       expect(isOn(route, 0, nodes[src]!)).toBe(true)
       expect(isOn(route, route.length - 3, nodes[dst]!)).toBe(true)
+      const around = new Set([...groupsAround(nodes, src), ...groupsAround(nodes, dst)])
+      if (labelW === 0 || around.has(src) || around.has(dst)) continue
+      const label = { x: labelX, y: labelY, w: labelW, h: labelH }
+      expect(nodes.filter((node, at) => !around.has(at) && !areApart(node, label))).toEqual([])
     }
   },
 )
