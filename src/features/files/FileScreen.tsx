@@ -7,6 +7,7 @@ import { ActivityIndicator, ScrollView, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhyAway } from '@/features/connection/useConnectionLine'
 import { Markdown } from '@/features/markdown/Markdown'
+import { RemotePlayer, type RemotePlayerProps } from '@/features/media/InlineVideoCard'
 import { openInSystem } from '@/features/media/openInSystem'
 import { useT } from '@/i18n'
 import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
@@ -91,10 +92,21 @@ export function FileScreen({ file, line }: FileScreenProps) {
       />
       {isText(kind) ? (
         <TextBody {...{ content, error, rows, wrap, path, line }} />
+      ) : kind === 'video' || kind === 'audio' ? (
+        <PlayerBody file={file} audio={kind === 'audio'} onOpenInSystem={() => void share()} />
       ) : (
         <FileNotice message={t('This file can only be opened in another app.')} />
       )}
       <HeaderBlur color={useColors().sheet} />
+    </View>
+  )
+}
+
+function PlayerBody(props: RemotePlayerProps) {
+  const top = use(HeaderHeightContext) ?? 0
+  return (
+    <View style={{ flex: 1, justifyContent: 'center', paddingTop: top }}>
+      <RemotePlayer {...props} />
     </View>
   )
 }

@@ -4,6 +4,7 @@ import { ActivityIndicator, Platform, Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
 import { fileCaption } from '@/tarn/files/fileCaption'
+import type { MediaFile } from '@/tarn/files/mediaRef'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { withAlpha } from '@/ui/theme/color'
@@ -32,7 +33,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
     <View style={[styles.card, own && styles.own]}>
       {started ? (
         <View style={styles.stage}>
-          <InlineVideoStream file={file} onOpenFullScreen={onPress} />
+          <RemotePlayer file={file} onOpenInSystem={onPress} />
         </View>
       ) : (
         <Pressable
@@ -67,14 +68,23 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
   )
 }
 
-function InlineVideoStream({ file, onOpenFullScreen }: { file: FileEntry; onOpenFullScreen: () => void }) {
+export interface RemotePlayerProps {
+  file: Pick<MediaFile, 'ref'>
+  /** Default false. */
+  audio?: boolean
+  /** Offered when it can't be played here. */
+  onOpenInSystem: () => void
+}
+
+/** Plays a video or sound of the computer as soon as it is there. */
+export function RemotePlayer({ file, audio = false, onOpenInSystem }: RemotePlayerProps) {
   const t = useT()
   const { inkSecondary } = useColors()
   // A browser's player can't send the credential, so there the video comes whole before it plays.
   const { source, error } = useMediaSource(file.ref, 0, Platform.OS === 'web')
   if (error !== null) {
     return (
-      <Pressable role="button" onPress={onOpenFullScreen}>
+      <Pressable role="button" onPress={onOpenInSystem}>
         <AppText variant="caption">{t("Couldn't play this media.")}</AppText>
       </Pressable>
     )
@@ -83,7 +93,7 @@ function InlineVideoStream({ file, onOpenFullScreen }: { file: FileEntry; onOpen
   return (
     <Suspense fallback={waiting}>
       {source ? (
-        <MediaPlayer source={source} audio={false} autoPlay onOpenInSystem={onOpenFullScreen} />
+        <MediaPlayer source={source} audio={audio} autoPlay onOpenInSystem={onOpenInSystem} />
       ) : (
         waiting
       )}

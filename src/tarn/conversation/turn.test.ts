@@ -151,6 +151,7 @@ test('an answer brings the files it names, once, and not those shown as pictures
     }),
     ran(3, 'Write', { file_path: '/Users/me/shop/demo.mp4', content: 'x' }),
     said(4, 'See [plan](/Users/me/plan.md), [again](/Users/me/plan.md) and [it](/Users/me/a.png).'),
+    said(5, 'The films are demo.mp4 and `out/tour.webm`.'),
   ])
   expect(turn.items.slice(2)).toMatchObject([
     { type: 'text' },
@@ -160,6 +161,7 @@ test('an answer brings the files it names, once, and not those shown as pictures
       media: [
         { id: 'g', kind: 'image', status: 'ready', aspectRatio: 1.5, file: { id: '/Users/me/a.png' } },
         { id: 'video:/Users/me/shop/demo.mp4', kind: 'video', status: 'ready' },
+        { id: 'video:out/tour.webm', file: { name: 'tour.webm', ref: { path: 'out/tour.webm' } } },
       ],
     },
   ])

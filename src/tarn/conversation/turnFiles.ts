@@ -75,29 +75,27 @@ export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] 
 const isVideo = (path: string) => /\.(?:mp4|webm|mov|m4v|mkv)$/i.test(path)
 const VIDEO_NAME = /(?:^|[\s`(])([A-Za-z0-9._/-]+\.(?:mp4|webm|mov|m4v|mkv))\b/gi
 
-/** Videos that the turn wrote as files, without those that already have an entry. */
+/**
+ * Videos that the turn wrote as files, without those that already have an entry. One that a reply names by a relative
+ * path keeps it: the card asks the computer where it is.
+ */
 export function extractTurnOutputVideos(
   activities: readonly ThreadActivity[],
   replies: readonly ThreadMessage[],
-  knownPaths: readonly string[],
   media: readonly MediaEntry[],
   sourceId: string,
 ): MediaEntry[] {
   const known = new Set(media.flatMap(entry => (entry.status === 'ready' ? [entry.file.id] : [])))
-  const directory = firstDirectory(knownPaths)
+  const named = replies.flatMap(({ text }) => [...text.matchAll(VIDEO_NAME)].map(([, name = '']) => name))
   const candidates = [
     ...videosOfWork(activities),
-    ...replies.flatMap(({ text }) => [
-      ...extractAbsolutePathsFromText(text).filter(isVideo),
-      ...(directory
-        ? [...text.matchAll(VIDEO_NAME)].map(([, name = '']) => inDirectory(directory, name))
-        : []),
-    ]),
+    ...replies.flatMap(({ text }) => extractAbsolutePathsFromText(text).filter(isVideo)),
+    ...named.map(name => name.replace(/^\.\//, '')),
   ]
   const videos: MediaEntry[] = []
   for (const candidate of candidates) {
     const path = cleanPathToken(candidate)
-    if (!isAbsolutePath(path) || known.has(path)) continue
+    if (!path || known.has(path) || (!isAbsolutePath(path) && isEndOf(path, known))) continue
     known.add(path)
     const file = { id: path, name: baseName(path), ref: { path } }
     videos.push({ id: `video:${path}`, kind: 'video', sourceId, status: 'ready', file })
@@ -114,16 +112,8 @@ const videosOfWork = oncePer((activities: readonly ThreadActivity[]): readonly s
   }),
 )
 
-function firstDirectory(paths: readonly string[]): string | undefined {
-  for (const path of paths) {
-    const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
-    if (end > 0) return /\.[a-z0-9]{1,8}$/i.test(path) ? path.slice(0, end) : path.replace(/[\\/]+$/, '')
-  }
-  return undefined
-}
-
-function inDirectory(directory: string, name: string): string {
-  const path = name.replace(/^\.\//, '')
-  if (isAbsolutePath(path)) return path
-  return directory.includes('\\') ? `${directory}\\${path.replaceAll('/', '\\')}` : `${directory}/${path}`
+/** "out/demo.mp4" for "/home/me/shop/out/demo.mp4". */
+function isEndOf(path: string, known: ReadonlySet<string>): boolean {
+  const end = `/${path}`
+  return [...known].some(each => each.replaceAll('\\', '/').endsWith(end))
 }

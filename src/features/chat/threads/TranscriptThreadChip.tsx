@@ -17,6 +17,15 @@ export interface ThreadTitle {
 /** Finds a chat that the phone knows. */
 export const ThreadTitleLookup = createContext<((threadId: string) => ThreadTitle | undefined) | null>(null)
 
+/** Opens a chat in the project that it belongs to: whoever names one seldom knows that. */
+export function useOpenThread() {
+  const lookup = use(ThreadTitleLookup)
+  return (threadId: string, projectIdHint?: string) => {
+    haptics.selection()
+    openSessionById(threadId, projectIdHint ?? lookup?.(threadId)?.projectId)
+  }
+}
+
 export interface TranscriptThreadChipProps {
   threadId: string
   /** Shown in place of the chat's title. */
@@ -33,10 +42,8 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
   const { accent } = useColors()
   const known = use(ThreadTitleLookup)?.(threadId)
   const text = label?.trim() || known?.title.trim() || threadId.slice(0, SHOWN_OF_ID)
-  const open = () => {
-    haptics.selection()
-    openSessionById(threadId, projectIdHint ?? known?.projectId)
-  }
+  const openThread = useOpenThread()
+  const open = () => openThread(threadId, projectIdHint)
   if (inline) {
     return (
       <Text testID="transcript-thread-chip" role="link" style={styles.link} onPress={open}>

@@ -1,11 +1,11 @@
 // Inline code. When it names a file of the computer, a tap opens it.
-import { use, useEffect, useState } from 'react'
 import { Text } from 'react-native'
 import { stripPathPosition } from '@/tarn/files/localPaths'
 import { setApart } from '@/ui/text/setApart'
-import { type FileCheck, MarkdownFileCheck, useFileOpener } from '../contexts'
+import { useFileOpener } from '../contexts'
 import { formatDisplayPath, inlineFileName, withoutQuotes } from '../links/inlineFile'
 import { useInlineStyles } from '../styles'
+import { useCheckedFile } from '../useCheckedFile'
 
 const LOOKS_ABSOLUTE = /^(?:[A-Za-z]:[\\/]|\\\\[^\\]+\\|\/)/
 
@@ -43,27 +43,6 @@ function FileReference({ text, path, line }: { text: string; path: string; line?
 /** A relative name shows as plain code until the computer knows it as a file. */
 export function CheckedInlineFile({ text }: { text: string }) {
   const { path, line } = fileIn(text)
-  const found = useCheckedFile(path, use(MarkdownFileCheck))
+  const found = useCheckedFile(path)
   return found ? <FileReference text={text} path={found} line={line} /> : <PlainCode text={text.trim()} />
-}
-
-function useCheckedFile(path: string, check: FileCheck | null): string | null {
-  const [answer, setAnswer] = useState<{ path: string; check: FileCheck; found: string | null } | null>(null)
-  useEffect(() => {
-    if (!check || check.peek(path) !== undefined) return
-    let asked = true
-    check(path).then(
-      found => {
-        if (asked) setAnswer({ path, check, found })
-      },
-      () => {},
-    )
-    return () => {
-      asked = false
-    }
-  }, [path, check])
-  // A name that was asked for before shows in its final form at once.
-  const known = check?.peek(path)
-  if (known !== undefined) return known
-  return answer?.path === path && answer.check === check ? answer.found : null
 }

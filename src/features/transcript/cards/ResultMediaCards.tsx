@@ -1,12 +1,14 @@
 // The pictures and videos that a turn produced, from the moment they are being made.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
+import { useCheckedFile } from '@/features/markdown/useCheckedFile'
 import { openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { setViewerMeta, type ViewerMeta } from '@/features/media/viewerMeta'
 import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
 import type { FileEntry, MediaEntry } from '@/tarn/conversation/types'
+import { isAbsolutePath } from '@/tarn/files/paths'
 import { useIdleMotion } from '@/ui/activity/idleMotion'
 import { Icon } from '@/ui/icons/Icon'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
@@ -85,28 +87,7 @@ export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
     return <PendingMediaPlaceholder ratio={ratio} label={label} />
   }
   const { file } = entry
-  if (isVideo) {
-    return (
-      <Pressable
-        role="button"
-        aria-label={t('Play {name}', { name: file.name })}
-        onPress={() => openFile(file)}
-        style={({ pressed }) => [styles.frame, styles.tall, shape, pressed && styles.pressed]}
-      >
-        <View style={styles.play}>
-          <Icon name="caretRight" size={sizes.iconLg} color="#ffffff" />
-        </View>
-        <AppText variant="secondary" numberOfLines={1} style={styles.name}>
-          {file.name}
-        </AppText>
-        <View style={styles.badge}>
-          <AppText variant="captionMedium" tone="onColor">
-            {t('Video')}
-          </AppText>
-        </View>
-      </Pressable>
-    )
-  }
+  if (isVideo) return <VideoCard file={file} shape={shape} />
   const onSize = (width: number, height: number) => {
     if (width > 0 && height > 0) setRatio(displayRatio(width / height))
   }
@@ -128,6 +109,36 @@ export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
         <Icon name="edit" size={12} color="#ffffff" />
         <AppText variant="captionMedium" tone="onColor">
           {t('Tap to edit')}
+        </AppText>
+      </View>
+    </Pressable>
+  )
+}
+
+/** Nothing where the computer has no such file: a reply may name a video that it only means to make. */
+function VideoCard({ file: named, shape }: { file: FileEntry; shape: { aspectRatio: number } }) {
+  const t = useT()
+  const styles = useStyles()
+  const relative = 'path' in named.ref && !isAbsolutePath(named.ref.path) ? named.ref.path : ''
+  const found = useCheckedFile(relative)
+  if (relative && !found) return null
+  const file = found ? { ...named, id: found, ref: { ...named.ref, path: found } } : named
+  return (
+    <Pressable
+      role="button"
+      aria-label={t('Play {name}', { name: file.name })}
+      onPress={() => openFile(file)}
+      style={({ pressed }) => [styles.frame, styles.tall, shape, pressed && styles.pressed]}
+    >
+      <View style={styles.play}>
+        <Icon name="caretRight" size={sizes.iconLg} color="#ffffff" />
+      </View>
+      <AppText variant="secondary" numberOfLines={1} style={styles.name}>
+        {file.name}
+      </AppText>
+      <View style={styles.badge}>
+        <AppText variant="captionMedium" tone="onColor">
+          {t('Video')}
         </AppText>
       </View>
     </Pressable>

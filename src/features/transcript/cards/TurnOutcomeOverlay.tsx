@@ -72,6 +72,7 @@ interface TurnErrorCardProps {
 }
 
 export function TurnErrorCard({ error, onInspect, onRetry }: TurnErrorCardProps) {
+  const t = useT()
   const styles = useStyles()
   const { sentence, turnId = null, retry, notice } = error
   const words = (
@@ -86,12 +87,15 @@ export function TurnErrorCard({ error, onInspect, onRetry }: TurnErrorCardProps)
           <Pressable
             testID="turn-error-inspect"
             role="button"
-            aria-label={sentence}
+            aria-label={`${sentence} · ${t('Details')}`}
             hitSlop={space.sm}
             onPress={() => onInspect(notice)}
             style={({ pressed }) => [styles.sentence, pressed && styles.pressed]}
           >
             {words}
+            <AppText variant="captionMedium" tone="inkSecondary">
+              {t('Details')}
+            </AppText>
           </Pressable>
         ) : (
           <View style={styles.sentence}>{words}</View>

@@ -1,7 +1,6 @@
 // What a coordinating agent did in a turn: the chats that it started, and what its monitor noticed about them.
 import { StyleSheet, View } from 'react-native'
-import { openSessionById } from '@/features/chat/threads/openSession'
-import { TranscriptThreadChip } from '@/features/chat/threads/TranscriptThreadChip'
+import { TranscriptThreadChip, useOpenThread } from '@/features/chat/threads/TranscriptThreadChip'
 import { useLanguage, useT } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
 import type { CreatedThread, ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinator'
@@ -11,7 +10,6 @@ import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { PillButton } from '@/ui/forms/PillButton'
-import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -74,11 +72,8 @@ function ThreadMeta({ thread, logoSize }: { thread: CreatedThread; logoSize: num
 }
 
 function OpenThread({ thread, label }: { thread: CreatedThread; label: string }) {
-  const open = () => {
-    haptics.selection()
-    openSessionById(thread.threadId)
-  }
-  return <PillButton label={label} onPress={open} />
+  const open = useOpenThread()
+  return <PillButton label={label} onPress={() => open(thread.threadId)} />
 }
 
 export function WorkerMonitorNoticePill({ notice }: { notice: WorkerNotice }) {

@@ -90,7 +90,7 @@ test('where a turn was stopped stands between what the user said and what came o
   expect(overlays.get(stopped.id)).toEqual({ stopped: { turnId: 'desktop', retry: 'continue' } })
 })
 
-test('an error can be opened where it asks something of the user, and tried again where it ended the chat', () => {
+test('why a turn failed can be read at once, and it is tried again where it ended the chat', () => {
   const old = turn(error(OVERLOADED))
   const last = turn(ended('failed', { detail: REMOVED, retry: 'continue' }))
   const { overlays } = prepareTurnsForDisplay([old, last])
@@ -98,5 +98,9 @@ test('an error can be opened where it asks something of the user, and tried agai
   expect(overlays.get(old.id)).not.toHaveProperty('error.retry')
   expect(overlays.get(last.id)).toMatchObject({
     error: { turnId: 'desktop', retry: 'continue', notice: { text: REMOVED } },
+  })
+  const plain = turn(ended('failed', { detail: 'Disk full' }))
+  expect(prepareTurnsForDisplay([plain]).overlays.get(plain.id)).toMatchObject({
+    error: { notice: { text: 'Disk full' } },
   })
 })

@@ -119,15 +119,15 @@ function overlayOf({ outcome, notice }: Trouble, sentence: string | null, newest
       turnId,
       retry,
       retryLabel: retryLabel(state),
-      notice: notice ?? explained(outcome),
+      notice: notice ?? explained(outcome, sentence),
     },
   }
 }
 
-/** Only what asks something of the user is worth opening. */
-function explained({ id, detail }: OutcomeItem): NoticeItem | undefined {
-  if (!detail?.trim() || !sessionErrorContent(detail).recovery) return undefined
-  return { type: 'notice', id, text: detail, error: true }
+/** Why it failed, unless the sentence says all of it. */
+function explained({ id, detail }: OutcomeItem, sentence: string | null): NoticeItem | undefined {
+  const text = detail?.trim()
+  return text && text !== sentence ? { type: 'notice', id, text, error: true } : undefined
 }
 
 /** Where the work was cut off: right after what the user had said. */
