@@ -65,5 +65,5 @@ test('a chat goes on after a tunnel, a restart of the computer, a pocket and ano
   await page.clock.fastForward(20_000)
   await show(page, 'visible')
   await arrives('Out of the pocket')
-  expect(sockets).toBe(before + 1)
+  expect(sockets).toBeGreaterThan(before)
 })

@@ -1,6 +1,7 @@
 // An adapter for tests, with the test in the part of the computer behind it.
 import type { Stop } from '../clock'
 import type { DesktopLink, LinkState, WakeKind } from '../link/desktopLink'
+import { Listeners } from '../listeners'
 import type { DesktopProject, Thread } from '../live/records'
 import { ScriptedLink } from '../live/scriptedLink'
 import { ManualClock } from '../manualClock'
@@ -26,6 +27,9 @@ class WholeLink extends ScriptedLink implements DesktopLink {
     return () => this.listeners.delete(listener)
   }
 
+  readonly newWays = new Listeners()
+  onNewWay = (listener: () => void) => this.newWays.add(listener)
+
   hasCapability = () => true
 
   wake(kind?: WakeKind): void {
@@ -42,7 +46,7 @@ export class ScriptedComputer {
   readonly link = new WholeLink()
   readonly uploads: FileToUpload[] = []
   /** The answer to every upload. */
-  uploaded: { status: number; text: string } | 'lost' = { status: 200, text: '{"id":"file-1"}' }
+  uploaded: { status: number; text: string } | 'lost' | 'silence' = { status: 200, text: '{"id":"file-1"}' }
   readonly adapter: TarnAdapter
   /** Threads, in order. */
   pinned: string[] = []
@@ -62,8 +66,10 @@ export class ScriptedComputer {
         fetch: async () => new Response(null, { status: 404 }),
         upload: async file => {
           this.uploads.push(file)
-          if (this.uploaded === 'lost') throw new Error('lost')
-          return this.uploaded
+          const answer = this.uploaded
+          if (answer === 'lost') throw new Error('lost')
+          if (answer !== 'silence') return answer
+          return new Promise((_, reject) => file.signal?.addEventListener('abort', () => reject('aborted')))
         },
       },
       () => areas,

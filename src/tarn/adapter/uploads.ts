@@ -1,4 +1,5 @@
 // Photos and files travel to the computer before the message that refers to them.
+import type { Stop } from '../clock'
 import { copy } from '../copy'
 import { dropped, TarnRpcError } from '../link/failures'
 import type { UploadedRef } from '../live/records'
@@ -43,29 +44,67 @@ export async function uploadAll(
   return refs
 }
 
+/** So long an upload that was under way may stand still once the link had to find another way. */
+const STANDSTILL_MS = 5000
+
+/**
+ * When a way to the computer dies without a word, the link notices and finds another one, but an upload would hang on
+ * for minutes. It begins anew.
+ */
+async function uploadOverLivingWay(
+  { link, phone }: Pick<Computer, 'link' | 'phone'>,
+  file: FileToUpload,
+): Promise<{ status: number; text: string }> {
+  const attempt = new AbortController()
+  const abort = () => attempt.abort()
+  let hangs = false
+  let stopTimer: Stop | undefined
+  const stopLooking = link.onNewWay(() => {
+    stopTimer?.()
+    stopTimer = phone.clock.after(STANDSTILL_MS, () => {
+      hangs = true
+      abort()
+    })
+  })
+  const onProgress = (share: number) => {
+    stopTimer?.()
+    file.onProgress?.(share)
+  }
+  file.signal?.addEventListener('abort', abort)
+  try {
+    return await phone.upload({ ...file, signal: attempt.signal, onProgress })
+  } catch (failure) {
+    if (!hangs || file.signal?.aborted) throw failure
+  } finally {
+    stopTimer?.()
+    stopLooking()
+    file.signal?.removeEventListener('abort', abort)
+  }
+  return uploadOverLivingWay({ link, phone }, file)
+}
+
 export async function uploadOne(
-  { credentials, phone }: Computer,
+  computer: Computer,
   threadId: string,
   attachment: WireAttachment,
   { onProgress, signal }: UploadOptions = {},
 ): Promise<UploadedRef> {
+  const { credentials } = computer
   const { name, mimeType } = attachment
   const { body, size } = contentOf(attachment)
   const type = mimeType.startsWith('image/') ? 'image' : 'file'
   const query = new URLSearchParams({ type, threadId, name, mimeType })
   const cancelled = () => new TarnRpcError(copy.uploadCancelled)
   if (signal?.aborted) throw cancelled()
-  const answer = await phone
-    .upload({
-      url: `${credentials.origin}/api/attachments/upload?${query}`,
-      headers: { authorization: `Bearer ${credentials.bearer}`, 'content-type': mimeType },
-      body,
-      ...(signal && { signal }),
-      ...(onProgress && { onProgress }),
-    })
-    .catch(() => {
-      throw signal?.aborted ? cancelled() : dropped()
-    })
+  const answer = await uploadOverLivingWay(computer, {
+    url: `${credentials.origin}/api/attachments/upload?${query}`,
+    headers: { authorization: `Bearer ${credentials.bearer}`, 'content-type': mimeType },
+    body,
+    ...(signal && { signal }),
+    ...(onProgress && { onProgress }),
+  }).catch(() => {
+    throw signal?.aborted ? cancelled() : dropped()
+  })
   const isTaken = answer.status >= 200 && answer.status < 300
   const reply = isTaken ? readJson(stored, answer.text, 'attachments/upload') : null
   const id = reply?.id ?? reply?.attachmentId

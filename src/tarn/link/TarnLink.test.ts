@@ -69,35 +69,64 @@ describe('reaching the computer', () => {
     expect(states).toEqual(['offline', 'connecting', 'open'])
   })
 
-  test('silence is noticed: a probe after 25 seconds, a new link 5 seconds later', async () => {
-    const { states } = await desktop.openLink()
-    await desktop.liveOn(60_000)
+  test('a way that dies without a word is left within 15 seconds, each time, and nobody sees the link drop', async () => {
+    const { link, states } = await desktop.openLink()
+    const heard: unknown[] = []
+    link.stream(SHELL, {}, values => heard.push(...values))
+    for (let death = 1; death <= 4; death++) {
+      desktop.socket.report(SHELL, [death])
+      await desktop.liveOn(7000)
+      const sent = expect(link.request('orchestration.dispatchCommand')).rejects.toEqual(dropped())
+      await desktop.clock.advance(15_000)
+      await sent
+      expect(desktop.sockets).toHaveLength(death + 1)
+    }
+    desktop.socket.report(SHELL, ['live'])
+    expect([heard, states]).toEqual([[1, 2, 3, 4, 'live'], []])
+  })
+
+  test('it is left within 35 seconds when a chat was just being opened, also by a phone whose time was set back', async () => {
+    const { link, states } = await desktop.openLink()
+    for (let death = 1; death <= 3; death++) {
+      link.stream(SHELL, { death }, () => {})
+      await desktop.clock.advance(10_000)
+      desktop.clock.correct(-3_600_000)
+      await desktop.clock.advance(25_000)
+      expect(desktop.sockets.length).toBe(death + 1)
+      for (const { id } of desktop.socket.sent(SHELL)) {
+        desktop.socket.say({ _tag: 'Chunk', requestId: id, values: [0] })
+      }
+    }
+    expect(desktop.sockets.filter(socket => !socket.isClosed)).toHaveLength(1)
     expect(states).toEqual([])
+  })
+
+  test('when no other way is found either, the link is offline after 35 seconds', async () => {
+    const { link, states } = await desktop.openLink()
+    desktop.answers.set('/ws/negotiate', 'silence')
     await desktop.clock.advance(30_000)
     expect(states).toEqual([])
     await desktop.clock.advance(5000)
-    expect(states).toEqual(['offline', 'connecting', 'open'])
+    expect(states).toEqual(['offline', 'connecting'])
+    expect(link.currentState).toBe('connecting')
   })
 
-  test('one long message on a slow network is not taken for silence forever', async () => {
-    const { link } = await desktop.openLink()
+  test('a long message on a slow network arrives as if no other way had been tried beside it', async () => {
+    const { link, states } = await desktop.openLink()
     const heard: unknown[] = []
-    link.stream(SHELL, {}, values => heard.push(...values))
-    for (let attempt = 0; attempt < 3; attempt++) {
-      const { socket } = desktop
-      await desktop.clock.advance(45_000)
-      socket.report(SHELL, ['all that there is'])
-    }
-    expect(heard.length).toBeGreaterThan(0)
-    expect(desktop.sockets).toHaveLength(2)
-  })
-
-  test('it is noticed also by a phone whose time was set back meanwhile', async () => {
-    const { states } = await desktop.openLink()
-    await desktop.liveOn(60_000)
-    desktop.clock.correct(-3_600_000)
-    await desktop.clock.advance(35_000)
-    expect(states).toEqual(['offline', 'connecting', 'open'])
+    const follow = () => link.stream(SHELL, {}, values => heard.push(...values))
+    follow()
+    const first = desktop.socket
+    await desktop.clock.advance(100_000)
+    const stopLater = follow()
+    expect(first.isClosed).toBe(false)
+    first.report(SHELL, ['all that there is'])
+    expect(heard).toEqual(['all that there is'])
+    expect(desktop.sockets.filter(socket => !socket.isClosed)).toEqual([first])
+    expect(first.sent(SHELL)).toHaveLength(2)
+    stopLater()
+    first.report(SHELL, ['nobody asked'])
+    expect([heard.length, states]).toEqual([1, []])
   })
 
   test('a computer that removed this phone is never asked again', async () => {

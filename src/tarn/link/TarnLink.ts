@@ -1,6 +1,7 @@
 // The app's one line to its computer. It joins what the modules beside it do: a socket that heals itself,
 // questions and their answers, streams that resume, and places for calls that must wait their turn.
 import type { Stop } from '../clock'
+import { Listeners } from '../listeners'
 import { runAction } from './actions'
 import { ask, withRetries } from './calls'
 import type {
@@ -12,7 +13,7 @@ import type {
   WakeKind,
 } from './desktopLink'
 import { Exchanges, type Question } from './exchanges'
-import { disposed, dropped, TarnUnauthorizedError, unreachable } from './failures'
+import { disposed, TarnUnauthorizedError, unreachable } from './failures'
 import { Lifeline } from './lifeline'
 import type { LinkNetwork } from './network'
 import { Permits } from './permits'
@@ -26,6 +27,7 @@ export class TarnLink implements DesktopLink {
   private isDisposed = false
   private everOpened = false
   private readonly listeners = new Set<(state: LinkState) => void>()
+  private readonly newWays = new Listeners()
   private readonly network: LinkNetwork
   /** Whoever waits for the link to open. */
   private readonly opening: Waits
@@ -53,9 +55,22 @@ export class TarnLink implements DesktopLink {
       received: text => this.exchanges.receive(text),
       lost: () => {
         this.subscriptions.pause()
-        this.exchanges.failAll(dropped)
+        this.exchanges.break('running')
       },
-      ready: how => this.subscriptions.resume(how === 'after a gap'),
+      leftBehind: () => {
+        this.subscriptions.leaveBehind()
+        this.exchanges.leaveBehind()
+      },
+      takenBack: () => {
+        this.exchanges.takeBack()
+        this.subscriptions.takeBack()
+      },
+      forgotten: () => this.exchanges.break('behind'),
+      expectsMuch: () => this.exchanges.expectsMuch,
+      ready: how => {
+        this.subscriptions.resume(how === 'after a gap')
+        this.newWays.tell()
+      },
     })
   }
 
@@ -76,6 +91,10 @@ export class TarnLink implements DesktopLink {
     return () => {
       this.listeners.delete(listener)
     }
+  }
+
+  onNewWay(listener: () => void): Stop {
+    return this.newWays.add(listener)
   }
 
   async request(

@@ -36,6 +36,8 @@ export interface DesktopLink {
   readonly hasEverOpened: boolean
   /** Tells changes only, in the same turn. */
   onState(listener: (state: LinkState) => void): Stop
+  /** A new connection serves. What began before and goes to the computer beside the link may never get there. */
+  onNewWay(listener: () => void): Stop
   /** What the computer said it can do when the link was last negotiated. */
   hasCapability(name: string): boolean
 

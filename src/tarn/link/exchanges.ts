@@ -1,7 +1,8 @@
 // Everything that was asked over the socket and still expects frames, found by its request id.
 import { isRecord, listOf } from '../tools/payload'
-import { type TarnRpcError, unsupported } from './failures'
+import { dropped, type TarnRpcError, unsupported } from './failures'
 import { ackFrame, interruptFrame, PONG, requestFrame, unknownTagIn } from './frames'
+import { classifyWsRequest } from './requestClasses'
 
 export interface Question {
   tag: string
@@ -14,20 +15,23 @@ export interface Answers {
   values?(values: readonly unknown[]): void
   /** The computer's last word: a value, or a cause that `failureError` reads. */
   exit(exit: Exit): void
-  /** There will be no answer. */
-  fail(failure: TarnRpcError): void
+  /** There will be no answer. `id` is the request's. */
+  fail(failure: TarnRpcError, id: string): void
 }
 
 export type Exit = { ok: true; value: unknown } | { ok: false; cause: unknown }
 
 interface Exchange {
   tag: string
+  heard: boolean
   answers: Answers
 }
 
 export class Exchanges {
   private lastId = 0
-  private readonly running = new Map<string, Exchange>()
+  private running = new Map<string, Exchange>()
+  /** Asked over a socket that fell silent while another one serves. */
+  private behind = new Map<string, Exchange>()
   private readonly send: (frame: string) => boolean
   private readonly onUnknownTag: (tag: string) => void
 
@@ -40,13 +44,37 @@ export class Exchanges {
   begin({ tag, payload }: Question, answers: Answers): string | null {
     const id = String(++this.lastId)
     if (!this.send(requestFrame(id, tag, payload))) return null
-    this.running.set(id, { tag, answers })
+    this.running.set(id, { tag, heard: false, answers })
     return id
+  }
+
+  /** Whether an answer is due that may be long. */
+  get expectsMuch(): boolean {
+    for (const { tag, heard } of this.running.values()) {
+      if (!heard && classifyWsRequest(tag) !== 'control') return true
+    }
+    return false
+  }
+
+  leaveBehind(): void {
+    this.behind = this.running
+    this.running = new Map()
+  }
+
+  /** Their socket serves again. */
+  takeBack(): void {
+    this.fail(this.running, dropped)
+    this.running = this.behind
+    this.behind = new Map()
+  }
+
+  isRunning(id: string): boolean {
+    return this.running.has(id)
   }
 
   /** Frames that still come for it are ignored. */
   forget(id: string): boolean {
-    return this.running.delete(id)
+    return this.running.delete(id) || this.behind.delete(id)
   }
 
   /** Also tells the computer to stop. */
@@ -54,10 +82,19 @@ export class Exchanges {
     if (this.forget(id)) this.send(interruptFrame(id))
   }
 
+  /** Those of the socket that serves, or of the one that was left behind. */
+  break(which: 'running' | 'behind'): void {
+    this.fail(this[which], dropped)
+  }
+
   failAll(failure: () => TarnRpcError, tag?: string): void {
-    for (const [id, exchange] of [...this.running]) {
+    for (const exchanges of [this.running, this.behind]) this.fail(exchanges, failure, tag)
+  }
+
+  private fail(exchanges: Map<string, Exchange>, failure: () => TarnRpcError, tag?: string): void {
+    for (const [id, exchange] of [...exchanges]) {
       if (tag !== undefined && exchange.tag !== tag) continue
-      if (this.forget(id)) exchange.answers.fail(failure())
+      if (exchanges.delete(id)) exchange.answers.fail(failure(), id)
     }
   }
 
@@ -91,7 +128,7 @@ export class Exchanges {
       case 'Chunk':
         if (!('values' in frame)) return
         this.send(ackFrame(frame.requestId))
-        this.running.get(String(frame.requestId))?.answers.values?.(listOf(frame.values))
+        this.hear(String(frame.requestId), listOf(frame.values))
         return
       case 'Exit':
         this.end(String(frame.requestId), frame.exit)
@@ -106,6 +143,13 @@ export class Exchanges {
         this.onUnknownTag(tag)
       }
     }
+  }
+
+  private hear(id: string, values: readonly unknown[]): void {
+    const exchange = this.running.get(id)
+    if (!exchange) return
+    exchange.heard = true
+    exchange.answers.values?.(values)
   }
 
   private end(id: string, exit: unknown): void {

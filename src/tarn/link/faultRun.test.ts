@@ -1,5 +1,5 @@
-// The link against a desktop that drops, stalls, delays, cuts, repeats and restarts. Time is driven, so that hours
-// of bad network take seconds. The seed in a failing test's name plays it again: SEED=… vitest run faultRun
+// The link against a desktop that drops, stalls, delays, cuts, repeats and restarts, over ways that die without a word
+// and over slow ones. Time is driven, so that hours of bad network take seconds. The seed in a failing test's name plays it again: SEED=… vitest run faultRun
 import { randomUUID } from 'node:crypto'
 import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
@@ -19,8 +19,8 @@ const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 test(`hundreds of faults later nothing hangs, nothing ran twice, everything is live (seed ${seed})`, async () => {
   const random = randomFrom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
-  const weather = new Weather()
-  const clock = new ManualClock(Date.now(), () => weather.calm())
+  const clock: ManualClock = new ManualClock(Date.now(), () => weather.calm())
+  const weather = new Weather(clock)
   const desktop = await startDemoDesktop({ clock })
   const phoneClock = new CountingClock(clock)
   const network = weather.over(nodeNetwork(phoneClock))
@@ -29,6 +29,8 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
 
   const [thread] = await desktop.threads()
   if (!thread) throw new Error('The desktop has no thread')
+  const longThreadId = await desktop.addHistory(100)
+  const { length: longChat } = JSON.stringify(await desktop.thread(longThreadId))
   const heard = Array.from({ length: 6 }, () => new Set<string>())
   const follow = (tag: string, payload: object, into?: Set<string>) =>
     link.stream(tag, payload, values => into?.add(JSON.stringify(values.at(-1))))
@@ -85,11 +87,28 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
       if (random() < 0.7) clock.after(below(5000), () => link.wake(random() < 0.5 ? 'short' : 'long'))
     },
     () => desktop.dropEveryLink(),
+    function slowNetwork() {
+      weather.slowDown(below(100_000) / longChat)
+      clock.after(below(120_000), () => weather.slowDown(0))
+      const stop = follow('orchestration.subscribeThread', { threadId: longThreadId })
+      clock.after(below(60_000), stop)
+    },
     function longSilence() {
       void desktop.stall()
       clock.after(below(60_000), () => void desktop.resume())
     },
   ]
+
+  async function everythingIsLive(title: string) {
+    for (const into of heard) into.clear()
+    const change = { type: 'thread.meta.update', commandId: randomUUID(), threadId: thread!.id, title }
+    await desktop.ask('orchestration.dispatchCommand', change)
+    await clock.advance(0)
+    expect(
+      heard.map(values => [...values].join().includes(title)),
+      title,
+    ).toEqual(heard.map(() => true))
+  }
 
   for (let storm = 0; storm < STORMS; storm++) {
     await desktop.startFaults({ seed: below(1e9), oneIn: 5, upToMs: 4000 })
@@ -98,16 +117,37 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
       await clock.advance(below(random() < 0.1 ? 30_000 : 1500))
     }
     await desktop.behave()
+    weather.slowDown(0)
     await clock.advance(240_000)
 
     expect(open).toEqual(new Set())
     expect(link.currentState).toBe('open')
-    for (const into of heard) into.clear()
-    const title = `After storm ${storm}`
-    const change = { type: 'thread.meta.update', commandId: randomUUID(), threadId: thread.id, title }
-    await desktop.ask('orchestration.dispatchCommand', change)
-    await clock.advance(0)
-    expect(heard.map(values => [...values].join().includes(title))).toEqual(heard.map(() => true))
+    await everythingIsLive(`After storm ${storm}`)
+
+    // No way that died without a word is taken for a living one for long, however soon after the last.
+    for (let death = 0; death < 3; death++) {
+      await clock.advance(below(40_000))
+      if (random() < 0.5) steps[below(3)]?.()
+      await clock.advance(below(100))
+      weather.changeNetwork()
+      if (random() < 0.5) steps[below(3)]?.()
+      await clock.advance(35_000)
+      await everythingIsLive(`After death ${death} of storm ${storm}`)
+    }
+
+    // And no slow one for a dead one.
+    const chat = new Set<string>()
+    const states: string[] = []
+    const stopStates = link.onState(state => states.push(state))
+    const secondsForChat = 10 + below(200)
+    weather.slowDown((secondsForChat * 1000) / longChat)
+    const stopChat = follow('orchestration.subscribeThread', { threadId: longThreadId }, chat)
+    await clock.advance(secondsForChat * 1000 + 5000)
+    expect([chat.size > 0, states]).toEqual([true, []])
+    stopChat()
+    stopStates()
+    weather.slowDown(0)
+    await clock.advance(240_000)
   }
 
   expect(weather.links).toBeGreaterThan(150)
@@ -129,7 +169,7 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
   expect(open).toEqual(new Set())
   expect([phoneClock.waiting, weather.openSockets]).toEqual([0, 0])
   await desktop.close()
-}, 60_000)
+}, 120_000)
 
 /** Watches the phone's network, to tell when everything that was under way has arrived. */
 class Weather {
@@ -137,15 +177,29 @@ class Weather {
   openSockets = 0
   private network = 0
   private stirred = true
+  private msPerCharacter = 0
+  private readonly clock: Clock
+
+  constructor(clock: Clock) {
+    this.clock = clock
+  }
 
   /** As from home to the street: what was open is dead, and neither end is told. */
   changeNetwork(): void {
     this.network++
   }
 
+  /** What is on its way keeps its pace. */
+  slowDown(msPerCharacter: number): void {
+    this.msPerCharacter = msPerCharacter
+  }
+
   over(network: LinkNetwork): LinkNetwork {
     const stir = () => {
       this.stirred = true
+    }
+    const slowness = async () => {
+      if (this.msPerCharacter > 0) await new Promise<void>(resolve => this.clock.after(2000, resolve))
     }
     return {
       ...network,
@@ -153,6 +207,7 @@ class Weather {
         ...network.http,
         async fetchWithKeepAliveEviction(...request) {
           stir()
+          await slowness()
           return network.http.fetchWithKeepAliveEviction(...request).finally(stir)
         },
       },
@@ -162,6 +217,7 @@ class Weather {
         let isCounted = true
         const openedOver = this.network
         const isDead = () => this.network !== openedOver
+        let quietAt = 0
         const leave = () => {
           if (isCounted) this.openSockets--
           isCounted = false
@@ -174,9 +230,15 @@ class Weather {
             events.opened()
           },
           received: text => {
-            if (isDead()) return
-            stir()
-            events.received(text)
+            const arrive = () => {
+              if (isDead() || !isCounted) return
+              stir()
+              events.received(text)
+            }
+            const now = this.clock.now()
+            quietAt = Math.max(quietAt, now) + text.length * this.msPerCharacter
+            if (quietAt > now) this.clock.after(quietAt - now, arrive)
+            else arrive()
           },
           closed: () => {
             if (isDead()) return

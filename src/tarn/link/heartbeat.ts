@@ -1,32 +1,34 @@
 // Asks the computer for a sign of life, and notices when none comes: a socket whose other end is gone looks
-// open for minutes.
+// open for minutes, and neither end is told.
 import type { Clock, Stop } from '../clock'
 
 const PING_EVERY_MS = 5000
+/** Two questions without an answer. */
+const DOUBT_MS = 8000
 const SILENCE_MS = 25_000
 /** A phone that just woke sees a long silence at once; the computer gets this long to answer for it. */
 export const SILENCE_PROBE_GRACE_MS = 5000
-/**
- * A large chat comes as one message, and on a slow network nothing else is heard for as long as it takes. Links that
- * fall silent one soon after the other get more time: else the chat would begin anew forever.
- */
-const SOON_MS = 300_000
-const MOST_PATIENCE = 4
+
+export interface HeartbeatEvents {
+  ping(): void
+  /** A large chat comes as one message, and on a slow network nothing else is heard for as long as it takes. */
+  expectsMuch(): boolean
+  /** It may be dead. Told with every question from then on. */
+  doubted(): void
+  /** Nobody can wait for it any longer. */
+  silent(): void
+}
 
 export class Heartbeat {
-  private startedAt = 0
-  private patience = 1
   private lastSignAt = 0
   private probeSentAt: number | null = null
   private stopTicking: Stop | null = null
   private readonly clock: Clock
-  private readonly ping: () => void
-  private readonly onSilence: () => void
+  private readonly events: HeartbeatEvents
 
-  constructor(clock: Clock, ping: () => void, onSilence: () => void) {
+  constructor(clock: Clock, events: HeartbeatEvents) {
     this.clock = clock
-    this.ping = ping
-    this.onSilence = onSilence
+    this.events = events
   }
 
   get quietMs(): number {
@@ -36,7 +38,6 @@ export class Heartbeat {
   start(): void {
     this.stop()
     this.heard()
-    this.startedAt = this.lastSignAt
     this.stopTicking = this.clock.every(PING_EVERY_MS, () => this.tick())
   }
 
@@ -51,16 +52,16 @@ export class Heartbeat {
   }
 
   private tick(): void {
-    if (this.quietMs > SILENCE_MS * this.patience) {
+    const { quietMs, events } = this
+    if (quietMs > SILENCE_MS) {
       this.probeSentAt ??= this.clock.now()
       if (this.since(this.probeSentAt) >= SILENCE_PROBE_GRACE_MS) {
-        const isSoon = this.since(this.startedAt) < SOON_MS
-        this.patience = isSoon ? Math.min(this.patience * 2, MOST_PATIENCE) : 1
-        this.onSilence()
+        events.silent()
         return
       }
     }
-    this.ping()
+    events.ping()
+    if (quietMs > (events.expectsMuch() ? SILENCE_MS : DOUBT_MS)) events.doubted()
   }
 
   /** After the phone's time was set back nobody knows how long it was. Taken for short, it would hide a dead link. */

@@ -1,5 +1,5 @@
-// Keeps one socket to the computer open: builds it, notices when it dies, builds it again, and after a sleep
-// prepares a second one beside it, so that nobody sees the link drop.
+// Keeps one socket to the computer open: builds it, notices when it dies, builds it again, and after a sleep or a
+// silence prepares a second one beside it, so that nobody sees the link drop.
 import type { Stop } from '../clock'
 import { Approach, type ApproachEvents } from './approach'
 import type { LinkCredentials, LinkState, WakeKind } from './desktopLink'
@@ -20,12 +20,22 @@ const FRESH_MS = 1000
 const SECOND_LOOK_MS = 1500
 /** How long the old socket may take to answer after a short absence before a new one is prepared. */
 const OLD_SOCKET_CHANCE_MS = 120
+/** So long a silent socket is kept beside its successor. */
+const LONGEST_MESSAGE_MS = 300_000
 
 export interface LifelineEvents {
   changed(state: LinkState): void
   received(text: string): void
   /** What was asked over the old socket will not be answered. */
   lost(): void
+  /** The socket fell silent. What was asked over it is answered if it speaks again. */
+  leftBehind(): void
+  /** It did, and serves on in place of its successor. */
+  takenBack(): void
+  /** It never will. */
+  forgotten(): void
+  /** Whether an answer is due that may be long. */
+  expectsMuch(): boolean
   /** A new socket serves; it `replaced` one without the state leaving "open", or follows a gap. */
   ready(how: 'replaced' | 'after a gap'): void
 }
@@ -36,6 +46,12 @@ export class Lifeline {
   state: LinkState = 'connecting'
   negotiated: NegotiateReply | null = null
   private socket: LinkSocket | null = null
+  /**
+   * Fell silent while a long answer was due: on a slow network that is no sign of death. Its successor asks for the
+   * same, and whichever brings it first serves on.
+   */
+  private silentSocket: LinkSocket | null = null
+  private stopSilentSocket: Stop | null = null
   private approach: Approach | null = null
   private stopRetry: Stop | null = null
   private stopWarmResume: Stop | null = null
@@ -51,11 +67,14 @@ export class Lifeline {
     this.network = network
     this.credentials = credentials
     this.events = events
-    this.heartbeat = new Heartbeat(
-      network.clock,
-      () => this.send(PING),
-      () => this.reset(),
-    )
+    this.heartbeat = new Heartbeat(network.clock, {
+      ping: () => this.send(PING),
+      expectsMuch: () => events.expectsMuch(),
+      doubted: () => {
+        if (!this.stopWarmResume) this.resumeWarm('long', 'silent')
+      },
+      silent: () => this.reset('silent'),
+    })
     this.connect()
   }
 
@@ -68,6 +87,8 @@ export class Lifeline {
 
   wake(kind: WakeKind): void {
     if (this.disposed || this.state === 'unauthorized') return
+    // Over another network, or after a long sleep, it can't speak again.
+    if (kind === 'long') this.forgetSilentSocket()
     if (this.state === 'open') {
       this.lookAgain()
       if (this.heartbeat.quietMs >= FRESH_MS) this.resumeWarm(kind)
@@ -79,6 +100,7 @@ export class Lifeline {
   dispose(): void {
     this.disposed = true
     this.letGo()
+    this.closeSilentSocket()
   }
 
   private connect(): void {
@@ -91,26 +113,43 @@ export class Lifeline {
       },
       failed: failure => {
         this.approach = null
-        if (failure instanceof TarnUnauthorizedError) this.setState('unauthorized')
-        else this.retryLater()
+        if (!(failure instanceof TarnUnauthorizedError)) {
+          this.retryLater()
+          return
+        }
+        this.setState('unauthorized')
+        this.forgetSilentSocket()
       },
     })
     if (this.state === 'open') this.setState('offline')
     this.setState('connecting')
   }
 
-  private newApproach(outcome: Pick<ApproachEvents, 'opened' | 'failed'>): Approach {
+  private newApproach({ opened, failed }: Pick<ApproachEvents, 'opened' | 'failed'>): Approach {
+    let own: LinkSocket | null = null
+    const isSilentOne = () => own !== null && own === this.silentSocket
     return new Approach(this.network, this.credentials, this.negotiated !== null, {
-      ...outcome,
+      failed,
+      opened: socket => {
+        own = socket
+        opened(socket)
+      },
       negotiated: reply => {
         this.negotiated = reply
       },
       received: text => {
+        if (isSilentOne()) this.takeBack()
         this.heartbeat.heard()
         this.stopWarmResume?.()
         this.events.received(text)
+        // Its successor has brought all that was due.
+        if (this.silentSocket && !this.events.expectsMuch()) this.forgetSilentSocket()
       },
       closed: () => {
+        if (isSilentOne()) {
+          this.forgetSilentSocket()
+          return
+        }
         // The phone just woke, or has another network: there is nothing to wait for.
         const isWaking = this.stopWarmResume !== null
         this.letGo()
@@ -135,11 +174,47 @@ export class Lifeline {
   }
 
   /** Gives up everything under way and starts over at once. */
-  private reset(): void {
+  private reset(why: 'silent' | 'woken' = 'woken'): void {
+    const tell = this.leaveSocket(why)
     this.letGo()
     this.failures = 0
     this.connect()
-    this.events.lost()
+    tell()
+  }
+
+  /** Returns what is to be told of it once the next step is done. */
+  private leaveSocket(why: 'silent' | 'woken'): () => void {
+    const { socket, events } = this
+    this.socket = null
+    if (why === 'woken' || !socket || this.silentSocket || !events.expectsMuch()) {
+      socket?.close()
+      return () => events.lost()
+    }
+    this.silentSocket = socket
+    this.stopSilentSocket = this.network.clock.after(LONGEST_MESSAGE_MS, () => this.forgetSilentSocket())
+    return () => events.leftBehind()
+  }
+
+  private takeBack(): void {
+    const socket = this.silentSocket
+    if (!socket) return
+    this.stopSilentSocket?.()
+    this.silentSocket = null
+    this.letGo()
+    this.serveOver(socket)
+    this.events.takenBack()
+    this.setState('open')
+  }
+
+  private closeSilentSocket(): void {
+    this.stopSilentSocket?.()
+    this.silentSocket?.close()
+    this.silentSocket = null
+  }
+
+  private forgetSilentSocket(): void {
+    this.closeSilentSocket()
+    this.events.forgotten()
   }
 
   private letGo(): void {
@@ -161,7 +236,7 @@ export class Lifeline {
   }
 
   /** The old socket may be dead without anyone knowing. Whichever socket speaks first serves on. */
-  private resumeWarm(kind: WakeKind): void {
+  private resumeWarm(kind: WakeKind, why: 'silent' | 'woken' = 'woken'): void {
     this.stopWarmResume?.()
     if (!this.send(PING)) {
       this.reset()
@@ -173,9 +248,9 @@ export class Lifeline {
         opened: socket => {
           this.stopWarmResume = null
           this.stopSecondLook?.()
-          this.socket?.close()
+          const tell = this.leaveSocket(why)
           this.serveOver(socket)
-          this.events.lost()
+          tell()
           this.events.ready('replaced')
         },
         failed: failure => {
@@ -197,6 +272,7 @@ export class Lifeline {
     this.letGo()
     this.setState('unauthorized')
     this.events.lost()
+    this.forgetSilentSocket()
   }
 
   private setState(state: LinkState): void {

@@ -16,6 +16,8 @@ interface Subscription {
   question: Question
   answers: Answers
   requestId: string | null
+  /** Of the socket that fell silent. */
+  behindId: string | null
   restarts: number
   stopRestart: Stop | null
 }
@@ -38,6 +40,7 @@ export class Subscriptions {
     const subscription: Subscription = {
       question,
       requestId: null,
+      behindId: null,
       restarts: 0,
       stopRestart: null,
       answers: {
@@ -53,8 +56,8 @@ export class Subscriptions {
             this.restartLater(subscription)
           }
         },
-        fail: () => {
-          subscription.requestId = null
+        fail: (_, id) => {
+          if (subscription.requestId === id) subscription.requestId = null
         },
       },
     }
@@ -63,6 +66,7 @@ export class Subscriptions {
     return () => {
       this.forget(subscription)
       if (subscription.requestId) this.exchanges.interrupt(subscription.requestId)
+      if (subscription.behindId) this.exchanges.forget(subscription.behindId)
     }
   }
 
@@ -77,6 +81,26 @@ export class Subscriptions {
   /** The link is gone: no restart may fire before the next one serves. */
   pause(): void {
     for (const subscription of this.followed) subscription.stopRestart?.()
+  }
+
+  /** Every stream is asked for anew over the next socket; what the silent one still says may come first. */
+  leaveBehind(): void {
+    this.pause()
+    for (const subscription of this.followed) {
+      subscription.behindId = subscription.requestId
+      subscription.requestId = null
+    }
+  }
+
+  /** Follows on over the socket that had fallen silent. */
+  takeBack(): void {
+    this.pause()
+    for (const subscription of this.followed) {
+      const { behindId } = subscription
+      subscription.behindId = null
+      subscription.requestId = behindId && this.exchanges.isRunning(behindId) ? behindId : null
+    }
+    this.resume(false)
   }
 
   forgetTag(tag: string): void {

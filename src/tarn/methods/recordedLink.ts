@@ -71,6 +71,7 @@ function quiet(): Omit<DesktopLink, 'request' | 'stream'> {
     currentState: 'open' as LinkState,
     hasEverOpened: true,
     onState: () => () => {},
+    onNewWay: () => () => {},
     hasCapability: () => true,
     wake() {},
     dispose() {},
