@@ -43,6 +43,7 @@ test('a chat goes on after a tunnel, a restart of the computer, a pocket and ano
   const [thread] = (await desktop.threads()).filter(({ title }) => title.includes('lamp flicker'))
   if (!thread) throw new Error('The desktop has no such chat')
   await phone.open(`/project/${thread.projectId}/session/${thread.id}`)
+  await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
   const arrives = async (text: string) => {
     await sayAtComputer(desktop, thread.id, text)
     await expect(page.getByText(text, { exact: true }).first()).toBeVisible({ timeout: 3000 })

@@ -1,6 +1,9 @@
 // Journeys run at phone size in a real browser, side by side, each against a desktop of its own.
 import { defineConfig } from '@playwright/test'
 
+// Seeds stand in the names of tests, and every worker must find the same names. They are handed this one.
+process.env.SEED ??= String(Math.floor(Math.random() * 1e9))
+
 export default defineConfig({
   testDir: '.',
   testMatch: '**/*.journey.ts',
