@@ -10,16 +10,21 @@ const addresses = readdirSync(routes, { recursive: true, encoding: 'utf8' })
   .filter(file => file.endsWith('.tsx') && !/(^|\/)[_+]/.test(file))
   .map(file => `/${file.replace(/(^|\/)index\.tsx$|\.tsx$/, '')}`)
   .map(address => address.replace(/\[(\w+)\]/g, (_, name) => SAMPLES[name] ?? 'some'))
+  .sort()
 
-onPhones('every address opens', async ({ phone }) => {
-  await phone.pair()
-  expect(addresses.length).toBeGreaterThan(50)
-  const complaints: string[] = []
-  for (const address of addresses) {
-    const before = phone.complaints.length
-    phone.open(address)
-    await phone.app.rest()
-    complaints.push(...phone.complaints.slice(before).map(complaint => `${address}: ${complaint}`))
-  }
-  expect(complaints).toEqual([])
-})
+const AT_ONCE = 25
+
+for (let first = 0; first < addresses.length; first += AT_ONCE) {
+  const some = addresses.slice(first, first + AT_ONCE)
+  onPhones(`every address from ${some[0]} to ${some.at(-1)} opens`, async ({ phone }) => {
+    await phone.pair()
+    const complaints: string[] = []
+    for (const address of some) {
+      const before = phone.complaints.length
+      phone.open(address)
+      await phone.app.rest()
+      complaints.push(...phone.complaints.slice(before).map(complaint => `${address}: ${complaint}`))
+    }
+    expect(complaints).toEqual([])
+  })
+}

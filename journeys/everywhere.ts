@@ -31,7 +31,7 @@ const hostedTest = base.extend<{ platform: Platform; desktop: DemoDesktop; phone
   platform: ['android', { option: true }],
   // biome-ignore lint/correctness/noEmptyPattern: the test runner reads from it what a fixture needs
   desktop: async ({}, use) => {
-    const desktop = await startDemoDesktop()
+    const desktop = await startDemoDesktop({ speed: 5, ownProcess: true })
     await use(desktop)
     await desktop.close()
   },

@@ -46,6 +46,10 @@ export class Host {
     this.worklets = new Worklets(this)
     this.gestures = new Gestures(this)
     this.keyboard = new Keyboard(this)
+    const onRejection = (error: unknown) =>
+      this.complaints.addError('A promise failed that nobody watched', error)
+    process.on('unhandledRejection', onRejection)
+    this.onEnd(() => process.off('unhandledRejection', onRejection))
   }
 
   /** Runs something of the app; what it throws is a complaint and ends nothing else. */

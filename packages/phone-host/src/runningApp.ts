@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as rest } from 'node:timers/promises'
+import { type Bundle, bundleOf } from './bundle.ts'
 import type { Device } from './device.ts'
 import type { Foreign } from './engine/engine.ts'
 import { installGlobals } from './engine/globals.ts'
@@ -29,7 +30,7 @@ export class RunningApp {
   private readonly host: Host
   private readonly eyes: Eyes
   private readonly finger: Finger
-  private readonly code: string
+  private readonly bundle: Bundle
 
   constructor(device: Device, { build, link }: AppOptions) {
     const bundle = path.join(build, `${device.platform}.js`)
@@ -38,14 +39,14 @@ export class RunningApp {
     this.host = host
     this.eyes = new Eyes(host)
     this.finger = new Finger(host)
-    this.code = readFileSync(bundle, 'utf8')
+    this.bundle = bundleOf(bundle)
     installGlobals(host)
     installModules(host)
     installExpo(host, modules)
     host.app.global.nativeFabricUIManager = renderer(host)
 
     host.guard('The start', () => {
-      host.app.run(this.code, path.basename(bundle))
+      host.app.start(this.bundle.script)
       const first = host.app.give({ rootTag: 11, initialProps: {}, fabric: true })
       host.app.global.RN$AppRegistry.runApplication('main', first, 1)
     })
@@ -136,7 +137,8 @@ export class RunningApp {
 
   /** What a module of the bundle exports under this name. */
   private exportOf(name: string): Foreign {
-    const rest = this.code.slice(this.code.search(new RegExp(`defineProperty\\(exports, "${name}", `)))
+    const { code } = this.bundle
+    const rest = code.slice(code.search(new RegExp(`defineProperty\\(exports, "${name}", `)))
     const id = rest.match(/\n\},(\d+),\[/)?.[1]
     return this.host.app.global.__r(Number(id))[name]
   }

@@ -34,7 +34,11 @@ export class Engine {
   }
 
   run(code: string, filename = 'host'): Foreign {
-    return new vm.Script(code, { filename }).runInContext(this.context)
+    return this.start(new vm.Script(code, { filename }))
+  }
+
+  start(script: vm.Script): Foreign {
+    return script.runInContext(this.context)
   }
 
   /**

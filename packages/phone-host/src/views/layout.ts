@@ -40,73 +40,77 @@ const ALIGN = {
   'space-evenly': Yoga.ALIGN_SPACE_EVENLY,
 }
 /** Style props whose values are words. */
-const WORDS: Record<string, [set: string, values: Record<string, number>]> = {
-  position: [
-    'setPositionType',
-    {
-      absolute: Yoga.POSITION_TYPE_ABSOLUTE,
-      relative: Yoga.POSITION_TYPE_RELATIVE,
-      static: Yoga.POSITION_TYPE_STATIC,
-    },
-  ],
-  flexDirection: [
-    'setFlexDirection',
-    {
-      row: Yoga.FLEX_DIRECTION_ROW,
-      column: Yoga.FLEX_DIRECTION_COLUMN,
-      'row-reverse': Yoga.FLEX_DIRECTION_ROW_REVERSE,
-      'column-reverse': Yoga.FLEX_DIRECTION_COLUMN_REVERSE,
-    },
-  ],
-  flexWrap: [
-    'setFlexWrap',
-    { wrap: Yoga.WRAP_WRAP, nowrap: Yoga.WRAP_NO_WRAP, 'wrap-reverse': Yoga.WRAP_WRAP_REVERSE },
-  ],
-  justifyContent: [
-    'setJustifyContent',
-    {
-      'flex-start': Yoga.JUSTIFY_FLEX_START,
-      start: Yoga.JUSTIFY_FLEX_START,
-      center: Yoga.JUSTIFY_CENTER,
-      'flex-end': Yoga.JUSTIFY_FLEX_END,
-      end: Yoga.JUSTIFY_FLEX_END,
-      'space-between': Yoga.JUSTIFY_SPACE_BETWEEN,
-      'space-around': Yoga.JUSTIFY_SPACE_AROUND,
-      'space-evenly': Yoga.JUSTIFY_SPACE_EVENLY,
-    },
-  ],
-  alignItems: ['setAlignItems', ALIGN],
-  alignSelf: ['setAlignSelf', ALIGN],
-  alignContent: ['setAlignContent', ALIGN],
-  display: [
-    'setDisplay',
-    { flex: Yoga.DISPLAY_FLEX, none: Yoga.DISPLAY_NONE, contents: Yoga.DISPLAY_CONTENTS },
-  ],
-  overflow: [
-    'setOverflow',
-    { visible: Yoga.OVERFLOW_VISIBLE, hidden: Yoga.OVERFLOW_HIDDEN, scroll: Yoga.OVERFLOW_SCROLL },
-  ],
-}
+const WORDS = new Map<string, [set: string, values: Record<string, number>]>(
+  Object.entries({
+    position: [
+      'setPositionType',
+      {
+        absolute: Yoga.POSITION_TYPE_ABSOLUTE,
+        relative: Yoga.POSITION_TYPE_RELATIVE,
+        static: Yoga.POSITION_TYPE_STATIC,
+      },
+    ],
+    flexDirection: [
+      'setFlexDirection',
+      {
+        row: Yoga.FLEX_DIRECTION_ROW,
+        column: Yoga.FLEX_DIRECTION_COLUMN,
+        'row-reverse': Yoga.FLEX_DIRECTION_ROW_REVERSE,
+        'column-reverse': Yoga.FLEX_DIRECTION_COLUMN_REVERSE,
+      },
+    ],
+    flexWrap: [
+      'setFlexWrap',
+      { wrap: Yoga.WRAP_WRAP, nowrap: Yoga.WRAP_NO_WRAP, 'wrap-reverse': Yoga.WRAP_WRAP_REVERSE },
+    ],
+    justifyContent: [
+      'setJustifyContent',
+      {
+        'flex-start': Yoga.JUSTIFY_FLEX_START,
+        start: Yoga.JUSTIFY_FLEX_START,
+        center: Yoga.JUSTIFY_CENTER,
+        'flex-end': Yoga.JUSTIFY_FLEX_END,
+        end: Yoga.JUSTIFY_FLEX_END,
+        'space-between': Yoga.JUSTIFY_SPACE_BETWEEN,
+        'space-around': Yoga.JUSTIFY_SPACE_AROUND,
+        'space-evenly': Yoga.JUSTIFY_SPACE_EVENLY,
+      },
+    ],
+    alignItems: ['setAlignItems', ALIGN],
+    alignSelf: ['setAlignSelf', ALIGN],
+    alignContent: ['setAlignContent', ALIGN],
+    display: [
+      'setDisplay',
+      { flex: Yoga.DISPLAY_FLEX, none: Yoga.DISPLAY_NONE, contents: Yoga.DISPLAY_CONTENTS },
+    ],
+    overflow: [
+      'setOverflow',
+      { visible: Yoga.OVERFLOW_VISIBLE, hidden: Yoga.OVERFLOW_HIDDEN, scroll: Yoga.OVERFLOW_SCROLL },
+    ],
+  }),
+)
 /** Style props whose values are lengths or plain numbers, with the edge or gutter that they are for. */
-const LENGTHS: [prop: string, set: string, ...which: number[]][] = [
-  ['flex', 'setFlex'],
-  ['flexGrow', 'setFlexGrow'],
-  ['flexShrink', 'setFlexShrink'],
-  ['flexBasis', 'setFlexBasis'],
-  ['gap', 'setGap', Yoga.GUTTER_ALL],
-  ['columnGap', 'setGap', Yoga.GUTTER_COLUMN],
-  ['rowGap', 'setGap', Yoga.GUTTER_ROW],
-  ...['width', 'height', 'minWidth', 'minHeight', 'maxWidth', 'maxHeight'].map((prop): [string, string] => [
-    prop,
-    `set${prop[0]!.toUpperCase()}${prop.slice(1)}`,
+const LENGTHS = new Map<string, [set: string, ...which: number[]]>([
+  ['flex', ['setFlex']],
+  ['flexGrow', ['setFlexGrow']],
+  ['flexShrink', ['setFlexShrink']],
+  ['flexBasis', ['setFlexBasis']],
+  ['width', ['setWidth']],
+  ['height', ['setHeight']],
+  ['minWidth', ['setMinWidth']],
+  ['minHeight', ['setMinHeight']],
+  ['maxWidth', ['setMaxWidth']],
+  ['maxHeight', ['setMaxHeight']],
+  ['gap', ['setGap', Yoga.GUTTER_ALL]],
+  ['columnGap', ['setGap', Yoga.GUTTER_COLUMN]],
+  ['rowGap', ['setGap', Yoga.GUTTER_ROW]],
+  ...Object.entries(EDGES).flatMap(([edge, id]): [string, [string, number]][] => [
+    [`margin${edge}`, ['setMargin', id]],
+    [`padding${edge}`, ['setPadding', id]],
+    [`border${edge}Width`, ['setBorder', id]],
+    [edge === '' || /^(In|Bl)/.test(edge) ? `inset${edge}` : edge.toLowerCase(), ['setPosition', id]],
   ]),
-  ...Object.entries(EDGES).flatMap(([edge, id]): [string, string, number][] => [
-    [`margin${edge}`, 'setMargin', id],
-    [`padding${edge}`, 'setPadding', id],
-    [`border${edge}Width`, 'setBorder', id],
-    [edge === '' || /^(In|Bl)/.test(edge) ? `inset${edge}` : edge.toLowerCase(), 'setPosition', id],
-  ]),
-]
+])
 
 const config = Yoga.Config.create()
 config.setUseWebDefaults(false)
@@ -135,17 +139,15 @@ export function build(
       refuse(`A phone refuses the style ${prop}: ${value} of`)
     }
   }
-  for (const [prop, name, ...which] of LENGTHS) {
-    const value = props[prop]
-    if (value === undefined || value === null || typeof value === 'object') continue
-    if (Number.isNaN(value)) refuse(`The style ${prop} is no number in`)
-    else set(name, prop, value, ...which)
-  }
-  for (const [prop, [name, values]] of Object.entries(WORDS)) {
-    const word = props[prop]
-    if (word === undefined) continue
-    if (word in values) set(name, prop, values[word])
-    else refuse(`A phone does not know the style ${prop}: ${word} of`)
+  for (const [prop, value] of Object.entries(props)) {
+    if (value === null || value === undefined) continue
+    const length = LENGTHS.get(prop)
+    const words = WORDS.get(prop)
+    if (length && Number.isNaN(value)) refuse(`The style ${prop} is no number in`)
+    else if (length && typeof value !== 'object')
+      set(length[0], prop, value, ...(length.slice(1) as number[]))
+    else if (words && value in words[1]) set(words[0], prop, words[1][value])
+    else if (words) refuse(`A phone does not know the style ${prop}: ${value} of`)
   }
   if (props.aspectRatio !== undefined) set('setAspectRatio', 'aspectRatio', ratioOf(props.aspectRatio))
   if (node.family.viewName.endsWith('ScrollView')) yoga.setOverflow(Yoga.OVERFLOW_SCROLL)

@@ -1,0 +1,78 @@
+// A phone's refusals, each provoked by the smallest app that earns it.
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { setTimeout as rest } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { Device } from './device.ts'
+import { modulesIn } from './expo/definitions.ts'
+import { RunningApp } from './runningApp.ts'
+
+const MODULE = `
+class DiaryModule : Module() {
+  enum class Ink(val value: String) : Enumerable { BLUE("blue"), RED("red") }
+  class Look : Record { @Field val ink: Ink? = null }
+  override fun definition() = ModuleDefinition {
+    Name("Diary")
+    AsyncFunction("write") { day: Int, text: String, look: Look? -> keep(day, text) }
+  }
+}`
+
+/** What React would have made of an app with one view. */
+const APP = `
+const fabric = nativeFabricUIManager
+const view = (name, props, ...inner) => {
+  function Diary() {}
+  const made = fabric.createNode(view.last = (view.last ?? 0) + 2, name, 11, props, { type: Diary })
+  for (const each of inner) fabric.appendChild(made, each)
+  return made
+}
+globalThis.RN$AppRegistry = { runApplication() {
+  const draw = (...given) => fabric.completeRoot(11, [view(...given)])
+  const { write } = expo.modules.Diary
+  const careless = () => { THE_FAULT }
+  careless()
+} }`
+
+async function complaintsOf(fault: string): Promise<string[]> {
+  const device = new Device({ platform: 'android' })
+  const build = path.join(device.folder, 'build')
+  mkdirSync(build)
+  writeFileSync(path.join(build, 'Diary.kt'), MODULE)
+  const modules = modulesIn([build], '.kt')
+  writeFileSync(path.join(build, 'android.json'), JSON.stringify({ project: process.cwd(), modules }))
+  writeFileSync(path.join(build, 'android.js'), APP.replace('THE_FAULT', fault))
+  writeFileSync(
+    path.join(build, 'android.js.map'),
+    '{"version":3,"sources":["diary.ts"],"names":[],"mappings":"AAAA"}',
+  )
+  const app = new RunningApp(device, { build })
+  await rest(50)
+  app.kill()
+  device.throwAway()
+  return app.complaints
+}
+
+test.each([
+  [
+    `draw('RCTView', {}, view('RCTRawText', { text: '0' }))`,
+    'The text "0" stands outside of Text, in <RCTView> drawn by Diary',
+  ],
+  [`draw('RCTView', { flexDirection: 'across' })`, 'A phone does not know the style flexDirection: across'],
+  [`draw('RCTView', { width: NaN })`, 'The style width is no number'],
+  [`write('today', 'rain')`, 'write takes day: Int, not a string'],
+  [`write(1)`, 'was called with 1 arguments'],
+  [`write(1, 'rain', { ink: 'green' })`, 'does not know "green", only blue, red'],
+  [`write(1, 'rain', { colour: 'red' })`, 'does not know the option colour, only ink'],
+  [`expo.modules.Diary.burn()`, 'burn is not a function'],
+  [`nativeLoggingHook('Careful', 2)`, 'The app warns: Careful'],
+  [`setTimeout(() => { throw new Error('late') }, 1)`, 'A timer: Error: late'],
+  [`Promise.reject(new Error('alone'))`, 'A promise failed that nobody watched: Error: alone'],
+])('%s', async (fault, complaint) => {
+  expect((await complaintsOf(fault)).join('\n')).toContain(complaint)
+})
+
+test('an app without a fault is left in peace', async () => {
+  expect(
+    await complaintsOf(`draw('RCTView', { flexDirection: 'row', width: 10 }, view('RCTText', {}))`),
+  ).toEqual([])
+})
