@@ -1,34 +1,51 @@
-// The outlines that nodes are drawn in, by name. Names come from the diagram, so none is an error: what isn't
-// known is a rectangle.
-import { notYet } from '../contract/notYet.ts'
+// The outlines that nodes are drawn in, by canonical name. Names come from the diagram, so none is an error: what
+// isn't known is a rectangle.
 import type { Side } from '../layout/cluster/records.ts'
+import { rect } from './boxes.ts'
+import type { ShapeSize } from './entry.ts'
+import { shapeTable } from './table.ts'
 
-/** The table's name for any name that a diagram may use. */
-export const canonicalShape: (name: string | undefined) => string = notYet('canonicalShape')
-/** Whether a diagram may ask for this shape by name. */
-export const isShapeName: (name: string) => boolean = notYet('isShapeName')
-export const isAgentflowShapeName: (name: string) => boolean = notYet('isAgentflowShapeName')
+export function shapeSize(shape: string, labelWidth: number, labelHeight: number): ShapeSize {
+  return (shapeTable.get(shape) ?? rect).size(labelWidth, labelHeight)
+}
 
-export const shapeSize: (
-  shape: string,
-  labelWidth: number,
-  labelHeight: number,
-) => { w: number; h: number; dy: number } = notYet('shapeSize')
-export const shapeInset: (shape: string, w: number, h: number, side: Side) => number = notYet('shapeInset')
-export const drawShape: (
+export function drawShape(
   shape: string,
   w: number,
   h: number,
   shapeAttrs: string,
   lineAttrs: string,
-) => string = notYet('drawShape')
-export const shapeShowsLabel: (shape: string) => boolean = notYet('shapeShowsLabel')
-export const shapeHasOutline: (shape: string) => boolean = notYet('shapeHasOutline')
+): string {
+  return (shapeTable.get(shape) ?? rect).draw(w, h, shapeAttrs, lineAttrs)
+}
+
+export function shapeInset(shape: string, w: number, h: number, side: Side, offset = 0): number {
+  return shapeTable.get(shape)?.inset?.(w, h, side, offset) ?? 0
+}
+
+export function shapeShowsLabel(shape: string): boolean {
+  return !shapeTable.get(shape)?.noLabel
+}
+
+export function shapeHasOutline(shape: string): boolean {
+  return !shapeTable.get(shape)?.bare
+}
 
 /** Moves the end of an edge, the point at `index` of its route, from a node's box onto its outline. */
-export const insetPortOnShape: (
+export function insetPortOnShape(
   route: number[],
   index: number,
-  shape: { shape: string; w: number; h: number },
+  { shape, w, h }: { shape: string; w: number; h: number },
   box: { x: number; y: number; w: number; h: number; isGroup: boolean },
-) => void = notYet('insetPortOnShape')
+): void {
+  if (box.isGroup) return
+  const dx = route[index]! - box.x
+  const dy = route[index + 1]! - box.y
+  if (Math.abs(Math.abs(dy) - box.h / 2) < 0.5) {
+    const inward = shapeInset(shape, w, h, dy < 0 ? 0 : 2, dx) + (box.h - h) / 2
+    route[index + 1]! += dy < 0 ? inward : -inward
+  } else if (Math.abs(Math.abs(dx) - box.w / 2) < 0.5) {
+    const inward = shapeInset(shape, w, h, dx < 0 ? 3 : 1, dy) + (box.w - w) / 2
+    route[index]! += dx < 0 ? inward : -inward
+  }
+}

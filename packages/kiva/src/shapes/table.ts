@@ -1,19 +1,63 @@
-// How each shape is measured and drawn. The rows of a family stand in a file of their own.
-import type { Side } from '../layout/cluster/records.ts'
+// Every shape by its canonical name, see `canonicalShape`.
+import * as boxes from './boxes.ts'
+import type { ShapeEntry } from './entry.ts'
+import * as polygons from './polygons.ts'
+import * as round from './round.ts'
 
-export interface ShapeEntry {
-  /** The outline around a label, and how far below the shape's centre the label's centre lies. */
-  size(labelWidth: number, labelHeight: number): { w: number; h: number; dy: number }
-  /** The part of a side over which edges may end. `vertical` when they meet the left and right sides. */
-  span?(w: number, h: number, vertical: boolean): number
-  /** How far inside its box the outline lies, `offset` away from the side's middle. */
-  inset?(w: number, h: number, side: Side, offset: number): number
-  /** The outline around (0, 0). */
-  draw(w: number, h: number, shapeAttrs: string, lineAttrs: string): string
-  /** No outline of its own. */
-  bare?: true
-  noLabel?: true
-}
-
-/** By canonical name, see `canonicalShape`. */
-export const shapeTable: ReadonlyMap<string, ShapeEntry> = new Map()
+export const shapeTable: ReadonlyMap<string, ShapeEntry> = new Map([
+  ['rect', boxes.rect],
+  ['rounded', boxes.rounded],
+  ['stadium', boxes.stadium],
+  ['fr-rect', boxes.framedRect],
+  ['cyl', round.cylinder],
+  ['circle', round.circleShape],
+  ['dbl-circ', round.doubleCircle],
+  ['ellipse', round.ellipse],
+  ['diam', polygons.diamond],
+  ['hex', polygons.hexagon],
+  ['odd', polygons.odd],
+  ['lean-r', polygons.leanRight],
+  ['lean-l', polygons.leanLeft],
+  ['trap-b', polygons.trapezoidBottom],
+  ['trap-t', polygons.trapezoidTop],
+  ['text', boxes.plainText],
+  ['sm-circ', round.smallCircle],
+  ['f-circ', round.filledCircle],
+  ['fr-circ', round.framedCircle],
+  ['fork', boxes.fork],
+  ['notch-rect', polygons.notchedRect],
+  ['lin-rect', boxes.linedRect],
+  ['div-rect', boxes.dividedRect],
+  ['win-pane', boxes.windowPane],
+  ['tri', polygons.triangle],
+  ['flip-tri', polygons.flippedTriangle],
+  ['sl-rect', polygons.slopedRect],
+  ['notch-pent', polygons.notchedPentagon],
+  ['hourglass', polygons.hourglass],
+  ['delay', boxes.delay],
+  ['h-cyl', round.lyingCylinder],
+  ['cross-circ', round.crossedCircle],
+  ['st-rect', boxes.stackedRect],
+  ['doc', round.document],
+  ['flag', round.flag],
+  ['datastore', boxes.datastore],
+  ['folder', boxes.folder],
+  ['bucket', round.bucket],
+  ['console', boxes.consoleWindow],
+  ['browser', boxes.browserWindow],
+  ['person', boxes.person],
+  ['bang', polygons.bang],
+  ['cloud', round.cloud],
+  ['brace', boxes.brace],
+  ['brace-r', boxes.braceRight],
+  ['braces', boxes.braces],
+  ['bolt', polygons.bolt],
+  ['lin-cyl', round.linedCylinder],
+  ['curv-trap', boxes.curvedTrapezoid],
+  ['docs', round.documents],
+  ['bow-rect', boxes.bowRect],
+  ['tag-rect', boxes.taggedRect],
+  ['tag-doc', round.taggedDocument],
+  ['lin-doc', round.linedDocument],
+  ['collapsedGroup', boxes.collapsedGroup],
+])

@@ -1,0 +1,72 @@
+// How a shape is measured and drawn, and the measures that several shapes share.
+import type { Side } from '../layout/cluster/records.ts'
+
+export interface ShapeSize {
+  w: number
+  h: number
+  /** How far below the shape's centre the label's centre lies. */
+  dy: number
+}
+
+export interface ShapeEntry {
+  /** The outline around a label. */
+  size(labelWidth: number, labelHeight: number): ShapeSize
+  /** The part of a side over which edges may end. `vertical` when they meet the left and right sides. Default 0. */
+  span?(w: number, h: number, vertical: boolean): number
+  /** How far inside its box the outline lies, `offset` away from the side's middle. Default 0. */
+  inset?(w: number, h: number, side: Side, offset: number): number
+  /** The outline around (0, 0). `lineAttrs` are for parts that are strokes only. */
+  draw(w: number, h: number, shapeAttrs: string, lineAttrs: string): string
+  /** No outline of its own. */
+  bare?: true
+  noLabel?: true
+}
+
+/** The room around a label. */
+export const ROOM_X = 36
+export const ROOM_Y = 24
+
+export const isLeftOrRight = (side: Side) => (side & 1) === 1
+export const BOTTOM = 2
+export const RIGHT = 1
+
+/** A label with room around it, and what the shape itself needs besides. */
+export const roomy =
+  (moreWidth = 0, moreHeight = 0, dy = 0, leastWidth = 0) =>
+  (labelWidth: number, labelHeight: number): ShapeSize => ({
+    w: Math.max(labelWidth + ROOM_X + moreWidth, leastWidth),
+    h: labelHeight + ROOM_Y + moreHeight,
+    dy,
+  })
+
+export const rectSize = roomy(0, 0, 0, 48)
+
+export const fixedSize = (w: number, h: number) => () => ({ w, h, dy: 0 })
+
+const side = (w: number, h: number, vertical: boolean) => (vertical ? h : w)
+
+export const shortenedSpan = (less: number) => (w: number, h: number, vertical: boolean) =>
+  side(w, h, vertical) - less
+export const rectSpan = shortenedSpan(24)
+export const roundSpan = (w: number, h: number, vertical: boolean) => 0.6 * side(w, h, vertical)
+/** Only the top and bottom of a slanted shape are straight; `lean` is how much of them each slant takes. */
+export const slantSpan = (lean: (h: number) => number) => (w: number, h: number, vertical: boolean) =>
+  vertical ? 0 : w - 2 * lean(h) - 24
+
+/** How far a round end of this depth has come in, `offset` away from the middle of a side `length` long. */
+export function roundInset(depth: number, length: number, offset: number): number {
+  const reach = Math.min(1, Math.abs(offset) / (length / 2))
+  return depth * (1 - Math.sqrt(1 - reach ** 2))
+}
+
+/** Of the ellipse that fills the box. */
+export function curvedShapeInset(w: number, h: number, side: Side, offset: number): number {
+  return isLeftOrRight(side) ? roundInset(w / 2, h, offset) : roundInset(h / 2, w, offset)
+}
+
+/** How high the lid of a cylinder is above and below its middle. */
+export const rimOf = (w: number) => Math.min(12, Math.max(6, w / 14))
+
+export function cylinderInset(w: number, _h: number, side: Side, offset: number): number {
+  return isLeftOrRight(side) ? 0 : roundInset(rimOf(w), w, offset)
+}

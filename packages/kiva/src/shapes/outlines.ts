@@ -1,0 +1,46 @@
+// The SVG elements that shapes are made of.
+import { formatNumber } from '../text/formatNumber.ts'
+
+/** Path data, or any text in which every number is written as drawings write them. */
+export function path(parts: TemplateStringsArray, ...numbers: number[]): string {
+  return parts.reduce((text, part, index) => text + formatNumber(numbers[index - 1]!) + part)
+}
+
+export const outlinePath = (data: string, attrs: string) => `<path d="${data}"${attrs}/>`
+/** A part of the drawing that is a stroke only. */
+export const linePath = (data: string, lineAttrs: string) => `<path d="${data}" fill="none"${lineAttrs}/>`
+
+export const circle = (radius: number, attrs: string) => `<circle r="${formatNumber(radius)}"${attrs}/>`
+
+/** Its corners, x and y in turn. */
+export function polygonOutline(corners: readonly number[], attrs: string): string {
+  let points = ''
+  for (let at = 0; at < corners.length; at += 2)
+    points += `${at ? ' ' : ''}${formatNumber(corners[at]!)},${formatNumber(corners[at + 1]!)}`
+  return `<polygon points="${points}"${attrs}/>`
+}
+
+export function rectAt(x: number, y: number, w: number, h: number, attrs: string): string {
+  return `<rect ${path`x="${x}" y="${y}" width="${w}" height="${h}"`}${attrs}/>`
+}
+
+export function rectOutline(w: number, h: number, attrs: string, extra = ''): string {
+  return rectAt(-w / 2, -h / 2, w, h, extra + attrs)
+}
+
+/** Takes the room of a shape that shows nothing around its label. */
+export const invisibleRect = (w: number, h: number) => rectOutline(w, h, ' fill="none" stroke="none"')
+
+/** A curly brace whose point faces `direction`, -1 for the left and 1 for the right. */
+export function braceOutline(x: number, h: number, direction: -1 | 1, attrs: string): string {
+  const [out, back] = [6 * direction, -6 * direction]
+  const data = path`M${x},${-h / 2}q${out},0 ${out},6V-6q0,6 ${out},6q${back},0 ${back},6V${h / 2 - 6}q0,6 ${back},6`
+  return linePath(data, attrs)
+}
+
+/** A page whose lower edge is one wave, 10 above the box's bottom at both ends. */
+export function documentOutline(w: number, h: number, attrs: string): string {
+  const half = -w / 2
+  const data = path`M${half},${-h / 2}H${w / 2}V${h / 2 - 10}q${-w / 4},-12 ${half},0t${half},0Z`
+  return outlinePath(data, attrs)
+}
