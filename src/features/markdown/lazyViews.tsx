@@ -24,5 +24,6 @@ function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Prop
 export const InlineVisualCard = onFirstUse(
   async () => (await import('./visuals/InlineVisualCard')).InlineVisualCard,
 )
+export const VurezadBlock = onFirstUse(async () => (await import('./diagrams/VurezadBlock')).VurezadBlock)
 export const MathDisplay = onFirstUse(async () => (await import('./math/formulas')).MathBlock)
 export const MathInText = onFirstUse(async () => (await import('./math/formulas')).MathInline)

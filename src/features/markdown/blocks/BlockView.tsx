@@ -10,10 +10,11 @@ import {
   type WordFade,
 } from '../contexts'
 import { Inlines } from '../inline/Inlines'
-import { InlineVisualCard, MathDisplay } from '../lazyViews'
+import { InlineVisualCard, MathDisplay, VurezadBlock } from '../lazyViews'
 import { parseMarkdownLinkTarget } from '../links/linkTarget'
 import { Picture } from '../pictures/Picture'
 import { EMPHASIS } from '../styles'
+import { VUREZAD_FENCE_LANGUAGE } from '../text/constants'
 import type { MarkdownBlock, MarkdownInline } from '../text/tree'
 import { wordsEnd } from '../text/words'
 import { parseVisualTreeSource } from '../visuals/parseVisualTree'
@@ -157,6 +158,8 @@ function Code({
   if (!open) {
     const visualId = VISUAL_FENCES.has(key) ? (text.trim().split('\n', 1)[0] ?? '').trim() : ''
     if (visualId) return <MarkdownVisualBlock visualId={visualId} />
+    if (key === VUREZAD_FENCE_LANGUAGE)
+      return <VurezadBlock source={text} fallback={code} whileLoading={code} />
     if (key === 'openui' && parseVisualTreeSource(text, 'openui')) {
       return <InlineVisualCard inlineSource={text} format="openui" whileLoading={code} />
     }

@@ -1,0 +1,73 @@
+// Draws the elements of a diagram at any size.
+import { type ComponentType, createElement, memo, type ReactNode } from 'react'
+import {
+  Circle,
+  ClipPath,
+  Defs,
+  Ellipse,
+  G,
+  Line,
+  LinearGradient,
+  Marker,
+  Path,
+  Pattern,
+  Polygon,
+  Polyline,
+  RadialGradient,
+  Rect,
+  Stop,
+  Svg,
+  Symbol as SvgSymbol,
+  Text,
+  TSpan,
+  Use,
+} from 'react-native-svg'
+import type { DrawnElement } from './drawnElements'
+
+const VIEWS = new Map<string, unknown>([
+  ['g', G],
+  ['defs', Defs],
+  ['marker', Marker],
+  ['clipPath', ClipPath],
+  ['linearGradient', LinearGradient],
+  ['radialGradient', RadialGradient],
+  ['stop', Stop],
+  ['pattern', Pattern],
+  ['path', Path],
+  ['rect', Rect],
+  ['circle', Circle],
+  ['ellipse', Ellipse],
+  ['line', Line],
+  ['polyline', Polyline],
+  ['polygon', Polygon],
+  ['text', Text],
+  ['tspan', TSpan],
+  ['use', Use],
+  ['symbol', SvgSymbol],
+])
+
+export interface DiagramPictureProps {
+  drawing: DrawnElement
+  width: number
+  height: number
+  testID: string
+}
+
+export const DiagramPicture = memo(function DiagramPicture(props: DiagramPictureProps) {
+  const { drawing, width, height, testID } = props
+  const { viewBox, width: _w, height: _h, ...look } = drawing.props
+  return (
+    <Svg testID={testID} width={width} height={height} viewBox={String(viewBox)}>
+      {/* Texts were measured in this font. */}
+      <G fontSize={16} fontFamily="sans-serif" {...look}>
+        {drawing.children.map(drawn)}
+      </G>
+    </Svg>
+  )
+})
+
+function drawn(child: DrawnElement | string, key: number): ReactNode {
+  if (typeof child === 'string') return child
+  const View = VIEWS.get(child.tag) as ComponentType<object> | undefined
+  return View && createElement(View, { key, ...child.props }, ...child.children.map(drawn))
+}

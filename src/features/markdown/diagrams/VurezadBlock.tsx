@@ -1,0 +1,133 @@
+// A diagram in a reply: drawn in the app's colours, as wide as the chat, and opened by a tap to be read up close.
+import { type ReactNode, useMemo, useState } from 'react'
+import { type LayoutChangeEvent, Pressable, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useLanguage } from '@/i18n'
+import { DIAGRAM_WORDS, phoneWord } from '@/i18n/words'
+import { PinchPage } from '@/ui/gestures/PinchPage'
+import { Icon } from '@/ui/icons/Icon'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { ModalWindow } from '@/ui/sheets/ModalWindow'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useDeferredWork } from '../slowWork'
+import { DiagramPicture } from './DiagramPicture'
+import { type DrawnElement, drawnElements } from './drawnElements'
+import { knownVurezad, type RenderedDiagram, renderVurezad } from './renderVurezad'
+import { themeVurezadSvg } from './themeVurezadSvg'
+
+export interface VurezadBlockProps {
+  source: string
+  /** Stands in its place until it is drawn, and when it can't be. */
+  fallback: ReactNode
+}
+
+export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
+  const colors = useColors()
+  const diagram = useDeferredWork(source, knownVurezad(source), () => renderVurezad(source))
+  const drawing = useMemo(
+    () => (diagram ? drawnElements(themeVurezadSvg(diagram.svg, colors)) : null),
+    [diagram, colors],
+  )
+  return diagram && drawing ? <DiagramCard diagram={diagram} drawing={drawing} /> : fallback
+}
+
+const HINT_ROOM = 28
+
+function DiagramCard({ diagram, drawing }: { diagram: RenderedDiagram; drawing: DrawnElement }) {
+  const language = useLanguage()
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const [blockWidth, setBlockWidth] = useState(0)
+  const [isOpen, setOpen] = useState(false)
+  const width = Math.min(diagram.width, Math.max(0, blockWidth - 2 * space.md))
+  const height = (diagram.height * width) / diagram.width
+  const label = phoneWord(DIAGRAM_WORDS.expand, language)
+  return (
+    <View
+      testID="markdown-diagram"
+      style={styles.card}
+      onLayout={({ nativeEvent }) => setBlockWidth(Math.floor(nativeEvent.layout.width))}
+    >
+      {width > 0 && (
+        <Pressable
+          {...PICTURE_BUTTON}
+          aria-label={label}
+          onPress={() => setOpen(true)}
+          style={({ pressed }) => [styles.picture, pressed && styles.pressed]}
+        >
+          <DiagramPicture testID="markdown-diagram-svg" drawing={drawing} width={width} height={height} />
+          <View testID="markdown-diagram-expand-hint" style={styles.hint}>
+            <Icon name="preview" size={14} color={inkHint} />
+          </View>
+        </Pressable>
+      )}
+      {isOpen && <FullDiagram {...{ diagram, drawing, label }} onClose={() => setOpen(false)} />}
+    </View>
+  )
+}
+
+interface FullDiagramProps {
+  diagram: RenderedDiagram
+  drawing: DrawnElement
+  label: string
+  onClose: () => void
+}
+
+function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
+  const styles = useStyles()
+  const { top } = useSafeAreaInsets()
+  const [stage, setStage] = useState({ width: 0, height: 0 })
+  const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
+    setStage({ width: layout.width, height: layout.height })
+  const scale = Math.min(
+    stage.width / diagram.width,
+    (stage.height - sizes.icon - 2 * space.md) / diagram.height,
+  )
+  const size = { width: diagram.width * scale, height: diagram.height * scale }
+  return (
+    <ModalWindow label={label} onRequestClose={onClose}>
+      <View style={[styles.full, { paddingTop: top }]}>
+        <View style={styles.bar}>
+          <LeaveButton onPress={onClose} />
+        </View>
+        <View style={styles.stage} onLayout={measure}>
+          {scale > 0 && (
+            <PinchPage {...size}>
+              <DiagramPicture testID="markdown-diagram-full" drawing={drawing} {...size} />
+            </PinchPage>
+          )}
+        </View>
+      </View>
+    </ModalWindow>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    width: '100%',
+    padding: space.md,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+  picture: { width: '100%', alignItems: 'center', paddingTop: HINT_ROOM },
+  pressed: { opacity: 0.72 },
+  hint: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    width: 24,
+    height: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 12,
+    backgroundColor: colors.fillSecondary,
+    pointerEvents: 'none',
+  },
+  full: { flex: 1, backgroundColor: colors.paper },
+  bar: { flexDirection: 'row', justifyContent: 'flex-end', padding: space.md },
+  stage: { flex: 1, alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
+}))

@@ -1,0 +1,110 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { paletteFor, withAlpha } from '@/ui/theme/theme'
+import { drawnElements } from './drawnElements'
+import { knownVurezad, renderVurezad } from './renderVurezad'
+import { themeVurezadSvg } from './themeVurezadSvg'
+
+const render = vi.hoisted(() => vi.fn())
+vi.mock('kiva', () => ({ render }))
+
+const drawing = (fields: object = {}) => ({
+  type: 'flowchart',
+  svg: '<svg/>',
+  width: 200,
+  height: 100,
+  ...fields,
+})
+const colors = paletteFor('light')
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 5, 12) })
+  render.mockReset().mockImplementation(() => drawing())
+})
+
+test('a text is drawn once, also when it cannot be', () => {
+  render.mockImplementationOnce(() => {
+    throw new Error('Unknown diagram')
+  })
+  expect([renderVurezad('once'), renderVurezad('once')]).toEqual([null, null])
+  expect(renderVurezad(' two\n')).toMatchObject({ width: 200 })
+  expect(render.mock.calls.map(([text]) => text)).toEqual(['once', 'two'])
+  for (let i = 0; i < 100; i++) renderVurezad(`more ${i}`)
+  expect([knownVurezad(' two\n'), knownVurezad('more 99')]).toEqual([undefined, expect.anything()])
+})
+
+test.each([
+  ['no picture', { svg: '' }],
+  ['no height', { height: 0 }],
+  ['a size that is no number', { width: Number.NaN }],
+  ['more than a phone can paint', { width: 300, height: 170_000 }],
+  ['too long a text', { svg: 'x'.repeat(300_001) }],
+])('%s is no drawing', (name, fields) => {
+  render.mockReturnValue(drawing(fields))
+  expect(renderVurezad(name)).toBeNull()
+})
+
+test('a drawing that shows today is made anew the next day', () => {
+  render.mockReturnValue(drawing({ type: 'gantt' }))
+  renderVurezad('gantt')
+  renderVurezad('gantt')
+  expect(render).toHaveBeenCalledTimes(1)
+  vi.setSystemTime(new Date(2026, 0, 6, 1))
+  renderVurezad('gantt')
+  expect(render).toHaveBeenCalledTimes(2)
+})
+
+const root = (style: string, content: string) => `<svg viewBox="0 0 9 9" style="${style}">${content}</svg>`
+
+test('every colour of a drawing becomes one of the app', () => {
+  const style =
+    'max-width:100%;--_fg:var(--kiva-fg,#1f1f1f);--_b: var(--kiva-border,#8a8a8a) ;--kiva-series-1:red;font:16px x'
+  const shapes = [
+    '<path fill="var(--_fg)" stroke="var(--_b)"/>',
+    '<path fill="var(--kiva-series-1,#4c78a8)" stroke="var( --kiva-series-2 , rgb(1,2,3))"/>',
+    '<path style="rx:var(--kiva-radius,9px);fill:var(--other)"/>var(--_fg)',
+  ]
+  expect(themeVurezadSvg(root(style, shapes.join('')), colors)).toBe(
+    `<svg viewBox="0 0 9 9"><path fill="${colors.ink}" stroke="${withAlpha(colors.ink, 0.28)}"/>` +
+      '<path fill="red" stroke=" rgb(1,2,3)"/><path style="rx:4;fill:"/>var(--_fg)</svg>',
+  )
+})
+
+test('a colour that refers to itself costs nothing', () => {
+  const tangled = Array.from({ length: 40 }, () => 'var(--b)').join(' ')
+  const style = `--a:${tangled};--b:${tangled.replaceAll('--b', '--a')}`
+  const before = performance.now()
+  themeVurezadSvg(root(style, '<path fill="var(--a,red)"/>'.repeat(100)), colors)
+  const chain = 'abcdefgh'.replace(
+    /./g,
+    (name, at: number) => `--${name}:${`var(--${'bcdefghi'[at]})`.repeat(50)};`,
+  )
+  themeVurezadSvg(root(`${chain}--i:red`, '<path fill="var(--a)"/>'), colors)
+  expect(performance.now() - before).toBeLessThan(500)
+  expect(themeVurezadSvg(root('--a:var(--a,red)', '<path fill="var(--a)"/>'), colors)).toContain('fill="red"')
+})
+
+test('the drawing is read as it is meant: text, styles, sizes and inner pictures', () => {
+  const svg = root(
+    '',
+    '<title>No</title> <rect fill="red" style="fill:blue;rx:4"/>' +
+      '<text x="1.5" font-size="12px" class="a">R&amp;D &lt;1&gt;<tspan baseline-shift="sub" font-size="smaller">2</tspan></text>' +
+      '<svg x="10" y="20" width="12" height="12" viewBox="0 0 24 24"><path d="M0,0"/></svg>' +
+      '<foreignObject><p>No</p></foreignObject>',
+  )
+  const [rect, text, icon, ...rest] = drawnElements(svg)!.children
+  expect(rect).toMatchObject({ tag: 'rect', props: { fill: 'blue', rx: 4 } })
+  expect(text).toEqual({
+    tag: 'text',
+    props: { x: 1.5, fontSize: 12 },
+    children: ['R&D <1>', { tag: 'tspan', props: { baselineShift: 'sub', fontSize: 10 }, children: ['2'] }],
+  })
+  expect(icon).toMatchObject({ tag: 'g', props: { transform: 'translate(10,20) scale(0.5)' } })
+  expect(rest).toEqual([])
+})
+
+test.each([
+  ['a number that is none', root('', '<path d="MNaN,0"/>')],
+  ['an element that never ends', '<svg><g></svg>'],
+  ['two drawings', '<svg></svg><svg></svg>'],
+  ['something else', 'plain'],
+])('%s is not drawn', (_, svg) => expect(drawnElements(svg)).toBeNull())

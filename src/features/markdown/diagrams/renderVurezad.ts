@@ -1,0 +1,63 @@
+// Draws the text of a diagram, once: drawings are kept, and so is what can't be drawn.
+import { render } from 'kiva'
+import { PixelRatio } from 'react-native'
+
+export interface RenderedDiagram {
+  svg: string
+  width: number
+  height: number
+}
+
+interface Kept {
+  diagram: RenderedDiagram | null
+  /** For drawings that show today: the day that they were made on. */
+  day?: string
+}
+
+const MOST_KEPT = 100
+const kept = new Map<string, Kept>()
+
+/** Beyond these a phone runs out of memory while it paints, and a short text can ask for any size. */
+const MOST_CHARACTERS = 300_000
+const MOST_BYTES = 64_000_000
+/** As wide as a chat gets on a phone; wider drawings are shown smaller. */
+const SHOWN_WIDTH = 400
+
+const today = () => new Date().toDateString()
+
+/** What is known of a text; undefined when it was never drawn. */
+export function knownVurezad(source: string): RenderedDiagram | null | undefined {
+  const known = kept.get(source)
+  return known && (known.day === undefined || known.day === today()) ? known.diagram : undefined
+}
+
+/** Null for a text that can't be drawn. */
+export function renderVurezad(source: string): RenderedDiagram | null {
+  const known = knownVurezad(source)
+  if (known !== undefined) return known
+  const drawn = draw(source)
+  kept.delete(source)
+  if (kept.size >= MOST_KEPT) kept.delete(kept.keys().next().value ?? '')
+  kept.set(source, drawn)
+  return drawn.diagram
+}
+
+function draw(source: string): Kept {
+  try {
+    const options = { links: false, images: false, autoDirection: false }
+    const { type, svg, width, height } = render(source.trim(), options)
+    const canBeShown = svg !== '' && width > 0 && height > 0 && fitsMemory(svg, width, height)
+    return {
+      diagram: canBeShown ? { svg, width, height } : null,
+      ...(type === 'gantt' && { day: today() }),
+    }
+  } catch {
+    // Whatever is wrong with the text, its reader gets to see it.
+    return { diagram: null }
+  }
+}
+
+function fitsMemory(svg: string, width: number, height: number): boolean {
+  const scale = Math.min(1, SHOWN_WIDTH / width) * PixelRatio.get()
+  return svg.length <= MOST_CHARACTERS && width * height * scale ** 2 * 4 <= MOST_BYTES
+}
