@@ -1,21 +1,69 @@
 // The element around every drawing, and the title above it.
 import type { AccessibleTexts } from '../contract/definition.ts'
-import { notYet } from '../contract/notYet.ts'
 import type { RenderOptions, TextMeasurer } from '../contract/options.ts'
+import { currentPaletteStyle } from '../drawing/current.ts'
+import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
+import { rootFontStyle } from '../drawing/styleBits.ts'
+import { formatNumber } from '../text/formatNumber.ts'
+import { layoutBoldLabel } from '../text/layoutLabel.ts'
+import { writeLabelText } from '../text/writeLabel.ts'
+
+/** Drawings name the short ones; a page sets the long ones. */
+const THEME = [
+  '--_bg:var(--kiva-bg,#fff)',
+  '--_fg:var(--kiva-fg,#1f1f1f)',
+  '--_m:var(--kiva-muted,#6e6e6e)',
+  '--_l:var(--kiva-line,#1f1f1f)',
+  '--_s:var(--kiva-surface,#f3f3f3)',
+  '--_a:var(--kiva-surface-alt,#e6e6e6)',
+  '--_b:var(--kiva-border,#8a8a8a)',
+  '--_c:var(--kiva-accent,#5b7bd5)',
+  'color:var(--_fg)',
+].join(';')
+
+/** Declared only where the drawing uses them. */
+const SELDOM_USED = [
+  ['--_r', 'var(--kiva-radius,4px)'],
+  ['--_tw', 'var(--kiva-title-weight,bold)'],
+  ['--_hw', 'var(--kiva-heading-weight,bold)'],
+  ['--_w', 'var(--kiva-bold-weight,bold)'],
+] as const
 
 /** The whole document. `type` is the diagram's type, `content` the drawing's SVG. */
-export const writeSvgRoot: (
+export function writeSvgRoot(
   type: string,
   width: number,
   height: number,
   fontSize: number,
   options: RenderOptions,
-  model: AccessibleTexts,
+  { accTitle, accDescr }: AccessibleTexts,
   content: string,
-) => string = notYet('writeSvgRoot')
+): string {
+  const prefix = escapeXml(options.idPrefix ?? 'kiva')
+  const seldom = SELDOM_USED.filter(([name]) => content.includes(`var(${name})`))
+  const style = [
+    options.responsive === false ? '' : 'max-width:100%;height:auto;',
+    THEME,
+    ...seldom.map(([name, value]) => `;${name}:${value}`),
+    escapeXml(rootFontStyle(fontSize, options.fontFamily, options.fontFamilyMono)),
+    currentPaletteStyle(),
+  ].join('')
+  const attrs = [
+    `xmlns="http://www.w3.org/2000/svg" class="kiva kiva-${type}" viewBox="0 0 ${width} ${height}"`,
+    `width="${width}" height="${height}" style="${style}" fill="var(--_fg)"`,
+    `role="graphics-document document" aria-roledescription="${type}"`,
+    ...(accTitle ? [`aria-labelledby="${prefix}-title"`] : []),
+    ...(accDescr ? [`aria-describedby="${prefix}-desc"`] : []),
+  ]
+  const title = accTitle ? `<title id="${prefix}-title">${decodeAndEscape(accTitle)}</title>` : ''
+  const description = accDescr ? `<desc id="${prefix}-desc">${decodeAndEscape(accDescr)}</desc>` : ''
+  return `<svg ${attrs.join(' ')}>${title}${description}${content}</svg>`
+}
+
+const ROOM_BELOW_TITLE = 12
 
 /** Puts a title above what was drawn before anyone knew its size. */
-export const addTitleBlock: (
+export function addTitleBlock(
   title: string | undefined,
   measurer: TextMeasurer,
   fontSize: number,
@@ -23,4 +71,17 @@ export const addTitleBlock: (
   width: number,
   height: number,
   content: string,
-) => { width: number; height: number; content: string } = notYet('addTitleBlock')
+): { width: number; height: number; content: string } {
+  const label = layoutBoldLabel(title, measurer, fontSize, 4000)
+  if (label.height === 0) return { width, height, content }
+  const wide = Math.max(width, Math.ceil(label.width + 2 * padding))
+  const attrs = ' class="kiva-title" font-weight="var(--_tw)"'
+  const text = writeLabelText(label, wide / 2, padding + label.height / 2, attrs)
+  const below = label.height + ROOM_BELOW_TITLE
+  const move = `translate(${formatNumber((wide - width) / 2)},${formatNumber(below)})`
+  return {
+    width: wide,
+    height: Math.ceil(height + below),
+    content: `${text}<g transform="${move}">${content}</g>`,
+  }
+}

@@ -1,5 +1,6 @@
 // What a user's style declarations become, and which ink stays readable on them.
-import { notYet } from '../contract/notYet.ts'
+import { parseAlpha, parseColor, relativeLuminance } from '../drawing/colors.ts'
+import { escapeXml } from '../drawing/escape.ts'
 
 /** Shared and cached, so nobody may change one. */
 export interface SplitStyle {
@@ -14,16 +15,111 @@ export interface SplitStyle {
   readonly fontSize?: number
 }
 
+const NO_STYLE: SplitStyle = { shape: '', line: '', text: '', bold: false, italic: false }
+
+const SHAPE_PROPERTIES = new Set([
+  ...['fill', 'fill-opacity', 'stroke', 'stroke-width', 'stroke-dasharray', 'stroke-dashoffset'],
+  ...['stroke-linecap', 'stroke-linejoin', 'stroke-opacity', 'opacity', 'rx', 'ry'],
+])
+const TEXT_PROPERTIES = new Set([
+  ...['color', 'font-size', 'font-family', 'font-weight', 'font-style', 'text-decoration'],
+  ...['letter-spacing', 'word-spacing', 'opacity'],
+])
+
+/** Whatever loads something, runs something or could end the declaration. */
+const REFUSED =
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: a drawing can't hold them
+  /(?:url|expression)\s*\(|javascript:|@import|image-set|\/\*|[<>{};\\\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/iu
+
 /** Each declaration is "property:value". Later ones win; unsafe ones are dropped. */
-export const splitStyle: (declarations: readonly string[]) => SplitStyle = notYet('splitStyle')
+export function splitStyle(declarations: readonly string[]): SplitStyle {
+  const shape = new Map<string, string>()
+  const text = new Map<string, string>()
+  for (const declaration of declarations) {
+    const colon = declaration.indexOf(':')
+    if (colon <= 0) continue
+    const property = declaration.slice(0, colon).trim().toLowerCase()
+    const value = declaration
+      .slice(colon + 1)
+      .replace(/!important/gi, '')
+      .trim()
+    if (!value || REFUSED.test(value)) continue
+    if (SHAPE_PROPERTIES.has(property)) shape.set(property, value)
+    if (TEXT_PROPERTIES.has(property)) text.set(property === 'color' ? 'fill' : property, value)
+  }
+  if (shape.size === 0 && text.size === 0) return NO_STYLE
+  const line = [...shape].filter(([property]) => property !== 'fill' && property !== 'fill-opacity')
+  const stroke = shape.get('stroke')
+  const weight = text.get('font-weight') ?? ''
+  const size = /^[\d.]+(?:px)?$/i.test(text.get('font-size') ?? '')
+    ? Number.parseFloat(text.get('font-size')!)
+    : 0
+  return {
+    shape: styleAttribute([...shape]),
+    line: styleAttribute(line),
+    text: styleAttribute([...text]),
+    ...(stroke !== undefined && { stroke }),
+    bold: weight === 'bold' || weight === 'bolder' || Number(weight) >= 600,
+    italic: text.get('font-style') === 'italic',
+    ...(size > 0 && size <= 200 && { fontSize: size }),
+  }
+}
+
+function styleAttribute(declarations: readonly [string, string][]): string {
+  const text = declarations.map(([property, value]) => `${property}:${value};`).join('')
+  return text && ` style="${escapeXml(text)}"`
+}
+
+const DARK_INK = 'var(--kiva-fg-on-light,#1f1f1f)'
+const LIGHT_INK = 'var(--kiva-fg-on-dark,#fff)'
+const DARKEST = relativeLuminance(31 / 255, 31 / 255, 31 / 255)
+/** On a fill of this luminance both inks are as easy to read. */
+const INK_THRESHOLD = Math.sqrt(1.05 * (DARKEST + 0.05)) - 0.05
+
+const MOST_INKS = 1000
+const inks = new Map<string, string | undefined>()
+
+/** The value of the first fill declaration in a style attribute. */
+export const fillOf = (style: string) => /[";]fill:([^;"]*)/.exec(style)?.[1]
 
 /** A dark or a light ink for text on this fill. Nothing when the user chose one or the fill can't be read. */
-export const contrastInk: (shapeStyle: string, textStyle?: string) => string | undefined =
-  notYet('contrastInk')
+export function contrastInk(shapeStyle: string, textStyle = ''): string | undefined {
+  const key = `${shapeStyle}\0${textStyle}`
+  if (inks.has(key)) return inks.get(key)
+  const ink = hasFillDeclaration(textStyle) ? undefined : inkOn(shapeStyle)
+  if (inks.size > MOST_INKS) inks.clear()
+  inks.set(key, ink)
+  return ink
+}
+
+function inkOn(shapeStyle: string): string | undefined {
+  const color = parseColor(fillOf(shapeStyle) ?? '')
+  if (!color) return undefined
+  const [luminance, alpha] = color
+  if (!(alpha * opacityProduct(shapeStyle) >= 0.5)) return undefined
+  return luminance > INK_THRESHOLD ? DARK_INK : LIGHT_INK
+}
 
 /** A fill attribute with the ink for text on this style, or on nothing `ink`. */
-export const inkFillAttr: (style: SplitStyle, ink?: string) => string = notYet('inkFillAttr')
+export function inkFillAttr(style: SplitStyle, ink?: string): string {
+  const chosen = contrastInk(style.shape, style.text) ?? ink
+  return chosen ? ` fill="${chosen}"` : ''
+}
 
-export const opacityProduct: (shapeStyle: string) => number = notYet('opacityProduct')
-export const hasFillDeclaration: (shapeStyle: string) => boolean = notYet('hasFillDeclaration')
-export const hasVisibleFill: (shapeStyle: string) => boolean = notYet('hasVisibleFill')
+export function opacityProduct(shapeStyle: string): number {
+  let product = 1
+  for (const [, value = ''] of shapeStyle.matchAll(/[";](?:fill-)?opacity:([^;"]*)/g))
+    product *= parseAlpha(value.trim())
+  return product
+}
+
+export function hasFillDeclaration(shapeStyle: string): boolean {
+  return /[";]fill:/.test(shapeStyle)
+}
+
+export function hasVisibleFill(shapeStyle: string): boolean {
+  const fill = fillOf(shapeStyle)?.trim().toLowerCase()
+  if (!fill || fill === 'none' || fill === 'transparent') return false
+  const opacity = opacityProduct(shapeStyle)
+  return (parseColor(fill)?.[1] ?? 1) * (Number.isNaN(opacity) ? 1 : opacity) > 0
+}

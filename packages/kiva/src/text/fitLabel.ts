@@ -1,36 +1,180 @@
 // Forces text into a given width, for drawings whose boxes can't grow with it.
-import { notYet } from '../contract/notYet.ts'
 import type { TextMeasurer } from '../contract/options.ts'
-import type { LabelBlock } from './label.ts'
+import type { LabelBlock, LabelRun } from './label.ts'
+import { blockOf, layoutLiteralLabel, recomputeLineHeights } from './layoutLabel.ts'
+import { isPlainRun } from './markup.ts'
+import type { Lines } from './wrapRuns.ts'
+
+const isSpace = (char: string | undefined) => char !== undefined && /\s/.test(char)
+
+/** The most of `most` for which `fits` holds, at least `least`. It holds for every smaller number then, too. */
+function largest(least: number, most: number, fits: (count: number) => boolean): number {
+  let [low, high] = [least, most]
+  while (low < high) {
+    const middle = Math.ceil((low + high) / 2)
+    if (fits(middle)) low = middle
+    else high = middle - 1
+  }
+  return low
+}
 
 /** Breaks at white space where it can, inside words where it must. */
-export const wrapTextByChars: (
+export function wrapTextByChars(
   text: string,
   measurer: TextMeasurer,
   size: number,
   maxWidth: number,
-  style?: number,
-) => LabelBlock = notYet('wrapTextByChars')
+  style = 0,
+): LabelBlock {
+  const output: Lines = { lines: [], widths: [] }
+  const add = (line: string) => {
+    const width = measurer.width(line, size, style)
+    output.lines.push([{ text: line, style, width }])
+    output.widths.push(width)
+  }
+  for (const part of text ? text.split('\n') : []) {
+    const chars = [...part]
+    if (chars.length === 0) add('')
+    let from = 0
+    while (from < chars.length) {
+      const left = chars.length - from
+      const fits = (count: number) =>
+        measurer.width(chars.slice(from, from + count).join(''), size, style) <= maxWidth
+      // Short lines are the rule, and a long text is never measured whole.
+      let probe = 1
+      while (probe < left && fits(probe)) probe = Math.min(probe * 2, left)
+      let count = largest(1, probe, fits)
+      if (count < left && !isSpace(chars[from + count])) {
+        let space = count - 1
+        while (space >= 1 && !isSpace(chars[from + space])) space--
+        if (space >= 1) count = space + 1
+      }
+      const line = chars.slice(from, from + count).join('')
+      from += count
+      if (from === chars.length) add(line)
+      else {
+        add(line.trimEnd() || line)
+        while (isSpace(chars[from])) from++
+      }
+    }
+  }
+  return blockOf(output, size, Math.round(1.5 * size))
+}
 
 /** Wraps a finished label once more, character by character. The same label when it fits. */
-export const rewrapLabel: (block: LabelBlock, measurer: TextMeasurer, maxWidth: number) => LabelBlock =
-  notYet('rewrapLabel')
+export function rewrapLabel(block: LabelBlock, measurer: TextMeasurer, maxWidth: number): LabelBlock {
+  if (block.width <= maxWidth) return block
+  const { size, lineHeight } = block
+  const lines: (readonly LabelRun[])[] = []
+  const widths: number[] = []
+  block.lines.forEach((whole, index) => {
+    if (block.widths[index]! <= maxWidth) {
+      lines.push(whole)
+      widths.push(block.widths[index]!)
+      return
+    }
+    let line: LabelRun[] = []
+    let width = 0
+    const close = () => {
+      lines.push(line)
+      widths.push(width)
+      line = []
+      width = 0
+    }
+    for (const run of whole) {
+      if (!isPlainRun(run)) {
+        if (line.length > 0 && width + run.width > maxWidth) close()
+        line.push(run)
+        width += run.width
+        continue
+      }
+      for (const char of run.text) {
+        const joined = () => {
+          const last = line.at(-1)
+          return last && isPlainRun(last) && last.style === run.style ? last : undefined
+        }
+        const before = joined()
+        let own = before
+          ? measurer.width(before.text + char, size, run.style) - before.width
+          : measurer.width(char, size, run.style)
+        if (line.length > 0 && width + own > maxWidth) {
+          close()
+          own = measurer.width(char, size, run.style)
+        }
+        const last = joined()
+        if (last) {
+          last.text += char
+          last.width += own
+        } else line.push({ text: char, style: run.style, width: own })
+        width += own
+      }
+    }
+    if (line.length > 0) close()
+  })
+  const width = widths.reduce((widest, each) => Math.max(widest, each), 0)
+  const wrapped = { ...block, lines, widths, width, height: lines.length * lineHeight }
+  return block.heights ? recomputeLineHeights(wrapped) : wrapped
+}
+
+const PIECE = /<br\s*\/?>|\ufb02\u00b0\u00b0?\w+\u00b6\u00df|&#?\w+;|[\ud800-\udbff][\udc00-\udfff]|[\s\S]/gi
 
 /** Markup shows as text, and words that alone are too wide are cut. */
-export const layoutWrappedLabel: (
+export function layoutWrappedLabel(
   text: string | undefined,
   measurer: TextMeasurer,
   size: number,
   maxWidth: number,
-  style?: number,
-) => LabelBlock = notYet('layoutWrappedLabel')
+  style = 0,
+): LabelBlock {
+  const block = layoutLiteralLabel(text, measurer, size, maxWidth, style)
+  if (text === undefined || block.width <= maxWidth) return block
+  let cut = ''
+  let wordWidth = 0
+  for (const [piece] of text.matchAll(PIECE)) {
+    if (/^(?:\s|<br)/i.test(piece)) wordWidth = 0
+    else {
+      const width = measurer.width(piece.length > 2 ? 'x' : piece, size, style)
+      if (wordWidth > 0 && wordWidth + width > maxWidth) {
+        cut += '\n'
+        wordWidth = 0
+      }
+      wordWidth += width
+    }
+    cut += piece
+  }
+  return layoutLiteralLabel(cut, measurer, size, maxWidth, style)
+}
+
+export interface FittedText {
+  text: string
+  size: number
+  width: number
+}
 
 /** Makes a line smaller, down to `minSize`, and then shorter. Nothing when not even that fits. */
-export const fitTextToWidth: (
+export function fitTextToWidth(
   text: string,
   maxWidth: number,
   size: number,
   minSize: number,
   measurer: TextMeasurer,
-  style?: number,
-) => { text: string; size: number; width: number } | undefined = notYet('fitTextToWidth')
+  style = 0,
+): FittedText | undefined {
+  if (!text || maxWidth <= 0) return undefined
+  const width = measurer.width(text, size, style)
+  if (width <= maxWidth) return { text, size, width }
+  for (
+    let smaller = Math.max(minSize, Math.floor((size * maxWidth) / width));
+    smaller >= minSize;
+    smaller--
+  ) {
+    const now = measurer.width(text, smaller, style)
+    if (now <= maxWidth) return { text, size: smaller, width: now }
+  }
+  const chars = [...text]
+  const cutTo = (count: number) => `${chars.slice(0, count).join('').trimEnd()}…`
+  const widthOf = (count: number) => measurer.width(cutTo(count), minSize, style)
+  const count = largest(0, chars.length - 1, each => widthOf(each) <= maxWidth)
+  if (count === 0 || widthOf(count) > maxWidth) return undefined
+  return { text: cutTo(count), size: minSize, width: widthOf(count) }
+}

@@ -1,40 +1,147 @@
 // Makes a label of text: its markup, its lines and their widths.
-import { notYet } from '../contract/notYet.ts'
 import type { TextMeasurer } from '../contract/options.ts'
-import type { LabelBlock } from './label.ts'
+import { mathEnabled, renderMathCached, withoutMath } from '../drawing/current.ts'
+import { BOLD } from '../drawing/styleBits.ts'
+import { decodeEntities } from '../reading/entities.ts'
+import type { LabelBlock, LabelRun } from './label.ts'
+import { FIRST_FORMULA, type Formula, type Markup, MOST_FORMULAS, parseInlineMarkup } from './markup.ts'
+import { canBreak, type Lines, measureRuns, wrapRuns } from './wrapRuns.ts'
 
-/** Lines wider than `maxWidth` wrap; pass 4000 for none. `style` is what the whole label is set in, 0 when absent. */
-export const layoutLabel: (
+const EMPTY: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
+
+/** What makes a label more than plain text; the last two are entity markers and icon names. */
+const MARKUP = /[<\\\n*_&\ufb02]|fa[bklrs]?:fa-/
+
+/** Lines wider than `maxWidth` wrap; pass 4000 for none. `style` is what the whole label is set in. */
+export function layoutLabel(
   text: string | undefined,
   markdown: boolean,
   measurer: TextMeasurer,
   size: number,
   maxWidth: number,
-  style?: number,
-) => LabelBlock = notYet('layoutLabel')
+  style = 0,
+): LabelBlock {
+  if (!text) return EMPTY
+  const markup = { markdown, base: style }
+  if (mathEnabled() && text.includes('$$') && !/[\ue000-\uf8ff]/.test(text)) {
+    const sources: string[] = []
+    const marked = text.replace(/\$\$(.+?)\$\$/g, (written, source: string) => {
+      if (sources.length >= MOST_FORMULAS) return written
+      sources.push(source)
+      return String.fromCharCode(FIRST_FORMULA + sources.length - 1)
+    })
+    if (sources.length > 0) {
+      const formulas = sources.map(
+        (source): Formula => ({ source, box: renderMathCached(decodeEntities(source), size) }),
+      )
+      return recomputeLineHeights(layoutRich(marked, { ...markup, formulas }, measurer, size, maxWidth))
+    }
+  }
+  if (MARKUP.test(text)) return layoutRich(text, markup, measurer, size, maxWidth)
+  const plain = text.trim()
+  const width = measurer.width(plain, size, style)
+  const run = { text: plain, style, width }
+  if (width <= maxWidth || !canBreak(plain)) return blockOf({ lines: [[run]], widths: [width] }, size)
+  const output: Lines = { lines: [], widths: [] }
+  wrapRuns([run], measurer, size, maxWidth, output)
+  return blockOf(output, size)
+}
+
+function layoutRich(
+  text: string,
+  markup: Markup,
+  measurer: TextMeasurer,
+  size: number,
+  maxWidth: number,
+): LabelBlock {
+  const source = (markup.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text).trim()
+  const shared = { style: markup.base, shifts: [] }
+  const output: Lines = { lines: [], widths: [] }
+  for (const piece of source.split(/<br\s*\/?>|\\n|\n/i)) {
+    const runs = parseInlineMarkup(piece.trim(), markup, shared)
+    const width = measureRuns(runs, measurer, size)
+    if (width > maxWidth) wrapRuns(runs, measurer, size, maxWidth, output)
+    else {
+      output.lines.push(runs)
+      output.widths.push(width)
+    }
+  }
+  return blockOf(output, size)
+}
+
+export function lineHeightOf(size: number, lineCount: number): number {
+  return Math.round((lineCount > 1 ? 1.3 : 1.5) * size)
+}
+
+export function blockOf(
+  { lines, widths }: Lines,
+  size: number,
+  lineHeight = lineHeightOf(size, lines.length),
+): LabelBlock {
+  const width = widths.reduce((widest, each) => Math.max(widest, each), 0)
+  return { lines, widths, width, height: lines.length * lineHeight, size, lineHeight }
+}
+
+/** Makes room for formulas that are higher than their line. */
+export function recomputeLineHeights(block: LabelBlock): LabelBlock {
+  const { lines, lineHeight, size } = block
+  const heightOf = (line: readonly LabelRun[]) =>
+    line.reduce(
+      (most, { math }) => (math ? Math.max(most, Math.ceil(math.height + size / 4)) : most),
+      lineHeight,
+    )
+  const heights = lines.map(heightOf)
+  const { heights: _, ...plain } = block
+  if (heights.every(height => height === lineHeight))
+    return block.heights ? { ...plain, height: lines.length * lineHeight } : block
+  return { ...plain, heights, height: heights.reduce((sum, height) => sum + height, 0) }
+}
 
 /** Bold, without markdown and formulas, as titles are. */
-export const layoutBoldLabel: (
+export function layoutBoldLabel(
   text: string | undefined,
   measurer: TextMeasurer,
   size: number,
   maxWidth: number,
-) => LabelBlock = notYet('layoutBoldLabel')
+): LabelBlock {
+  return withoutMath(() => layoutLabel(text, false, measurer, size, maxWidth, BOLD))
+}
 
 /** Markup shows as text; only line breaks are read. */
-export const layoutLiteralLabel: (
+export function layoutLiteralLabel(
   text: string | undefined,
   measurer: TextMeasurer,
   size: number,
   maxWidth: number,
-  style?: number,
-) => LabelBlock = notYet('layoutLiteralLabel')
+  style = 0,
+): LabelBlock {
+  const literal = text?.replace(/<(?!br\s*\/?>)/gi, '&lt;').replaceAll(':fa-', '&colon;fa-')
+  return layoutLabel(literal, false, measurer, size, maxWidth, style)
+}
 
 /** One line of a label as a label of its own. */
-export const sliceLabelLine: (block: LabelBlock, line: number) => LabelBlock = notYet('sliceLabelLine')
+export function sliceLabelLine(block: LabelBlock, line: number): LabelBlock {
+  const { lines, widths, size, lineHeight } = block
+  const width = widths[line]!
+  const height = block.heights?.[line] ?? lineHeight
+  const one = { lines: [lines[line]!], widths: [width], width, height, size, lineHeight }
+  return height === lineHeight ? one : { ...one, heights: [height] }
+}
 
 /** The vertical centre of a line, from the label's top. */
-export const lineCenterY: (block: LabelBlock, line: number) => number = notYet('lineCenterY')
+export function lineCenterY({ heights, lineHeight }: LabelBlock, line: number): number {
+  if (!heights) return (line + 0.5) * lineHeight
+  return heights.slice(0, line).reduce((sum, height) => sum + height, 0) + heights[line]! / 2
+}
 
 /** Removes the indentation that all lines share. */
-export const dedentText: (text: string) => string = notYet('dedentText')
+export function dedentText(text: string): string {
+  const lines = text.split('\n')
+  const indentOf = (line: string) => line.length - line.trimStart().length
+  const shared = lines.reduce(
+    (least, line) => (line.trim() ? Math.min(least, indentOf(line)) : least),
+    Infinity,
+  )
+  if (shared === 0 || shared === Infinity) return text
+  return lines.map(line => line.slice(Math.min(shared, indentOf(line)))).join('\n')
+}

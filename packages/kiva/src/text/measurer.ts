@@ -1,10 +1,97 @@
 // Measures text with the host's canvas, or with built-in widths where there is none.
-import { notYet } from '../contract/notYet.ts'
 import type { TextMeasurer } from '../contract/options.ts'
+import { BOLD, ITALIC, MONOSPACE } from '../drawing/styleBits.ts'
+import { effectiveSize, fallbackMeasurer } from '../drawing/widths.ts'
+
+interface Context {
+  font: string
+  measureText(text: string): { width: number }
+}
+
+interface FontSet {
+  readonly size: number
+  check(font: string, text: string): boolean
+}
+
+/** What a page has and a phone lacks. */
+interface Host {
+  OffscreenCanvas?: new (width: number, height: number) => { getContext(kind: '2d'): Context | null }
+  document?: {
+    createElement(tag: 'canvas'): { getContext(kind: '2d'): Context | null }
+    fonts?: FontSet
+  }
+  fonts?: FontSet
+}
+
+const host = globalThis as unknown as Host
+
+const MOST_WIDTHS = 20_000
+
+const measurers = new Map<string, TextMeasurer>()
 
 /** One for each pair of families, kept until `forgetTextWidths`. */
-export const createTextMeasurer: (fontFamily?: string, fontFamilyMono?: string) => TextMeasurer =
-  notYet('createTextMeasurer')
+export function createTextMeasurer(fontFamily = 'sans-serif', fontFamilyMono = 'monospace'): TextMeasurer {
+  const key = `${fontFamily}\n${fontFamilyMono}`
+  const known = measurers.get(key)
+  if (known) return known
+  const context = canvasContext()
+  const measurer = context ? canvasMeasurer(context, fontFamily, fontFamilyMono) : fallbackMeasurer
+  measurers.set(key, measurer)
+  return measurer
+}
 
 /** For a page whose fonts have changed: the next layout measures afresh. */
-export const forgetTextWidths: () => void = notYet('forgetTextWidths')
+export function forgetTextWidths(): void {
+  measurers.clear()
+}
+
+function canvasContext(): Context | null {
+  try {
+    if (host.OffscreenCanvas) return new host.OffscreenCanvas(1, 1).getContext('2d')
+    return host.document?.createElement('canvas').getContext('2d') ?? null
+  } catch {
+    return null
+  }
+}
+
+const fontSet = () => host.document?.fonts ?? host.fonts
+
+/** A width measured while a font is still on its way must not be kept. */
+function isFontReady(font: string, text: string): boolean {
+  try {
+    return fontSet()?.check(font, text) !== false
+  } catch {
+    return true
+  }
+}
+
+function canvasMeasurer(context: Context, family: string, mono: string): TextMeasurer {
+  const widths = new Map<string, Map<string, number>>()
+  let faces = fontSet()?.size
+  let setFont = ''
+  return {
+    width(text, size, style) {
+      const now = fontSet()?.size
+      if (now !== faces) {
+        faces = now
+        widths.clear()
+      }
+      const slant = style & ITALIC ? 'italic ' : ''
+      const weight = style & BOLD ? 'bold ' : ''
+      const font = `${slant}${weight}${effectiveSize(size, style)}px ${style & MONOSPACE ? mono : family}`
+      const known = widths.get(font)?.get(text)
+      if (known !== undefined) return known
+      if (font !== setFont) {
+        context.font = font
+        setFont = font
+      }
+      const { width } = context.measureText(text)
+      if (isFontReady(font, text)) {
+        const ofFont = widths.get(font) ?? new Map<string, number>()
+        if (ofFont.size >= MOST_WIDTHS) ofFont.clear()
+        widths.set(font, ofFont.set(text, width))
+      }
+      return width
+    },
+  }
+}

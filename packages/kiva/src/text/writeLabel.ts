@@ -1,17 +1,123 @@
 // Writes laid-out labels as SVG.
-import { notYet } from '../contract/notYet.ts'
 import type { IconResolver } from '../contract/options.ts'
-import type { LabelBlock } from './label.ts'
+import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
+import { addFontAttrs, commonStyleBits, fontAttrs } from '../drawing/styleBits.ts'
+import { formatNumber } from './formatNumber.ts'
+import type { LabelBlock, LabelRun, MathBox } from './label.ts'
+import { isPlainRun } from './markup.ts'
+
+/** How far the letters' feet lie below the middle of a line. */
+const BASELINE = 0.35
+const ICON_SIZE = 1.1
+
+const place = (x: number, y: number) => ` x="${formatNumber(x)}" y="${formatNumber(y)}"`
+const box = (x: number, y: number, w: number, h: number) =>
+  `${place(x, y)} width="${formatNumber(w)}" height="${formatNumber(h)}"`
 
 /** Centred on a point. `attrs` begins with a space. */
-export const writeLabelText: (
+export function writeLabelText(
   block: LabelBlock,
   cx: number,
   cy: number,
   attrs: string,
   icons?: IconResolver,
-) => string = notYet('writeLabelText')
+): string {
+  const { lines, widths, size, lineHeight, heights, height } = block
+  const only = lines.length === 1 && lines[0]!.length === 1 ? lines[0]![0] : undefined
+  if (lines.length === 0) return ''
+  const below = BASELINE * size
+  let top = cy - height / 2
+  if (only && isPlainRun(only) && only.style === 0)
+    return `<text${attrs}${place(cx, top + lineHeight / 2 + below)} text-anchor="middle">${escapeXml(only.text)}</text>`
+
+  const common = commonStyleBits(block)
+  let spans = ''
+  let beside = ''
+  lines.forEach((line, index) => {
+    const lineSize = heights?.[index] ?? lineHeight
+    const middle = top + lineSize / 2
+    top += lineSize
+    if (line.every(isPlainRun)) {
+      spans += centredLine(line, place(cx, middle + below), common)
+      return
+    }
+    let x = cx - widths[index]! / 2
+    for (const run of line) {
+      if (run.math) beside += writeFormula(run.math, x, middle, size, attrs)
+      else if (run.icon !== undefined) beside += writeIcon(run.icon, x, middle, ICON_SIZE * size, icons)
+      else if (run.text) spans += span(run, `${place(x, middle + below)} text-anchor="start"`, common)
+      x += run.width
+    }
+  })
+  const textAttrs = `${addFontAttrs(attrs, common)} text-anchor="middle" xml:space="preserve"`
+  return `<text${textAttrs}>${spans}</text>${beside}`
+}
+
+function span({ text, style }: LabelRun, attrs: string, common: number): string {
+  return `<tspan${attrs}${fontAttrs(style & ~common)}>${escapeXml(text)}</tspan>`
+}
+
+function centredLine(line: readonly LabelRun[], start: string, common: number): string {
+  if (line.length === 0) return `<tspan${start}> </tspan>`
+  return line.map((run, index) => span(run, index === 0 ? start : '', common)).join('')
+}
+
+function writeIcon(name: string, x: number, middle: number, side: number, icons?: IconResolver): string {
+  const attrs =
+    `class="kiva-icon" data-icon="${decodeAndEscape(name)}"${box(x, middle - side / 2, side, side)}` +
+    ' viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"'
+  return `<svg ${attrs}>${icons?.(name) || ''}</svg>`
+}
+
+function writeFormula(math: MathBox, x: number, middle: number, size: number, attrs: string): string {
+  const around = box(x, middle - math.height / 2, math.width, math.height)
+  const ink = mathInkAttrs(attrs)
+  if (ink.halo !== undefined) return `<rect${around} rx="2" fill="${ink.halo}"/>`
+  return embedMath(math, around.trimStart(), size, ink.attrs)
+}
+
+/** A formula takes the label's ink as its current colour. Where a label draws its halo, a formula is a plain box. */
+export function mathInkAttrs(attrs: string): { attrs: string; halo?: string } {
+  const attribute = (name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(attrs)?.[1]
+  const style = attribute('style') ?? ''
+  const declared = (name: string) => new RegExp(`(?:^|;)\\s*${name}:([^;]*)`).exec(style)?.[1]?.trim()
+  const fill = (declared('fill') ?? attribute('fill') ?? '').trim()
+  if (fill === 'none') return { attrs: '', halo: attribute('stroke') ?? 'none' }
+  const opacity = declared('opacity')
+  return { attrs: (fill && ` color="${fill}"`) + (opacity ? ` opacity="${opacity}"` : '') }
+}
+
+/** `around` gives the formula's box, without a space before it. */
+export function embedMath(math: MathBox, around: string, size: number, extra: string): string {
+  const attrs = `class="kiva-math" ${around} overflow="visible"${extra}`
+  if (math.svg !== undefined) return `<svg ${attrs}>${math.svg}</svg>`
+  const style =
+    'display:flex;align-items:center;justify-content:center;width:100%;height:100%;' +
+    `font-size:${formatNumber(size)}px;line-height:normal;white-space:nowrap`
+  return `<foreignObject ${attrs}><div xmlns="http://www.w3.org/1999/xhtml" style="${style}">${math.html}</div></foreignObject>`
+}
 
 /** Set from a left edge and a top. */
-export const writeTextBlock: (block: LabelBlock, x: number, top: number, attrs: string) => string =
-  notYet('writeTextBlock')
+export function writeTextBlock(block: LabelBlock, x: number, top: number, attrs: string): string {
+  const { lines, widths, size, lineHeight } = block
+  const common = commonStyleBits(block)
+  const textAttrs = addFontAttrs(attrs, common)
+  return lines
+    .map((line, index) => {
+      const middle = top + (index + 0.5) * lineHeight
+      const width = widths[index]!
+      if (line.some(run => run.icon !== undefined)) {
+        const one = { lines: [line], widths: [width], width, height: lineHeight, size, lineHeight }
+        return writeLabelText(one, x + width / 2, middle, attrs)
+      }
+      const content = line
+        .map(({ text, style }) => {
+          const font = fontAttrs(style & ~common)
+          return font ? `<tspan${font}>${escapeXml(text)}</tspan>` : escapeXml(text)
+        })
+        .join('')
+      const start = `${place(x, middle + BASELINE * size)} text-anchor="start" xml:space="preserve"`
+      return content && `<text${textAttrs}${start}>${content}</text>`
+    })
+    .join('')
+}

@@ -1,0 +1,86 @@
+import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../drawing/widths.ts'
+import { addTitleBlock, writeSvgRoot } from './root.ts'
+import { contrastInk, hasVisibleFill, inkFillAttr, splitStyle } from './style.ts'
+
+describe('styles of the user', () => {
+  it('go to shapes, lines and labels', () => {
+    expect(splitStyle(['fill:#fee', 'color:red', 'stroke-width:2px'])).toMatchObject({
+      shape: ' style="fill:#fee;stroke-width:2px;"',
+      line: ' style="stroke-width:2px;"',
+      text: ' style="fill:red;"',
+    })
+    expect(splitStyle(['stroke:red', 'fill:blue', 'stroke:green'])).toMatchObject({
+      shape: ' style="stroke:green;fill:blue;"',
+      stroke: 'green',
+    })
+    expect(splitStyle(['font-weight:600', 'font-style:italic', 'font-size:14px'])).toMatchObject({
+      bold: true,
+      italic: true,
+      fontSize: 14,
+    })
+    expect(splitStyle(['font-size:1.2em', 'font-weight:500'])).not.toHaveProperty('fontSize')
+  })
+
+  it.each([
+    ['fill:url(#x)'],
+    ['fill:red;x:y'],
+    ['stroke:expression (1)'],
+    ['fill:JavaScript:x'],
+    ['fill:a\u0007'],
+    ['position:fixed'],
+    [':red'],
+    ['fill'],
+  ])('drops %j', declaration => expect(splitStyle([declaration])).toBe(splitStyle([])))
+
+  it('can say that they are important, and nothing else by it', () => {
+    expect(splitStyle(['fill:red !IMPORTANT']).shape).toBe(' style="fill:red;"')
+  })
+})
+
+describe('the ink on a fill', () => {
+  const [dark, light] = ['var(--kiva-fg-on-light,#1f1f1f)', 'var(--kiva-fg-on-dark,#fff)']
+  it.each([
+    ['#ffffff', dark],
+    ['gray', dark],
+    ['#777', light],
+    ['#000080', light],
+    ['olive', light],
+    ['#ffffff80', dark],
+    ['#ffffff7f', undefined],
+    ['nonsense', undefined],
+  ])('%s', (fill, ink) => expect(contrastInk(` style="fill:${fill};"`)).toBe(ink))
+
+  it('is the user’s when the user chose one', () => {
+    expect(contrastInk(' style="fill:red;"', ' style="fill:blue;"')).toBeUndefined()
+    expect(contrastInk(' style="fill:#000;fill-opacity:0.4;"')).toBeUndefined()
+    expect(inkFillAttr(splitStyle([]), 'x')).toBe(' fill="x"')
+    expect(
+      ['fill:none;', 'fill:#fff;opacity:0;', 'stroke:red;', 'fill:red;'].map(style =>
+        hasVisibleFill(` style="${style}"`),
+      ),
+    ).toEqual([false, false, false, true])
+  })
+})
+
+it('the root declares what the drawing uses, and names it for those who hear it', () => {
+  const options = { responsive: false, fontFamily: 'Inter, "Noto Sans"', idPrefix: 'p' }
+  const svg = writeSvgRoot('pie', 10, 20, 16, options, { accTitle: 'A & B' }, '<g font-weight="var(--_w)"/>')
+  expect(svg).toMatch(
+    /^<svg xmlns="http:\/\/www\.w3\.org\/2000\/svg" class="kiva kiva-pie" viewBox="0 0 10 20" width="10" height="20" style="--_bg:/,
+  )
+  expect(svg).toContain('color:var(--_fg);--_w:var(--kiva-bold-weight,bold);--_fm:')
+  expect(svg).toContain('font-family:var(--kiva-font,Inter, &quot;Noto Sans&quot;)"')
+  expect(svg).toContain('aria-labelledby="p-title"><title id="p-title">A &amp; B</title><g')
+})
+
+it('a title takes its room above the drawing', () => {
+  expect(addTitleBlock('', fallbackMeasurer, 16, 8, 10, 20, 'X')).toEqual({
+    width: 10,
+    height: 20,
+    content: 'X',
+  })
+  const { width, height, content } = addTitleBlock('xxxxx', fallbackMeasurer, 16, 8, 10, 20, 'X')
+  expect([width, height]).toEqual([61, 56])
+  expect(content).toContain('<g transform="translate(25.5,36)">X</g>')
+})

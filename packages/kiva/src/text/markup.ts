@@ -1,0 +1,158 @@
+// The little markup that labels may hold: HTML's style tags, markdown's emphasis, icon names and formulas.
+import { resolveIcon } from '../drawing/current.ts'
+import { BOLD, ITALIC, MONOSPACE, SUBSCRIPT, SUPERSCRIPT, UNDERLINE } from '../drawing/styleBits.ts'
+import { decodeEntities } from '../reading/entities.ts'
+import type { LabelRun, MathBox } from './label.ts'
+
+const words = (text: string) => text.trim().split(/\s+/)
+
+const STYLE_TAGS = new Map<string, number>([
+  ...words('b strong').map(tag => [tag, BOLD] as const),
+  ...words('i em cite dfn var').map(tag => [tag, ITALIC] as const),
+  ...words('code kbd samp tt').map(tag => [tag, MONOSPACE] as const),
+  ...words('u ins').map(tag => [tag, UNDERLINE] as const),
+  ['sub', SUBSCRIPT],
+  ['sup', SUPERSCRIPT],
+])
+
+/** Taken out of labels without any effect, unless they stand above. */
+const HTML_TAGS = new Set(
+  words(`
+  a abbr address article aside audio b bdi bdo big blockquote body br button caption center cite code col colgroup
+  data dd del details dfn dialog div dl dt em embed fieldset figcaption figure font footer form h1 h2 h3 h4 h5 h6 head
+  header hr html i iframe img input ins kbd label legend li link main map mark meta meter nav noscript object ol
+  optgroup option output p picture pre progress q rp rt ruby s samp script section select small source span strike
+  strong style sub summary sup table tbody td template textarea tfoot th thead time title tr track tt u ul var video wbr
+`),
+)
+
+const TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
+const ICON = /fa[bklrs]?:fa-[\w-]+/g
+
+/** Formulas stand in the text as one character each, from here on. */
+export const FIRST_FORMULA = 0xe000
+export const MOST_FORMULAS = 6400
+const FORMULA = /[\ue000-\uf8ff]/
+
+export interface Formula {
+  /** Without its dollar signs. */
+  source: string
+  box: MathBox | undefined
+}
+
+/** HTML's styles go on from one line of a label into the next; markdown's emphasis doesn't. */
+export interface MarkupState {
+  style: number
+  shifts: number[]
+}
+
+export interface Markup {
+  markdown: boolean
+  /** What the whole label is set in. */
+  base: number
+  formulas?: readonly Formula[]
+}
+
+export function parseInlineMarkup(piece: string, markup: Markup, shared: MarkupState): LabelRun[] {
+  const { markdown, base, formulas } = markup
+  const runs: LabelRun[] = []
+  let { style } = shared
+  let emphasis = 0
+  let pending = ''
+
+  const flush = () => {
+    if (pending) addText(runs, pending, style | (shared.shifts.at(-1) ?? 0), formulas)
+    pending = ''
+  }
+  const setStyle = (bits: number, on: boolean) => {
+    style = on ? style | bits : style & ~(bits & ~base)
+  }
+
+  let at = 0
+  while (at < piece.length) {
+    const char = piece[at]!
+    if (char === '<') {
+      TAG.lastIndex = at
+      const [tag = '', slash, name = ''] = TAG.exec(piece) ?? []
+      const bits = STYLE_TAGS.get(name.toLowerCase()) ?? 0
+      if (bits & (SUBSCRIPT | SUPERSCRIPT)) {
+        flush()
+        if (!slash) shared.shifts.push(bits)
+        else if (shared.shifts.includes(bits)) shared.shifts.splice(shared.shifts.lastIndexOf(bits), 1)
+      } else if (bits) {
+        flush()
+        setStyle(bits, !slash)
+        shared.style = slash ? shared.style & ~(bits & ~base) : shared.style | bits
+      }
+      if (HTML_TAGS.has(name.toLowerCase())) {
+        at += tag.length
+        continue
+      }
+    } else if (markdown && (char === '*' || char === '_')) {
+      const mark = piece[at + 1] === char ? char + char : char
+      const bit = mark.length === 2 ? BOLD : ITALIC
+      const before = piece[at - 1] ?? ' '
+      const after = piece[at + mark.length] ?? ' '
+      const isInWord = char === '_' && /\w/.test(before) && /\w/.test(after)
+      const isOpen = (emphasis & bit) !== 0
+      const opens = !isOpen && /\S/.test(after) && piece.lastIndexOf(mark) >= at + mark.length
+      if (!isInWord && (opens || (isOpen && /\S/.test(before)))) {
+        flush()
+        emphasis ^= bit
+        setStyle(bit, opens)
+        at += mark.length
+        continue
+      }
+    }
+    pending += char
+    at++
+  }
+  flush()
+  return runs
+}
+
+function addText(runs: LabelRun[], text: string, style: number, formulas?: readonly Formula[]): void {
+  let from = 0
+  if (text.includes(':fa-')) {
+    for (const { 0: icon, index } of text.matchAll(ICON)) {
+      addPlainOrFormula(runs, text.slice(from, index), style, formulas)
+      from = index + icon.length
+      if (resolveIcon(icon)) runs.push({ text: '', style, icon, width: 0 })
+      else if (text[from] === ' ') from++
+      else if (from === text.length) trimEnd(runs)
+    }
+  }
+  addPlainOrFormula(runs, text.slice(from), style, formulas)
+}
+
+/** Nothing is left between the text and an icon that isn't there. */
+function trimEnd(runs: LabelRun[]): void {
+  const last = runs.at(-1)
+  if (last && isPlainRun(last)) last.text = last.text.trimEnd()
+}
+
+function addPlainOrFormula(
+  runs: LabelRun[],
+  text: string,
+  style: number,
+  formulas?: readonly Formula[],
+): void {
+  for (const part of formulas ? text.split(/([\ue000-\uf8ff])/) : [text]) {
+    const formula = formulas && FORMULA.test(part) ? formulas[part.charCodeAt(0) - FIRST_FORMULA] : undefined
+    if (!formula) addPlain(runs, part, style)
+    else if (formula.box) runs.push({ text: '', style, math: formula.box, width: formula.box.width })
+    else addPlain(runs, `$$${formula.source}$$`, style)
+  }
+}
+
+function addPlain(runs: LabelRun[], text: string, style: number): void {
+  if (!text) return
+  const last = runs.at(-1)
+  const decoded = decodeEntities(text)
+  if (last && isPlainRun(last) && last.style === style) last.text += decoded
+  else runs.push({ text: decoded, style, width: 0 })
+}
+
+export function isPlainRun(run: LabelRun | undefined): boolean {
+  return run !== undefined && run.icon === undefined && run.math === undefined
+}

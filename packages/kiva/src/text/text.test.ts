@@ -1,0 +1,176 @@
+import { describe, expect, it } from 'vitest'
+import { withIconResolver, withMathRenderer } from '../drawing/current.ts'
+import { fallbackMeasurer as measurer } from '../drawing/widths.ts'
+import { fitTextToWidth, layoutWrappedLabel, rewrapLabel, wrapTextByChars } from './fitLabel.ts'
+import { dedentText, layoutLabel, sliceLabelLine } from './layoutLabel.ts'
+import { createTextMeasurer, forgetTextWidths } from './measurer.ts'
+import { writeLabelText, writeTextBlock } from './writeLabel.ts'
+
+const label = (text: string, { markdown = false, width = 4000, style = 0 } = {}) =>
+  layoutLabel(text, markdown, measurer, 16, width, style)
+const runsOf = (...args: Parameters<typeof label>) =>
+  label(...args).lines.map(line => line.map(({ text, style, icon }) => [icon ?? text, style]))
+const textsOf = (block: ReturnType<typeof label>) =>
+  block.lines.map(line => line.map(({ text }) => text).join(''))
+
+describe('markup', () => {
+  it.each([
+    [
+      '**x** and *y*',
+      true,
+      [
+        ['x', 1],
+        [' and ', 0],
+        ['y', 2],
+      ],
+    ],
+    ['snake_case_name', true, [['snake_case_name', 0]]],
+    ['2 * 3 * 4', true, [['2 * 3 * 4', 0]]],
+    ['*x*', false, [['*x*', 0]]],
+    [
+      '<b>x</b>y',
+      false,
+      [
+        ['x', 1],
+        ['y', 0],
+      ],
+    ],
+    [
+      'H<sub>2</sub>O',
+      false,
+      [
+        ['H', 0],
+        ['2', 8],
+        ['O', 0],
+      ],
+    ],
+    ['<div>x</div>', false, [['x', 0]]],
+    ['a <foo> b <3', false, [['a <foo> b <3', 0]]],
+    ['R&amp;D #35;', false, [['R&D #35;', 0]]],
+    ['fa:fa-car Go', false, [['Go', 0]]],
+  ])('reads %s', (text, markdown, runs) => expect(runsOf(text, { markdown })).toEqual([runs]))
+
+  it('keeps what the whole label is set in, and goes on in the next line', () => {
+    expect(runsOf('<b>x</b>y', { style: 1 })).toEqual([[['xy', 1]]])
+    expect(runsOf('<i>a<br>b</i>\\nc')).toEqual([[['a', 2]], [['b', 2]], [['c', 0]]])
+  })
+
+  it('shows icons that the caller knows', () => {
+    withIconResolver(
+      () => '<path/>',
+      () => {
+        expect(runsOf('fa:fa-car Go')).toEqual([
+          [
+            ['fa:fa-car', 0],
+            [' Go', 0],
+          ],
+        ])
+        expect(label('fab:fa-x').width).toBe(20)
+      },
+    )
+  })
+
+  it('shows formulas, or their text where none can be typeset', () => {
+    const laidOut = (width: number) =>
+      withMathRenderer(
+        () => ({ width, height: 30, svg: '<g/>' }),
+        () => label('$$x$$'),
+      )
+    expect(laidOut(20)).toMatchObject({ width: 20, heights: [34], height: 34 })
+    expect(textsOf(laidOut(0))).toEqual(['$$x$$'])
+  })
+})
+
+describe('lines', () => {
+  it('are as high as their number asks', () => {
+    expect(label('')).toMatchObject({ lines: [], size: 0 })
+    expect(label('word')).toMatchObject({ lineHeight: 24, height: 24 })
+    expect(label('a<br>b')).toMatchObject({ lineHeight: 21, height: 42 })
+    expect(label('a<br><BR/>b').lines.map(line => line.length)).toEqual([1, 0, 1])
+    expect(sliceLabelLine(label('a<br>b'), 1)).toMatchObject({ height: 21, width: expect.closeTo(8.896, 3) })
+  })
+
+  it.each([
+    ['one two three', 60, ['one two', 'three']],
+    ['中文标签，很长。', 64, ['中文标', '签，很', '长。']],
+    ['说（好）', 32, ['说', '（好）']],
+    ['extra\u00adordinary', 60, ['extra-', 'ordinary']],
+    ['extra\u00adordinary', 200, ['extra\u00adordinary']],
+    ['unbreakable', 10, ['unbreakable']],
+  ])('break in %s', (text, width, lines) => expect(textsOf(label(text, { width }))).toEqual(lines))
+
+  it('lose the indentation that they share', () => {
+    expect(dedentText('  a\n\n    b')).toBe('a\n\n  b')
+  })
+})
+
+describe('fitting', () => {
+  it('cuts words only where it must', () => {
+    expect(textsOf(wrapTextByChars('ab cdefgh\n\nx', measurer, 16, 40))).toEqual([
+      'ab',
+      'cdefg',
+      'h',
+      '',
+      'x',
+    ])
+    expect(wrapTextByChars('', measurer, 16, 40)).toMatchObject({ lines: [], height: 0 })
+    expect(textsOf(layoutWrappedLabel('x'.repeat(40), measurer, 16, 80))).toEqual(
+      Array(4).fill('x'.repeat(10)),
+    )
+    expect(textsOf(layoutWrappedLabel('<b>', measurer, 16, 80))).toEqual(['<b>'])
+    const block = label('xxxxxxxxxx')
+    expect(rewrapLabel(block, measurer, 100)).toBe(block)
+    expect(textsOf(rewrapLabel(block, measurer, 40))).toEqual(['xxxxx', 'xxxxx'])
+  })
+
+  it('makes text smaller before it cuts it', () => {
+    const fitted = (width: number) => fitTextToWidth('x'.repeat(10), width, 16, 10, measurer)
+    expect(fitted(100)).toMatchObject({ size: 16 })
+    expect(fitted(60)).toMatchObject({ size: 12, width: 60 })
+    expect(fitted(30)).toMatchObject({ size: 10, text: 'xxxx…' })
+    expect(fitted(5)).toBeUndefined()
+  })
+})
+
+describe('writing', () => {
+  it.each([
+    ['a<b', '<text fill="F" x="0" y="5.6" text-anchor="middle">a&lt;b</text>'],
+    [
+      '<b>x</b>',
+      '<text fill="F" font-weight="var(--_w)" text-anchor="middle" xml:space="preserve"><tspan x="0" y="5.6">x</tspan></text>',
+    ],
+    [
+      '<b>x</b>y',
+      '<text fill="F" text-anchor="middle" xml:space="preserve"><tspan x="0" y="5.6" font-weight="var(--_w)">x</tspan><tspan>y</tspan></text>',
+    ],
+    [
+      'a<br><br>b',
+      '<text fill="F" text-anchor="middle" xml:space="preserve"><tspan x="0" y="-15.4">a</tspan><tspan x="0" y="5.6"> </tspan><tspan x="0" y="26.6">b</tspan></text>',
+    ],
+  ])('writes %s', (text, svg) => {
+    const expected = text === 'a<b' ? label('a&lt;b') : label(text)
+    expect(writeLabelText(expected, 0, 0, ' fill="F"')).toBe(svg)
+  })
+
+  it('writes columns from their left edge', () => {
+    expect(writeTextBlock(label('a<br>b'), 4, 0, '')).toBe(
+      '<text x="4" y="16.1" text-anchor="start" xml:space="preserve">a</text>' +
+        '<text x="4" y="37.1" text-anchor="start" xml:space="preserve">b</text>',
+    )
+  })
+
+  it('covers a formula where a label draws its halo', () => {
+    const svg = withMathRenderer(
+      () => ({ width: 20, height: 10, svg: '<g/>' }),
+      () => writeLabelText(label('$$x$$'), 0, 0, ' fill="none" stroke="#fff"'),
+    )
+    expect(svg).toContain('<rect x="-10" y="-5" width="20" height="10" rx="2" fill="#fff"/>')
+  })
+})
+
+it('keeps a measurer until the fonts are said to have changed', () => {
+  const before = createTextMeasurer('Inter')
+  expect(createTextMeasurer('Inter')).toBe(before)
+  expect(before.width('x', 16, 0)).toBe(8)
+  forgetTextWidths()
+})

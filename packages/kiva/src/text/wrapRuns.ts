@@ -1,0 +1,130 @@
+// Breaks a line that is too wide: at spaces, between the characters of Chinese and Japanese, and where the text
+// allows it with a soft hyphen or a zero-width space.
+import type { TextMeasurer } from '../contract/options.ts'
+import type { LabelRun } from './label.ts'
+import { isPlainRun } from './markup.ts'
+
+const IDEOGRAPH = '\\u2e80-\\u9fff\\uf900-\\ufaff\\uff00-\\uff60'
+const OPENING = '（［｛「『【〔〈《〘〖(\\[{'
+/** They never begin a line. */
+const CLOSING =
+  '、。，．：；！？）］｝」』】〕〉》〙〗ー…‥・ゝゞぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮ,.:;!?)\\]}'
+const BREAKS = '\\u200b\\u00ad'
+
+const TOKEN = new RegExp(
+  [
+    `\\s*(?:[${OPENING}]*[${IDEOGRAPH}][${CLOSING}]*`,
+    `[^\\s${IDEOGRAPH}${BREAKS}]+[${BREAKS}]*[${CLOSING}]*`,
+    `[${BREAKS}]+)\\s*`,
+    '\\s+',
+  ].join('|'),
+  'g',
+)
+const BREAKABLE = new RegExp(`[ ${IDEOGRAPH}${BREAKS}]`)
+
+const SOFT_HYPHEN = '\u00ad'
+const withoutHyphen = (text: string) => (text.endsWith(SOFT_HYPHEN) ? text.slice(0, -1) : text)
+
+export function canBreak(text: string): boolean {
+  return BREAKABLE.test(text)
+}
+
+export const widthOfIcon = (size: number) => 1.25 * size
+
+/** Sets the width of each run; gives their sum. */
+export function measureRuns(runs: readonly LabelRun[], measurer: TextMeasurer, size: number): number {
+  let sum = 0
+  for (const run of runs) {
+    if (run.icon !== undefined) run.width = widthOfIcon(size)
+    else run.width = run.math?.width ?? measurer.width(run.text, size, run.style)
+    sum += run.width
+  }
+  return sum
+}
+
+export interface Lines {
+  lines: LabelRun[][]
+  widths: number[]
+}
+
+export function wrapRuns(
+  runs: readonly LabelRun[],
+  measurer: TextMeasurer,
+  size: number,
+  maxWidth: number,
+  output: Lines,
+): void {
+  const before = output.lines.length
+  let line: LabelRun[] = []
+  let width = 0
+
+  const measure = (text: string, style: number) => measurer.width(text, size, style)
+  const setText = (run: LabelRun, text: string) => {
+    run.text = text
+    const now = measure(text, run.style)
+    width += now - run.width
+    run.width = now
+  }
+  const finish = (hyphenate: boolean) => {
+    const last = line.at(-1)
+    if (last && isPlainRun(last)) {
+      const trimmed = last.text.trimEnd()
+      const text = hyphenate && trimmed.endsWith(SOFT_HYPHEN) ? `${withoutHyphen(trimmed)}-` : trimmed
+      if (text !== last.text) setText(last, text)
+    }
+    output.lines.push(line)
+    output.widths.push(width)
+    line = []
+    width = 0
+  }
+
+  runs.forEach((run, index) => {
+    if (!isPlainRun(run)) {
+      const own = run.math?.width ?? widthOfIcon(size)
+      if (width > 0 && width + own > maxWidth) finish(false)
+      line.push({ ...run, width: own })
+      width += own
+      return
+    }
+    const { style } = run
+    const tokens = run.text.match(TOKEN) ?? []
+    const words = run.text.includes(SOFT_HYPHEN)
+      ? wordWidths(tokens, text => measure(text, style), index === runs.length - 1)
+      : null
+    tokens.forEach((written, at) => {
+      let token = written
+      const own = words?.own[at] ?? measure(token.trimEnd(), style)
+      const hasHyphen = token.endsWith(SOFT_HYPHEN)
+      const fits = hasHyphen
+        ? width + measure(`${withoutHyphen(token)}-`, style) <= maxWidth ||
+          width + words!.rest[at]! <= maxWidth
+        : width + own <= maxWidth
+      if (width > 0 && !fits) {
+        finish(!/^\s/.test(token))
+        token = token.trimStart()
+      }
+      const last = line.at(-1)
+      if (last && isPlainRun(last) && last.style === style) {
+        if (own > 0 || /\s$/.test(token)) setText(last, last.text + token)
+        else last.text += token
+      } else {
+        const added = measure(token, style)
+        line.push({ text: token, style, width: added })
+        width += added
+      }
+    })
+  })
+  if (line.length > 0 || output.lines.length === before) finish(false)
+}
+
+/** Of each token alone, and of the whole word that begins with it when no hyphen breaks it. */
+function wordWidths(tokens: readonly string[], measure: (text: string) => number, isLastRun: boolean) {
+  const own = tokens.map(token => measure(withoutHyphen(token.trimEnd())))
+  const rest = [...own]
+  for (let at = tokens.length - 1; at >= 0; at--) {
+    if (!tokens[at]!.endsWith(SOFT_HYPHEN)) continue
+    if (at < tokens.length - 1) rest[at] = own[at]! + rest[at + 1]!
+    else if (!isLastRun) rest[at] = Number.POSITIVE_INFINITY
+  }
+  return { own, rest }
+}
