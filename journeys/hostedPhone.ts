@@ -29,6 +29,7 @@ export class HostedPhone {
 
   async pair(): Promise<void> {
     this.running = new RunningApp(this.device, { build, link: await this.desktop.newPairingLink('app') })
+    await this.tap('Pair')
     await this.seesWorkspace()
   }
 

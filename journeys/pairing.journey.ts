@@ -96,6 +96,22 @@ test('a code held before the camera pairs', async () => {
   rmSync(folder, { recursive: true })
 })
 
+test('a link from outside names its computer before it pairs a new phone', async ({ phone, page }) => {
+  await phone.open('/')
+  const other = await startDemoDesktop({ web, appOrigins: [new URL(page.url()).origin] })
+  const { search } = new URL(await other.newPairingLink('app'))
+  await phone.open(`/pair${search}`)
+  const question = page.getByTestId('confirm-bottom-sheet')
+  await expect(question).toContainText(`Pair this phone with 127.0.0.1:${other.port}?`)
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await phone.sees('Scan the code')
+  expect(await other.received(REDEMPTION)).toHaveLength(0)
+  await phone.open(`/pair${search}`)
+  await question.getByRole('button', { name: 'Pair' }).click()
+  await phone.seesWorkspace()
+  await other.close()
+})
+
 test('a link from outside asks before it moves the phone to another computer', async ({ phone, page }) => {
   await phone.pair()
   await phone.seesWorkspace()

@@ -2,6 +2,8 @@
 import { Linking } from 'react-native'
 
 export const links = {
+  /** Where the app was loaded from; an installed one came from nowhere. */
+  appOrigin: null as string | null,
   /** The link that started the app, or null. */
   initial: async (): Promise<string | null> => (await Linking.getInitialURL()) ?? null,
   /** The link that a browser's page was opened with, whatever the router made of it. A phone has no page. */

@@ -10,6 +10,7 @@ function pairingAddress(): string | null {
 }
 
 export const links = {
+  appOrigin: typeof window === 'undefined' ? null : window.location.origin,
   initial: async (): Promise<string | null> => pairingAddress(),
   ofThisPage: pairingAddress,
   onOpen: (_listener: (url: string) => void) => () => {},

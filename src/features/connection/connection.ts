@@ -16,7 +16,10 @@ import { followComputer } from './following'
 import type { ConnectionOperations, ConnectionSource, ConnectionValue } from './useConnection'
 
 export interface ConnectionFacilities
-  extends Pick<PairingNeeds, 'http' | 'newId' | 'phoneName' | 'confirmMove' | 'forgetComputer' | 'log'> {
+  extends Pick<
+    PairingNeeds,
+    'http' | 'newId' | 'phoneName' | 'confirmPairing' | 'appOrigin' | 'forgetComputer' | 'log'
+  > {
   readonly adapters: Pick<AdapterRegistry, 'adapterFor' | 'releaseAdapter'>
   readonly stored: PairingStore
   readonly clock: Clock

@@ -156,7 +156,8 @@ export class TestPhone {
         },
       },
       onNetworkChange: () => () => {},
-      confirmMove: async host => {
+      appOrigin: null,
+      confirmPairing: async host => {
         this.asked.push(host)
         return false
       },

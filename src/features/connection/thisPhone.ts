@@ -1,6 +1,7 @@
 // What this phone lends to its connection: network, time, stores and the user's word.
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { deviceName } from '@/platform/deviceName'
+import { links } from '@/platform/links'
 import { onNetworkChange } from '@/platform/networkChange'
 import { randomUuid } from '@/platform/random'
 import { secureStore } from '@/platform/secureStore'
@@ -14,7 +15,7 @@ import type { Pairing } from '@/tarn/pairing/records'
 import { noteLosses } from '@/tarn/shapes/shapes'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/openProbe'
-import { confirmMove } from './confirmMove'
+import { confirmPairing } from './confirmPairing'
 import type { ConnectionFacilities } from './connection'
 import { phoneNetwork } from './phoneNetwork'
 
@@ -51,7 +52,8 @@ export const thisPhone: ConnectionFacilities = {
   stored: new PairingStore(store, secureStore),
   app: { state: currentAppState, onChange: onAppStateChange },
   onNetworkChange,
-  confirmMove,
+  confirmPairing,
+  appOrigin: links.appOrigin,
   forgetComputer: fingerprint => void turnCache.forget(fingerprint),
   log,
 }

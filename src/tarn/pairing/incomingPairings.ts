@@ -3,7 +3,7 @@
 import { type PairingLink, parsePairingLink } from './pairingLink'
 import type { Desktop } from './records'
 
-/** "declined": the user did not want to leave the computer that the phone is paired with. */
+/** "declined": the user did not want this computer. */
 export type PairingOutcome = 'paired' | 'failed' | 'declined'
 
 export interface IncomingPairingNeeds {
@@ -14,8 +14,13 @@ export interface IncomingPairingNeeds {
   /** The link that made the pairing comes again at later starts: phones hand it over whenever the app is reopened. */
   isPairedBy(link: string): boolean
   rememberLink(link: string): void
-  /** Any web page can open such a link; only the user may move the phone to another computer. */
-  confirmMove(toHost: string, from: Desktop): Promise<boolean>
+  /**
+   * Any web page can open such a link, and what is typed next goes to the computer that it names: only the user may
+   * say yes to it. `from` is the computer that the phone would leave.
+   */
+  confirmPairing(host: string, from: Desktop | null): Promise<boolean>
+  /** The origin that the app itself came from. Who opened the app there has said yes. Null for an installed app. */
+  readonly appOrigin: string | null
 }
 
 export class IncomingPairings {
@@ -53,7 +58,8 @@ export class IncomingPairings {
   private async redeem(text: string, { origin }: PairingLink, key: string): Promise<PairingOutcome> {
     const paired = await this.needs.paired()
     const again = paired?.fingerprint === origin
-    if (paired && !again && !(await this.needs.confirmMove(new URL(origin).host, paired))) return 'declined'
+    const isWanted = again || (!paired && origin === this.needs.appOrigin)
+    if (!isWanted && !(await this.needs.confirmPairing(new URL(origin).host, paired))) return 'declined'
     if (await this.needs.pair(text, again)) this.needs.rememberLink(key)
     // An older link to the same computer is used up, and changes nothing.
     else if (!again) return 'failed'

@@ -99,10 +99,11 @@ async function startApp(early?: (phone: PhonePairing) => void): Promise<PhonePai
     phoneName: () => 'Mia’s phone (blue)',
     newId: () => `phone-${texts.size}-${ids++}`,
     inFront: () => unlocked,
-    confirmMove: async host => {
+    confirmPairing: async host => {
       happened.push(`asks about ${host}`)
       return allowMove
     },
+    appOrigin: STUDIO,
     tell: event => events.push(event),
     releaseAdapter: ({ desktop }) => happened.push(`releases ${desktop.name}`),
     forgetComputer: fingerprint => happened.push(`forgets ${fingerprint}`),
@@ -295,6 +296,20 @@ test('a link that arrives before the stored pairing was read asks too, even on a
     expect([locked, await outcome]).toEqual([locked, 'declined'])
   }
   secretStore.read = read
+})
+
+test('a link from outside pairs a new phone only after asking, unless its computer serves the app', async () => {
+  const phone = await startApp()
+  allowMove = false
+  expect(await phone.redeemIncomingPairing(code(LAPTOP))).toBe('declined')
+  expect([asked, happened, phone.current]).toEqual([[], ['asks about laptop.local:4870'], null])
+  allowMove = true
+  expect(await phone.redeemIncomingPairing(code(LAPTOP))).toBe('paired')
+
+  await phone.signOut()
+  happened = []
+  expect(await phone.redeemIncomingPairing(code(STUDIO, 'OTHER'))).toBe('paired')
+  expect(happened).toEqual(['reads the workspace'])
 })
 
 test('a link from outside asks before it moves the phone, and is redeemed once however often it comes', async () => {

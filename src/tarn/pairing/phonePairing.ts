@@ -44,8 +44,10 @@ export interface PairingNeeds {
   newId(): string
   /** Resolves once the user looks at the app. */
   inFront(): Promise<void>
-  /** Asks the user before a link from outside moves the phone to another computer. */
-  confirmMove(toHost: string, from: Desktop): Promise<boolean>
+  /** Asks the user before a link from outside pairs the phone, or moves it away from another computer. */
+  confirmPairing(host: string, from: Desktop | null): Promise<boolean>
+  /** The origin that the app was loaded from; null for an installed one. */
+  readonly appOrigin: string | null
   tell(event: PairingEvent): void
   /** Ends the link to a computer and everything that lives on it. */
   releaseAdapter(pairing: Pairing): void
@@ -85,7 +87,8 @@ export class PhonePairing {
         await this.restoring
         return this.live?.desktop ?? this.stranded
       },
-      confirmMove: needs.confirmMove,
+      confirmPairing: needs.confirmPairing,
+      appOrigin: needs.appOrigin,
       isPairedBy: link => needs.stored.isPairedBy(link),
       rememberLink: link => needs.stored.rememberLink(link),
     })
