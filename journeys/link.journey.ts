@@ -12,6 +12,17 @@ async function show(page: Page, visibility: 'visible' | 'hidden'): Promise<void>
   }, visibility)
 }
 
+test('a computer that is too old says what to do about it', async ({ phone, page, desktop }) => {
+  await phone.pair()
+  await desktop.refuse('GET /ws/negotiate', 'Too old.', { status: 426 })
+  await desktop.dropEveryLink()
+  await phone.openChat('lamp flicker')
+  const words = page.getByText('Update Tarn on your computer to use this phone app.')
+  await expect(words).toBeVisible()
+  await desktop.behave()
+  await expect(words).toBeHidden({ timeout: 30_000 })
+})
+
 async function sayAtComputer(desktop: DemoDesktop, threadId: string, text: string): Promise<void> {
   await desktop.ask('orchestration.dispatchCommand', {
     type: 'thread.turn.start',

@@ -3,7 +3,7 @@
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { restOfCatalog, withKnownNames } from '@/tarn/adapter/catalog'
 import type { Catalog } from '@/tarn/adapter/records'
-import { TarnRpcError } from '@/tarn/link/failures'
+import { TarnRpcError, UPDATE } from '@/tarn/link/failures'
 import type { Pairing } from '@/tarn/pairing/records'
 import { sameItems } from '@/tarn/sameItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
@@ -58,7 +58,7 @@ export class CatalogReads {
     } catch (failure) {
       if (connection.pairing.current !== pairing) return
       connection.report({ kind: 'read', ok: false, linkOpen: isOpen() })
-      const incompatible = failure instanceof TarnRpcError && failure.code === 'UPDATE'
+      const incompatible = failure instanceof TarnRpcError && failure.code === UPDATE
       connection.update({ error: plainFailure(failure), ...(incompatible && { incompatible }) })
     }
   }

@@ -126,6 +126,15 @@ test('a computer that is too old says so, and the lists stay', async () => {
   expect(connection.value().error).toBeTruthy()
 })
 
+test('one that is already too old to connect to says so as well, until it is a newer one', () => {
+  computer.link.isOutdated = true
+  computer.link.become('offline')
+  expect(connection.value()).toMatchObject({ incompatible: true, connected: false })
+  computer.link.isOutdated = false
+  computer.link.become('open')
+  expect(connection.value()).toMatchObject({ incompatible: false, connected: true })
+})
+
 test('a computer that had nothing to tell before it went away takes no list with it', async () => {
   const { catalog } = connection.value()
   computer.link.become('offline')

@@ -22,12 +22,13 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
 
   const onLink = (state: LinkState) => {
     connection.report({ kind: 'link', state })
+    connection.update({ incompatible: link.isOutdated })
     if (state === 'unauthorized') connection.update({ removed: true })
     if (state !== 'open') {
       reads.toldBeforeLoss = live.timesToldWhole
       return
     }
-    connection.update({ removed: false, incompatible: false })
+    connection.update({ removed: false })
     reads.refresh()
   }
 

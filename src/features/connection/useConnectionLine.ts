@@ -1,6 +1,6 @@
 // Whether there is something to say about the link, and what. A short loss heals before anyone hears of it.
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { removed, unreachable } from '@/i18n/failures/sentences'
+import { outdated, removed, unreachable } from '@/i18n/failures/sentences'
 import {
   CONNECTING_AFTER_MS,
   type ConnectionLineState,
@@ -25,7 +25,8 @@ export function useConnectionLine(): ConnectionLineState {
 export function useOffline(): boolean {
   const { subscribe, value } = useConnectionSource()
   // With its lists kept on the phone, a computer that went away causes no error.
-  const isUnreachable = useConnectionLine() === 'unreachable'
+  const line = useConnectionLine()
+  const isUnreachable = line === 'unreachable' || line === 'incompatible'
   const read = () => {
     const { pairing, connected, error } = value()
     return pairing !== null && !connected && (isUnreachable || Boolean(error))
@@ -37,6 +38,7 @@ export function useOffline(): boolean {
 export function useWhyAway(): string | null {
   const line = useConnectionLine()
   if (line === 'removed') return removed()
+  if (line === 'incompatible') return outdated()
   return line === 'unreachable' ? unreachable() : null
 }
 

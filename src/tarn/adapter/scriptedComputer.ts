@@ -13,6 +13,7 @@ import { TarnAdapter } from './tarnAdapter'
 class WholeLink extends ScriptedLink implements DesktopLink {
   currentState: LinkState = 'open'
   readonly hasEverOpened = true
+  isOutdated = false
   readonly wakes: (WakeKind | undefined)[] = []
   disposed = false
   private readonly listeners = new Set<(state: LinkState) => void>()

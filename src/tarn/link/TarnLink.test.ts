@@ -37,7 +37,7 @@ describe('reaching the computer', () => {
   test.each(refusals)('%s answering %i %j leaves the link %s', async (path, status, body, becomes) => {
     desktop.answers.set(path, { status, body })
     const { link } = await desktop.openLink()
-    expect(link.currentState).toBe(becomes)
+    expect([link.currentState, link.isOutdated]).toEqual([becomes, status === 426])
     expect(desktop.clock.waiting).toBe(becomes === 'offline' ? 1 : 0)
   })
 

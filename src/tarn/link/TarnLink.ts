@@ -82,6 +82,10 @@ export class TarnLink implements DesktopLink {
     return this.everOpened
   }
 
+  get isOutdated(): boolean {
+    return this.lifeline.isOutdated
+  }
+
   hasCapability(name: string): boolean {
     return this.lifeline.negotiated?.capabilities.has(name) ?? false
   }

@@ -34,6 +34,8 @@ export interface ActionEnd {
 export interface DesktopLink {
   readonly currentState: LinkState
   readonly hasEverOpened: boolean
+  /** The computer answered, but its Tarn is too old for this app. It is asked again like one that is away. */
+  readonly isOutdated: boolean
   /** Tells changes only, in the same turn. */
   onState(listener: (state: LinkState) => void): Stop
   /** A new connection serves. What began before and goes to the computer beside the link may never get there. */

@@ -37,6 +37,8 @@ export class ChatGone extends TarnRpcError {
 
 /** The code of a call that this computer's version of Tarn doesn't know. */
 export const UNSUPPORTED = 'UNSUPPORTED'
+/** The code of a connection that fails because the computer's Tarn is too old for this app. */
+export const UPDATE = 'UPDATE'
 export { UPDATE_TARN }
 
 export const LINK_TEXTS = {

@@ -3,7 +3,7 @@
 import { t } from '@/i18n'
 import { listOf, recordOf } from '../tools/payload'
 import type { LinkCredentials } from './desktopLink'
-import { TarnRpcError, TarnUnauthorizedError, UPDATE_TARN } from './failures'
+import { TarnRpcError, TarnUnauthorizedError, UPDATE, UPDATE_TARN } from './failures'
 import type { LinkNetwork } from './network'
 
 const EPOCH = '1'
@@ -92,7 +92,7 @@ async function negotiate(ask: Ask, clientBuild: string): Promise<NegotiateReply>
   })
   for (const name of REQUIRED_CAPABILITIES) query.append('x-tarn-required-capability', name)
   const response = await ask(`/ws/negotiate?${query}`)
-  if (response.status === 426) throw new TarnRpcError(t(UPDATE_TARN), 'UPDATE')
+  if (response.status === 426) throw new TarnRpcError(t(UPDATE_TARN), UPDATE)
   const body = await readAnswer(response)
   return {
     capabilities: new Set(listOf(body.capabilities)),

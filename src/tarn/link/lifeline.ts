@@ -3,7 +3,7 @@
 import type { Stop } from '../clock'
 import { Approach, type ApproachEvents } from './approach'
 import type { LinkCredentials, LinkState, WakeKind } from './desktopLink'
-import { TarnUnauthorizedError } from './failures'
+import { TarnRpcError, TarnUnauthorizedError, UPDATE } from './failures'
 import { PING } from './frames'
 import type { NegotiateReply } from './handshake'
 import { Heartbeat } from './heartbeat'
@@ -45,6 +45,8 @@ export interface LifelineEvents {
 export class Lifeline {
   state: LinkState = 'connecting'
   negotiated: NegotiateReply | null = null
+  /** What the last try to connect found. */
+  isOutdated = false
   private socket: LinkSocket | null = null
   /**
    * Fell silent while a long answer was due: on a slow network that is no sign of death. Its successor asks for the
@@ -107,12 +109,14 @@ export class Lifeline {
     this.approach = this.newApproach({
       opened: socket => {
         this.approach = null
+        this.isOutdated = false
         this.serveOver(socket)
         this.setState('open')
         this.events.ready('after a gap')
       },
       failed: failure => {
         this.approach = null
+        this.isOutdated = failure instanceof TarnRpcError && failure.code === UPDATE
         if (!(failure instanceof TarnUnauthorizedError)) {
           this.retryLater()
           return

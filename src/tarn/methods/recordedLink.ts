@@ -70,6 +70,7 @@ function quiet(): Omit<DesktopLink, 'request' | 'stream'> {
   return {
     currentState: 'open' as LinkState,
     hasEverOpened: true,
+    isOutdated: false,
     onState: () => () => {},
     onNewWay: () => () => {},
     hasCapability: () => true,
