@@ -22,6 +22,16 @@ test.each([
   ],
 ])('%j names %j', (text, paths) => expect(extractAbsolutePathsFromText(text)).toEqual(paths))
 
+test('links that nothing closes cost no more than their length', () => {
+  const start = performance.now()
+  for (const marker of ['[a](', '![', '[a](/b ', '[a](<b']) {
+    const reply = `${marker.repeat(100_000 / marker.length)} /tmp/a.pdf`
+    expect(extractAbsolutePathsFromText(reply)).toContain('/tmp/a.pdf')
+    referencedFiles(reply, { knownAbsolutePaths: ['/p'] })
+  }
+  expect(performance.now() - start).toBeLessThan(3000)
+})
+
 test('a reply lists the files it speaks of', () => {
   const listed = (reply: string, knownAbsolutePaths = ['/Users/me/proj']) =>
     referencedFiles(reply, { knownAbsolutePaths }).map(file => (file.ref as { path: string }).path)

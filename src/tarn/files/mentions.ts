@@ -1,8 +1,8 @@
 // Finds the files that an agent mentions in its replies: links, code spans, bare paths and relative names.
 import type { FileEntry, FileScope, PathRef, Turn } from '@/tarn/conversation/types'
 import { memoOf } from '@/tarn/memo'
+import { type Bracketed, BracketReader } from './bracketed'
 import { extensionOf, fileKind, fileNameOf, fileViewer } from './kinds'
-import { PATH_WITH_SPACES, TARGET_WITH_BRACKETS } from './linkTargets'
 import {
   decodePercents,
   hasExternalUriScheme,
@@ -26,10 +26,7 @@ const KNOWN_ROOTS: ReadonlySet<string> = new Set(
   'Users home tmp var etc opt mnt Volumes private root'.split(' '),
 )
 
-const FENCE = /```[\s\S]*?(?:```|$)/g
 const CODE_SPAN = /`([^`\n]+)`/g
-const TARGET = String.raw`${TARGET_WITH_BRACKETS}|[^)\s]+|${PATH_WITH_SPACES}`
-const LINK = new RegExp(String.raw`(!?)\[([^\]]*)\]\(\s*(?:<([^>]+)>|(${TARGET}))(?:\s+"[^"]*")?\s*\)`, 'g')
 const WEB_ADDRESS = /https?:\/\/\S*/gi
 
 // A path starts after one of the openings and reaches as far as the second class goes.
@@ -42,7 +39,41 @@ const RELATIVE_FILE =
 /** What ends a sentence, not the path in it. */
 const CLOSING = /[,.;:!?]+$/
 
-const withoutFences = (text: string) => (text.includes('```') ? text.replace(FENCE, '') : text)
+interface Link extends Bracketed {
+  start: number
+  isPicture: boolean
+}
+
+/** A pattern would search the rest of the text anew for each bracket that nothing closes. */
+function linksIn(text: string): Link[] {
+  const links: Link[] = []
+  const brackets = new BracketReader(text)
+  let open = text.indexOf('[')
+  while (open >= 0) {
+    const link = brackets.link(open)
+    const isPicture = text[open - 1] === '!'
+    if (link) links.push({ ...link, start: isPicture ? open - 1 : open, isPicture })
+    open = text.indexOf('[', link ? link.end : open + 1)
+  }
+  return links
+}
+
+function withLinksAs(written: (link: Link) => string, text: string, links: readonly Link[]): string {
+  let from = 0
+  let result = ''
+  for (const link of links) {
+    result += text.slice(from, link.start) + written(link)
+    from = link.end
+  }
+  return result + text.slice(from)
+}
+
+/** Every second piece between the marks stands inside a fence. */
+const withoutFences = (text: string) =>
+  text
+    .split('```')
+    .filter((_, piece) => piece % 2 === 0)
+    .join('')
 
 const LONGEST_REMEMBERED = 16384
 const remembered = memoOf<readonly string[]>(128)
@@ -65,10 +96,11 @@ function findAbsolutePaths(body: string): string[] {
     const path = absolutePathOf(candidate ?? '')
     if (path && !paths.has(pathKey(path))) paths.set(pathKey(path), path)
   }
-  for (const link of body.matchAll(LINK)) consider(link[3] ?? link[4])
+  const links = linksIn(body)
+  for (const { target } of links) consider(target)
   for (const span of body.matchAll(CODE_SPAN)) consider(span[1])
   // Read again as bare text, a target would end at its first space or bracket.
-  const prose = body.replace(LINK, '[$2] ')
+  const prose = withLinksAs(({ label }) => `[${label}] `, body, links)
   for (const found of prose.matchAll(DRIVE_PATH)) consider(found[1])
   for (const found of prose.matchAll(ROOTED_PATH)) consider(found[1])
   return [...paths.values()]
@@ -111,17 +143,17 @@ export function referencedFiles(reply: string, scope: MentionScope): FileEntry[]
     entries.set(pathKey(path), { id: `ref:${path}`, name: fileNameOf(path) || label || path, ref })
   }
 
-  for (const [, image, label, bracketed, bare] of body.matchAll(LINK)) {
-    const target = (bracketed ?? bare ?? '').trim()
+  for (const { target, label, isPicture } of linksIn(body)) {
     const output = parseThreadOutputLink(target)
     if (output) add(output.path, label, output.threadId)
-    else if (!image) {
+    else if (!isPicture) {
       const path = localPath(target)
       if (path && (looksLikeKnownOutputFile(path) || fileViewer(fileKind(path)) !== 'code')) add(path, label)
     }
   }
 
-  const prose = body.replace(CODE_SPAN, ' ').replace(LINK, ' ').replace(WEB_ADDRESS, ' ')
+  const uncoded = body.replace(CODE_SPAN, ' ')
+  const prose = withLinksAs(() => ' ', uncoded, linksIn(uncoded)).replace(WEB_ADDRESS, ' ')
   for (const pattern of [DRIVE_PATH, ROOTED_PATH])
     for (const [, found = ''] of prose.matchAll(pattern)) {
       const path = localPath(found.replace(CLOSING, ''))

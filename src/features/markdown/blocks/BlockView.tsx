@@ -1,6 +1,7 @@
 // Hands each block of a text to the view of its kind.
 import { memo, type ReactNode, use } from 'react'
 import { Text, View } from 'react-native'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import { MAX_FONT_SCALE, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 import {
   MarkdownFileScope,
@@ -21,7 +22,6 @@ import { parseVisualTreeSource } from '../visuals/parseVisualTree'
 import { CodeBlock } from './CodeBlock'
 import { ListBlock } from './ListBlock'
 import { Alert, QuoteBlock } from './QuoteBlock'
-import { saysTheSame } from './saysTheSame'
 import { TableBlock } from './TableBlock'
 
 export interface BlockViewProps {
@@ -174,7 +174,7 @@ export function MarkdownVisualBlock({ visualId, title }: { visualId: string; tit
 
 export function sameBlock(before: BlockViewProps, after: BlockViewProps): boolean {
   if (before.fade !== after.fade || before.deferHighlight !== after.deferHighlight) return false
-  return saysTheSame(before.block, after.block)
+  return structuralEqual(before.block, after.block)
 }
 
 const useStyles = themedStyles(colors => ({

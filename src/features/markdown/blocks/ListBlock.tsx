@@ -2,13 +2,13 @@
 import { type ComponentType, memo, use } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { MarkdownMuted, type WordFade } from '../contexts'
 import type { MarkdownBlock, MarkdownList } from '../text/tree'
 import { wordsEnd } from '../text/words'
-import { saysTheSame } from './saysTheSame'
 
 export interface ListBlockProps {
   list: MarkdownList
@@ -58,7 +58,7 @@ const Item = memo(function Item({ blocks, marker, fade, Blocks }: ItemProps) {
 
 function sameItem(before: ItemProps, after: ItemProps): boolean {
   if (before.fade !== after.fade || before.marker !== after.marker) return false
-  return saysTheSame(before.blocks, after.blocks)
+  return structuralEqual(before.blocks, after.blocks)
 }
 
 function Marker({ text }: { text: string }) {

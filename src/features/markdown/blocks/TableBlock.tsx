@@ -1,13 +1,13 @@
 // A table that fits the phone's width where it can, and else scrolls sideways.
 import { memo, use, useState } from 'react'
 import { Text, View } from 'react-native'
+import { structuralEqual } from '@/tarn/structuralEqual'
 import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
 import { MarkdownSelectable, type WordFade } from '../contexts'
 import { Inlines } from '../inline/Inlines'
 import { EMPHASIS } from '../styles'
 import { inlineWordsEnd } from '../text/words'
 import { Sideways } from './Sideways'
-import { saysTheSame } from './saysTheSame'
 import { initialTableWidth, type TableLayout, type TableRows, tableLayout } from './tableLayout'
 
 /** Measured widths that differ by less are rounding, not another width. */
@@ -24,20 +24,53 @@ export function TableBlock({ rows, fade }: { rows: TableRows; fade: WordFade | n
       onLayout={event => measure(Math.round(event.nativeEvent.layout.width))}
     >
       <View>
-        {rows.map((cells, i) => (
-          <Row
+        {stretchesOf(rows).map((stretch, i) => (
+          <Rows
             // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
             key={i}
-            cells={cells}
+            rows={stretch}
             layout={layout}
-            isHeader={i === 0}
-            fade={fade && cells.some(cell => inlineWordsEnd(cell) > fade.from) ? fade : null}
+            hasHeader={i === 0}
+            fade={fade && stretch.some(row => fadesIn(row, fade)) ? fade : null}
           />
         ))}
       </View>
     </Sideways>
   )
 }
+
+/** Rows that are skipped together while nothing in them changes: a long table grows at the cost of its last ones. */
+const STRETCH = 32
+
+function stretchesOf(rows: TableRows): TableRows[] {
+  return Array.from({ length: Math.ceil(rows.length / STRETCH) }, (_, i) =>
+    rows.slice(i * STRETCH, (i + 1) * STRETCH),
+  )
+}
+
+function fadesIn(row: TableRows[number], fade: WordFade): boolean {
+  return row.some(cell => inlineWordsEnd(cell) > fade.from)
+}
+
+interface RowsProps {
+  rows: TableRows
+  layout: TableLayout
+  hasHeader: boolean
+  fade: WordFade | null
+}
+
+const Rows = memo(function Rows({ rows, layout, hasHeader, fade }: RowsProps) {
+  return rows.map((cells, i) => (
+    <Row
+      // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+      key={i}
+      cells={cells}
+      layout={layout}
+      isHeader={hasHeader && i === 0}
+      fade={fade && fadesIn(cells, fade) ? fade : null}
+    />
+  ))
+}, sameProps)
 
 interface RowProps {
   cells: TableRows[number]
@@ -69,11 +102,11 @@ const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade
       ))}
     </View>
   )
-}, sameRow)
+}, sameProps)
 
-function sameRow(before: RowProps, after: RowProps): boolean {
-  if (before.fade !== after.fade) return false
-  return saysTheSame(before.cells, after.cells) && saysTheSame(before.layout, after.layout)
+/** A fade is made anew each time it moves, so it is never compared by what it holds. */
+function sameProps<Props extends { fade: WordFade | null }>(before: Props, after: Props): boolean {
+  return before.fade === after.fade && structuralEqual({ ...before, fade: null }, { ...after, fade: null })
 }
 
 const useStyles = themedStyles(colors => ({

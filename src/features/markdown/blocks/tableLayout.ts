@@ -43,14 +43,50 @@ export function estimateTextWidthPx(text: string): number {
   return Math.ceil(characters * 8) + 2 * space.lg
 }
 
+interface Column {
+  natural: number
+  kinds: readonly CellKind[]
+}
+
+function withRow(columns: readonly Column[], row: TableRows[number], isHeader: boolean): readonly Column[] {
+  const missing = row.slice(columns.length).map((): Column => ({ natural: 0, kinds: [] }))
+  return columns.concat(missing).map((column, i) => {
+    const cell = row[i]
+    if (!cell) return column
+    const text = inlinePlainText(cell)
+    const natural = Math.max(column.natural, estimateTextWidthPx(text))
+    // The header tells nothing about the cells below it.
+    const kind = isHeader ? 'empty' : classifyTableCell(text)
+    return { natural, kinds: column.kinds.includes(kind) ? column.kinds : [...column.kinds, kind] }
+  })
+}
+
+/** By its first row, what a table that may still grow has been measured to be, up to its last two rows. */
+const measured = new WeakMap<
+  TableRows[number],
+  { columns: readonly Column[]; count: number; last: TableRows[number] | undefined }
+>()
+
+function columnsOf(rows: TableRows): readonly Column[] {
+  const [header] = rows
+  if (!header) return []
+  const known = measured.get(header)
+  const begun = known && rows[known.count - 1] === known.last ? known : { columns: [], count: 0 }
+  let { columns } = begun
+  for (let at = begun.count; at < rows.length; at++) {
+    if (at > 0 && at === rows.length - 2) measured.set(header, { columns, count: at, last: rows[at - 1] })
+    columns = withRow(columns, rows[at] ?? [], at === 0 && rows.length > 1)
+  }
+  return columns
+}
+
 /** An available width of 0 or less is unknown: the columns keep their natural widths. */
 export function computeTableColumnWidths(rows: TableRows, available: number): TableLayout {
-  const columns = Math.max(1, ...rows.map(row => row.length))
-  const texts = rows.map(row => Array.from({ length: columns }, (_, i) => inlinePlainText(row[i] ?? [])))
-  const kinds = Array.from({ length: columns }, (_, i) => columnKind(texts.map(row => row[i] ?? '')))
-  const widths = kinds.map((kind, i) => {
-    const natural = texts.reduce((widest, row) => Math.max(widest, estimateTextWidthPx(row[i] ?? '')), 0)
-    return Math.min(Math.max(natural, BOUNDS[kind].least), BOUNDS[kind].most)
+  const columns = columnsOf(rows)
+  const kinds = columns.map(column => columnKind(column.kinds))
+  const widths = columns.map(({ natural }, i) => {
+    const { least, most } = BOUNDS[kinds[i]!]
+    return Math.min(Math.max(natural, least), most)
   })
   const excess = sum(widths) - available
   if (available <= 0 || excess === 0) return { widths, kinds }
@@ -61,11 +97,9 @@ function sum(numbers: readonly number[]): number {
   return numbers.reduce((total, number) => total + number, 0)
 }
 
-function columnKind(column: readonly string[]): ColumnKind {
-  const cells = column.length > 1 ? column.slice(1) : column
-  const kinds = cells.map(classifyTableCell).filter(kind => kind !== 'empty')
-  if (kinds.length > 0 && kinds.every(kind => kind === 'numeric')) return 'numeric'
-  return kinds.includes('text') ? 'text' : 'short'
+function columnKind(cells: readonly CellKind[]): ColumnKind {
+  if (cells.includes('text')) return 'text'
+  return cells.includes('numeric') && !cells.includes('short') ? 'numeric' : 'short'
 }
 
 function shrunk(widths: readonly number[], kinds: readonly ColumnKind[], excess: number): number[] {

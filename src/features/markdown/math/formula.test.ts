@@ -17,11 +17,31 @@ test.each([
   ['a macro of itself', '\\def\\a{\\a\\a}\\a'],
   ['macros of macros', `\\def\\a{${'x'.repeat(90)}}\\def\\b{${'\\a'.repeat(90)}}${'\\b'.repeat(90)}`],
   ['a book', 'x'.repeat(50_000)],
+  ['a book in words', `\\text{${'word '.repeat(10_000)}}`],
+  ['a rainbow', '\\color{red}'.repeat(5000)],
 ])('%s is no formula', (_name, tex) => {
   const start = performance.now()
   expect(texToSvg(tex, true)).toBeNull()
   expect(performance.now() - start).toBeLessThan(3000)
   expect(isFormulaKnown(tex, true)).toBe(true)
+})
+
+test.each([
+  '\\color{url(http://a.io/b)}{x}',
+  '\\colorbox{url(//a.io/b)}{x}',
+  '\\cancel[mathbackground=url(//a.io/b)]{x}',
+  '\\mmlToken{mi}[style="background: url(//a.io/b)"]{x}',
+  '\\mmlToken{mi}[href="b"]{x}',
+  '\\mmlToken{mglyph}[src="b"]{}',
+])('%s names an address and is not drawn', tex => expect(texToSvg(tex, false)).toBeNull())
+
+test('colours, frames and words of any script are drawn', () => {
+  const tex =
+    '\\color{red}{x} \\color[RGB]{1,2,3}{y} \\fcolorbox{red}{#eee}{z} \\cancel{a} \\text{中文 (http://a.io)}'
+  expect(texToSvg(tex, true)).not.toBeNull()
+  expect(
+    texToSvg('\\begin{array}{c|c}a&b\\\\\\hline c&d\\end{array}\\overbrace{x}\\sqrt{x}', true),
+  ).not.toBeNull()
 })
 
 test('no formula changes the next one', () => {

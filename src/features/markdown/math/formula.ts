@@ -36,6 +36,12 @@ function formulaKey(tex: string, display: boolean): string {
 
 const SIZING = /\s(?:style|width|height|role|focusable|aria-hidden)="[^"]*"/g
 
+/**
+ * Colours, styles and some symbols may be given as an address, and drawing them would ask its host. So links and
+ * pictures are refused, and in whatever else is written, the characters that an address or a function needs.
+ */
+const COULD_LOAD = /<(?:a|image)\b|href=|\s(?!xmlns=|transform=)[\w:-]+="[^"]*[^\w\s.,:;#%+"-]/
+
 /** The formulas of a growing text change with every word; here they push no finished one out. */
 const growing = memoOf<Formula | null>(16)
 
@@ -53,6 +59,7 @@ function typesetFormula(tex: string, display: boolean): Formula | null {
     const opening = svg.indexOf('>')
     const xml =
       svg.slice(0, opening).replace(SIZING, '') + svg.slice(opening).replace(/ data-[\w-]+="[^"]*"/g, '')
+    if (COULD_LOAD.test(xml)) return null
     return { xml, widthEx, heightEx, depthEx: -exIn(svg, /vertical-align:\s*(-?[\d.]+)ex/) || 0 }
   } catch {
     return null

@@ -15,8 +15,10 @@ import { SVG } from 'mathjax-full/js/output/svg.js'
 
 const PACKAGES = ['base', 'ams', 'newcommand', 'noundefined', 'boldsymbol', 'color', 'cancel', 'braket']
 
-/** A formula that makes more symbols than this fails: short macros can stand for millions of them. */
+/** A formula that makes more symbols or letters than this fails: short macros can stand for millions of them. */
 const MOST_SYMBOLS = 1000
+/** A colour or size holds all that follows it, so that many of them nest deeply. */
+const SYMBOLS_PER_STYLE = 10
 const MOST_MACROS = 300
 
 /** What such a formula defines stays in its typesetter, which must not serve the next one. */
@@ -47,9 +49,18 @@ function createTypesetter(): Typeset {
   const adaptor = liteAdaptor()
   const input = new TeX({ packages: PACKAGES, maxMacros: MOST_MACROS })
   let symbols = 0
+  const count = (more: number) => {
+    symbols += more
+    if (symbols > MOST_SYMBOLS) throw new Error('The formula is too large.')
+  }
   input.parseOptions.nodeFactory.set('node', (factory, kind, children, properties, text) => {
-    if (++symbols > MOST_SYMBOLS) throw new Error('The formula is too large.')
+    count(kind === 'mstyle' ? SYMBOLS_PER_STYLE : 1)
     return NodeFactory.createNode(factory, kind, children, properties, text)
+  })
+  input.parseOptions.nodeFactory.set('text', (factory, text) => {
+    // The first letter is counted with the symbol that holds it.
+    count(Math.max(text.length - 1, 0))
+    return NodeFactory.createText(factory, text)
   })
   const output = new SVG({ fontCache: 'none' })
   const document = new HTMLDocument(adaptor.parse('', 'text/html'), adaptor, {

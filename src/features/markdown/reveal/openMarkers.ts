@@ -1,6 +1,6 @@
 // Completes the markdown that a growing text has only begun, so that it already reads as it will in the end:
 // nothing flickers from raw marks to what they mean.
-import { CODE, isWhitespace, isWordCharacter } from '../text/characters'
+import { CODE, isWhitespace, isWordCharacter } from '@/tarn/characters'
 import { rowCells } from '../text/lines'
 
 const FENCE_LINE = /^[ \t>]*(`{3,}|~{3,})/gm

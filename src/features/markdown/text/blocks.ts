@@ -1,6 +1,6 @@
 // Reads whole texts line by line. The dialect is the app's own and smaller than CommonMark: quotes take
 // every line up to a blank one, tables know no escaped bars, and nothing is ever an error.
-import { skipWhitespace } from './characters'
+import { skipWhitespace } from '@/tarn/characters'
 import { DEEPEST_NESTING, MARKDOWN_MATH } from './constants'
 import { parseInline } from './inline'
 import { isDigit, itemMarkerEnd, lineKind, rowCells } from './lines'
@@ -34,6 +34,8 @@ const TASK = /^\[([ xX])\](?:\s+|$)/
 export class BlockReader {
   /** The line that is read next. */
   at = 0
+  /** The lines on which the rows or items of the latest block begin, when it is a table or list. */
+  parts: readonly number[] = []
   private readonly lines: readonly string[]
   private readonly depth: number
 
@@ -125,11 +127,14 @@ export class BlockReader {
 
   private table(): MarkdownBlock {
     const rows = [this.row()]
+    const parts = [this.at]
     this.at += 2
     while (this.line().includes('|')) {
+      parts.push(this.at)
       rows.push(this.row())
       this.at++
     }
+    this.parts = parts
     return { type: 'table', rows }
   }
 
@@ -154,6 +159,7 @@ export class BlockReader {
     const items: string[][] = []
     const checked: (boolean | null)[] = []
     let item: string[] = []
+    const parts: number[] = []
     for (; this.at < this.lines.length; this.at++) {
       const line = this.line()
       const lead = skipWhitespace(line, 0)
@@ -167,12 +173,14 @@ export class BlockReader {
         const task = ordered ? null : TASK.exec(marked.text)
         item = [task ? marked.text.slice(task[0].length) : marked.text]
         items.push(item)
+        parts.push(this.at)
         inset = marked.inset
         checked.push(task ? task[1] !== ' ' : null)
       } else if (lead > indent) item.push(line.slice(Math.min(inset, lead)))
       else if (marked || endsList(line)) break
       else item.push(line.trim())
     }
+    this.parts = parts
     const list: MarkdownList = { type: 'list', ordered, start, items: items.map(lines => this.inside(lines)) }
     if (checked.some(state => state !== null)) list.checked = checked
     return list

@@ -1,7 +1,8 @@
 // Reads one stretch of text: emphasis, code, formulas, links and pictures. Every search for an end goes
 // forward only and remembers what it found, so that no text is searched again for each unclosed marker.
-import { BracketReader } from './bracketed'
-import { CODE, isWhitespace, isWordCharacter, runEnd } from './characters'
+
+import { CODE, isWhitespace, isWordCharacter, runEnd } from '@/tarn/characters'
+import { BracketReader } from '@/tarn/files/bracketed'
 import { DEEPEST_NESTING, MARKDOWN_MATH } from './constants'
 import type { MarkdownInline } from './tree'
 
@@ -173,6 +174,7 @@ class InlineReader {
   }
 
   private link(at: number): boolean {
+    if (this.text[at + 1] === ']') return false
     this.brackets ??= new BracketReader(this.text)
     const link = this.brackets.link(at)
     if (!link) return false

@@ -1,5 +1,5 @@
 // Tells by its first characters what a line may begin.
-import { CODE, isWhitespace, runEnd, skipWhitespace } from './characters'
+import { CODE, isWhitespace, runEnd, skipWhitespace } from '@/tarn/characters'
 import { MARKDOWN_MATH } from './constants'
 
 export type LineKind =

@@ -30,6 +30,31 @@ test('settled blocks and full pages stay the same objects', () => {
   expect(after).toEqual(readMarkdown(`${text}c d\n\ne`))
 })
 
+test.each([
+  ['a table', '| a | b |\n|-|-|\n', '| c **d** | `e` |\n'],
+  ['a list', '', '- [x] a **b**\n  - c\n- d\n'],
+  ['an ordered list', 'a\n\n', '7. a\n\n   b\n\n'],
+])('%s that grows keeps its rows and reads like the whole of it', (_name, head, line) => {
+  const text = head + line.repeat(30)
+  const reply = new StreamedMarkdown()
+  let before: ReturnType<typeof partsOf> = []
+  for (let end = 1; end < text.length; end++) {
+    const read = reply.read(text.slice(0, end))
+    if (end <= head.length || text[end - 1] !== '\n') continue
+    expect(read).toEqual(readMarkdown(text.slice(0, end)))
+    const parts = partsOf(read)
+    const kept = before.slice(0, -3)
+    expect(parts.slice(0, kept.length).every((part, i) => part === kept[i])).toBe(true)
+    before = parts
+  }
+  expect(before.length).toBeGreaterThan(20)
+})
+
+function partsOf({ pages }: ReturnType<typeof readMarkdown>): readonly object[] {
+  const block = pages.at(-1)?.blocks.at(-1)
+  return block?.type === 'table' ? block.rows : block?.type === 'list' ? block.items : []
+}
+
 test('a text that was replaced is read anew', () => {
   const reply = new StreamedMarkdown()
   reply.read('a\n\nb\n\nc')

@@ -1,7 +1,9 @@
 // Reads a growing text again and again at the cost of its last block. Blocks that no further text can
-// change are settled: they stay the same objects from then on.
+// change are settled: they stay the same objects from then on. So do the rows of a table and the items of a list
+// that still grows.
 import { closeOpenMarkers } from '../reveal/openMarkers'
 import { BlockReader, linesOf, parseMarkdown } from './blocks'
+import { type Begun, beginning, doneParts, joined, wordsAfter } from './growing'
 import { lineKind } from './lines'
 import type { MarkdownBlock } from './tree'
 import { numberWords } from './words'
@@ -24,6 +26,13 @@ export interface ReadMarkdown {
 
 const PAGE_LENGTH = 16
 
+/**
+ * A paragraph, quote or fence is read whole. One that is longer than this is read again only when it has grown by
+ * a fiftieth, or its cost would grow with the square of its length.
+ */
+const LONG_BLOCK = 8000
+const STRIDE = 1 / 50
+
 /** Reads a text that is complete. */
 export function readMarkdown(text: string): ReadMarkdown {
   const blocks = parseMarkdown(text)
@@ -38,33 +47,72 @@ export class StreamedMarkdown {
   private pages: readonly MarkdownPage[] = []
   /** The settled blocks that don't fill a page yet. */
   private begun: MarkdownPage = { blocks: [], ranges: [] }
+  /** What has settled of the block that grows. */
+  private growing: Begun | null = null
 
   /** The same text gives the same answer, however often it is drawn. */
   read(text: string): ReadMarkdown {
-    if (this.last?.text !== text) this.last = { text, read: this.readOn(text) }
+    if (!this.last || !this.isNearly(this.last.text, text)) this.last = { text, read: this.readOn(text) }
     return this.last.read
+  }
+
+  private isNearly(known: string, text: string): boolean {
+    if (known === text) return true
+    const open = known.length - this.settled.length
+    return open > LONG_BLOCK && text.length - known.length < open * STRIDE && text.startsWith(known)
   }
 
   private readOn(text: string): ReadMarkdown {
     if (!text.startsWith(this.settled)) this.forget()
-    const { settled, settledBlocks, blocks } = splitSettledMarkdown(text.slice(this.settled.length))
-    const { count, ranges } = numberWords(blocks, this.words)
+    const { head = '', headWords = 0 } = this.growing ?? {}
+    const split = splitSettledMarkdown(head + text.slice(this.settled.length))
+    const { settledBlocks, blocks } = split
+    const { count, ranges } = numberWords(blocks, this.words - headWords)
+    if (this.growing) {
+      const whole = joined(this.growing, blocks[0])
+      if (!whole) {
+        this.forget()
+        return this.readOn(text)
+      }
+      blocks[0] = whole
+      ranges[0] = [this.growing.firstWord, ranges[0]?.[1] ?? count]
+    }
     const rest = pagesOf(this.begun.blocks.concat(blocks), this.begun.ranges.concat(ranges))
     const pages = this.pages.concat(rest)
     if (settledBlocks > 0) {
       const begun = this.begun.blocks.length + settledBlocks
       const full = Math.floor(begun / PAGE_LENGTH)
-      this.settled += settled
+      this.settled += split.settled.slice(head.length)
       this.words = ranges[settledBlocks - 1]?.[1] ?? 0
       this.pages = this.pages.concat(rest.slice(0, full))
       this.begun = pageStart(rest[full], begun % PAGE_LENGTH)
+      this.growing = null
     }
+    if (split.begun) this.settleParts(split.begun, blocks.at(-1), ranges.at(-1)?.[0] ?? 0)
     return { pages, count }
+  }
+
+  private settleParts(
+    { text, head, left }: BegunText,
+    block: MarkdownBlock | undefined,
+    firstWord: number,
+  ): void {
+    const begun = beginning(block, left)
+    if (!begun) return
+    this.settled += text.slice(this.growing?.head.length)
+    this.words = wordsAfter(begun, firstWord)
+    const headWords =
+      this.growing?.headWords ??
+      (begun.type === 'table'
+        ? wordsAfter({ ...begun, rows: begun.rows.slice(0, 1) }, firstWord) - firstWord
+        : 0)
+    this.growing = { block: begun, head, headWords, firstWord }
   }
 
   private forget(): void {
     this.settled = ''
     this.words = 0
+    this.growing = null
     this.pages = []
     this.begun = pageStart(undefined, 0)
   }
@@ -82,6 +130,15 @@ function pageStart(page: MarkdownPage | undefined, length: number): MarkdownPage
   return { blocks: page?.blocks.slice(0, length) ?? [], ranges: page?.ranges.slice(0, length) ?? [] }
 }
 
+/** The done rows or items of a block that still grows. */
+interface BegunText {
+  text: string
+  /** See `Begun`. */
+  head: string
+  /** How many rows or items are not done. */
+  left: number
+}
+
 export interface SplitMarkdown {
   /** The text of the settled blocks and the blank lines after them. */
   settled: string
@@ -90,6 +147,8 @@ export interface SplitMarkdown {
   /** What the whole text says, with the markers closed that its end leaves open. */
   blocks: MarkdownBlock[]
   settledBlocks: number
+  /** There when the first block of the tail is the last one and some of it is done. */
+  begun?: BegunText
 }
 
 export function splitSettledMarkdown(text: string): SplitMarkdown {
@@ -101,8 +160,10 @@ export function splitSettledMarkdown(text: string): SplitMarkdown {
   const blocks: MarkdownBlock[] = []
   let settledBlocks = 0
   let settledLines = 0
+  let parts: readonly number[] = []
   for (let block = reader.next(); block; block = reader.next()) {
     blocks.push(block)
+    parts = reader.parts
     if (settledBlocks === blocks.length - 1 && isSettled(block, reader.at, shown, growing)) {
       settledBlocks = blocks.length
       settledLines = reader.at
@@ -110,8 +171,23 @@ export function splitSettledMarkdown(text: string): SplitMarkdown {
   }
   while (settledLines > 0 && settledLines < growing && lineKind(lines, settledLines) === 'blank')
     settledLines++
-  const length = lines.slice(0, settledLines).reduce((sum, line) => sum + line.length + 1, 0)
-  return { settled: text.slice(0, length), tail: text.slice(length), blocks, settledBlocks }
+  const textOf = (from: number, to: number) =>
+    lines
+      .slice(from, to)
+      .map(line => `${line}\n`)
+      .join('')
+  const settled = textOf(0, settledLines)
+  const split = { settled, tail: text.slice(settled.length), blocks, settledBlocks }
+  const last = settledBlocks === blocks.length - 1 ? blocks.at(-1) : undefined
+  const done = doneParts(last, parts, lines, growing)
+  if (done === 0) return split
+  const [start = 0] = parts
+  const begun = {
+    text: textOf(settledLines, parts[done] ?? 0),
+    head: last?.type === 'table' ? textOf(start, start + 2) : '',
+    left: parts.length - done,
+  }
+  return { ...split, begun }
 }
 
 const NO_LIST_LINE = /^[^\s\d*+-]/

@@ -1,5 +1,5 @@
 // The parsed form of what agents write: plain data, without functions and without cycles, because views
-// compare blocks by their JSON text.
+// compare what they draw.
 
 export type MarkdownInline =
   /** `word` counts the words of the whole text before this one's first; only numbered trees have it. */

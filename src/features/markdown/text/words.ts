@@ -1,5 +1,5 @@
 // Numbers the words of a parsed text, so that each can fade in on its own while a reply streams.
-import { isWhitespace } from './characters'
+import { isWhitespace } from '@/tarn/characters'
 import type { MarkdownBlock, MarkdownInline } from './tree'
 
 export interface NumberedWords {

@@ -1,7 +1,6 @@
 // Finds where "[label](target "title")" ends. A text may hold thousands of opening brackets that all share
 // one closing one, so each place of the text is searched from only once.
-import { PATH_WITH_SPACES, TARGET_WITH_BRACKETS } from '@/tarn/files/linkTargets'
-import { CODE, skipWhitespace } from './characters'
+import { CODE, skipWhitespace } from '../characters'
 
 export interface Bracketed {
   label: string
@@ -15,8 +14,12 @@ interface Target {
 }
 
 const LONGEST_PATH = 512
-const BRACKETED_TARGET = new RegExp(`^(${TARGET_WITH_BRACKETS})\\)`)
-const SPACED_PATH = new RegExp(`^(${PATH_WITH_SPACES})\\)`)
+
+/** "src/app/(shop)/page.tsx" */
+const BRACKETED_TARGET = /^([^\s()]*(?:\([^\s()]*\)[^\s()]*)+)\)/
+
+/** "/Users/me/My Shop/notes (1).md": a path, or its spaces would make any remark in brackets a link. */
+const SPACED_PATH = /^((?:\.{0,2}\/|~\/|[A-Za-z]:[\\/]|file:)[^\n()"]*(?:\([^\n()"]*\)[^\n()"]*)*)\)/
 
 export class BracketReader {
   private readonly text: string
@@ -38,8 +41,7 @@ export class BracketReader {
 
   /** The link whose "[" stands at `open`. */
   link(open: number): Bracketed | null {
-    const close = this.labelEnd(open + 1)
-    return close === open + 1 ? null : this.bracketed(open, close, this.linkTarget)
+    return this.bracketed(open, this.labelEnd(open + 1), this.linkTarget)
   }
 
   /** The picture whose "[" stands at `open`, after its "!". */
