@@ -101,6 +101,16 @@ describe('reaching the computer', () => {
     expect(states).toEqual([])
   })
 
+  test('an app that stood still for a while first reads what came meanwhile', async () => {
+    await desktop.openLink()
+    await desktop.liveOn(4000)
+    desktop.clock.correct(60_000)
+    await desktop.clock.advance(2000)
+    desktop.socket.say({ _tag: 'Pong' })
+    await desktop.liveOn(10_000)
+    expect(desktop.sockets).toHaveLength(1)
+  })
+
   test('when no other way is found either, the link is offline after 35 seconds', async () => {
     const { link, states } = await desktop.openLink()
     desktop.answers.set('/ws/negotiate', 'silence')

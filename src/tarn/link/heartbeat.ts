@@ -6,6 +6,8 @@ const PING_EVERY_MS = 5000
 /** Two questions without an answer. */
 const DOUBT_MS = 8000
 const SILENCE_MS = 25_000
+/** An app that stood still for a while has not read yet what came meanwhile. */
+const LATE_MS = 7500
 /** A phone that just woke sees a long silence at once; the computer gets this long to answer for it. */
 export const SILENCE_PROBE_GRACE_MS = 5000
 
@@ -21,6 +23,7 @@ export interface HeartbeatEvents {
 
 export class Heartbeat {
   private lastSignAt = 0
+  private lastTickAt = 0
   private probeSentAt: number | null = null
   private stopTicking: Stop | null = null
   private readonly clock: Clock
@@ -38,6 +41,7 @@ export class Heartbeat {
   start(): void {
     this.stop()
     this.heard()
+    this.lastTickAt = this.lastSignAt
     this.stopTicking = this.clock.every(PING_EVERY_MS, () => this.tick())
   }
 
@@ -53,6 +57,12 @@ export class Heartbeat {
 
   private tick(): void {
     const { quietMs, events } = this
+    const isLate = this.since(this.lastTickAt) > LATE_MS
+    this.lastTickAt = this.clock.now()
+    if (isLate) {
+      events.ping()
+      return
+    }
     if (quietMs > SILENCE_MS) {
       this.probeSentAt ??= this.clock.now()
       if (this.since(this.probeSentAt) >= SILENCE_PROBE_GRACE_MS) {
