@@ -1,5 +1,45 @@
-// From diagram text, or a model that `parse` returned, to SVG text.
-import { notYet } from '../contract/notYet.ts'
+// From diagram text, or a model that `parse` returned, to the finished drawing.
+import type { ParseRecord } from '../contract/definition.ts'
+import { KivaError } from '../contract/error.ts'
 import type { RenderOptions, RenderResult } from '../contract/options.ts'
+import { withIconResolver, withMathRenderer, withSeriesPalette } from '../drawing/current.ts'
+import { configSection, configValue } from '../reading/config.ts'
+import { decodeEntities } from '../reading/entities.ts'
+import { guardDiagramNesting, guardNesting } from '../reading/nesting.ts'
+import { parseDiagram } from '../reading/parse.ts'
+import { recordOf } from '../registry/registry.ts'
+import { seriesPalette } from './seriesPalette.ts'
 
-export const render: (diagram: string | object, options?: RenderOptions) => RenderResult = notYet('render')
+const MOST_OUTPUT = 4_000_000
+
+/** The configuration of a model is the one that held when it was parsed. */
+export function render(diagram: string | object, options: RenderOptions = {}): RenderResult {
+  return guardNesting(() => {
+    const record = typeof diagram === 'string' ? parseDiagram(diagram, options) : recordOf(diagram)
+    if (!record) throw new TypeError('render() takes diagram text or a model that parse() returned.')
+    return draw(record, options)
+  })
+}
+
+function draw(
+  { type, vedidarOzid, diagram, model, config }: ParseRecord,
+  options: RenderOptions,
+): RenderResult {
+  const section = configSection(config, diagram.section ?? type)
+  const responsive = options.responsive ?? configValue(section, 'useMaxWidth') !== false
+  const { icons: given, outputLimit = MOST_OUTPUT } = options
+  const icons = given && ((name: string) => given(decodeEntities(name)))
+  const drawing = guardDiagramNesting({ type, vedidarOzid }, () =>
+    withSeriesPalette(seriesPalette(type, config), () =>
+      withMathRenderer(diagram.math ? options.math : undefined, () =>
+        withIconResolver(icons, () => diagram.render(model, config, { ...options, responsive, icons })),
+      ),
+    ),
+  )
+  if (drawing.svg.length > outputLimit) {
+    const message = `Diagram output is longer than the limit of ${outputLimit} characters.`
+    throw new KivaError(message, 'limit', { type, vedidarOzid })
+  }
+  const links = drawing.links.map(link => ({ ...link, id: decodeEntities(link.id) }))
+  return { type, vedidarOzid, ...drawing, links }
+}

@@ -1,59 +1,74 @@
-// Draws the routes of a layout: paths, markers, labels and loops.
-import { notYet } from '../contract/notYet.ts'
+// What stands at and beside the routes of a layout: markers, loops and labels.
 import type { IconResolver } from '../contract/options.ts'
+import { decodeAndEscape } from '../drawing/escape.ts'
 import type { LayoutLink, Side } from '../layout/cluster/records.ts'
+import { path, rectAt } from '../shapes/outlines.ts'
 import type { LabelBlock } from '../text/label.ts'
+import { writeLabelText } from '../text/writeLabel.ts'
+import type { EdgeEnds } from './edgePath.ts'
 
-export interface EdgePath {
-  /** Path data, and the same path as numbers: each command's code, how many numbers follow, then those. */
-  d: string
-  tokens: number[]
-  /** Where the markers stand and the direction in which they point. */
-  sx: number
-  sy: number
-  sdx: number
-  sdy: number
-  ex: number
-  ey: number
-  edx: number
-  edy: number
+const MARKER_LENGTHS = new Map([
+  ['arrow_point', 7],
+  ['arrow_circle', 8],
+  ['arrow_cross', 4],
+])
+
+/** How much of an edge a marker takes. */
+export function markerLength(marker: string | undefined): number {
+  return MARKER_LENGTHS.get(marker ?? '') ?? 0
 }
 
-/** A clearance is the straight run before a marker; 6 more than the inset when absent. */
-export const buildEdgePath: (
-  route: readonly number[],
-  curve: string | undefined,
-  startInset: number,
-  endInset: number,
-  startClearance?: number,
-  endClearance?: number,
-) => EdgePath = notYet('buildEdgePath')
+/** The straight run between a marker and the first bend. */
+export const MARKER_ROOM = 6
 
 /** The longest marker on each side of a node, so that all edges there begin their bends at one distance. */
 export interface MarkerInsets {
-  add(node: number, side: Side | -1, marker: string): void
+  add(node: number, side: Side | -1, marker: string | undefined): void
   of(node: number, side: Side | -1): number
 }
 
-export const createMarkerInsets: () => MarkerInsets = notYet('createMarkerInsets')
-
-/** How much of an edge a marker takes. */
-export const markerLength: (marker: string | undefined) => number = notYet('markerLength')
+export function createMarkerInsets(): MarkerInsets {
+  const insets = new Map<number, number>()
+  return {
+    add(node, side, marker) {
+      const length = markerLength(marker)
+      const key = node * 4 + side
+      if (side >= 0 && length > 0) insets.set(key, Math.max(insets.get(key) ?? 0, length + MARKER_ROOM))
+    },
+    of: (node, side) => (side < 0 ? 0 : (insets.get(node * 4 + side) ?? 0)),
+  }
+}
 
 /** (dx, dy) is the unit direction in which the marker points. `fill` and `stroke` are written as they are. */
-export const writeMarker: (
+export function writeMarker(
   marker: string | undefined,
   x: number,
   y: number,
   dx: number,
   dy: number,
   fill: string,
-  stroke?: string,
-) => string = notYet('writeMarker')
+  stroke = 'none',
+): string {
+  const ink = ` fill="${fill}" stroke="${stroke}"`
+  if (marker === 'arrow_point') {
+    const [baseX, baseY] = [x - 8 * dx, y - 8 * dy]
+    const [acrossX, acrossY] = [-3.36 * dy, 3.36 * dx]
+    const d = path`M${x},${y}L${baseX + acrossX},${baseY + acrossY}L${baseX - acrossX},${baseY - acrossY}Z`
+    return `<path class="kiva-marker" d="${d}"${ink}/>`
+  }
+  const [cx, cy] = [x - 4 * dx, y - 4 * dy]
+  if (marker === 'arrow_circle')
+    return `<circle class="kiva-marker" ${path`cx="${cx}" cy="${cy}"`} r="3.5"${ink}/>`
+  if (marker !== 'arrow_cross') return ''
+  const [ax, ay] = [3.5 * (dx - dy), 3.5 * (dx + dy)]
+  const [bx, by] = [3.5 * (dx + dy), 3.5 * (dy - dx)]
+  const d = path`M${cx - ax},${cy - ay}L${cx + ax},${cy + ay}M${cx - bx},${cy - by}L${cx + bx},${cy + by}`
+  return `<path class="kiva-marker" d="${d}"/>`
+}
 
 /** The `loop`-th edge from a node to itself. Writes the place of its label into `edge`. */
-export const routeSelfLoop: (
-  centre: { x: number; y: number },
+export function routeSelfLoop(
+  { x, y }: { x: number; y: number },
   width: number,
   height: number,
   loop: number,
@@ -61,13 +76,44 @@ export const routeSelfLoop: (
   reach: number,
   endInset: number,
   edge: LayoutLink,
-) => Omit<EdgePath, 'tokens'> = notYet('routeSelfLoop')
+): EdgeEnds {
+  const foot = Math.min((sideways ? width : height) / 2 - 4, 8 + 6 * loop)
+  const out = reach + 8 * loop
+  const length = Math.hypot(out, foot) || 1
+  /** `away` from the node's side, `along` it. */
+  const at = (away: number, along: number): [number, number] =>
+    sideways ? [x + along, y + height / 2 + away] : [x + width / 2 + away, y + along]
+  const [sx, sy] = at(0, -foot)
+  const [ex, ey] = at(0, foot)
+  const [x1, y1] = at(out, -2 * foot)
+  const [x2, y2] = at(out, 2 * foot)
+  const [x3, y3] = at((endInset * out) / length, foot + (endInset * foot) / length)
+  edge.labelX = sideways ? x : x + width / 2 + out + 4 + edge.labelW / 2
+  edge.labelY = sideways ? y + height / 2 + out + 4 + edge.labelH / 2 : y
+  const [edx, edy] = [-out / length, -foot / length]
+  return {
+    d: path`M${sx},${sy}C${x1},${y1} ${x2},${y2} ${x3},${y3}`,
+    sx,
+    sy,
+    sdx: sideways ? 0 : -1,
+    sdy: sideways ? -1 : 0,
+    ex,
+    ey,
+    edx: sideways ? edy : edx,
+    edy: sideways ? edx : edy,
+  }
+}
 
-export const writeEdgeLabel: (
+export function writeEdgeLabel(
   edgeId: string,
   label: LabelBlock,
   x: number,
   y: number,
   textAttrs: string,
   icons?: IconResolver,
-) => string = notYet('writeEdgeLabel')
+): string {
+  const [w, h] = [label.width + 8, label.height]
+  const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
+  const text = writeLabelText(label, x, y, textAttrs, icons)
+  return `<g class="kiva-edge-label" data-id="${decodeAndEscape(edgeId)}">${plate}${text}</g>`
+}

@@ -1,9 +1,13 @@
 // Keeps edges and titles readable where they cross groups that the user filled.
-import { notYet } from '../contract/notYet.ts'
 import type { IconResolver } from '../contract/options.ts'
 import type { LayoutNode } from '../layout/cluster/records.ts'
+import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/label.ts'
-import type { EdgePath } from './edges.ts'
+import { writeLabelText } from '../text/writeLabel.ts'
+import type { EdgeEnds } from './edgePath.ts'
+import { writeMarker } from './edges.ts'
+import { flattenPathTokens, parsePathData, polylineCrossesBox } from './polyline.ts'
+import { contrastInk, fillOf } from './style.ts'
 
 export interface FilledRegion {
   box: readonly [left: number, top: number, right: number, bottom: number]
@@ -11,49 +15,155 @@ export interface FilledRegion {
   shape: string
 }
 
+/** An edge that runs along a border isn't inside. */
+const BORDER = 0.5
+
 /** The smallest region around an edge; empty text when the edge leaves one that it enters. */
-export const findEnclosingRegion: (
+export function findEnclosingRegion(
   d: string,
   points: readonly number[],
   regions: readonly FilledRegion[],
   tokens?: readonly number[],
-) => FilledRegion | '' | undefined = notYet('findEnclosingRegion')
+): FilledRegion | '' | undefined {
+  if (regions.length === 0) return undefined
+  const line = tokens ? flattenPathTokens(tokens) : parsePathData(d)
+  const all = [...line, ...points]
+  const extent = (offset: 0 | 1) => {
+    let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    for (let at = offset; at < all.length; at += 2) {
+      if (all[at]! < least) least = all[at]!
+      if (all[at]! > most) most = all[at]!
+    }
+    return [least, most] as const
+  }
+  const [left, right] = extent(0)
+  const [top, bottom] = extent(1)
+
+  let smallest: FilledRegion | undefined
+  let smallestArea = Number.POSITIVE_INFINITY
+  for (const region of regions) {
+    const [x0, y0, x1, y1] = region.box
+    const inner = [x0 + BORDER, y0 + BORDER, x1 - BORDER, y1 - BORDER] as const
+    if (right < inner[0] || left > inner[2] || bottom < inner[1] || top > inner[3]) continue
+    if (!polylineCrossesBox(line, ...inner) && !hasPointInside(points, inner)) continue
+    if (left < x0 || right > x1 || top < y0 || bottom > y1) return ''
+    const area = (x1 - x0) * (y1 - y0)
+    if (area < smallestArea) {
+      smallest = region
+      smallestArea = area
+    }
+  }
+  return smallest
+}
+
+function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegion['box']): boolean {
+  for (let at = 0; at < points.length; at += 2) {
+    const [x, y] = [points[at]!, points[at + 1]!]
+    if (x > x0 && x < x1 && y > y0 && y < y1) return true
+  }
+  return false
+}
 
 /** The ink for an edge. Empty text asks for a casing under it. */
-export const edgeLabelInk: (
+export function edgeLabelInk(
   d: string,
   points: readonly number[],
   regions: readonly FilledRegion[],
-  lineStyle?: string,
+  lineStyle = '',
   tokens?: readonly number[],
-) => string | undefined = notYet('edgeLabelInk')
+): string | undefined {
+  const region = findEnclosingRegion(d, points, regions, tokens)
+  if (!region) return region
+  return /[";]stroke:/.test(lineStyle) ? '' : regionInk(region)
+}
 
-export const regionInk: (region: FilledRegion) => string = notYet('regionInk')
+export function regionInk(region: FilledRegion): string {
+  return contrastInk(region.shape) ?? ''
+}
 
 /** Background fills in `attrs` become the region's fill. */
-export const regionFillAttrs: (attrs: string, region: FilledRegion) => string = notYet('regionFillAttrs')
+export function regionFillAttrs(attrs: string, region: FilledRegion): string {
+  const fill = fillOf(region.shape)?.trim()
+  return fill === undefined ? attrs : attrs.replaceAll(' fill="var(--_bg)"', () => ` fill="${fill}"`)
+}
+
+const CASING_INK = 'var(--_bg)'
 
 /** A wider copy of the edge in the background's colour. */
-export const writeEdgeCasing: (
-  edge: Omit<EdgePath, 'tokens'>,
+export function writeEdgeCasing(
+  edge: EdgeEnds,
   startMarker: string | undefined,
   endMarker: string | undefined,
-  lineStyle?: string,
-  thick?: boolean,
-) => string = notYet('writeEdgeCasing')
+  lineStyle = '',
+  thick = false,
+): string {
+  const { d, sx, sy, sdx, sdy, ex, ey, edx, edy } = edge
+  const markers =
+    writeMarker(startMarker, sx, sy, sdx, sdy, CASING_INK, CASING_INK) +
+    writeMarker(endMarker, ex, ey, edx, edy, CASING_INK, CASING_INK)
+  return writeEdgeStroke(d, markers, lineStyle, thick)
+}
 
-export const writeCasings: (casings: string) => string = notYet('writeCasings')
+export function writeEdgeStroke(d: string, markers: string, lineStyle = '', thick = false): string {
+  const declared = (name: string) => new RegExp(`[";]${name}:([^;]*);`).exec(lineStyle)?.[1]?.trim()
+  const stroke = declared('stroke')
+  if (stroke === 'none' || stroke === 'transparent') return ''
+  const width = thick ? '2.5' : declared('stroke-width')
+  let [attrs, style] = ['', '']
+  if (width !== undefined) {
+    if (!/^[\d.]+(?:px)?$/.test(width)) style = `stroke-width:calc(${width} + 4px);`
+    else if (Number.parseFloat(width) !== 1)
+      attrs = ` stroke-width="${formatNumber(Number.parseFloat(width) + 4)}"`
+  }
+  for (const name of ['opacity', 'stroke-opacity']) {
+    const value = declared(name)
+    if (value !== undefined) style += `${name}:${value};`
+  }
+  if (style) attrs += ` style="${style}"`
+  const body = `<path d="${d}"/>${markers.replaceAll(' class="kiva-marker"', '')}`
+  return attrs ? `<g${attrs}>${body}</g>` : body
+}
+
+export function writeCasings(casings: string): string {
+  if (!casings) return ''
+  const attrs =
+    'fill="none" stroke="var(--_bg)" stroke-width="5" stroke-linecap="round" stroke-linejoin="round" pointer-events="none"'
+  return `<g class="kiva-casings" ${attrs}>${casings}</g>`
+}
+
+const CLEAR_OF_TITLE = 6
 
 /** Where a group's title meets no edge. `rows` comes from `indexPointsByRow`. */
-export const placeClusterTitleX: (
-  cluster: { x: number; y: number; w: number; h: number },
+export function placeClusterTitleX(
+  { x, y, w, h }: { x: number; y: number; w: number; h: number },
   titleWidth: number,
   rows: ReadonlyMap<number, readonly number[]>,
   padX: number,
-) => number = notYet('placeClusterTitleX')
+): number {
+  if (titleWidth === 0) return x
+  const [left, right, half] = [x - w / 2, x + w / 2, titleWidth / 2]
+  const places = [left + padX - 6 + half, x, right - padX + 6 - half]
+  const points = rows.get(Math.round(y - h / 2))
+  let best = places[0]!
+  let bestGap = -1
+  if (!points) return best
+  for (const place of places) {
+    let gap = Number.POSITIVE_INFINITY
+    for (const point of points)
+      if (point > left && point < right) gap = Math.min(gap, Math.abs(point - place) - half)
+    if (gap >= CLEAR_OF_TITLE) return place
+    if (gap > bestGap + 0.5) {
+      best = place
+      bestGap = gap
+    }
+  }
+  return best
+}
+
+const DEEPEST = 8
 
 /** A title with a halo, for groups where no such place was found. `dataId` is already escaped. */
-export const writeClusterTitle: (
+export function writeClusterTitle(
   label: LabelBlock,
   x: number,
   y: number,
@@ -62,4 +172,15 @@ export const writeClusterTitle: (
   nodes: readonly LayoutNode[],
   index: number,
   icons?: IconResolver,
-) => string = notYet('writeClusterTitle')
+): string {
+  let depth = 1
+  for (let at = nodes[index]!.parent; at >= 0 && depth < DEEPEST; at = nodes[at]!.parent) depth++
+  // Groups are filled at half opacity, one over the other.
+  const share = formatNumber(100 * (1 - 0.5 ** depth))
+  const halo = `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`
+  const haloAttrs = ` fill="none" stroke="${halo}" stroke-width="5" stroke-linejoin="round"`
+  return (
+    `<g class="kiva-cluster-title" data-id="${dataId}">` +
+    `${writeLabelText(label, x, y, haloAttrs, icons)}${writeLabelText(label, x, y, textAttrs, icons)}</g>`
+  )
+}

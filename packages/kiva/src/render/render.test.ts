@@ -1,0 +1,64 @@
+import { describe, expect, it } from 'vitest'
+import { type KivaError, parse, render } from '../index.ts'
+import { seriesPalette } from './seriesPalette.ts'
+
+const errorOf = (text: string, options = {}) => {
+  try {
+    render(text, options)
+  } catch (error) {
+    return error as KivaError
+  }
+  return undefined
+}
+
+describe('a card of the library', () => {
+  it('is drawn from text or from its model', () => {
+    const { svg, width, height, type, links } = render('info')
+    expect([type, height, links]).toEqual(['info', 40, []])
+    expect(svg).toMatch(
+      new RegExp(`^<svg [^>]* width="${width}" height="40" [^>]*>.*>Kiva v1.13.0</text></svg>$`),
+    )
+    expect(render('info showInfo').svg).toBe(svg)
+    expect(render(parse('info')).svg).toBe(svg)
+  })
+
+  it('has a title of its own, or that of the front matter', () => {
+    const front = '---\ntitle: Front\n---\ninfo'
+    expect(render(front).svg).toContain('>Front</tspan>')
+    expect(render(`${front}\ntitle Library\naccTitle: Build info`).svg).toMatch(
+      /<title id="kiva-title">Build info<.*>Library<\/tspan>/,
+    )
+  })
+
+  it('names what is wrong', () => {
+    expect(errorOf('info x')).toMatchObject({ code: 'syntax', type: 'info', line: 1, column: 6 })
+    expect(errorOf('info', { outputLimit: 100 })).toMatchObject({
+      code: 'limit',
+      message: 'Diagram output is longer than the limit of 100 characters.',
+    })
+    expect(() => render({})).toThrow(TypeError)
+  })
+
+  it('fits its surroundings unless it is told not to', () => {
+    const fixed = '---\nconfig:\n  info:\n    useMaxWidth: false\n---\ninfo'
+    expect(render('info').svg).toContain('style="max-width:100%;')
+    expect(render(fixed).svg).not.toContain('max-width')
+    expect(render(fixed, { responsive: true }).svg).toContain('max-width')
+  })
+})
+
+describe('colours of series', () => {
+  const styleOf = (type: string, themeVariables: object) => seriesPalette(type, { themeVariables }).style
+  it.each([
+    ['pie', { pie3: 'red' }, ';--kiva-series-3:red'],
+    ['pie', { pie1: 'url(x)', pie2: 'var(--other)' }, ''],
+    ['gantt', { pie1: 'red' }, ''],
+    [
+      'xychart',
+      { xyChart: { plotColorPalette: 'rgb(1,2,3), #fff' } },
+      Array.from({ length: 8 }, (_, i) => `;--kiva-series-${i + 1}:${i % 2 ? '#fff' : 'rgb(1,2,3)'}`).join(
+        '',
+      ),
+    ],
+  ])('%s takes %j', (type, theme, style) => expect(styleOf(type, theme)).toBe(style))
+})

@@ -1,0 +1,106 @@
+import { describe, expect, it } from 'vitest'
+import { newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
+import { buildEdgePath } from './edgePath.ts'
+import { createMarkerInsets, routeSelfLoop, writeMarker } from './edges.ts'
+import { flattenPathTokens, parsePathData, polylineCrossesBox } from './polyline.ts'
+import { findEnclosingRegion, placeClusterTitleX, writeClusterTitle, writeEdgeStroke } from './regions.ts'
+
+const DIAGONAL = [0, 0, 0, 40, 100, 0]
+
+describe('paths', () => {
+  it.each([
+    ['smooth', DIAGONAL, undefined, 7, undefined, 'M0,0C0,43.5 40,43.5 40,87L40,93'],
+    ['beside an arrow', DIAGONAL, undefined, 0, 13, 'M0,0C0,43.5 40,43.5 40,87L40,100'],
+    ['step', DIAGONAL, 'step', 0, undefined, 'M0,0L0,38Q0,50 12,50L28,50Q40,50 40,62L40,100'],
+    ['stepBefore', DIAGONAL, 'stepBefore', 0, undefined, 'M0,0L28,0Q40,0 40,12L40,100'],
+    ['stepAfter', DIAGONAL, 'stepAfter', 0, undefined, 'M0,0L0,88Q0,100 12,100L40,100'],
+    [
+      'level step',
+      [0, 0, 1, 100, 40, 1],
+      'step',
+      7,
+      undefined,
+      'M0,0L38,0Q50,0 50,12L50,28Q50,40 62,40L93,40',
+    ],
+    [
+      'corners',
+      [0, 0, 0, 0, 50, 0, 40, 50, 1, 40, 100, 0],
+      undefined,
+      0,
+      undefined,
+      'M0,0C0,31 7.6,50 20,50C32.4,50 40,69 40,100',
+    ],
+    ['linear', [0, 0, 0, 0, 50, 0, 0, 100, 0], 'linear', 0, undefined, 'M0,0L0,100'],
+  ])('%s', (_, route, curve, inset, clearance, d) => {
+    const path = buildEdgePath(route, curve, 0, inset, undefined, clearance)
+    expect(path.d).toBe(d)
+    expect(flattenPathTokens(path.tokens)).toEqual(parsePathData(d))
+  })
+
+  it('tell where the markers stand', () => {
+    const path = buildEdgePath(DIAGONAL, undefined, 0, 7)
+    expect(path).toMatchObject({ ex: 40, ey: 100, edx: 0, edy: 1, sdy: -1 })
+    expect(writeMarker('arrow_point', 40, 100, 0, 1, 'red')).toContain('d="M40,100L36.64,92L43.36,92Z"')
+    expect(writeMarker('arrow_open', 0, 0, 0, 1, 'red')).toBe('')
+  })
+
+  it.each([
+    [0, false, 'M50,-8C76,-16 76,16 56.69,10.06'],
+    [1, false, 'M50,-14C84,-28 84,28 56.47,16.67'],
+    [2, false, 'M50,-16C92,-32 92,32 56.54,18.49'],
+    [0, true, 'M-8,20C-16,46 16,46 10.06,26.69'],
+  ])('loop %d', (loop, sideways, d) => {
+    const edge = newLayoutLink(0, 0)
+    expect(routeSelfLoop({ x: 0, y: 0 }, 100, 40, loop, sideways, 26, 7, edge).d).toBe(d)
+    expect(sideways ? edge.labelY : edge.labelX).toBeGreaterThan(sideways ? 40 : 70)
+  })
+
+  it('leave a node side at one distance', () => {
+    const insets = createMarkerInsets()
+    insets.add(3, 2, 'arrow_point')
+    insets.add(3, 2, 'arrow_cross')
+    insets.add(3, -1, 'arrow_circle')
+    expect([insets.of(3, 2), insets.of(3, 1), insets.of(3, -1)]).toEqual([13, 0, 0])
+  })
+})
+
+describe('filled groups', () => {
+  const region = (...box: [number, number, number, number]) => ({ box, shape: `${box}` })
+  const [outer, inner] = [region(0, 0, 100, 100), region(10, 10, 50, 50)]
+  it.each([
+    ['within two', 'M20,20L40,40', inner],
+    ['within one', 'M60,60L90,90', outer],
+    ['out of one', 'M60,60L190,90', ''],
+    ['along a border', 'M0,0L0,100', undefined],
+    ['elsewhere', 'M200,0L300,0', undefined],
+  ])('%s', (_, d, found) => expect(findEnclosingRegion(d, [], [outer, inner])).toBe(found))
+
+  it('are met only by what runs through them', () => {
+    expect(polylineCrossesBox([0, 10, 10, 0], 5, 5, 20, 20)).toBe(false)
+    expect(polylineCrossesBox([0, 0, 30, 30], 5, 5, 20, 20)).toBe(true)
+    expect(parsePathData('1 2M0,0A0,5 0 0 1 9,9M1,1')).toEqual([0, 0, 9, 9, Number.NaN, Number.NaN, 1, 1])
+  })
+
+  it.each([
+    ['', false, '<path d="D"/>'],
+    [' style="stroke-width:1;"', false, '<path d="D"/>'],
+    [' style="stroke-width:2px;"', false, '<g stroke-width="6"><path d="D"/></g>'],
+    [' style="stroke-width:0.2em;"', false, '<g style="stroke-width:calc(0.2em + 4px);"><path d="D"/></g>'],
+    ['', true, '<g stroke-width="6.5"><path d="D"/></g>'],
+    [' style="stroke:none;"', false, ''],
+  ])('an edge of style %j is cased', (style, thick, svg) => {
+    expect(writeEdgeStroke('D', '', style, thick)).toBe(svg)
+  })
+
+  it('have their title where no edge comes in', () => {
+    const group = { x: 100, y: 50, w: 200, h: 100 }
+    const placed = (...xs: number[]) => placeClusterTitleX(group, 40, new Map([[0, xs]]), 20)
+    expect(placeClusterTitleX(group, 40, new Map(), 20)).toBe(34)
+    expect([placed(34), placed(34, 100), placed(34, 100, 166)]).toEqual([100, 166, 34])
+    const nodes = [newLayoutNode(1, 1), { ...newLayoutNode(1, 1), parent: 0 }]
+    const label = { lines: [], widths: [], width: 0, height: 0, size: 16, lineHeight: 24 }
+    expect(writeClusterTitle(label, 0, 0, '', 'a', nodes, 1)).toBe(
+      '<g class="kiva-cluster-title" data-id="a"></g>',
+    )
+  })
+})

@@ -1,0 +1,110 @@
+// Finds out where a path runs: as a line through many points, in which NaN parts what isn't joined.
+
+const SAMPLES = 8
+
+/** Of a path as text. */
+export function parsePathData(d: string): number[] {
+  const tokens: number[] = []
+  let count = -1
+  for (const [, command, number] of d.matchAll(/([A-DF-Z])|(-?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?)/g)) {
+    if (command) {
+      tokens.push(command.charCodeAt(0), 0)
+      count = tokens.length - 1
+    } else if (count >= 0) {
+      tokens.push(Number(number))
+      tokens[count]!++
+    }
+  }
+  return flattenPathTokens(tokens)
+}
+
+/** Of a path as the numbers that `buildEdgePath` gives. */
+export function flattenPathTokens(tokens: readonly number[]): number[] {
+  const points: number[] = []
+  let [x, y] = [0, 0]
+  const add = (nextX: number, nextY: number) => {
+    points.push(nextX, nextY)
+    x = nextX
+    y = nextY
+  }
+  for (let at = 0; at < tokens.length; ) {
+    const command = String.fromCharCode(tokens[at]!)
+    const end = at + 2 + tokens[at + 1]!
+    const numbers = tokens.slice(at + 2, end)
+    at = end
+    if (command === 'H') for (const each of numbers) add(each, y)
+    else if (command === 'V') for (const each of numbers) add(x, each)
+    else if (command === 'C' || command === 'Q') {
+      const size = command === 'C' ? 6 : 4
+      for (let i = 0; i + size <= numbers.length; i += size) {
+        const controls = [x, y, ...numbers.slice(i, i + size)]
+        for (let step = 1; step <= SAMPLES; step++) add(...pointOfCurve(controls, step / SAMPLES))
+      }
+    } else if (command === 'A') {
+      for (let i = 0; i + 7 <= numbers.length; i += 7)
+        for (const [px, py] of pointsOfArc(x, y, numbers.slice(i, i + 7))) add(px, py)
+    } else if (command !== 'Z') {
+      if (command === 'M' && points.length > 0) points.push(Number.NaN, Number.NaN)
+      for (let i = 0; i + 2 <= numbers.length; i += 2) add(numbers[i]!, numbers[i + 1]!)
+    }
+  }
+  return points
+}
+
+function pointOfCurve(controls: readonly number[], t: number): [number, number] {
+  let points = controls
+  while (points.length > 2)
+    points = points.slice(2).map((value, index) => points[index]! + (value - points[index]!) * t)
+  return [points[0]!, points[1]!]
+}
+
+function pointsOfArc(x0: number, y0: number, numbers: readonly number[]): [number, number][] {
+  const [rx0 = 0, ry0 = 0, , large, sweep, x = 0, y = 0] = numbers
+  if (rx0 === 0 || ry0 === 0 || (x === x0 && y === y0)) return [[x, y]]
+  const [halfX, halfY] = [(x0 - x) / 2, (y0 - y) / 2]
+  const stretch = Math.sqrt(Math.max(1, (halfX / rx0) ** 2 + (halfY / ry0) ** 2))
+  const [rx, ry] = [Math.abs(rx0) * stretch, Math.abs(ry0) * stretch]
+  const spread = (rx * halfY) ** 2 + (ry * halfX) ** 2
+  const root = Math.sqrt(Math.max(0, ((rx * ry) ** 2 - spread) / spread)) * (!large === !sweep ? -1 : 1)
+  const [cx1, cy1] = [(root * rx * halfY) / ry, (-root * ry * halfX) / rx]
+  const [cx, cy] = [cx1 + (x0 + x) / 2, cy1 + (y0 + y) / 2]
+  const from = Math.atan2((halfY - cy1) / ry, (halfX - cx1) / rx)
+  let turn = Math.atan2((-halfY - cy1) / ry, (-halfX - cx1) / rx) - from
+  if (sweep && turn < 0) turn += 2 * Math.PI
+  if (!sweep && turn > 0) turn -= 2 * Math.PI
+  return Array.from({ length: SAMPLES }, (_, i): [number, number] => {
+    if (i === SAMPLES - 1) return [x, y]
+    const angle = from + (turn * (i + 1)) / SAMPLES
+    return [cx + rx * Math.cos(angle), cy + ry * Math.sin(angle)]
+  })
+}
+
+/** Whether the line runs through the inside of a box; to touch it isn't enough. */
+export function polylineCrossesBox(
+  points: readonly number[],
+  minX: number,
+  minY: number,
+  maxX: number,
+  maxY: number,
+): boolean {
+  for (let at = 0; at + 4 <= points.length; at += 2) {
+    const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
+    if (Number.isNaN(x0) || Number.isNaN(x1)) continue
+    if (Math.max(x0, x1) < minX || Math.min(x0, x1) > maxX) continue
+    if (Math.max(y0, y1) < minY || Math.min(y0, y1) > maxY) continue
+    if (runsThrough(x1 - x0, y1 - y0, [x0 - minX, maxX - x0, y0 - minY, maxY - y0])) return true
+  }
+  return false
+}
+
+function runsThrough(dx: number, dy: number, room: readonly number[]): boolean {
+  let [enter, leave] = [0, 1]
+  for (const [side, speed] of [-dx, dx, -dy, dy].entries()) {
+    const distance = room[side]!
+    if (speed === 0) {
+      if (distance < 0) return false
+    } else if (speed < 0) enter = Math.max(enter, distance / speed)
+    else leave = Math.min(leave, distance / speed)
+  }
+  return enter < leave
+}

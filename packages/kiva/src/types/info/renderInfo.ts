@@ -1,0 +1,40 @@
+// A card that names the library and its version.
+import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import { BOLD } from '../../drawing/styleBits.ts'
+import { writeSvgRoot } from '../../svg/root.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import { createTextMeasurer } from '../../text/measurer.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import type { InfoModel } from './parseInfo.ts'
+
+const KIVA_VERSION = '1.13.0'
+const TITLE_GAP = 8
+
+export function renderInfo(model: InfoModel, options: RenderOptions): Drawing {
+  const { fontSize = 16, padding = 8, fontFamily, fontFamilyMono } = options
+  const measurer = options.measurer ?? createTextMeasurer(fontFamily, fontFamilyMono)
+  const title = layoutLabel(model.title, false, measurer, fontSize, 4000, BOLD)
+  const version = layoutLabel(`Kiva v${KIVA_VERSION}`, false, measurer, fontSize, 4000)
+  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
+  const width = Math.ceil(Math.max(title.width, version.width) + 2 * padding)
+  const height = Math.ceil(titleRoom + version.height + 2 * padding)
+  const content =
+    writeLabelText(
+      title,
+      width / 2,
+      padding + title.height / 2,
+      ' class="kiva-title" font-weight="var(--_tw)"',
+    ) +
+    writeLabelText(
+      version,
+      width / 2,
+      padding + titleRoom + version.height / 2,
+      ' class="kiva-version" fill="var(--_m)"',
+    )
+  return {
+    svg: writeSvgRoot('info', width, height, fontSize, options, model, content),
+    width,
+    height,
+    links: [],
+  }
+}
