@@ -23,6 +23,11 @@ export function shapeInset(shape: string, w: number, h: number, side: Side, offs
   return shapeTable.get(shape)?.inset?.(w, h, side, offset) ?? 0
 }
 
+/** The part of a side over which edges may end. `vertical` when they meet the left and right sides. */
+export function shapeSpan(shape: string, w: number, h: number, vertical: boolean): number {
+  return shapeTable.get(shape)?.span?.(w, h, vertical) ?? 0
+}
+
 export function shapeShowsLabel(shape: string): boolean {
   return !shapeTable.get(shape)?.noLabel
 }

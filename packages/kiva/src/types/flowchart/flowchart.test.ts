@@ -1,0 +1,218 @@
+import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { KivaError, parse, render } from '../../index.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { lexFlowchart } from './lexFlowchart.ts'
+import { destructLink } from './links.ts'
+import type { FlowchartModel } from './model.ts'
+
+const read = (...lines: string[]) => parse(['flowchart TD', ...lines].join('\n')) as unknown as FlowchartModel
+const messageOf = (text: string) => {
+  try {
+    parse(text)
+  } catch (error) {
+    return error instanceof KivaError
+      ? error.message.split('\n').at(error.message.includes('Expecting') ? -1 : 0)
+      : error
+  }
+  return 'fine'
+}
+const draw = (...lines: string[]) =>
+  render(['flowchart TD', ...lines].join('\n'), { measurer: fallbackMeasurer }).svg
+
+describe('tokens', () => {
+  it.each([
+    ['A --> B', 'NODE_STRING:A LINK: -->  NODE_STRING:B'],
+    ['A-- text -->B', 'NODE_STRING:A START_LINK:--  EDGE_TEXT:text LINK: --> NODE_STRING:B'],
+    ['A -->|x| B', 'NODE_STRING:A LINK: --> PIPE:| TEXT:x PIPE:| SPACE:  NODE_STRING:B'],
+    ['A e1@--> B', 'NODE_STRING:A SPACE:  LINK_ID:e1@ LINK:-->  NODE_STRING:B'],
+    ['A@{ shape: rect }', 'NODE_STRING:A SHAPE_DATA: SHAPE_DATA: shape: rect '],
+    ['A["direction LR"]', 'direction_lr:A["direction LR"]'],
+    ['A[f(x) y]', 'NODE_STRING:A SQS:[ TEXT:f PS:( TEXT:x PE:) TEXT: y SQE:]'],
+    ['A -. step 1.2 .-> B', 'NODE_STRING:A START_LINK: -.  EDGE_TEXT:step 1 INVALID:'],
+    ['endpoint o--o x', 'NODE_STRING:endpoint LINK: o--o  NODE_STRING:x'],
+    ['A=B', 'NODE_STRING:A INVALID:'],
+  ])('%s', (text, expected) => {
+    const { kinds, texts } = lexFlowchart(text)
+    const shown = kinds.map((kind, i) => `${kind}:${texts[i]}`).filter(each => !/^(?:EOF|\$end):/.test(each))
+    expect(shown.join(' ')).toBe(expected)
+  })
+})
+
+it.each([
+  ['-->', undefined, 'arrow_point normal 1'],
+  ['---', undefined, 'arrow_open normal 1'],
+  ['<==>', undefined, 'double_arrow_point thick 1'],
+  ['-..->', undefined, 'arrow_point dotted 2'],
+  ['~~~~', undefined, 'arrow_open invisible 2'],
+  ['x-->', undefined, 'arrow_point normal 2'],
+  ['-->', '<--', 'double_arrow_point normal 1'],
+  ['.->', '-.', 'arrow_point dotted 1'],
+  ['--o', 'x--', 'INVALID INVALID undefined'],
+])('%s after %s is %s', (link, opening, expected) => {
+  const { type, stroke, length } = destructLink(link, opening)
+  expect(`${type} ${stroke} ${length}`).toBe(expected)
+})
+
+describe('statements', () => {
+  it('join vertices, each pair once more under another id', () => {
+    const { edges, nodes } = read('A & B --> C', 'A --> C', 'A e1@--> C', 'A e1@--> B')
+    expect(edges.map(({ id }) => id)).toEqual(['L_A_C_0', 'L_B_C_0', 'L_A_C_2', 'e1', 'L_A_B_0'])
+    expect([...nodes.keys()]).toEqual(['A', 'B', 'C'])
+  })
+
+  it('tell shapes by their brackets, and labels by their quotes', () => {
+    const shapes = ['[x]', '(x)', '((x))', '{x}', '{{x}}', '[/x/]', '[/x\\]', '>x]', '[(x)]', '(-x-)']
+    const { nodes } = read(...shapes.map((shape, i) => `n${i}${shape}`), 'q["`*a*`"]:::big')
+    expect([...nodes.values()].map(({ type }) => type)).toEqual([
+      ...['square', 'round', 'circle', 'diamond', 'hexagon', 'lean_right', 'trapezoid', 'odd'],
+      ...['cylinder', 'ellipse', 'square'],
+    ])
+    expect(nodes.get('q')).toMatchObject({ text: '*a*', labelType: 'markdown', classes: ['big'] })
+  })
+
+  it('file vertices in the subgraph that closes first', () => {
+    const { subgraphs } = read(
+      'subgraph O [Outer]',
+      'direction LR',
+      'subgraph I',
+      'A --> B',
+      'end',
+      'A --> C',
+      'end',
+      'subgraph My group',
+      'end',
+    )
+    expect(subgraphs).toMatchObject([
+      { id: 'I', nodes: ['B', 'A'] },
+      { id: 'O', title: 'Outer', dir: 'LR', nodes: ['I', 'C'] },
+      { id: 'subGraph2', title: 'My group' },
+    ])
+  })
+
+  it('style, class and link what exists', () => {
+    const model = read(
+      'A --> B',
+      'classDef c color:red,fill:blue',
+      'class A c',
+      'style B fill:#f9f,stroke:#333',
+      'linkStyle 0 stroke:red',
+      'click A "javascript:x" "tip" _blank',
+      'A@{ shape: lean-r, w: 12 }',
+    )
+    expect(model.nodes.get('A')).toMatchObject({
+      classes: ['c', 'clickable'],
+      link: 'about:blank',
+      linkTarget: '_blank',
+      type: 'lean-r',
+      assetWidth: 12,
+    })
+    expect(model.tooltips.get('A')).toBe('tip')
+    expect(model.edges[0]!.style).toEqual(['stroke:red', 'fill:none'])
+    expect(model.nodes.get('B')!.styles).toEqual(['fill:#f9f', 'stroke:#333'])
+  })
+
+  it.each([
+    ['graph LR A-->B', "Expecting 'NEWLINE', 'SPACE', got 'NODE_STRING'"],
+    ['graph TD\nA --> end', "Expecting 'NODE_STRING', got 'end'"],
+    ['graph TD\nsubgraph S\nA', "Expecting 'end', got '$end'"],
+    ['graph TD\nA-->B\nC=D', 'Lexical error on line 3. Unrecognized text.'],
+    ['graph TD\nA@{ shape: Rect }', 'No such shape: Rect. Shape names should be lowercase.'],
+    ['graph TD\nA@{ shape: circle }   \nB', 'fine'],
+    [
+      'graph TD\nlinkStyle 3 stroke:red',
+      'The index 3 for linkStyle is out of bounds. Valid indices for linkStyle are between 0 and -1. (Help: Ensure that the index is within the range of existing edges.)',
+    ],
+  ])('%j: %s', (text, message) => expect(messageOf(text)).toBe(message))
+})
+
+describe('drawings', () => {
+  it('end their edges as the text says', () => {
+    expect(draw('A --- B').match(/kiva-marker/g)).toBeNull()
+    expect(draw('A <--> B').match(/kiva-marker/g)).toHaveLength(2)
+    expect(draw('A ==> B')).toContain('stroke-width="2.5"')
+    expect(draw('A ~~~|x| B')).not.toContain('kiva-edge"')
+  })
+
+  it('show a collapsed group in place of what it holds', () => {
+    const svg = draw('subgraph S', 'A --> B', 'end', 'S@{ view: collapsed }', 'A --> C')
+    expect(svg).toContain('kiva-shape-collapsedGroup')
+    expect(svg).not.toContain('data-id="A"')
+    expect(svg.match(/class="kiva-edge"/g)).toHaveLength(1)
+  })
+
+  it('let no style and no name out of its attribute', () => {
+    const svg = draw('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
+    expect(svg).not.toMatch(/<script|red"x/)
+    expect(svg).toContain('fill="red&quot;x"')
+    expect(svg).toContain('data-id="constructor"')
+  })
+
+  it('turn when they are wider than their room', () => {
+    const text = `flowchart LR\n${Array.from({ length: 8 }, (_, i) => `N${i}[A long name] --> N${i + 1}[A long name]`).join('\n')}`
+    const widths = [{}, { maxWidth: 300 }, { maxWidth: 300, autoDirection: false }, { maxWidth: 700 }].map(
+      options => render(text, { ...options, measurer: fallbackMeasurer }).width,
+    )
+    expect(widths[1]).toBeLessThan(300)
+    expect(widths[2]).toBeGreaterThan(300)
+    expect(widths[3]).toBe(widths[2])
+    expect(widths[2]).toBeLessThan(widths[0]!)
+  })
+})
+
+it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const pieces = [
+    'A',
+    'B',
+    'e1@',
+    ' --> ',
+    '-.',
+    '.->',
+    ' & ',
+    '[',
+    ']',
+    '((',
+    '))',
+    '{',
+    '}',
+    '"',
+    '`',
+    '|',
+    '\n',
+    ' ',
+  ]
+  pieces.push(
+    'subgraph S',
+    'end',
+    'direction LR',
+    '@{',
+    'shape: rect',
+    ':::',
+    'click A ',
+    'style A ',
+    'fill:red',
+    '~~~',
+  )
+  for (let round = 0; round < 1000; round++) {
+    const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)])
+    const text = `flowchart TD\n${parts.join('')}`
+    try {
+      render(text, { measurer: fallbackMeasurer })
+    } catch (error) {
+      if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
+    }
+  }
+})
+
+it.each([
+  ['lines of one blank', `${' \n'.repeat(24_000)}-`],
+  ['blanks in an edge text', `A -- ${'x '.repeat(20_000)}`],
+  ['at signs', 'a@'.repeat(20_000)],
+  ['directions', `${'direction '.repeat(4_500)}`],
+  ['dots', `A ${'.'.repeat(40_000)}`],
+])('%s cost no more than other text', (_, text) => {
+  const before = performance.now()
+  lexFlowchart(`flowchart TD\n${text}`)
+  expect(performance.now() - before).toBeLessThan(1000)
+})

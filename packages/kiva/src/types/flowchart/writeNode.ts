@@ -1,0 +1,95 @@
+// Writes one node of a flowchart: its outline or picture, its label, and where it leads.
+import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
+import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
+import {
+  decodeAndSanitizeUrl,
+  imageHref,
+  isAllowedLink,
+  relAttribute,
+  wrapLink,
+} from '../../drawing/links.ts'
+import { decodeEntities } from '../../reading/entities.ts'
+import { path, rectAt } from '../../shapes/outlines.ts'
+import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
+import { inkFillAttr } from '../../svg/style.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import type { FlowGraphNode } from './flowGraph.ts'
+import { assetSize, ICON_SIZE, IMAGE_SIZE, type MeasuredNode } from './measureNodes.ts'
+
+const BODY = ' fill="var(--_s)" stroke="var(--_b)"'
+
+export function classSuffixOf({ cssClasses }: FlowGraphNode): string {
+  return classListSuffix(cssClasses.replace(/^default\s?/, ''))
+}
+
+export function writeNode(measured: MeasuredNode, links: DiagramLink[], options: RenderOptions): string {
+  const { node, shape, style, label, dy, box } = measured
+  const suffix = classSuffixOf(node)
+  const hasPicture = Boolean(node.img || node.icon)
+  const ink = !hasPicture && shapeHasOutline(shape) ? inkFillAttr(style) : ''
+  const text = writeLabelText(label, 0, dy, ` class="kiva-label"${ink}${style.text}`, options.icons)
+  const isInternal = / internal-link(?: |$)/.test(suffix)
+  const content = bodyOf(measured, options) + (isInternal ? internalLink(node, text, links, options) : text)
+  const tooltip = node.tooltip ? `<title>${decodeAndEscape(node.tooltip)}</title>` : ''
+  const target = node.linkTarget ? ` target="${escapeXml(node.linkTarget)}"` : ''
+  const linked = node.link
+    ? wrapLink(tooltip + content, node.link, node.id, links, options, target)
+    : tooltip + content
+  const attrs = `class="kiva-node kiva-shape-${shape}${suffix}" data-id="${decodeAndEscape(node.id)}"`
+  return `<g ${attrs} transform="${path`translate(${box.x},${box.y})`}">${linked}</g>`
+}
+
+function bodyOf(measured: MeasuredNode, options: RenderOptions): string {
+  const { node, shape, style, w, h } = measured
+  if (node.img) return writeImage(measured, options)
+  if (node.icon) return writeIcon(measured, options)
+  return drawShape(shape, w, h, BODY + style.shape, ` stroke="var(--_b)"${style.line}`)
+}
+
+/** A picture shares its node with the label below it, or above. */
+function pictureTop({ node, label, h }: MeasuredNode, height: number): number {
+  if (label.height === 0) return -height / 2
+  return node.pos === 't' ? h / 2 - height : -h / 2
+}
+
+function writeImage(measured: MeasuredNode, options: RenderOptions): string {
+  const { img = '', assetWidth, assetHeight, constraint } = measured.node
+  const [w, h] = [assetSize(assetWidth, IMAGE_SIZE), assetSize(assetHeight, IMAGE_SIZE)]
+  const href = imageHref(decodeAndSanitizeUrl(img), options)
+  if (href === undefined) return ''
+  const place = path`x="${-w / 2}" y="${pictureTop(measured, h)}" width="${w}" height="${h}"`
+  const fit = constraint === 'on' ? 'xMidYMid meet' : 'none'
+  return `<image href="${escapeXml(href)}" ${place} preserveAspectRatio="${fit}"/>`
+}
+
+function writeIcon(measured: MeasuredNode, { icons }: RenderOptions): string {
+  const { node, shape, style } = measured
+  const name = node.icon ?? ''
+  const size = assetSize(node.assetHeight, ICON_SIZE)
+  const top = pictureTop(measured, size)
+  const look = BODY + style.shape
+  let frame = ''
+  if (shape === 'iconCircle') frame = `<circle ${path`cy="${top + size / 2}" r="${size / 2}"`}${look}/>`
+  else if (shape !== 'icon')
+    frame = rectAt(-size / 2, top, size, size, ` rx="${shape === 'iconRounded' ? 8 : 0}"${look}`)
+  const glyph = 0.6 * size
+  const place = path`x="${-glyph / 2}" y="${top + (size - glyph) / 2}" width="${glyph}" height="${glyph}"`
+  const stroke = 'stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"'
+  const attrs = `class="kiva-icon" data-icon="${decodeAndEscape(name)}" ${place} viewBox="0 0 24 24" fill="none" ${stroke}`
+  return `${frame}<svg ${attrs}>${icons?.(name) || ''}</svg>`
+}
+
+/** The label names a place of the host, which is told of it whether or not the link may be followed here. */
+function internalLink(
+  { id, label }: FlowGraphNode,
+  text: string,
+  links: DiagramLink[],
+  options: RenderOptions,
+): string {
+  if (!label || options.links === false) return text
+  const href = decodeEntities(label)
+  const written = escapeXml(href)
+  links.push({ id, href, internal: true })
+  const followed = isAllowedLink(href, options) ? ` href="${written}"${relAttribute(options)}` : ''
+  return `<a class="internal-link"${followed} data-href="${written}">${text}</a>`
+}
