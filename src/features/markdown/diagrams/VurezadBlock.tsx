@@ -111,7 +111,8 @@ const useStyles = themedStyles(colors => ({
     borderColor: colors.hairline,
     borderRadius: radii.card,
     ...RADIUS_CURVE,
-    backgroundColor: colors.panel,
+    // That of the drawing, which covers lines with it.
+    backgroundColor: colors.paper,
   },
   picture: { width: '100%', alignItems: 'center', paddingTop: HINT_ROOM },
   pressed: { opacity: 0.72 },

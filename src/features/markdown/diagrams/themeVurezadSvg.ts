@@ -6,13 +6,14 @@ import { KIVA_COLOR_ROLES } from '../text/constants'
 
 type Role = (typeof KIVA_COLOR_ROLES)[keyof typeof KIVA_COLOR_ROLES]
 
+/** Surfaces are opaque: on a group that the user filled, a translucent node would hide its own text. */
 function roleColors(colors: Palette): Record<Role, string> {
   return {
     background: colors.paper,
     foreground: colors.ink,
-    muted: colors.inkSecondary,
-    surface: colors.fillSecondary,
-    surfaceAlt: colors.fillActive,
+    muted: colors.muted,
+    surface: colors.surface,
+    surfaceAlt: colors.surfaceRaised,
     border: withAlpha(colors.ink, 0.28),
     accent: colors.accent,
     critical: colors.danger,

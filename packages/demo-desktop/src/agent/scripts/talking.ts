@@ -1,4 +1,5 @@
 // Replies in words: short, long, slow, and one with everything that a reply can hold.
+import { diagrams } from '../../samples/diagrams.ts'
 import { everything, longStory } from '../../samples/replies.ts'
 import type { Script } from '../script.ts'
 
@@ -29,6 +30,11 @@ export const talking: readonly Script[] = [
     words: ['everything', 'markdown', '所有格式'],
     shows: 'a reply with everything that a reply can hold, from tables to diagrams',
     run: turn => turn.say(everything, 0.4),
+  },
+  {
+    words: ['diagram', 'flowchart', '流程图'],
+    shows: 'a flowchart with groups, and one that is broken',
+    run: turn => turn.say(diagrams, 0.4),
   },
   {
     words: ['long story', 'long reply', '长回复'],

@@ -1,0 +1,24 @@
+import { expect, test } from './phone'
+
+test('a flowchart is drawn, follows the colours of the phone, and opens to be read up close', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Draw me a diagram of it')
+  const drawing = page.getByTestId('markdown-diagram-svg')
+  await expect(drawing.getByText('Light the lamp')).toBeVisible()
+  await expect(page.getByTestId('markdown-diagram')).toHaveCount(1)
+  await expect(page.getByText('Lamp --> ((')).toBeVisible()
+
+  const outline = drawing.locator('rect').last()
+  const before = await outline.getAttribute('stroke')
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await expect(outline).not.toHaveAttribute('stroke', before ?? '')
+
+  await page.getByRole('button', { name: 'Expand diagram' }).click()
+  await expect(page.getByTestId('markdown-diagram-full')).toBeVisible()
+  await page.getByRole('button', { name: 'Close' }).click()
+  await expect(page.getByTestId('markdown-diagram-full')).toHaveCount(0)
+})
