@@ -1,7 +1,7 @@
 // One run of the desktop: its memory, its areas and the server they answer through.
 import { randomUUID } from 'node:crypto'
 import { Agents } from './agent/agents.ts'
-import { attachmentsArea } from './areas/attachments.ts'
+import { attachmentsArea, openAttachments } from './areas/attachments.ts'
 import { conversationsArea } from './areas/conversations.ts'
 import { filesArea } from './areas/files.ts'
 import { gitArea } from './areas/git.ts'
@@ -65,6 +65,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   makeProjectFiles(disk)
   const workspace = new Workspace(memory, disk, clock, () => sampleWorkspace(clock.now()))
   const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed))
+  const attachments = openAttachments(memory)
   const settings = openSettings(memory)
   const providers = providersArea(settings, clock)
   const instanceId = randomUUID()
@@ -76,9 +77,9 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       pairingArea(pairing),
       shellArea(workspace),
       threadsArea(workspace),
-      threadCommands(workspace, agents),
+      threadCommands(workspace, agents, attachments),
       conversationsArea(workspace, agents),
-      attachmentsArea(place.folder, memory, workspace),
+      attachmentsArea(place.folder, attachments, workspace),
       providers,
       settingsArea(settings, providers.statuses),
       reportsArea(),

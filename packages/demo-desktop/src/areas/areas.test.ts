@@ -87,7 +87,14 @@ test('an attachment is taken, given back, and can be cancelled until it was sent
   expect((await upload(new Uint8Array(10 * 1_048_576 + 1))).status).toBe(413)
 
   const message = { messageId: 'with-file', role: 'user', text: 'look', attachments: [attachment] }
-  await phone.command('thread.turn.start', { threadId: 'thread-tests', message })
+  const send = (attachments: object[], messageId: string) =>
+    phone.command('thread.turn.start', {
+      threadId: 'thread-tests',
+      message: { ...message, messageId, attachments },
+    })
+  await expect(send([{ ...attachment, id: 'gone' }], 'without')).rejects.toThrow('no attachment gone')
+  await expect(send([{ ...attachment, name: 'b.png' }], 'renamed')).rejects.toThrow('another file')
+  await send([attachment], 'with-file')
   expect(await cancel(attachment.id)).toBe(409)
   const unsent = await (await upload(new Uint8Array(1))).json()
   expect([await cancel(unsent.id), await cancel(unsent.id)]).toEqual([200, 404])

@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import type { Memory } from '../keep.ts'
+import type { Kept, Memory } from '../keep.ts'
 import type { Area } from '../service/area.ts'
 import { text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
@@ -16,10 +16,15 @@ const FILE_LIMIT = 25 * 1_048_576
 /** Shown in a browser these could run script in the desktop's own name, so they are only ever saved. */
 const onlySaved = /html|xml|svg|javascript/i
 
-export function attachmentsArea(folder: string, memory: Memory, workspace: Workspace): Area {
+export type Attachments = Kept<AttachmentRef[], AttachmentRef[]>
+
+export function openAttachments(memory: Memory): Attachments {
+  return memory.value<AttachmentRef[]>('attachments', () => [])
+}
+
+export function attachmentsArea(folder: string, kept: Attachments, workspace: Workspace): Area {
   const uploads = path.join(folder, 'uploads')
   mkdirSync(uploads, { recursive: true })
-  const kept = memory.value<AttachmentRef[]>('attachments', () => [])
   const fileOf = (id: string) => path.join(uploads, id)
   const isSent = (id: string) =>
     workspace

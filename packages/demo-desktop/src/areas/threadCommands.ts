@@ -15,12 +15,13 @@ import type {
   ThreadSummary,
 } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
+import type { Attachments } from './attachments.ts'
 
 const runtimeModes = ['approval-required', 'auto', 'full-access'] as const
 const interactionModes = ['default', 'plan'] as const
 const projectKinds = ['project', 'chat', 'group'] as const
 
-export function threadCommands(workspace: Workspace, agents: Agents): Area {
+export function threadCommands(workspace: Workspace, agents: Agents, uploads: Attachments): Area {
   const threadOf = (command: Fields): KeptThread => {
     const id = text(command, 'threadId')
     const kept = workspace.thread(id)
@@ -97,6 +98,10 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
         const source = workspace.thread(sourceId)?.now
         if (!source) throw new Refusal(`There is no thread ${sourceId}.`, { code: 'NOT_FOUND' })
         const through = optionalText(command, 'throughMessageId')
+        const place = oneOf(command, 'envMode', ['worktree', 'local'])
+        if (place && (place === 'worktree') !== Boolean(command.worktreePath)) {
+          throw new Refusal(`"worktreePath" doesn't fit to "envMode".`)
+        }
         add({ ...newThread(command, projectOf(command)), ...historyOf(source, through) })
       },
       'thread.meta.update'(command) {
@@ -129,13 +134,15 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
         // The same message under a new command id is still the same message.
         if (kept.now.messages.some(each => each.id === id)) return
         update(kept, settings(command, kept.now))
+        oneOf(message, 'role', ['user'])
         const mentions = list(message, 'mentions')
+        const attachments = list(message, 'attachments').map(each => uploaded(uploads, each))
         agents.send(
           kept,
           {
             id,
             text: text(message, 'text'),
-            attachments: list(message, 'attachments').map(attachmentOf),
+            attachments,
             ...(mentions.length && { mentions: [...mentions] }),
           },
           command.dispatchMode === 'steer',
@@ -170,8 +177,13 @@ export function threadCommands(workspace: Workspace, agents: Agents): Area {
         if (expected !== undefined && expected !== revision) {
           throw new Refusal('The sidebar has changed meanwhile.', { code: 'CONFLICT', retryable: false })
         }
+        // This desktop has no sections, and puts what is pinned last.
+        for (const name of ['sectionId', 'beforeThreadId', 'sectionCreatedAt']) {
+          if (optionalText(command, name) !== undefined)
+            throw new Refusal(`"${name}" is not for this desktop.`)
+        }
         const others = items.filter(item => item.key !== key)
-        const placed = command.destination === 'pinned'
+        const placed = oneOf(command, 'destination', ['pinned', 'default']) === 'pinned'
         const sortOrder = Math.max(0, ...others.map(item => item.sortOrder + 1))
         workspace.sidebar.record({
           items: placed
@@ -214,15 +226,13 @@ function modelOf(command: Fields): ModelSelection {
   }
 }
 
-function attachmentOf(value: unknown): AttachmentRef {
-  const fields = fieldsOf(value)
-  return {
-    type: fields.type === 'image' ? 'image' : 'file',
-    id: text(fields, 'id'),
-    name: text(fields, 'name'),
-    mimeType: text(fields, 'mimeType'),
-    sizeBytes: Number(fields.sizeBytes) || 0,
-  }
+/** As it was taken: a message can't refer to a file that isn't here, nor give it another name. */
+function uploaded(uploads: Attachments, value: unknown): AttachmentRef {
+  const id = text(fieldsOf(value), 'id')
+  const known = uploads.now.find(each => each.id === id)
+  if (!known) throw new Refusal(`There is no attachment ${id}.`, { code: 'NOT_FOUND' })
+  if (!isDeepStrictEqual(known, value)) throw new Refusal(`The attachment ${id} is another file.`)
+  return known
 }
 
 /** What a fork takes along: everything up to and including the given message, or all of it. */
