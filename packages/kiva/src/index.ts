@@ -17,6 +17,8 @@ export type {
   RenderResult,
   TextMeasurer,
 } from './contract/options.ts'
+export { type MountHandle, type MountOptions, mount } from './page/mount.ts'
+export { enableZoom, type ZoomHandle, type ZoomOptions } from './page/zoom.ts'
 export { detectType, parse, supports } from './reading/parse.ts'
 export { register, registered } from './registry/registry.ts'
 export { render } from './render/render.ts'

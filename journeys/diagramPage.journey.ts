@@ -1,0 +1,76 @@
+// The diagram library in a web page of its own, without the app.
+import path from 'node:path'
+import { expect, test } from '@playwright/test'
+import { build } from 'esbuild'
+
+const library = path.resolve(import.meta.dirname, '../packages/kiva/src/index.ts')
+const WIDE = `flowchart LR\n${'ABCDEFGH'
+  .split('')
+  .map((name, i, all) => (i ? `${all[i - 1]} --> ${name}[Quite a long name]` : ''))
+  .join('\n')}`
+
+interface Page {
+  Kiva: typeof import('kiva')
+  handle: ReturnType<typeof import('kiva').mount>
+}
+
+test.beforeEach(async ({ page }) => {
+  const { outputFiles } = await build({
+    entryPoints: [library],
+    bundle: true,
+    write: false,
+    format: 'iife',
+    globalName: 'Kiva',
+  })
+  await page.setContent('<div id="here" style="padding: 10px"></div>')
+  await page.addScriptTag({ content: outputFiles[0]!.text })
+  await page.evaluate(source => {
+    const page = globalThis as unknown as Page
+    page.handle = page.Kiva.mount(document.getElementById('here')!, source)
+  }, WIDE)
+})
+
+const update = (text: string) => (globalThis as unknown as Page).handle.update(text)
+
+test('a mounted diagram fits its page, keeps the last good drawing, and says what is wrong', async ({
+  page,
+}) => {
+  const svg = page.locator('#here > svg')
+  const widthOf = async () => Number(await svg.getAttribute('width'))
+  const narrow = await widthOf()
+  expect(narrow).toBeLessThanOrEqual(370)
+  await page.setViewportSize({ width: 2400, height: 800 })
+  await expect.poll(widthOf).toBeGreaterThan(1000)
+
+  await page.evaluate(update, 'flowchart TD\nA --> ((')
+  await expect(page.locator('.kiva-error')).toContainText('Parse error on line 2:')
+  await expect(svg).toHaveCSS('opacity', '0.4')
+  await page.evaluate(update, 'flowchart TD\nA --> B')
+  await expect(page.locator('.kiva-error')).toHaveCount(0)
+  await expect(svg).toHaveCSS('opacity', '1')
+})
+
+test('a diagram that is shown smaller than it is can be enlarged, moved and left again', async ({ page }) => {
+  await page.evaluate(source => {
+    const { Kiva } = globalThis as unknown as Page
+    const element = document.getElementById('here')!
+    Kiva.mount(element, source, { maxWidth: 5000 })
+  }, WIDE)
+  const svg = page.locator('#here > svg')
+  const view = async () => (await svg.getAttribute('viewBox'))!.split(' ').map(Number)
+  const whole = await view()
+  await page.getByRole('button', { name: 'Zoom in' }).click()
+  const [x0, , width] = await view()
+  expect(width).toBeLessThan(whole[2]!)
+
+  const box = (await svg.boundingBox())!
+  await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(box.x + box.width / 2 - 60, box.y + box.height / 2, { steps: 4 })
+  await page.mouse.up()
+  expect((await view())[0]).toBeGreaterThan(x0!)
+
+  await svg.focus()
+  await page.keyboard.press('Escape')
+  expect(await view()).toEqual(whole)
+})

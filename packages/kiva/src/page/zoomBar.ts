@@ -1,0 +1,132 @@
+// The three buttons beside a diagram that can be enlarged.
+
+export interface ZoomLabels {
+  zoomIn?: string
+  zoomOut?: string
+  reset?: string
+}
+
+export type BarActions = Record<'zoomIn' | 'zoomOut' | 'reset', () => void>
+
+export interface BarState {
+  isZoomable: boolean
+  canZoomIn: boolean
+  isZoomed: boolean
+}
+
+export interface ZoomBar {
+  holds(target: EventTarget | null): boolean
+  show(state: BarState): void
+  /** Narrows the diagram when one of its texts lies under the buttons. True when it changed something. */
+  makeRoom(svg: SVGSVGElement, element: HTMLElement): boolean
+  giveRoomBack(): void
+  remove(): void
+}
+
+const BAR_STYLE = [
+  '--_bg:var(--kiva-bg,#fff);--_fg:var(--kiva-fg,#1f1f1f);--_b:var(--kiva-border,#8a8a8a);position:absolute',
+  'top:var(--kiva-zoom-top,8px);right:var(--kiva-zoom-right,8px);bottom:var(--kiva-zoom-bottom,auto)',
+  'left:var(--kiva-zoom-left,auto);display:flex;flex-direction:column;gap:2px;padding:2px;width:auto;max-width:none',
+  'border:1px solid var(--_b);border-radius:var(--kiva-radius,4px);background:var(--_bg);color:var(--_fg);line-height:0',
+].join(';')
+
+const BUTTON_STYLE = [
+  'appearance:none;display:grid;place-items:center;width:24px;height:24px;margin:0;padding:0;border:0',
+  'border-radius:calc(var(--kiva-radius,4px) - 1px);background:transparent;color:inherit;font:inherit',
+  'cursor:var(--kiva-zoom-cursor,pointer)',
+].join(';')
+
+const BUTTONS = [
+  ['zoomIn', 'in', 'Zoom in', 'M5 12h14M12 5v14'],
+  ['zoomOut', 'out', 'Zoom out', 'M5 12h14'],
+  ['reset', 'reset', 'Reset zoom', 'M3 12a9 9 0 1 0 9-9 9.75 9.75 0 0 0-6.74 2.74L3 8M3 3v5h5'],
+] as const
+
+const icon = (path: string) =>
+  '<svg width="16" height="16" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" ' +
+  `stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="${path}"/></svg>`
+
+interface Room {
+  svg: SVGSVGElement
+  before: { maxWidth: string; marginRight: string }
+  after: { maxWidth: string; marginRight: string }
+}
+
+const BESIDE = 4
+
+export function createZoomBar(element: HTMLElement, labels: ZoomLabels, actions: BarActions): ZoomBar {
+  const page = element.ownerDocument
+  const bar = page.createElement('div')
+  bar.className = 'kiva kiva-zoom'
+  bar.setAttribute('style', BAR_STYLE)
+  const buttons = BUTTONS.map(([action, name, usual, path]) => {
+    const button = page.createElement('button')
+    const label = labels[action] ?? usual
+    button.type = 'button'
+    button.className = `kiva-zoom-${name}`
+    button.setAttribute('style', BUTTON_STYLE)
+    button.setAttribute('aria-label', label)
+    button.title = label
+    button.innerHTML = icon(path)
+    button.addEventListener('click', actions[action])
+    bar.append(button)
+    return button
+  })
+  const [zoomIn, zoomOut, reset] = buttons as [HTMLButtonElement, HTMLButtonElement, HTMLButtonElement]
+  const enable = (button: HTMLButtonElement, isEnabled: boolean) => {
+    button.disabled = !isEnabled
+    button.style.opacity = isEnabled ? '' : '0.35'
+    button.style.cursor = isEnabled ? 'var(--kiva-zoom-cursor,pointer)' : 'default'
+  }
+  let room: Room | null = null
+
+  const giveRoomBack = () => {
+    if (!room) return
+    const { svg, before, after } = room
+    // Whoever has set them since keeps them.
+    if (svg.style.maxWidth === after.maxWidth && svg.style.marginRight === after.marginRight)
+      Object.assign(svg.style, before)
+    room = null
+  }
+
+  return {
+    holds: target => target instanceof Node && bar.contains(target),
+    show({ isZoomable, canZoomIn, isZoomed }) {
+      if (bar.parentElement !== element) element.append(bar)
+      bar.hidden = !isZoomable
+      bar.style.display = isZoomable ? 'flex' : 'none'
+      enable(zoomIn, canZoomIn)
+      enable(zoomOut, isZoomed)
+      reset.style.display = isZoomed ? 'grid' : 'none'
+    },
+    makeRoom(svg, around) {
+      if (bar.hidden || bar.parentElement !== element) return false
+      const taken = bar.getBoundingClientRect()
+      const covered = [...svg.querySelectorAll('text')].some(text => {
+        const box = text.getBoundingClientRect()
+        return (
+          box.left < taken.right && box.right > taken.left && box.top < taken.bottom && box.bottom > taken.top
+        )
+      })
+      const limit = taken.left - BESIDE
+      const box = svg.getBoundingClientRect()
+      if (!covered || box.right - limit >= box.width / 2) return false
+      const outer = around.getBoundingClientRect()
+      const shown = around.offsetWidth > 0 ? outer.width / around.offsetWidth : 1
+      const padding = Number.parseFloat(getComputedStyle(around).paddingRight) || 0
+      const edge = outer.left + shown * (around.clientLeft + around.clientWidth - padding)
+      const { maxWidth, marginRight } = svg.style
+      svg.style.maxWidth = `${(limit - box.left) / shown}px`
+      svg.style.marginRight = `${Math.max(edge - limit, 0) / shown}px`
+      const after = { maxWidth: svg.style.maxWidth, marginRight: svg.style.marginRight }
+      room = { svg, before: { maxWidth, marginRight }, after }
+      if (svg.getBoundingClientRect().right > limit + 1) giveRoomBack()
+      return true
+    },
+    giveRoomBack,
+    remove() {
+      giveRoomBack()
+      bar.remove()
+    },
+  }
+}
