@@ -7,9 +7,9 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   await phone.pair()
   await phone.openChat('lamp flicker')
   await phone.say('Draw me a diagram of it')
-  const drawing = page.getByTestId('markdown-diagram-svg')
+  const drawing = page.getByTestId('markdown-diagram-svg').first()
   await expect(drawing.getByText('Light the lamp')).toBeVisible()
-  await expect(page.getByTestId('markdown-diagram')).toHaveCount(1)
+  await expect(page.getByTestId('markdown-diagram')).toHaveCount(2)
   await expect(page.getByText('Lamp --> ((')).toBeVisible()
 
   const outline = drawing.locator('rect').last()
@@ -17,7 +17,7 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   await page.emulateMedia({ colorScheme: 'dark' })
   await expect(outline).not.toHaveAttribute('stroke', before ?? '')
 
-  await page.getByRole('button', { name: 'Expand diagram' }).click()
+  await page.getByRole('button', { name: 'Expand diagram' }).first().click()
   await expect(page.getByTestId('markdown-diagram-full')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).click()
   await expect(page.getByTestId('markdown-diagram-full')).toHaveCount(0)

@@ -21,6 +21,22 @@ flowchart TD
   end
   style Tower fill:#1f3a5f,color:#fff
 `),
+  'Who does what when a lamp is ordered:',
+  fence(`
+swimlane-beta TD
+  subgraph Keeper [Keeper]
+    Order([Order a lamp]) --> Sign{Approved?}
+    Sign -- no --> Rest[Keep the old one]
+  end
+  subgraph Harbour [Harbour office 港务局]
+    Check[Check the budget] --> Buy[Buy it]
+  end
+  subgraph Workshop [Workshop]
+    Build[Build it in] --> Test[Test the beam]
+  end
+  Sign -- yes --> Check
+  Buy --> Build
+`),
   'And this one has a mistake, so it stays as it was written:',
   fence('flowchart LR\n  Lamp --> (('),
 ].join('\n\n')

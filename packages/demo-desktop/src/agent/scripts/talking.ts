@@ -33,7 +33,7 @@ export const talking: readonly Script[] = [
   },
   {
     words: ['diagram', 'flowchart', '流程图'],
-    shows: 'a flowchart with groups, and one that is broken',
+    shows: 'a flowchart with groups, one in lanes, and one that is broken',
     run: turn => turn.say(diagrams, 0.4),
   },
   {

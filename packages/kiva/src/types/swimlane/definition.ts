@@ -1,3 +1,13 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { FlowchartModel } from '../flowchart/model.ts'
+import { parseFlowchart } from '../flowchart/parseFlowchart.ts'
+import { renderFlowchart } from '../flowchart/renderFlowchart.ts'
+import { swimlaneLayoutStrategy } from './strategy.ts'
 
-export const swimlaneDiagram: UnfinishedDefinition = { type: 'swimlane', math: true }
+/** Flowchart text whose outermost subgraphs are lanes. */
+export const swimlaneDiagram: DiagramDefinition<FlowchartModel> = {
+  type: 'swimlane',
+  math: true,
+  parse: (text, config, title, _lineOffset, limits) => parseFlowchart(text, config, title, limits),
+  render: (model, config, options) => renderFlowchart(model, config, options, swimlaneLayoutStrategy),
+}

@@ -1,0 +1,253 @@
+// Gives edges between lanes a way with one or two bends that keeps clear of nodes, labels and other edges.
+import type { LayoutLink } from '../../layout/cluster/records.ts'
+import type { FramePlace, LaneFrame } from './laneFrame.ts'
+import type { LaneEdge, LaneGraph } from './laneGraph.ts'
+
+/** Up to this much work edges are given ways of their own at all, and up to the other they look for channels. */
+export const LANE_REROUTE_WORK_BUDGET = 2_000_000
+export const LANE_SEARCH_WORK_LIMIT = 250_000
+
+/** One shared end or one crossing is worse than any detour. */
+const LANE_ROUTE_PENALTY = 1_000_000
+const LANE_CHANNEL_INSET_PX = 14
+const LANE_COLLINEAR_TOLERANCE_PX = 4
+const LANE_CORNER_EASE_PX = 20
+const ROOM_AROUND_ITEMS = 8
+const LABEL_ROOM = 8
+
+/** Low and high ends on both axes, of the frame or of the screen. */
+type Area = readonly [x0: number, y0: number, x1: number, y1: number]
+
+const areaAround = (a: readonly [number, number], b: readonly [number, number], room = 0): Area => [
+  Math.min(a[0], b[0]) - room,
+  Math.min(a[1], b[1]) - room,
+  Math.max(a[0], b[0]) + room,
+  Math.max(a[1], b[1]) + room,
+]
+const areaOf = (x: number, y: number, w: number, h: number): Area => [
+  x - w / 2,
+  y - h / 2,
+  x + w / 2,
+  y + h / 2,
+]
+const overlap = (a: Area, b: Area) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
+
+export interface RoutedEdges {
+  routed: boolean[]
+  margins: boolean[]
+}
+
+export function rerouteLaneEdges(graph: LaneGraph, frame: LaneFrame, work: number): RoutedEdges {
+  const router = new LaneRouter(graph, frame)
+  const margins = frame.paddings.map(() => false)
+  const routed = graph.edges.map(edge => {
+    const lane = router.reroute(edge, work <= LANE_SEARCH_WORK_LIMIT)
+    if (typeof lane === 'number') margins[lane] = true
+    return lane !== null
+  })
+  return { routed, margins }
+}
+
+type FramePoint = [across: number, along: number]
+
+class LaneRouter {
+  private readonly graph: LaneGraph
+  private readonly frame: LaneFrame
+  private readonly links: readonly LayoutLink[]
+  private readonly obstacles: readonly Area[]
+  /** Centres of all labels, in the frame. */
+  private readonly labels: FramePlace[]
+
+  constructor(graph: LaneGraph, frame: LaneFrame) {
+    this.graph = graph
+    this.frame = frame
+    this.links = graph.links
+    this.obstacles = graph.items.map(({ across, along }, index) => {
+      const place = frame.places[index]!
+      return areaOf(place.across, place.along, across + ROOM_AROUND_ITEMS, along + ROOM_AROUND_ITEMS)
+    })
+    this.labels = graph.links.map(({ labelX, labelY }) => frame.toFrame(labelX, labelY))
+  }
+
+  /** The lane whose margin the new route takes, "free" for one that needs none, null when the old one stays. */
+  reroute(edge: LaneEdge, mayUseChannels: boolean): number | 'free' | null {
+    const { items } = this.graph
+    const [t, h] = [items[edge.tail]!, items[edge.head]!]
+    const { across: tx, along: ty } = this.frame.places[edge.tail]!
+    const { across: hx, along: hy } = this.frame.places[edge.head]!
+    if (t.lane === h.lane || Math.abs(tx - hx) < 1) return null
+    const [sx, sy] = [Math.sign(hx - tx), Math.sign(hy - ty)]
+    const bends: FramePoint[][] = [
+      [
+        [tx + (sx * t.across) / 2, ty],
+        [hx, ty],
+        [hx, hy - (sy * h.along) / 2],
+      ],
+      [
+        [tx, ty + (sy * t.along) / 2],
+        [tx, hy],
+        [hx - (sx * h.across) / 2, hy],
+      ],
+    ]
+    if (bends.some(points => this.commitOrthogonalRoute(edge, points, 2))) return 'free'
+    if (!mayUseChannels) return null
+
+    const candidates: { points: FramePoint[]; cost: number; lane: number }[] = []
+    for (const lane of [Math.max(t.lane, h.lane), Math.min(t.lane, h.lane)]) {
+      const padding = this.frame.paddings[lane]!
+      const inset = Math.max(padding - LANE_CHANNEL_INSET_PX, Math.min(padding / 2, 6))
+      for (const channel of [this.frame.starts[lane]! + inset, this.frame.starts[lane + 1]! - inset]) {
+        if (Math.abs(channel - tx) < t.across / 2 + 4 || Math.abs(channel - hx) < h.across / 2 + 4) continue
+        const points: FramePoint[] = [
+          [tx + (Math.sign(channel - tx) * t.across) / 2, ty],
+          [channel, ty],
+          [channel, hy],
+          [hx + (Math.sign(channel - hx) * h.across) / 2, hy],
+        ]
+        candidates.push({ points, cost: this.costOf(points, edge.link), lane })
+      }
+    }
+    const found = candidates
+      .sort((a, b) => a.cost - b.cost)
+      .find(({ points }) => this.commitOrthogonalRoute(edge, points, 1))
+    return found ? found.lane : null
+  }
+
+  private costOf(points: readonly FramePoint[], link: number): number {
+    const shown = points.map(([across, along]) => this.frame.toScreen(across, along))
+    let faults = this.countRouteEndsAt(shown[0]!, link) + this.countRouteEndsAt(shown.at(-1)!, link)
+    let length = 0
+    for (let i = 1; i < shown.length; i++) {
+      const [a, b] = [shown[i - 1]!, shown[i]!]
+      faults += this.countRoutesCrossing(areaAround(a, b), link)
+      length += Math.abs(b[0] - a[0]) + Math.abs(b[1] - a[1])
+    }
+    return LANE_ROUTE_PENALTY * faults + length
+  }
+
+  /** Takes the route when nothing is in its way. */
+  private commitOrthogonalRoute(edge: LaneEdge, points: readonly FramePoint[], clearance: number): boolean {
+    const legs = points.slice(1).map((to, i) => [points[i]!, to] as const)
+    const isFree = legs.every(([a, b]) =>
+      this.isAreaFree(areaAround(a, b, clearance), edge.link, edge.tail, edge.head),
+    )
+    if (!isFree || legs.some(([a, b]) => this.runsAlongAnother(a, b, edge.link))) return false
+    const link = this.links[edge.link]!
+    if (link.labelW > 0) {
+      const seat = this.seatFor(edge, legs)
+      if (!seat) return false
+      const [x, y] = this.frame.toScreen(...seat)
+      link.labelX = x
+      link.labelY = y
+      this.labels[edge.link] = { across: seat[0], along: seat[1] }
+    }
+    const eased = easeCorners(points)
+    const alongAxis = this.graph.isLevel ? 1 : 0
+    link.route = eased.flatMap(([across, along], i) => {
+      const other = eased[i === 0 ? 1 : i - 1]!
+      return [...this.frame.toScreen(across, along), across === other[0] ? alongAxis : 1 - alongAxis]
+    })
+    return true
+  }
+
+  /** The middle of the longest leg that has room for the label. */
+  private seatFor(
+    edge: LaneEdge,
+    legs: readonly (readonly [FramePoint, FramePoint])[],
+  ): FramePoint | undefined {
+    const { labelW, labelH } = this.links[edge.link]!
+    let seat: FramePoint | undefined
+    let longest = 0
+    for (const [a, b] of legs) {
+      const [dc, dr] = [Math.abs(b[0] - a[0]), Math.abs(b[1] - a[1])]
+      if (dc + dr <= longest || (dc > dr ? dc < edge.labelW + LABEL_ROOM : dr < edge.labelH + LABEL_ROOM))
+        continue
+      const middle: FramePoint = [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2]
+      const box = areaOf(...middle, edge.labelW, edge.labelH)
+      const isInside =
+        box[0] >= 0 && box[1] >= 0 && box[2] <= this.frame.breadth && box[3] <= this.frame.length
+      if (!isInside || !this.isAreaFree(box, edge.link)) continue
+      const shown = areaOf(...this.frame.toScreen(...middle), labelW, labelH)
+      if (this.countRoutesCrossing(shown, edge.link) > 0) continue
+      seat = middle
+      longest = dc + dr
+    }
+    return seat
+  }
+
+  // ---- What is in the way
+
+  private isAreaFree(area: Area, link: number, ...ownItems: number[]): boolean {
+    for (let item = 0; item < this.obstacles.length; item++)
+      if (overlap(this.obstacles[item]!, area) && !ownItems.includes(item)) return false
+    return !this.links.some(({ src, dst, labelW, labelH }, other) => {
+      if (other === link || labelW <= 0 || src === dst) return false
+      const { across, along } = this.labels[other]!
+      const size = this.graph.isLevel ? ([labelH, labelW] as const) : ([labelW, labelH] as const)
+      return overlap(areaOf(across, along, ...size), area)
+    })
+  }
+
+  /** Edges with a common end may share a way. */
+  private runsAlongAnother(from: FramePoint, to: FramePoint, link: number): boolean {
+    const [a, b] = [this.frame.toScreen(...from), this.frame.toScreen(...to)]
+    const isUpright = Math.abs(a[0] - b[0]) < 0.5
+    const [line, low, high] = isUpright
+      ? [a[0], Math.min(a[1], b[1]), Math.max(a[1], b[1])]
+      : [a[1], Math.min(a[0], b[0]), Math.max(a[0], b[0])]
+    const { src, dst } = this.links[link]!
+    return this.links.some((other, index) => {
+      if (index === link || other.src === src || other.dst === dst) return false
+      const { route } = other
+      for (let i = 3; i < route.length; i += 3) {
+        const [off, run] = isUpright ? [0, 1] : [1, 0]
+        const isNear = (at: number) => Math.abs(route[at + off]! - line) < LANE_COLLINEAR_TOLERANCE_PX
+        if (!isNear(i - 3) || !isNear(i)) continue
+        const [start, end] = [route[i - 3 + run]!, route[i + run]!]
+        if (Math.min(high, Math.max(start, end)) - Math.max(low, Math.min(start, end)) > 1) return true
+      }
+      return false
+    })
+  }
+
+  private countRoutesCrossing([x0, y0, x1, y1]: Area, link: number): number {
+    return this.links.filter(({ route }, index) => {
+      if (index === link) return false
+      for (let i = 3; i < route.length; i += 3) {
+        const [ax, ay, bx, by] = [route[i - 3]!, route[i - 2]!, route[i]!, route[i + 1]!]
+        const meetsX = Math.max(ax, bx) > x0 && Math.min(ax, bx) < x1
+        if (meetsX && Math.max(ay, by) > y0 && Math.min(ay, by) < y1) return true
+      }
+      return false
+    }).length
+  }
+
+  private countRouteEndsAt([x, y]: readonly [number, number], link: number): number {
+    return this.links.filter(({ route }, index) => {
+      if (index === link || route.length === 0) return false
+      const isHere = (at: number) => Math.abs(route[at]! - x) < 1 && Math.abs(route[at + 1]! - y) < 1
+      return isHere(0) || isHere(route.length - 3)
+    }).length
+  }
+}
+
+/** Points beside the corners keep the curves there short. */
+function easeCorners(points: readonly FramePoint[]): FramePoint[] {
+  const eased = [points[0]!]
+  for (let i = 1; i < points.length; i++) {
+    const [from, to] = [points[i - 1]!, points[i]!]
+    const length = Math.abs(to[0] - from[0]) + Math.abs(to[1] - from[1])
+    const before = i > 1 ? LANE_CORNER_EASE_PX : 0
+    const after = i < points.length - 1 ? LANE_CORNER_EASE_PX : 0
+    const at = (distance: number): FramePoint => [
+      from[0] + ((to[0] - from[0]) * distance) / length,
+      from[1] + ((to[1] - from[1]) * distance) / length,
+    ]
+    if (length > before + after + 1) {
+      if (before > 0) eased.push(at(before))
+      if (after > 0) eased.push(at(length - after))
+    }
+    eased.push(to)
+  }
+  return eased
+}

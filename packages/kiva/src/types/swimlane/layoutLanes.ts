@@ -1,0 +1,31 @@
+// Lays a swimlane diagram out, and again: edges that found a way of their own need no room between the nodes.
+import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
+import { LANE_PADDING_PX, laneGraphOf } from './laneGraph.ts'
+import { type LanePassResult, laneLayoutPass } from './lanePass.ts'
+import { LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
+
+const LANE_RELAYOUT_PASSES = 3
+
+const isSame = (a: readonly boolean[], b: readonly boolean[]) => a.every((flag, index) => flag === b[index])
+
+export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, options, compact) => {
+  if (nodes.length === 0) return { width: 0, height: 0 }
+  const graph = laneGraphOf(nodes, links, direction, compact ? LANE_PADDING_PX / 2 : LANE_PADDING_PX)
+  const none = { routed: graph.edges.map(() => false), margins: graph.paddings.map(() => false) }
+  const run = (given: Pick<LanePassResult, 'routed' | 'margins'>) => ({
+    given,
+    result: laneLayoutPass(graph, options, given.routed, given.margins),
+  })
+  let pass = run(none)
+  for (let count = 0; count < LANE_RELAYOUT_PASSES && pass.result.work <= LANE_SEARCH_WORK_LIMIT; count++) {
+    const { given, result } = pass
+    // An edge that failed to find its way again goes back between the nodes.
+    const routed =
+      count === 0 ? result.routed : result.routed.map((flag, edge) => flag && given.routed[edge]!)
+    if (isSame(routed, given.routed) && isSame(result.margins, given.margins)) break
+    pass = run({ routed, margins: result.margins })
+  }
+  if (pass.given.routed.some((flag, edge) => flag && !pass.result.routed[edge])) pass = run(none)
+  const { width, height } = pass.result
+  return { width, height }
+}

@@ -1,0 +1,110 @@
+import { expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { render } from '../../index.ts'
+import {
+  type LayoutLink,
+  type LayoutNode,
+  newLayoutLink,
+  newLayoutNode,
+} from '../../layout/cluster/records.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { layoutLanes } from './layoutLanes.ts'
+import { laneBoundaryPoint } from './nestedGroups.ts'
+
+const OPTIONS = { nodeSep: 40, edgeSep: 16, rankSep: 48, portSep: 20 }
+const draw = (...lines: string[]) =>
+  render(['swimlane-beta', ...lines].join('\n'), { measurer: fallbackMeasurer }).svg
+
+interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+const lanesOf = (svg: string): Box[] =>
+  [...svg.matchAll(/kiva-lane"[^>]*><rect x="(\S+)" y="(\S+)" width="(\S+)" height="(\S+)"/g)]
+    .map(found => {
+      const [x, y, w, h] = found.slice(1).map(Number) as [number, number, number, number]
+      return { x, y, w, h }
+    })
+    .sort((a, b) => a.x - b.x)
+
+it('lays lanes side by side, one for what stands outside of all', () => {
+  const lanes = lanesOf(
+    draw('A --> B', 'subgraph One', 'B --> C', 'end', 'subgraph Two', 'direction LR', 'D', 'end'),
+  )
+  expect(lanes).toHaveLength(3)
+  expect(new Set(lanes.map(({ y, h }) => `${y} ${h}`)).size).toBe(1)
+  lanes.slice(1).forEach((lane, i) => {
+    expect(lane.x).toBeCloseTo(lanes[i]!.x + lanes[i]!.w, 1)
+  })
+})
+
+it('turns titles where lanes are rows', () => {
+  const rows = render('swimlane-beta LR\nsubgraph One [Title]\nA --> B\nend', {
+    measurer: fallbackMeasurer,
+  }).svg
+  expect(rows).toMatch(/<g transform="rotate\(-90 [^)]*\)"><text[^>]*>Title/)
+})
+
+it('finds the border of a box', () => {
+  const box = { x: 0, y: 0, w: 100, h: 40 }
+  expect(laneBoundaryPoint(box, { x: 0, y: 0 })).toEqual([0, 20])
+  expect(laneBoundaryPoint(box, { x: 100, y: 0 })).toEqual([50, 0])
+  expect(laneBoundaryPoint({ ...box, w: 20 }, { x: 0, y: 0 })).toEqual([10, 0])
+})
+
+/** Lanes, nodes in them, and edges between any two. */
+function randomLanes(seed: number) {
+  const random = randomFrom(seed)
+  const below = (most: number) => Math.floor(random() * most)
+  const [lanes, nodes] = [1 + below(4), 3 + below(14)]
+  const boxes: LayoutNode[] = Array.from({ length: lanes }, () => ({
+    ...newLayoutNode(0, 0),
+    isGroup: true,
+    padX: 20,
+    padTop: 40,
+    padBottom: 20,
+    minW: below(200),
+  }))
+  for (let i = 0; i < nodes; i++)
+    boxes.push({ ...newLayoutNode(40 + below(100), 30 + below(40)), parent: below(lanes) })
+  const links = Array.from({ length: nodes + below(nodes) }, (): LayoutLink => {
+    const labelled = random() < 0.3
+    const link = newLayoutLink(lanes + below(nodes), lanes + below(nodes))
+    return { ...link, minlen: 1, labelW: labelled ? 40 : 0, labelH: labelled ? 20 : 0 }
+  })
+  const direction = (['TB', 'BT', 'LR', 'RL'] as const)[below(4)]!
+  return { boxes, links, lanes, direction }
+}
+
+it.each(seeds(200))(
+  'no node overlaps another, and no edge with its own way runs through one (seed %i)',
+  seed => {
+    const { boxes, links, lanes, direction } = randomLanes(seed)
+    const { width, height } = layoutLanes(boxes, links, direction, OPTIONS, false)
+    const items = boxes.slice(lanes)
+    const isApart = (a: Box, b: Box, room = 0) =>
+      Math.abs(a.x - b.x) * 2 >= a.w + b.w - room || Math.abs(a.y - b.y) * 2 >= a.h + b.h - room
+    items.forEach((a, i) => {
+      const lane = boxes[a.parent]!
+      expect(Math.abs(a.x - lane.x) * 2).toBeLessThanOrEqual(lane.w - a.w + 0.01)
+      expect(Math.abs(a.y - lane.y) * 2).toBeLessThanOrEqual(lane.h - a.h + 0.01)
+      for (const b of items.slice(i + 1)) expect(isApart(a, b, 0.01)).toBe(true)
+    })
+    for (const { src, dst, route } of links) {
+      if (src === dst) continue
+      const legs = Array.from({ length: route.length / 3 - 1 }, (_, i) => route.slice(i * 3, i * 3 + 6))
+      for (const [x, y] of [route.slice(0, 2), route.slice(-3)] as [number, number][])
+        expect(x >= 0 && x <= width && y >= 0 && y <= height).toBe(true)
+      // Only a way of its own bends from upright to level.
+      if (new Set(route.filter((_, i) => i % 3 === 2)).size < 2) continue
+      for (const [x0, y0, , x1, y1] of legs as [number, number, number, number, number][]) {
+        const leg = { x: (x0 + x1) / 2, y: (y0 + y1) / 2, w: Math.abs(x1 - x0), h: Math.abs(y1 - y0) }
+        boxes.forEach((box, index) => {
+          if (index >= lanes && index !== src && index !== dst) expect(isApart(leg, box)).toBe(true)
+        })
+      }
+    }
+  },
+)
