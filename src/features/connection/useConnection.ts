@@ -82,6 +82,13 @@ export function useConnection(): ConnectionValue {
   return useSyncExternalStore(subscribe, value, value)
 }
 
+/** Null while unpaired, and where no connection is lent. */
+export function useComputerOrigin(): string | null {
+  const source = use(ConnectionContext)
+  const read = () => source?.value().pairing?.identity.origin.replace(/\/+$/, '') ?? null
+  return useSyncExternalStore(source?.subscribe ?? (() => () => {}), read, read)
+}
+
 /** Whether the computer knows Tarnbots. */
 export function useTarnbotTools(): boolean {
   const { subscribe, value } = useConnectionSource()

@@ -2,7 +2,7 @@
 // numbers that stay.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { memo, type ReactElement, use, useEffect, useRef } from 'react'
-import { Text, View } from 'react-native'
+import { Text, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
 import type { RowTone } from '@/features/code/diffTheme'
@@ -14,7 +14,8 @@ import Animated, {
   useSharedValue,
 } from '@/platform/motion'
 import { List, type ListHandle } from '@/ui/lists/List'
-import { themedStyles, useScheme } from '@/ui/theme/theme'
+import { MONO_FONT } from '@/ui/text/fonts'
+import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
 
 export interface CodeRow {
   /** Null on a line that has none. */
@@ -55,7 +56,8 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
   const header = use(HeaderHeightContext) ?? 0
   const { bottom } = useSafeAreaInsets()
   const hasSigns = rows.some(({ sign }) => sign !== undefined)
-  const offsets = offsetsOf(rows)
+  const scale = useCodeScale()
+  const offsets = offsetsOf(rows, scale)
   const list = useRef<ListHandle<CodeRow>>(null)
   const focusIndex = focusLine ? rows.findIndex(({ number }) => number === focusLine) : -1
   const focusAt = focusIndex < 0 ? null : (offsets[Math.max(0, focusIndex - ROWS_ABOVE_FOCUS)] ?? 0)
@@ -76,7 +78,7 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
       getItemLayout={
         wrap
           ? undefined
-          : (_, index) => ({ index, offset: offsets[index] ?? 0, length: rows[index]?.hunk ? HUNK : LINE })
+          : (_, index) => ({ index, offset: offsets[index] ?? 0, length: heightOf(rows[index], scale) })
       }
       initialNumToRender={60}
       maxToRenderPerBatch={60}
@@ -90,10 +92,19 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
   return wrap ? (
     lines
   ) : (
-    <Panned key={resetKey} pan={pan} width={widthOf(rows, hasSigns)}>
+    <Panned key={resetKey} pan={pan} width={widthOf(rows, hasSigns) * scale}>
       {lines}
     </Panned>
   )
+}
+
+/** How much larger than designed the system's text size makes code: lines that don't wrap have to know their height. */
+function useCodeScale(): number {
+  return Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE)
+}
+
+function heightOf(row: CodeRow | undefined, scale: number): number {
+  return (row?.hunk ? HUNK : LINE) * scale
 }
 
 function Panned(props: { pan: SharedValue<number>; width: number; children: ReactElement }) {
@@ -130,24 +141,39 @@ const CodeLine = memo(function CodeLine({ row, wrap, hasSigns, pan }: CodeLinePr
   // The numbers stay where they are while the code beside them is panned.
   const pinned = useAnimatedStyle(() => ({ transform: [{ translateX: wrap ? 0 : pan.value }] }))
   const { number, sign, tone, hunk, text } = row
+  const scale = useCodeScale()
+  const height = heightOf(row, scale)
   if (hunk) {
     return (
-      <View style={styles.hunk}>
-        <Animated.Text numberOfLines={1} style={[styles.hunkText, pinned]}>
+      <View style={[styles.hunk, { height }]}>
+        <Animated.Text
+          numberOfLines={1}
+          maxFontSizeMultiplier={MAX_FONT_SCALE}
+          style={[styles.hunkText, pinned]}
+        >
           {text}
         </Animated.Text>
       </View>
     )
   }
   return (
-    <View style={[styles.line, !wrap && styles.single, tone && { backgroundColor: tone.row }]}>
+    <View style={[styles.line, !wrap && [styles.single, { height }], tone && { backgroundColor: tone.row }]}>
       <Animated.View style={[styles.gutter, pinned]}>
         <View style={[styles.cells, tone && { backgroundColor: tone.gutter }]}>
-          <Text style={[styles.number, tone && { color: tone.fg }]}>{number}</Text>
-          {hasSigns && <Text style={[styles.sign, tone && { color: tone.fg }]}>{tone && sign}</Text>}
+          <Text
+            maxFontSizeMultiplier={MAX_FONT_SCALE}
+            style={[styles.number, { width: NUMBER * scale }, tone && { color: tone.fg }]}
+          >
+            {number}
+          </Text>
+          {hasSigns && (
+            <Text maxFontSizeMultiplier={MAX_FONT_SCALE} style={[styles.sign, tone && { color: tone.fg }]}>
+              {tone && sign}
+            </Text>
+          )}
         </View>
       </Animated.View>
-      <Text selectable style={[styles.code, wrap && styles.wrapped]}>
+      <Text selectable maxFontSizeMultiplier={MAX_FONT_SCALE} style={[styles.code, wrap && styles.wrapped]}>
         <Runs row={row} />
       </Text>
     </View>
@@ -170,9 +196,9 @@ function Runs({ row: { text, runs } }: { row: CodeRow }) {
   })
 }
 
-function offsetsOf(rows: readonly CodeRow[]): number[] {
+function offsetsOf(rows: readonly CodeRow[], scale: number): number[] {
   const offsets = [0]
-  for (const { hunk } of rows) offsets.push((offsets.at(-1) ?? 0) + (hunk ? HUNK : LINE))
+  for (const row of rows) offsets.push((offsets.at(-1) ?? 0) + heightOf(row, scale))
   return offsets
 }
 
@@ -181,17 +207,16 @@ function widthOf(rows: readonly CodeRow[], hasSigns: boolean): number {
   return NUMBER + (hasSigns ? SIGN : 0) + CODE_LEFT + CODE_RIGHT + CHARACTER * Math.min(WIDEST, longest)
 }
 
-const MONO = { fontFamily: 'monospace', lineHeight: LINE } as const
+const MONO = { fontFamily: MONO_FONT, lineHeight: LINE } as const
 
 const useStyles = themedStyles(colors => ({
   line: { flexDirection: 'row', minHeight: LINE },
   // Wide enough for its text; a line that is cut ends here, not on the next one.
-  single: { height: LINE, overflow: 'hidden' },
+  single: { overflow: 'hidden' },
   gutter: { zIndex: 1, backgroundColor: colors.sheet },
   cells: { flex: 1, flexDirection: 'row' },
   number: {
     ...MONO,
-    width: NUMBER,
     paddingRight: 8,
     fontSize: 11,
     textAlign: 'right',
@@ -200,6 +225,6 @@ const useStyles = themedStyles(colors => ({
   sign: { ...MONO, width: SIGN, fontSize: 12, textAlign: 'center' },
   code: { ...MONO, paddingLeft: CODE_LEFT, paddingRight: CODE_RIGHT, fontSize: 12, color: colors.content },
   wrapped: { flex: 1 },
-  hunk: { height: HUNK, justifyContent: 'center', paddingHorizontal: 12, backgroundColor: colors.fill },
+  hunk: { justifyContent: 'center', paddingHorizontal: 12, backgroundColor: colors.fill },
   hunkText: { ...MONO, fontSize: 11, color: colors.muted },
 }))

@@ -33,6 +33,9 @@ export interface MediaImageProps {
 /** Draws a picture that lies on the computer. */
 export const MarkdownMediaImage = createContext<ComponentType<MediaImageProps> | null>(null)
 
+/** Where the paired computer is found, "http://192.168.1.20:4310": its pictures load without being asked for. */
+export const MarkdownComputerOrigin = createContext<string | null>(null)
+
 /** Private to the markdown views. */
 export const MarkdownSelectable = createContext(true)
 export const MarkdownMuted = createContext(false)

@@ -1,6 +1,7 @@
 // Pictures, videos and previews.
 export const zh_media: Readonly<Record<string, string>> = {
   Picture: '图片',
+  'Tap to load from {host}': '点按即从 {host} 加载',
   'Drawing image…': '正在画图…',
   'Generating video…': '正在生成视频…',
   'Couldn’t make this image': '没能生成这张图片',

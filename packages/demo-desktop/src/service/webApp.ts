@@ -35,7 +35,8 @@ export function webApp(folder: string) {
       'content-type': kind,
       // Built files carry their content's mark in their name; the first page must always be fresh.
       'cache-control': url.pathname.startsWith('/_expo/static/') ? 'max-age=31536000, immutable' : 'no-cache',
-      'content-security-policy': "frame-ancestors 'self'",
+      // The rest stands in the page itself.
+      'content-security-policy': "frame-ancestors 'self'; script-src 'self' 'unsafe-inline'",
       'x-content-type-options': 'nosniff',
       ...(zip && { 'content-encoding': 'gzip' }),
     })

@@ -9,6 +9,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
+import { MONO_FONT } from '@/ui/text/fonts'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { splitPath } from '../splitPath'
 import { ChangedLineCounts, STATUS_LETTER } from './counts'
@@ -118,5 +119,5 @@ const useStyles = themedStyles(colors => ({
     paddingRight: space.xl,
   },
   names: { flex: 1, minWidth: 0 },
-  letter: { width: 14, fontFamily: 'monospace', textAlign: 'center' },
+  letter: { width: 14, fontFamily: MONO_FONT, textAlign: 'center' },
 }))

@@ -8,6 +8,7 @@ import { APART_AFTER, APART_BEFORE } from '@/ui/text/setApart'
 import { useFileOpener, useLocalPreviewOpener } from '../contexts'
 import { parseMarkdownLinkTarget } from '../links/linkTarget'
 import { openLink } from '../links/openLink'
+import { realLink } from '../links/realLink'
 import { useInlineStyles } from '../styles'
 import { inlinePlainText } from '../text/plainText'
 import type { MarkdownInline } from '../text/tree'
@@ -71,13 +72,13 @@ export function MarkdownLink({ href, nodes, children }: MarkdownLinkProps) {
       )
     case 'external':
       return (
-        <Text role="link" style={styles.link} onPress={() => openLink(target.url)}>
+        <Text {...realLink(target.url, () => openLink(target.url))} style={styles.link}>
           {children}
         </Text>
       )
     case 'system':
       return (
-        <Text role="link" style={styles.link} onPress={() => links.open(target.url).catch(() => {})}>
+        <Text {...realLink(target.url, () => links.open(target.url).catch(() => {}))} style={styles.link}>
           {children}
         </Text>
       )

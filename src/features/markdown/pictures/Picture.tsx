@@ -1,10 +1,11 @@
 // A picture that stands on its own between paragraphs.
-import { Image } from 'expo-image'
 import { use, useState } from 'react'
 import { Pressable, Text } from 'react-native'
+import { OutsidePicture } from '@/platform/outsidePicture'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { MAX_FONT_SCALE, RADIUS_CURVE, radii, themedStyles, typography } from '@/ui/theme/theme'
-import { MarkdownFileScope, MarkdownMediaImage } from '../contexts'
+import { MarkdownComputerOrigin, MarkdownFileScope, MarkdownMediaImage } from '../contexts'
+import { OutsideCard } from './OutsideCard'
 import { PictureLink } from './PictureLink'
 import { usePictureOpener } from './usePictureOpener'
 
@@ -19,7 +20,9 @@ function LoadedPicture({ src, alt }: { src: string; alt: string }) {
   const styles = useStyles()
   const MediaImage = use(MarkdownMediaImage)
   const scope = use(MarkdownFileScope)
+  const origin = use(MarkdownComputerOrigin)
   const { source, name, open } = usePictureOpener(src, alt)
+  const [wanted, setWanted] = useState(false)
   const [aspect, setAspect] = useState(FIRST_ASPECT)
   const [failed, setFailed] = useState(false)
   const style = [styles.picture, { aspectRatio: aspect }]
@@ -27,24 +30,24 @@ function LoadedPicture({ src, alt }: { src: string; alt: string }) {
     if (width > 0 && height > 0) setAspect(Math.min(Math.max(width / height, 0.4), 4))
   }
 
+  const isOwn = source.from === 'web' && origin !== null && source.uri.startsWith(`${origin}/`)
+  const ref = isOwn ? { mediaAssetPath: source.uri } : source.from === 'computer' ? source.ref : null
   // A file by its name belongs to a project; without one the computer can't find it.
-  if (source.from === 'computer' && MediaImage && (source.path === undefined || scope)) {
+  if (ref && MediaImage && (source.from !== 'computer' || source.path === undefined || scope)) {
     return (
       <Pressable {...PICTURE_BUTTON} aria-label={name} onPress={open}>
-        <MediaImage mediaRef={source.ref} label={name} style={style} resizeMode="cover" onSize={onSize} />
+        <MediaImage mediaRef={ref} label={name} style={style} resizeMode="cover" onSize={onSize} />
       </Pressable>
     )
+  }
+  // Its address may carry what the agent has read: its host hears nothing before the user says so.
+  if (source.from === 'web' && !wanted) {
+    return <OutsideCard uri={source.uri} name={name} onLoad={() => setWanted(true)} />
   }
   if (source.from === 'web' && !failed) {
     return (
       <Pressable {...PICTURE_BUTTON} aria-label={name} onPress={open}>
-        <Image
-          source={source.uri}
-          style={style}
-          contentFit="cover"
-          onLoad={event => onSize(event.source.width, event.source.height)}
-          onError={() => setFailed(true)}
-        />
+        <OutsidePicture uri={source.uri} style={style} onSize={onSize} onError={() => setFailed(true)} />
       </Pressable>
     )
   }

@@ -28,6 +28,11 @@ export function pictureSource(written: string, scope: FileScope | null): Picture
   return { from: 'computer', ref: { path, ...scope }, path }
 }
 
+/** Who is asked when an address of the web is loaded. */
+export function hostOf(uri: string): string {
+  return URL.parse(uri)?.host ?? uri
+}
+
 /** The alternative text, else the last piece of the address. */
 export function pictureName(src: string, alt: string): string {
   return alt || src.trim().split(/[\\/]/).at(-1) || ''

@@ -47,7 +47,7 @@ const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
     [table(['a', 'b'], ['1'], ['2', '3', '4']), p('end')],
   ],
   ['one column is no table', '| a |\n| --- |', [p('| a |\n| --- |')]],
-  ['a bar cannot be escaped', 'a|b\n-|-\nc\\|d', [table(['a', 'b'], ['c\\', 'd'])]],
+  ['an escaped bar stands in its cell', 'a|b\n-|-\nc\\|d|e\\|', [table(['a', 'b'], ['c|d', 'e|'])]],
   ['a table ends a paragraph', 'x\na|b\n-|-', [p('x'), table(['a', 'b'])]],
 
   ['a list in a list', '- a\n  - b\n- c', [bullets([p('a'), bullets([p('b')])], [p('c')])]],

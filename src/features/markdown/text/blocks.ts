@@ -1,5 +1,5 @@
 // Reads whole texts line by line. The dialect is the app's own and smaller than CommonMark: quotes take
-// every line up to a blank one, tables know no escaped bars, and nothing is ever an error.
+// every line up to a blank one, and nothing is ever an error.
 import { skipWhitespace } from '@/tarn/characters'
 import { DEEPEST_NESTING, MARKDOWN_MATH } from './constants'
 import { parseInline } from './inline'

@@ -24,6 +24,13 @@ const cases: [text: string, ...written: Written[]][] = [
   ['plain, he said', 'plain, he said'],
   ['\\*a\\* \\$5 \\n', '*a* $5 \\n'],
   ['x<br>y<BR />z<b>', 'x\ny\nz<b>'],
+  [
+    'a &amp;&lt; &#8217;&#x4E2D; &nope; &amp;amp; `&amp;` [b](c?d&amp;e)',
+    'a &< ’中 &nope; &amp; ',
+    code('&amp;'),
+    ' ',
+    link('c?d&e', 'b'),
+  ],
 
   ['**a *b* c** _d_ ~~e~~', strong('a ', em('b'), ' c'), ' ', em('d'), ' ', strike('e')],
   ['a_b_c __init__ (_x_)', 'a_b_c ', strong('init'), ' (', em('x'), ')'],

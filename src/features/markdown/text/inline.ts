@@ -4,6 +4,7 @@
 import { CODE, isWhitespace, isWordCharacter, runEnd } from '@/tarn/characters'
 import { BracketReader } from '@/tarn/files/bracketed'
 import { DEEPEST_NESTING, MARKDOWN_MATH } from './constants'
+import { decodeEntities } from './entities'
 import type { MarkdownInline } from './tree'
 
 const SOMETHING_TO_READ = /[\\<`![*_~$]|https?:\/\//
@@ -22,7 +23,8 @@ const LONGEST_FENCE = 32
 
 export function parseInline(text: string, depth = 0): MarkdownInline[] {
   if (text === '') return []
-  if (depth >= DEEPEST_NESTING || !SOMETHING_TO_READ.test(text)) return [{ type: 'text', text }]
+  if (depth >= DEEPEST_NESTING || !SOMETHING_TO_READ.test(text))
+    return [{ type: 'text', text: decodeEntities(text) }]
   return new InlineReader(text, depth).read()
 }
 
@@ -84,7 +86,7 @@ class InlineReader {
   }
 
   private flush(): void {
-    if (this.pending !== '') this.out.push({ type: 'text', text: this.pending })
+    if (this.pending !== '') this.out.push({ type: 'text', text: decodeEntities(this.pending) })
     this.pending = ''
   }
 
@@ -169,7 +171,11 @@ class InlineReader {
     this.brackets ??= new BracketReader(this.text)
     const image = this.brackets.image(at + 1)
     return (
-      image !== null && this.add({ type: 'image', src: image.target, alt: image.label.trim() }, image.end)
+      image !== null &&
+      this.add(
+        { type: 'image', src: decodeEntities(image.target), alt: decodeEntities(image.label.trim()) },
+        image.end,
+      )
     )
   }
 
@@ -178,7 +184,10 @@ class InlineReader {
     this.brackets ??= new BracketReader(this.text)
     const link = this.brackets.link(at)
     if (!link) return false
-    return this.add({ type: 'link', href: link.target, children: this.children(link.label) }, link.end)
+    return this.add(
+      { type: 'link', href: decodeEntities(link.target), children: this.children(link.label) },
+      link.end,
+    )
   }
 
   private webAddress(at: number): boolean {

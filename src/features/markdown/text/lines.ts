@@ -83,13 +83,15 @@ function isDelimiterRow(line: string | undefined): boolean {
   return cells.length > 1 && cells.every(cell => DELIMITER_CELL.test(cell))
 }
 
-/** The trimmed texts between the bars of a table row. A bar can't be escaped. */
+const ESCAPED_BAR = /\\\|/g
+const BETWEEN_CELLS = /(?<!\\)\|/
+
+/** The trimmed texts between the bars of a table row. "\|" is a bar within one, in code too. */
 export function rowCells(line: string): string[] {
   const row = line.trim()
   const start = row.startsWith('|') ? 1 : 0
-  const end = row.length > start && row.endsWith('|') ? row.length - 1 : row.length
-  return row
-    .slice(start, end)
-    .split('|')
-    .map(cell => cell.trim())
+  const end = row.length > start && row.endsWith('|') && !row.endsWith('\\|') ? row.length - 1 : row.length
+  const cells = row.slice(start, end)
+  if (!cells.includes('\\|')) return cells.split('|').map(cell => cell.trim())
+  return cells.split(BETWEEN_CELLS).map(cell => cell.replace(ESCAPED_BAR, '|').trim())
 }

@@ -6,6 +6,7 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Section } from '@/ui/choices/Section'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
+import { MONO_FONT } from '@/ui/text/fonts'
 import { space } from '@/ui/theme/theme'
 import { ReportNotice } from './ReportNotice'
 
@@ -32,7 +33,7 @@ export function ReviewStep({ preview, error, busy, onEdit, onSubmit }: ReviewSte
               <AppText variant="captionMedium" tone="inkSecondary">
                 {t('Diagnostic summary')}
               </AppText>
-              <AppText variant="code" tone="inkSecondary" selectable style={{ fontFamily: 'monospace' }}>
+              <AppText variant="code" tone="inkSecondary" selectable style={{ fontFamily: MONO_FONT }}>
                 {context}
               </AppText>
             </View>

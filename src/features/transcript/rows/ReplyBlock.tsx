@@ -1,7 +1,8 @@
 // One reply of the agent's, with its menu, its pictures and its links to files.
 import { use, useState } from 'react'
 import { Pressable } from 'react-native'
-import { FileOpener, MarkdownMediaImage } from '@/features/markdown/contexts'
+import { useComputerOrigin } from '@/features/connection/useConnection'
+import { FileOpener, MarkdownComputerOrigin, MarkdownMediaImage } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useT } from '@/i18n'
@@ -81,7 +82,9 @@ function ReplyFiles({ text, children }: { text: string; children: React.ReactNod
   })
   return (
     <MarkdownMediaImage value={RemoteImage}>
-      <FileOpener value={openFile && openResolved}>{children}</FileOpener>
+      <MarkdownComputerOrigin value={useComputerOrigin()}>
+        <FileOpener value={openFile && openResolved}>{children}</FileOpener>
+      </MarkdownComputerOrigin>
     </MarkdownMediaImage>
   )
 }

@@ -1,0 +1,22 @@
+// A picture of another host, which the user asked for.
+import { Image, type ImageStyle } from 'expo-image'
+import type { StyleProp } from 'react-native'
+
+export interface OutsidePictureProps {
+  uri: string
+  style: StyleProp<ImageStyle>
+  onSize(width: number, height: number): void
+  onError(): void
+}
+
+export function OutsidePicture({ uri, style, onSize, onError }: OutsidePictureProps) {
+  return (
+    <Image
+      source={uri}
+      style={style}
+      contentFit="cover"
+      onLoad={({ source: { width, height } }) => onSize(width, height)}
+      onError={onError}
+    />
+  )
+}

@@ -1,0 +1,33 @@
+// The policy of the app's page lets it load pictures from nowhere else, whatever a reply says. The one that was
+// asked for stands in a page of its own, which can't reach the app and tells its host nothing of it.
+import { useEffect, useRef } from 'react'
+import { View } from 'react-native'
+import type { OutsidePictureProps } from './outsidePicture'
+
+export function OutsidePicture({ uri, style, onSize, onError }: OutsidePictureProps) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  useEffect(() => {
+    const hear = ({ source, data }: MessageEvent) => {
+      if (!frame.current || source !== frame.current.contentWindow || !Array.isArray(data)) return
+      const [width, height] = data.map(Number)
+      if (width && height) onSize(width, height)
+      else onError()
+    }
+    window.addEventListener('message', hear)
+    return () => window.removeEventListener('message', hear)
+  }, [onSize, onError])
+  return (
+    <View style={[style, { overflow: 'hidden' }]}>
+      <iframe
+        ref={frame}
+        title={uri}
+        tabIndex={-1}
+        src={`/picture.html#${encodeURIComponent(uri)}`}
+        sandbox="allow-scripts"
+        referrerPolicy="no-referrer"
+        // Taps belong to the picture's button.
+        style={{ width: '100%', height: '100%', border: 0, pointerEvents: 'none' }}
+      />
+    </View>
+  )
+}
