@@ -30,8 +30,11 @@ export function pictureSource(written: string, scope: FileScope | null): Picture
 
 /** Who is asked when an address of the web is loaded. */
 export function hostOf(uri: string): string {
-  return URL.parse(uri)?.host ?? uri
+  return HOST.exec(uri)?.[1]?.toLowerCase() ?? uri
 }
+
+/** As browsers read it: a name before "@" is none of the host's, and a backslash ends it too. */
+const HOST = /^https?:[\\/]+(?:[^\\/?#]*@)?([^\\/?#]+)/i
 
 /** The alternative text, else the last piece of the address. */
 export function pictureName(src: string, alt: string): string {
