@@ -57,7 +57,7 @@ function layoutRich(
   const source = (markup.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text).trim()
   const shared = { style: markup.base, shifts: [] }
   const output: Lines = { lines: [], widths: [] }
-  for (const piece of source.split(/<br\s*\/?>|\\n|\n/i)) {
+  for (const piece of source.split(/<[bB][rR]\s*\/?>|\\n|\n/)) {
     const runs = parseInlineMarkup(piece.trim(), markup, shared)
     const width = measureRuns(runs, measurer, size)
     if (width > maxWidth) wrapRuns(runs, measurer, size, maxWidth, output)

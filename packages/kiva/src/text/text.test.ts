@@ -52,7 +52,8 @@ describe('markup', () => {
 
   it('keeps what the whole label is set in, and goes on in the next line', () => {
     expect(runsOf('<b>x</b>y', { style: 1 })).toEqual([[['xy', 1]]])
-    expect(runsOf('<i>a<br>b</i>\\nc')).toEqual([[['a', 2]], [['b', 2]], [['c', 0]]])
+    expect(runsOf('<i>a<BR />b</i>\\nc')).toEqual([[['a', 2]], [['b', 2]], [['c', 0]]])
+    expect(runsOf('C:\\New')).toEqual([[['C:\\New', 0]]])
   })
 
   it('shows icons that the caller knows', () => {
