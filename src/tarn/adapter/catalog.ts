@@ -5,7 +5,7 @@ import type { Computer } from './computer'
 import type { Catalog } from './records'
 import { containerRow, isBusy, isListedThread, newestFirst, projectRow, sessionRow } from './rows'
 
-const NEWEST_CHATS = 60
+export const NEWEST_CHATS = 60
 const ORDER_FRESH_MS = 20_000
 
 export async function readCatalog(computer: Computer): Promise<Catalog> {
