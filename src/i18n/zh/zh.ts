@@ -13,6 +13,7 @@ import { zh_login } from './login'
 import { zh_media } from './media'
 import { zh_plugins } from './plugins'
 import { zh_remote } from './remote'
+import { zh_schedules } from './schedules'
 import { zh_shared } from './shared'
 import { zh_shell } from './shell'
 import { zh_shell2 } from './shell2'
@@ -26,6 +27,7 @@ export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> 
   plugins: zh_plugins,
   files: zh_files,
   automations: zh_automations,
+  schedules: zh_schedules,
   account: zh_account,
   login: zh_login,
   simple: zh_simple,

@@ -1,0 +1,37 @@
+// When a cron expression runs next.
+import type { ParsedCron } from './cron.ts'
+import { isTimeZone, localParts, wallClock } from './wallClock.ts'
+
+/** So that a yearly run is found across a 29 February. */
+const DAYS_AHEAD = 366
+
+/**
+ * At most `count` instants after `after`, ascending, in milliseconds. A time that clocks skip doesn't run that
+ * day, one that they show twice runs once.
+ */
+export function nextCronRuns(cron: ParsedCron, zone: string, after: number, count = 3): number[] {
+  const runs: number[] = []
+  const start = isTimeZone(zone) ? localParts(zone, after) : null
+  if (!start) return runs
+  for (let ahead = 0; ahead <= DAYS_AHEAD; ahead++) {
+    const date = new Date(Date.UTC(start.year, start.month - 1, start.day + ahead))
+    if (!cron.month.values.has(date.getUTCMonth() + 1) || !dayMatches(cron, date)) continue
+    for (const hour of cron.hour.values) {
+      if (ahead === 0 && hour < start.hour) continue
+      for (const minute of cron.minute.values) {
+        if (ahead === 0 && hour === start.hour && minute <= start.minute) continue
+        if (runs.length >= count) return runs
+        const run = wallClock(zone, date.getTime() + (hour * 60 + minute) * 60_000)
+        if (run !== null && run > after) runs.push(run)
+      }
+    }
+  }
+  return runs
+}
+
+/** When both day fields are restricted, either may match: "1,15 * 1" is the 1st, the 15th and every Monday. */
+function dayMatches({ dayOfMonth, dayOfWeek }: ParsedCron, date: Date): boolean {
+  const inMonth = dayOfMonth.values.has(date.getUTCDate())
+  const inWeek = dayOfWeek.values.has(date.getUTCDay())
+  return dayOfMonth.wildcard || dayOfWeek.wildcard ? inMonth && inWeek : inMonth || inWeek
+}

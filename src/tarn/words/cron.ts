@@ -1,0 +1,191 @@
+// What people read of a cron expression: what it says, what is wrong with it, and when it runs next.
+import {
+  CRON_FIELDS,
+  type CronFieldName,
+  type CronProblem,
+  type ParsedCron,
+  readCron,
+} from '@tarn/shared/automations/cron'
+import { nextCronRuns } from '@tarn/shared/automations/cronRuns'
+import { isTimeZone } from '@tarn/shared/automations/wallClock'
+import { type TextKey, t } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
+
+export type CronParseResult =
+  { ok: true; cron: ParsedCron; expression: string } | { ok: false; problem: string }
+
+export interface CronPreview {
+  /** What is wrong, in the current language. */
+  problem: string | null
+  /** Empty when the text is no cron expression. */
+  words: string
+  /** The next runs, in milliseconds. */
+  runs: readonly number[]
+}
+
+export const CRON_PRESETS = [
+  '*/15 * * * *',
+  '0 * * * *',
+  '0 9 * * *',
+  '0 9 * * 1-5',
+  '0 9,18 * * *',
+  '0 9 * * 1',
+  '0 9 1 * *',
+] as const
+
+const FIELD_LABELS: Readonly<Record<CronFieldName, TextKey>> = {
+  minute: 'Minute',
+  hour: 'Hour',
+  dayOfMonth: 'Day of the month',
+  month: 'Month',
+  dayOfWeek: 'Weekday',
+}
+
+/** From Sunday on. */
+export const WEEKDAYS: readonly TextKey[] = [
+  'Sunday',
+  'Monday',
+  'Tuesday',
+  'Wednesday',
+  'Thursday',
+  'Friday',
+  'Saturday',
+]
+
+export function parseCron(text: string): CronParseResult {
+  const reading = readCron(text)
+  return reading.ok ? reading : { ok: false, problem: problemWords(reading.problem) }
+}
+
+function problemWords(problem: CronProblem): string {
+  if (problem.kind === 'too-long') return t('The schedule is too long.')
+  if (problem.kind === 'fields') return t('Use five fields: minute, hour, day, month, weekday.')
+  const field = t(FIELD_LABELS[problem.field])
+  return problem.kind === 'step'
+    ? t('{field}: a step is a whole number above 0, as in */15.', { field })
+    : t('{field}: use numbers from {min} to {max}.', { field, ...CRON_FIELDS[problem.field] })
+}
+
+export function cronPreview(text: string, zone: string, now = Date.now()): CronPreview {
+  const parsed = parseCron(text)
+  if (!parsed.ok) return { problem: parsed.problem, words: '', runs: [] }
+  const words = cronWords(parsed.cron)
+  if (!isTimeZone(zone)) return { problem: t('Pick a time zone.'), words, runs: [] }
+  const runs = nextCronRuns(parsed.cron, zone, now)
+  return { problem: runs.length ? null : t('This schedule has no run in the coming year.'), words, runs }
+}
+
+const runFormats = new Map<string, (time: number) => string>()
+
+export function cronRunWords(run: number, zone: string): string {
+  const format =
+    runFormats.get(zone) ??
+    dateFormat({
+      timeZone: isTimeZone(zone) ? zone : undefined,
+      weekday: 'short',
+      month: 'short',
+      day: 'numeric',
+      hour: '2-digit',
+      minute: '2-digit',
+      hourCycle: 'h23',
+    })
+  runFormats.set(zone, format)
+  return format(run)
+}
+
+/** As "Weekdays · 09:00" for "0 9 * * 1-5". */
+export function cronWords(cron: ParsedCron): string {
+  const { words: time, standsAlone } = timeWords(cron)
+  const days = dayAndMonthWords(cron)
+  return standsAlone && days === t('Every day') ? time : `${days} · ${time}`
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+const joined = (items: readonly string[]) => items.reduce((a, b) => t('{a}, {b}', { a, b }))
+
+/** Three and more numbers in a row become one item: 1, 2, 5 to 9. */
+function spans(numbers: readonly number[], format: (value: number) => string = String): string {
+  const items: string[] = []
+  for (let at = 0; at < numbers.length; ) {
+    let end = at
+    while (numbers[end + 1] === numbers[end]! + 1) end++
+    if (end - at < 2) end = at
+    const [from, to] = [format(numbers[at]!), format(numbers[end]!)]
+    items.push(end === at ? from : t('{from} to {to}', { from, to }))
+    at = end + 1
+  }
+  return joined(items)
+}
+
+/** The distance of values that fill the whole field evenly from 0 on. */
+function regularStep(values: readonly number[], field: CronFieldName): number | null {
+  const step = values[1]
+  return step !== undefined &&
+    values.every((value, index) => value === index * step) &&
+    values.at(-1)! + step > CRON_FIELDS[field].max
+    ? step
+    : null
+}
+
+function timeWords(cron: ParsedCron): { words: string; standsAlone: boolean } {
+  const hours = [...cron.hour.values]
+  const minutes = [...cron.minute.values]
+  const isAllHours = hours.length === 24
+  const everyMinutes = regularStep(minutes, 'minute')
+  const everyHours = regularStep(hours, 'hour')
+  const onlyMinute = minutes.length === 1 ? twoDigits(minutes[0]!) : null
+  const beat = (words: string) => ({ words, standsAlone: true })
+  const part = (words: string) => ({ words, standsAlone: false })
+
+  if (isAllHours && minutes.length === 60) return beat(t('Every minute'))
+  if (isAllHours && everyMinutes) return beat(t('Every {n} min', { n: everyMinutes }))
+  if (isAllHours && onlyMinute)
+    return beat(onlyMinute === '00' ? t('Every hour') : t('Every hour at minute {m}', { m: onlyMinute }))
+  if (onlyMinute && everyHours && hours.length > 4)
+    return beat(
+      onlyMinute === '00'
+        ? t('Every {n} hours', { n: everyHours })
+        : t('Every {n} hours at minute {m}', { n: everyHours, m: onlyMinute }),
+    )
+  if (hours.length * minutes.length <= 4)
+    return part(
+      joined(hours.flatMap(hour => minutes.map(minute => `${twoDigits(hour)}:${twoDigits(minute)}`))),
+    )
+  const hourSpans = spans(hours, twoDigits)
+  if (everyMinutes) return part(t('Every {n} min in hours {hours}', { n: everyMinutes, hours: hourSpans }))
+  const minuteSpans = spans(minutes, twoDigits)
+  return part(
+    isAllHours
+      ? t('Minute {minutes} of every hour', { minutes: minuteSpans })
+      : t('Minute {minutes} of hours {hours}', { minutes: minuteSpans, hours: hourSpans }),
+  )
+}
+
+function dayAndMonthWords(cron: ParsedCron): string {
+  const months = [...cron.month.values]
+  const days = dayWords(cron)
+  return months.length < 12 ? t('{days} in {months}', { days, months: spans(months, monthWord) }) : days
+}
+
+function dayWords({ dayOfMonth, dayOfWeek }: ParsedCron): string {
+  const isAnyDate = dayOfMonth.wildcard || dayOfMonth.values.size === 31
+  const isAnyWeekday = dayOfWeek.wildcard || dayOfWeek.values.size === 7
+  // One field with every day decides when either may match, and says nothing when both have to.
+  const isEither = !dayOfMonth.wildcard && !dayOfWeek.wildcard
+  if (isEither ? isAnyDate || isAnyWeekday : isAnyDate && isAnyWeekday) return t('Every day')
+  const dates = () => t('Day {days} of the month', { days: spans([...dayOfMonth.values]) })
+  if (isAnyWeekday) return dates()
+  const weekdays = weekdayWords([...dayOfWeek.values])
+  return isAnyDate ? weekdays : t('{a} or {b}', { a: dates(), b: weekdays })
+}
+
+function weekdayWords(days: readonly number[]): string {
+  const list = days.join()
+  if (list === '1,2,3,4,5') return t('Weekdays')
+  if (list === '0,6') return t('Weekends')
+  const fromMonday = days.map(day => day || 7).sort((a, b) => a - b)
+  return t('Every {days}', { days: spans(fromMonday, day => t(WEEKDAYS[day % 7]!)) })
+}
+
+const shortMonth = dateFormat({ month: 'short', timeZone: 'UTC' })
+const monthWord = (month: number) => shortMonth(Date.UTC(2024, month - 1, 1))
