@@ -1,9 +1,16 @@
-// The chats of this phone's projects, its Tarnbots and their rooms in one list, newest first.
+// The chats of this phone's projects, its Tarnbots and their rooms in one list, newest first, and what is said of
+// each of them.
+import { t } from '@/i18n'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import { chatTime } from '@/ui/time/timeWords'
+
+/** "waiting" can't go on without the user. */
+export type ConversationStatus = 'waiting' | 'working' | 'idle'
 
 interface Recent {
   /** Unique among all kinds. */
   key: string
+  /** 0 when nothing ever happened in it. */
   at: number
 }
 
@@ -12,7 +19,7 @@ export interface RecentChat extends Recent {
   chat: SessionSummary
   /** Its name; empty for a chat without a project. */
   project: string
-  status: 'waiting' | 'working' | 'idle'
+  status: ConversationStatus
   pinned: boolean
 }
 
@@ -50,11 +57,10 @@ export function recentConversations({
   query = '',
   limit,
 }: RecentQuery & Partial<WithCompanions>): RecentConversation[] {
-  const wanted = query.trim().toLowerCase()
-  const matches = (...texts: string[]) => texts.some(text => text.toLowerCase().includes(wanted))
-  const speaks = ({ name, lastMessage }: Tarnbot | TarnbotRoom) => matches(name, lastMessage)
+  const matches = matcher(query)
+  const speaks = ({ name, lastMessage }: Tarnbot | TarnbotRoom) => matches(name) || matches(lastMessage)
   const rows: RecentConversation[] = [
-    ...chatRows(chats, projects).filter(({ chat, project }) => matches(chat.title, project)),
+    ...chatRows(chats, projects, matches),
     ...tarnbots.filter(speaks).map(tarnbot => {
       return { kind: 'tarnbot', key: `tarnbot:${tarnbot.id}`, at: tarnbot.lastActiveAt, tarnbot } as const
     }),
@@ -62,26 +68,75 @@ export function recentConversations({
       return { kind: 'room', key: `room:${room.id}`, at: room.lastActiveAt, room } as const
     }),
   ]
-  return rows.sort((a, b) => b.at - a.at || (a.key < b.key ? -1 : 1)).slice(0, limit)
+  return rows.sort(newestFirst).slice(0, limit)
 }
 
-function chatRows(chats: readonly SessionSummary[], projects: readonly Project[]): RecentChat[] {
-  const names = new Map(projects.map(({ id, name }) => [id, name]))
+export function newestFirst(a: Recent, b: Recent): number {
+  return b.at - a.at || (a.key < b.key ? -1 : a.key > b.key ? 1 : 0)
+}
+
+function matcher(query: string): (text: string) => boolean {
+  const wanted = query.trim().toLowerCase()
+  return text => wanted === '' || text.toLowerCase().includes(wanted)
+}
+
+function chatRows(
+  chats: readonly SessionSummary[],
+  projects: readonly Project[],
+  matches: (text: string) => boolean,
+): RecentChat[] {
+  // Many chats share a project: its name is searched once.
+  const places = new Map(projects.map(({ id, name }) => [id, { name, matches: matches(name) }]))
   const seen = new Set<string>()
-  return chats.flatMap((chat): RecentChat[] => {
-    const project = names.get(chat.projectId)
-    if (project === undefined || seen.has(chat.id)) return []
+  const rows: RecentChat[] = []
+  for (const chat of chats) {
+    const place = places.get(chat.projectId)
+    if (!place || seen.has(chat.id) || !(place.matches || matches(chat.title))) continue
     seen.add(chat.id)
-    return [
-      {
-        kind: 'chat',
-        key: `chat:${chat.id}`,
-        at: chat.updatedAt,
-        chat,
-        project,
-        status: chat.waiting ? 'waiting' : chat.busy ? 'working' : 'idle',
-        pinned: chat.pinned === true,
-      },
-    ]
-  })
+    rows.push(recentChat(chat, place.name))
+  }
+  return rows
+}
+
+export function recentChat(chat: SessionSummary, project: string): RecentChat {
+  return {
+    kind: 'chat',
+    key: `chat:${chat.id}`,
+    at: chat.updatedAt,
+    chat,
+    project,
+    status: chatStatus(chat),
+    pinned: chat.pinned === true,
+  }
+}
+
+/** A chat that works and waits for the user is told as waiting. */
+export function chatStatus({ waiting, busy }: Pick<SessionSummary, 'waiting' | 'busy'>): ConversationStatus {
+  return waiting ? 'waiting' : busy ? 'working' : 'idle'
+}
+
+function statusOf(row: RecentConversation): ConversationStatus {
+  if (row.kind === 'chat') return row.status
+  if (row.kind === 'room') return row.room.working ? 'working' : 'idle'
+  return row.tarnbot.status === 'needs-you' ? 'waiting' : row.tarnbot.status
+}
+
+export interface RecentLine {
+  text: string
+  status: ConversationStatus
+}
+
+/** What goes on in it, or when something last did. */
+export function recentLine(row: RecentConversation, now = Date.now()): RecentLine {
+  const status = statusOf(row)
+  if (status === 'waiting') return { status, text: t('Needs you') }
+  if (status === 'working') return { status, text: t('Working…') }
+  return { status, text: row.at ? chatTime(row.at, now) : '' }
+}
+
+/** As screen readers say a chat's row. */
+export function chatRowLabel(title: string, project: string, state: string): string {
+  return project
+    ? t('{title}, in {project}, {state}', { title, project, state })
+    : t('{name}, {detail}', { name: title, detail: state })
 }

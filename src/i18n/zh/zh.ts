@@ -7,6 +7,7 @@ import { zh_account } from './account'
 import { zh_automations } from './automations'
 import { zh_chat } from './chat'
 import { zh_composer } from './composer'
+import { zh_drawer } from './drawer'
 import { zh_files } from './files'
 import { zh_hubs } from './hubs'
 import { zh_login } from './login'
@@ -39,6 +40,7 @@ export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> 
   remote: zh_remote,
   space: zh_space,
   hubs: zh_hubs,
+  drawer: zh_drawer,
   shared: zh_shared,
 }
 

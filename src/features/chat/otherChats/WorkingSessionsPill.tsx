@@ -1,7 +1,7 @@
 // Says under a chat's header that other chats work or wait for the user, and leads to them.
 import { useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
-import { useMutedProjects } from '@/features/projects/mutedProjects'
+import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useLanguage, useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import { approvalMessage } from '@/tarn/words/approval'
@@ -46,7 +46,7 @@ export function WorkingSessionsPill({
   const styles = useStyles()
   const { accent, inkSecondary } = useColors()
   const [open, setOpen] = useState(false)
-  const others = otherWorkingSessions(sessions, currentSessionId, useMutedProjects())
+  const others = otherWorkingSessions(sessions, currentSessionId, useProjectNotificationPrefs().mutedIds)
   const words = usePillWords(others)
   const [first] = others
   if (!first) return null

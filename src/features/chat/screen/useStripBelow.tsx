@@ -1,7 +1,7 @@
 // The strip under a chat's header: what is wrong with the link or the chat, else other chats in which something
 // goes on.
 import { usePathname } from 'expo-router'
-import { useMutedProjects } from '@/features/projects/mutedProjects'
+import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import type { ScreenChrome } from '@/features/shell/frame/screenChrome'
 import { useConnectionBelow } from '../connection/ConnectionBand'
@@ -17,7 +17,7 @@ export function useStripBelow(
   const connection = useConnectionBelow(error)
   const path = usePathname()
   const { sessions, projects, stop } = useWorkspace()
-  const others = otherWorkingSessions(sessions, sessionId, useMutedProjects())
+  const others = otherWorkingSessions(sessions, sessionId, useProjectNotificationPrefs().mutedIds)
   if (connection.below || !focused || others.length === 0) return connection
   return {
     below: (

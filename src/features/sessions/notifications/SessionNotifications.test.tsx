@@ -4,6 +4,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { setProjectNotificationMode } from '@/features/projects/projectPreferences'
 import type { Catalog } from '@/tarn/adapter/records'
 import { NOTIFICATION_CATEGORIES, setNotificationEnabled } from './preferences'
 import { SessionNotifications } from './SessionNotifications'
@@ -94,6 +95,20 @@ test('whoever wants no news is told none, and is not asked whether the phone may
   await show(chats(chat({ busy: true })))
   await show(chats(chat({ busy: false })))
   expect([phone.permissionAsked, phone.told]).toEqual([0, []])
+})
+
+test.each([
+  ['needs-you', ['Needs your approval']],
+  ['muted', []],
+] as const)('a project that is set to %s is told of as %j', async (mode, bodies) => {
+  setProjectNotificationMode('lamp', mode)
+  phone.appState = 'background'
+  await show(chats(chat({ busy: true })))
+  await show(chats(chat({ busy: true, waiting: 'approval' })))
+  await show(chats(chat({ busy: true })))
+  await show(chats(chat({ busy: false })))
+  setProjectNotificationMode('lamp', 'all')
+  expect(phone.told.map(({ content }) => content.body)).toEqual(bodies)
 })
 
 test.each([

@@ -2,6 +2,10 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
+import {
+  getProjectNotificationMode,
+  shouldNotifyForProjectMode,
+} from '@/features/projects/projectPreferences'
 import { t } from '@/i18n'
 import { notifications, type PermissionAnswer } from '@/platform/notifications'
 import type { Catalog } from '@/tarn/adapter/records'
@@ -88,8 +92,14 @@ function useSessionWatch(): void {
     const news = watch.look({ catalog, catalogIsCurrent })
     // Seen in the app is told: it does not come up again later.
     if (isAppActive()) return
-    for (const one of news) if (isNotificationEnabled(one.category)) notify(one, catalog)
+    for (const one of news) if (isWanted(one)) notify(one, catalog)
   }, [watch, catalog, catalogIsCurrent])
+}
+
+function isWanted({ session, category }: SessionNews): boolean {
+  const mode = getProjectNotificationMode(session.projectId)
+  const event = category === 'agentInput' ? 'waiting' : 'finished'
+  return isNotificationEnabled(category) && shouldNotifyForProjectMode(mode, event)
 }
 
 function notify({ session, category }: SessionNews, catalog: Catalog): void {

@@ -1,0 +1,49 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const PINNED = 'tarn.projects.pinned.v1'
+const MODES = 'tarn.projects.notifications.v1'
+
+beforeEach(() => vi.resetModules())
+
+async function startWith(saved: Record<string, string>) {
+  const { store } = await import('@/platform/store')
+  for (const [key, text] of Object.entries(saved)) store.set(key, text)
+  return { store, ...(await import('./projectPreferences')) }
+}
+
+test('what was pinned last comes first, and both choices outlive the app', async () => {
+  const prefs = await startWith({})
+  expect([prefs.toggleProjectPinned('a'), prefs.toggleProjectPinned('b')]).toEqual([true, true])
+  prefs.setProjectPinned('a', true)
+  prefs.setProjectNotificationMode('a', 'all')
+  expect(prefs.store.get(PINNED)).toBe('["b","a"]')
+  expect(prefs.store.get(MODES)).toBe('{"a":"all"}')
+  expect([prefs.toggleProjectPinned('b'), prefs.isProjectPinned('b')]).toEqual([false, false])
+})
+
+test.each([
+  ['[1, "", "a", "b"]', '{"a":"muted","b":"loud"}', true, 'muted'],
+  ['{"a": true}', '["a"]', false, 'all'],
+  ['[', 'muted', false, 'all'],
+])('%s and %s: only what makes sense is read', async (pinned, modes, isPinned, mode) => {
+  const prefs = await startWith({ [PINNED]: pinned, [MODES]: modes })
+  expect([prefs.isProjectPinned('a'), prefs.getProjectNotificationMode('a')]).toEqual([isPinned, mode])
+  expect([prefs.isProjectPinned(''), prefs.getProjectNotificationMode('b')]).toEqual([false, 'all'])
+  expect(prefs.getProjectNotificationMode('constructor')).toBe('all')
+})
+
+test.each([
+  ['all', [true, true], [true, true]],
+  ['needs-you', [true, false], [true, false]],
+  ['muted', [false, false], [false, false]],
+] as const)('%s lets through: waiting and finished %j, as badges %j', async (mode, told, badges) => {
+  const prefs = await startWith({})
+  prefs.setProjectNotificationMode('a', mode)
+  expect(
+    (['waiting', 'finished'] as const).map(event => prefs.shouldNotifyForProjectMode(mode, event)),
+  ).toEqual(told)
+  expect([
+    prefs.shouldShowProjectUnreadBadge('a', true, false),
+    prefs.shouldShowProjectUnreadBadge('a', false, true),
+  ]).toEqual(badges)
+})

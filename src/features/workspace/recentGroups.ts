@@ -1,0 +1,88 @@
+// Recent conversations under the days, weeks and months they are from, for lists with dated headings.
+import { t } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
+import type { RecentConversation } from './recentConversations'
+
+interface NamedGroup {
+  id: 'pinned' | 'today' | 'yesterday' | 'week' | 'earlier'
+  kind: 'pinned' | 'today' | 'yesterday' | 'week' | 'earlier'
+  rows: RecentConversation[]
+}
+
+interface MonthGroup {
+  /** "month:2025-0" is January 2025. */
+  id: `month:${number}-${number}`
+  kind: 'month'
+  rows: RecentConversation[]
+  year: number
+  /** From 0. */
+  month: number
+}
+
+export type RecentGroup = NamedGroup | MonthGroup
+
+/** Local midnight, counted in calendar days: some have 23 or 25 hours. */
+function dayStart(time: number, days = 0): number {
+  const date = new Date(time)
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days).getTime()
+}
+
+/** Weeks begin on Monday. */
+function weekStart(time: number): number {
+  return dayStart(time, -((new Date(time).getDay() + 6) % 7))
+}
+
+export function groupRecents(rows: readonly RecentConversation[], now = Date.now()): RecentGroup[] {
+  const [today, yesterday, week] = [dayStart(now), dayStart(now, -1), weekStart(now)]
+  const named = (kind: NamedGroup['kind']): NamedGroup => ({ id: kind, kind, rows: [] })
+  const groups = {
+    pinned: named('pinned'),
+    today: named('today'),
+    yesterday: named('yesterday'),
+    week: named('week'),
+    earlier: named('earlier'),
+  }
+  const months = new Map<string, MonthGroup>()
+  const monthOf = (at: number): MonthGroup => {
+    const date = new Date(at)
+    const [year, month] = [date.getFullYear(), date.getMonth()]
+    const id = `month:${year}-${month}` as const
+    const group = months.get(id) ?? { id, kind: 'month', rows: [], year, month }
+    months.set(id, group)
+    return group
+  }
+  const groupOf = (row: RecentConversation): RecentGroup => {
+    if (row.kind === 'chat' && row.pinned) return groups.pinned
+    if (!row.at) return groups.earlier
+    if (row.at >= today) return groups.today
+    if (row.at >= yesterday) return groups.yesterday
+    return row.at >= week ? groups.week : monthOf(row.at)
+  }
+  for (const row of rows) groupOf(row).rows.push(row)
+  const byMonth = [...months.values()].sort((a, b) => b.year - a.year || b.month - a.month)
+  const { pinned, earlier } = groups
+  const ordered = [pinned, groups.today, groups.yesterday, groups.week, ...byMonth, earlier]
+  return ordered.filter(group => group.rows.length > 0)
+}
+
+const monthName = dateFormat({ month: 'long' })
+const monthAndYear = dateFormat({ month: 'long', year: 'numeric' })
+
+export function groupLabel(group: RecentGroup): string {
+  switch (group.kind) {
+    case 'pinned':
+      return t('Pinned')
+    case 'today':
+      return t('Today')
+    case 'yesterday':
+      return t('Yesterday')
+    case 'week':
+      return t('Earlier this week')
+    case 'earlier':
+      return t('Earlier')
+    case 'month': {
+      const name = group.year === new Date().getFullYear() ? monthName : monthAndYear
+      return name(new Date(group.year, group.month, 1).getTime())
+    }
+  }
+}

@@ -1,0 +1,6 @@
+// Moving about: recent conversations, the drawer and its menus, and a project's own page.
+export const zh_drawer: Readonly<Record<string, string>> = {
+  '{title}, in {project}, {state}': '{title}，位于 {project}，{state}',
+  'Earlier this week': '本周早些时候',
+  Earlier: '更早',
+}
