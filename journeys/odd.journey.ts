@@ -1,35 +1,35 @@
 // A computer whose every answer is odd, and a store that holds odd things: no page goes white, and none is lost.
+import type { Page } from '@playwright/test'
 import { randomFrom } from '@tarn/demo-desktop'
 import { spoiled } from '../src/tarn/shapes/spoiled'
-import { expect, test } from './phone'
+import { expect, type Phone, test } from './phone'
 
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 
-const PAGES = [
-  '/',
-  '/settings',
-  '/settings/usage',
-  '/settings/devices',
-  '/settings/providers',
-  '/settings/models',
-  '/projects',
-  '/models',
-  '/file?media=null',
-  '/file?media=%7B%22ref%22%3A%7B%7D%7D',
-]
+const PAGES = {
+  settings: ['/settings', '/settings/usage', '/settings/devices', '/settings/providers', '/settings/models'],
+  places: ['/', '/projects', '/models', '/file?media=null', '/file?media=%7B%22ref%22%3A%7B%7D%7D'],
+}
 
 /** Without these the phone is one that was never paired. */
 const IDENTITY = /identity|pairing/i
 
-test(`odd answers and odd kept values leave every page standing (seed ${seed})`, async ({
-  phone,
-  page,
-  desktop,
-}) => {
+for (const kind of ['settings', 'places', 'chats'] as const) {
+  test(`odd answers and odd kept values leave the ${kind} standing (seed ${seed})`, async ({
+    phone,
+    page,
+    desktop,
+  }) => {
+    // Every page is loaded twice, and a slow machine takes a second and more for each.
+    test.slow()
+    await phone.pair()
+    const chats = (await desktop.threads()).map(({ id, projectId }) => `/project/${projectId}/session/${id}`)
+    await standThrough(phone, page, kind === 'chats' ? chats.slice(0, 8) : PAGES[kind])
+  })
+}
+
+async function standThrough(phone: Phone, page: Page, pages: string[]): Promise<void> {
   const random = randomFrom(seed)
-  await phone.pair()
-  const chats = (await desktop.threads()).map(({ id, projectId }) => `/project/${projectId}/session/${id}`)
-  const pages = [...PAGES, ...chats.slice(0, 8)]
   const stands = async () => {
     await expect(page.getByText(/This (page )?can't be shown/)).toHaveCount(0)
     await expect(page.getByText('Something went wrong.')).toHaveCount(0)
@@ -57,7 +57,7 @@ test(`odd answers and odd kept values leave every page standing (seed ${seed})`,
     await page.waitForLoadState('networkidle')
     await stands()
   }
-})
+}
 
 function withOddAnswers(message: string, random: () => number): string {
   const frames: unknown = JSON.parse(message)
