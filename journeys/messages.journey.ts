@@ -105,7 +105,8 @@ test('a refused message is back in its field, before what was written since', as
   await expect(page.getByText('Message not sent')).toBeVisible()
   await page.getByRole('button', { name: 'OK' }).click()
   await expect(phone.field).toHaveValue('Wake up\n\nAnd light the lamp')
-  await expect(page.getByText(log.name)).toBeVisible()
+  // Once: the message that was refused leaves the chat, and its file stands above the field.
+  await expect(page.getByText(log.name)).toHaveCount(1)
   await desktop.behave()
   await phone.send()
   await expect.poll(() => desktop.countMessages('Wake up\n\nAnd light the lamp')).toBe(1)
