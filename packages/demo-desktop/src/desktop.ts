@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { Agents } from './agent/agents.ts'
 import { attachmentsArea, openAttachments } from './areas/attachments.ts'
+import { automationsArea } from './areas/automations.ts'
 import { conversationsArea } from './areas/conversations.ts'
 import { filesArea } from './areas/files.ts'
 import { gitArea } from './areas/git.ts'
@@ -15,11 +16,12 @@ import { openSettings, settingsArea } from './areas/settings.ts'
 import { shellArea } from './areas/shell.ts'
 import { threadCommands } from './areas/threadCommands.ts'
 import { threadsArea } from './areas/threads.ts'
+import { todosArea } from './areas/todos.ts'
 import { type Clock, faster } from './clock.ts'
 import { Memory } from './keep.ts'
 import { Disk } from './machine/disk.ts'
 import { Git } from './machine/git.ts'
-import { makeProjectFiles } from './samples/projectFiles.ts'
+import { makeProjectFiles, sampleRepositories } from './samples/projectFiles.ts'
 import { sampleWorkspace } from './samples/workspace.ts'
 import { takePort } from './service/door.ts'
 import type { Receipts } from './service/receipts.ts'
@@ -69,6 +71,10 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const settings = openSettings(memory)
   const providers = providersArea(settings, clock)
   const instanceId = randomUUID()
+  const git = new Git(disk)
+  const repositoryIn = sampleRepositories(disk, git, folder =>
+    workspace.projects.now.some(({ workspaceRoot }) => workspaceRoot === folder),
+  )
 
   const service: Service = joinAreas(
     [
@@ -84,8 +90,16 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       settingsArea(settings, providers.statuses),
       reportsArea(),
       filesArea(workspace),
-      gitArea(new Git(disk), workspace),
+      gitArea(git, workspace, repositoryIn),
       guestShareArea(memory, workspace, agents, clock),
+      automationsArea({
+        memory,
+        workspace,
+        agents,
+        clock,
+        copyOf: async (folder, branch) => git.addWorktree(await repositoryIn(folder), branch),
+      }),
+      todosArea(memory, workspace, clock),
     ],
     { memory, clock, receipts },
   )

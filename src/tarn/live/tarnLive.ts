@@ -1,5 +1,6 @@
 // The phone's live picture of one computer: its projects and threads, the agents' state, guest shares, and every
 // thread that somebody looks at in full. It keeps nothing and starts empty with every pairing.
+
 import { type Clock, type Stop, systemClock } from '../clock'
 import { ask, follow } from '../link/ask'
 import { disposed, type TarnRpcError, unreachable } from '../link/failures'
@@ -18,6 +19,8 @@ import {
   type Shell,
   shellAfterOrderRead,
 } from './shell'
+import { type LiveTasks, liveTasks } from './tasks'
+import { type LiveTodos, liveTodos } from './todos'
 
 const SHELL_WAIT_MS = 10_000
 
@@ -32,6 +35,8 @@ export class TarnLive {
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
   private readonly shares: GuestShares
+  private followedTasks: LiveTasks | null = null
+  private followedTodos: LiveTodos | null = null
   private readonly stopShell: Stop
   private readonly link: LiveLink
   private readonly clock: Clock
@@ -51,6 +56,8 @@ export class TarnLive {
     this.stopShell()
     this.statuses.stop()
     this.shares.stop()
+    this.followedTasks?.stop()
+    this.followedTodos?.stop()
     this.releaseWaiters(disposed())
     this.openThreads.closeAll()
   }
@@ -108,6 +115,8 @@ export class TarnLive {
       this.timesToldWhole++
       this.orderReadAt = this.clock.now()
       this.releaseWaiters(null)
+      this.followedTasks?.beginAfresh()
+      this.followedTodos?.beginAfresh()
     }
     if (whole || this.shell !== before) this.shellListeners.tell()
   }
@@ -198,6 +207,18 @@ export class TarnLive {
 
   watchGuestShares(): void {
     this.shares.follow()
+  }
+
+  // ---- Automations and to-dos, each followed once somebody looks
+
+  get tasks(): LiveTasks {
+    this.followedTasks ??= liveTasks(this.link, this.clock)
+    return this.followedTasks
+  }
+
+  get todos(): LiveTodos {
+    this.followedTodos ??= liveTodos(this.link, this.clock)
+    return this.followedTodos
   }
 
   // ---- Threads in full

@@ -2,6 +2,7 @@
 // the file of its area; the adapter's own words are in `adapter/coreMethods`.
 import type { FeatureModule } from '../adapter/featureModule'
 import { accountModule } from './account'
+import { automationsModule } from './automations'
 import { chatToolsModule } from './chatTools'
 import { filesModule } from './files'
 import { gitModule } from './git'
@@ -21,4 +22,5 @@ export const FEATURE_MODULES = [
   accountModule,
   reportsModule,
   chatToolsModule,
+  automationsModule,
 ] as const satisfies readonly FeatureModule[]

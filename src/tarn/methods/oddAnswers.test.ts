@@ -68,6 +68,16 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
       model: null,
     },
   }
+  const task = {
+    projectId,
+    name: 'Tides',
+    prompt: 'Tell the tides.',
+    schedule: { type: 'daily', timeOfDay: '07:30', timezone: 'UTC' },
+    enabled: true,
+    runtimeMode: 'approval-required',
+    worktreeMode: 'auto',
+    acknowledgedRisks: [],
+  }
   const table: { [Name in CommandName]: ParamsOf<Name>[] } = {
     'workspace.list': [{}],
     'sessions.list': [{ projectId }],
@@ -104,6 +114,26 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     'tarnbot.update': [],
     'device.push': [{}],
     'device.leave': [{}],
+    'todos.list': [{}],
+    'automations.list': [{}],
+    'automations.targets': [{}],
+    'automations.tarnbot': [{ tarnbotId: projectId }],
+    'automations.memory': [{ id: 'task-lamp' }],
+    'automations.usage': [{ id: 'task-lamp' }],
+    'automations.discoverExternal': [{}],
+
+    'todos.add': [{ title: 'Oil the hinges' }],
+    'todos.update': [{ id: 'todo-hinges', completed: true }],
+    'todos.delete': [{ id: 'none' }],
+    'automations.save': [task, { ...task, id: 'task-lamp' }],
+    'automations.setEnabled': [{ id: 'task-lamp', enabled: true }],
+    'automations.runNow': [{ id: 'task-lamp' }],
+    'automations.cancelRun': [{ runId: 'run-lamp-3' }],
+    'automations.markRunRead': [{ runId: 'run-lamp-3' }],
+    'automations.archiveRun': [{ runId: 'run-lamp-3' }],
+    'automations.resolveProposal': [{ id: 'task-tides' }],
+    'automations.importExternal': [{}],
+    'automations.delete': [{ id: 'none' }],
 
     'guestShare.create': [inChat],
     'guestShare.resolveMessage': [{ ...inChat, guestMessageId: 'm', decision: 'dismiss' }],

@@ -1,10 +1,12 @@
 // Git in the sample projects, for real: what phones see and do here happens in repositories on disk.
 import type { Git } from '../machine/git.ts'
-import { makeRepository } from '../samples/projectFiles.ts'
 import type { Area, Subscriber } from '../service/area.ts'
 import { type Fields, list, optionalText, text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
 import type { Workspace } from '../workspace/workspace.ts'
+
+/** The same folder, once its history is in place. */
+export type RepositoryIn = (folder: string) => Promise<string>
 
 const scopes = new Map([
   ['workingTree', ['diff', 'HEAD']],
@@ -12,21 +14,9 @@ const scopes = new Map([
   ['unstaged', ['diff']],
 ])
 
-export function gitArea(git: Git, workspace: Workspace): Area {
+export function gitArea(git: Git, workspace: Workspace, repositoryIn: RepositoryIn): Area {
   const { disk } = workspace
-  const made = new Map<string, Promise<void>>()
-
-  /** The folder a request names, with its history in place. */
-  async function folderOf(payload: Fields): Promise<string> {
-    const cwd = text(payload, 'cwd')
-    const root = workspace.projects.now.find(each => cwd === each.workspaceRoot)?.workspaceRoot
-    if (root) {
-      const making = made.get(root) ?? makeRepository(disk, git, root)
-      made.set(root, making)
-      await making
-    }
-    return cwd
-  }
+  const folderOf = (payload: Fields) => repositoryIn(text(payload, 'cwd'))
 
   async function branches(cwd: string) {
     const format = '--format=%(refname)%00%(HEAD)%00%(worktreepath)'
@@ -202,10 +192,7 @@ export function gitArea(git: Git, workspace: Workspace): Area {
       async 'git.createDetachedWorktree'(payload) {
         const cwd = await folderOf(payload)
         const branch = branchName(payload, 'newBranch')
-        const path =
-          optionalText(payload, 'path') ??
-          `/home/demo/.worktrees/${baseName(cwd)}/${branch.replaceAll('/', '-')}`
-        await git.run(cwd, 'worktree', 'add', '--quiet', '-b', branch, disk.real(path), 'HEAD')
+        const path = await git.addWorktree(cwd, branch, optionalText(payload, 'path'))
         return { worktree: { path, branch } }
       },
     },

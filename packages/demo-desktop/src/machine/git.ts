@@ -1,5 +1,6 @@
 // Runs git in the desktop's own home folder, blind to every repository and setting outside of it.
 import { execFile } from 'node:child_process'
+import { posix } from 'node:path'
 import { Refusal } from '../service/refusal.ts'
 import { type Disk, HOME } from './disk.ts'
 
@@ -43,6 +44,13 @@ export class Git {
     } catch {
       return null
     }
+  }
+
+  /** A copy of a project on a new branch, beside its own folder; its path. */
+  async addWorktree(cwd: string, branch: string, path?: string): Promise<string> {
+    const place = path ?? `${HOME}/.worktrees/${posix.basename(cwd)}/${branch.replaceAll('/', '-')}`
+    await this.run(cwd, 'worktree', 'add', '--quiet', '-b', branch, this.disk.real(place), 'HEAD')
+    return place
   }
 
   private environment(): Record<string, string | undefined> {

@@ -131,7 +131,7 @@ export function makeProjectFiles(disk: Disk): void {
 }
 
 /** Gives a sample project its git history; what lies in its folder stays as it is. */
-export async function makeRepository(disk: Disk, git: Git, folder: string): Promise<void> {
+async function makeRepository(disk: Disk, git: Git, folder: string): Promise<void> {
   const repository = repositories.find(each => each.folder === folder)
   if (!repository || disk.isFolder(`${folder}/.git`)) return
   const origin = `${HOME}/.remotes/${folder.slice(HOME.length + 1)}.git`
@@ -166,4 +166,16 @@ function historyStream({ history }: Repository): Buffer {
     }
   })
   return Buffer.concat(parts.map(part => Buffer.from(part)))
+}
+
+/** Histories are made when somebody first asks for them: most tests never do. */
+export function sampleRepositories(disk: Disk, git: Git, isProject: (folder: string) => boolean) {
+  const made = new Map<string, Promise<void>>()
+  return async (folder: string): Promise<string> => {
+    if (!isProject(folder)) return folder
+    const making = made.get(folder) ?? makeRepository(disk, git, folder)
+    made.set(folder, making)
+    await making
+    return folder
+  }
 }

@@ -1,0 +1,54 @@
+// When a task runs next, by the clocks of its time zone.
+import { readCron } from '@tarn/shared/automations/cron'
+import { nextCronRuns } from '@tarn/shared/automations/cronRuns'
+import type { TaskSchedule } from '@tarn/shared/automations/task'
+import { isTimeZone } from '@tarn/shared/automations/wallClock'
+import { Refusal } from '../service/refusal.ts'
+
+const SHORTEST_INTERVAL = 10
+const TIME_OF_DAY = /^([01]\d|2[0-3]):([0-5]\d)$/
+
+/** Null when it never runs by itself, or no more. */
+export function nextRun(schedule: TaskSchedule, after: number): string | null {
+  const at = runAfter(schedule, after)
+  return at === undefined ? null : new Date(at).toISOString()
+}
+
+function runAfter(schedule: TaskSchedule, after: number): number | undefined {
+  if (schedule.type === 'once') {
+    const at = Date.parse(schedule.runAt ?? '')
+    return at > after ? at : undefined
+  }
+  if (schedule.type === 'interval') return after + (schedule.everySeconds ?? 0) * 1000
+  const reading = readCron(cronOf(schedule) ?? '')
+  return reading.ok ? nextCronRuns(reading.cron, schedule.timezone ?? 'UTC', after, 1)[0] : undefined
+}
+
+function cronOf({ type, timeOfDay, dayOfWeek, expression }: TaskSchedule): string | undefined {
+  const [hour, minute] = (timeOfDay ?? '').split(':').map(Number)
+  if (type === 'daily') return `${minute} ${hour} * * *`
+  if (type === 'weekdays') return `${minute} ${hour} * * 1-5`
+  if (type === 'weekly') return `${minute} ${hour} * * ${dayOfWeek}`
+  return type === 'cron' ? expression : undefined
+}
+
+/** A schedule that could never be kept is refused when it is saved. */
+export function checkSchedule(schedule: TaskSchedule, now: number): void {
+  const refuse = (why: string): never => {
+    throw new Refusal(why, { code: 'INVALID_SCHEDULE' })
+  }
+  const { type, timeOfDay, dayOfWeek, everySeconds = 0, timezone } = schedule
+  if (timezone !== undefined && !isTimeZone(timezone)) refuse(`There is no time zone ${timezone}.`)
+  if (type === 'manual' || type === 'project-event') return
+  if (type === 'interval') {
+    if (!Number.isInteger(everySeconds) || everySeconds < SHORTEST_INTERVAL)
+      refuse('An interval is at least ten seconds.')
+    return
+  }
+  if (type === 'daily' || type === 'weekdays' || type === 'weekly') {
+    if (!TIME_OF_DAY.test(timeOfDay ?? '')) refuse('"timeOfDay" must be a time as 07:30.')
+    if (type === 'weekly' && !(Number.isInteger(dayOfWeek) && dayOfWeek! >= 0 && dayOfWeek! <= 6))
+      refuse('"dayOfWeek" must be a day from 0 to 6.')
+  }
+  if (nextRun(schedule, now) === null) refuse('This schedule has no run ahead.')
+}

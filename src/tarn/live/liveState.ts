@@ -1,0 +1,133 @@
+// Something that the computer keeps telling: everything at first, then each change. It is followed from the first
+// look at it on, and holds what is known through every trouble with the link.
+import type { Clock, Stop } from '../clock'
+import { follow } from '../link/ask'
+import { Listeners } from '../listeners'
+import type { Shape } from '../shapes/shapes'
+import type { LiveLink } from './openThread'
+
+/** How long a stream may take to tell everything before it is asked for. */
+const WHOLE_WAIT_MS = 2000
+const AGAIN_MS = 4000
+
+export interface Told<State> {
+  /** As it was at the start while nothing is known. */
+  readonly state: State
+  /** The computer told everything at least once. */
+  readonly known: boolean
+  /** Why it can't be read just now. */
+  readonly error: string | null
+}
+
+interface Telling<State, Event> {
+  stream: string
+  event: Shape<Event>
+  start: State
+  /** The very same state when the event tells nothing new. */
+  apply(state: State, event: Event): State
+  /** The event replaces everything. */
+  isWhole(event: Event): boolean
+  /** Asks for everything, as one event. */
+  ask(link: LiveLink): Promise<Event>
+}
+
+export class LiveState<State, Event> {
+  private told: Told<State>
+  private readonly listeners = new Listeners()
+  private stopStream: Stop | null = null
+  private stopWait: Stop | null = null
+  /** For each question under way, what happened since it was asked: its answer may be older than that. */
+  private readonly since = new Set<Event[]>()
+  private readonly link: LiveLink
+  private readonly clock: Clock
+  private readonly telling: Telling<State, Event>
+
+  constructor(link: LiveLink, clock: Clock, telling: Telling<State, Event>) {
+    this.link = link
+    this.clock = clock
+    this.telling = telling
+    this.told = { state: telling.start, known: false, error: null }
+  }
+
+  /** The same object until something in it changed. */
+  readonly snapshot = (): Told<State> => this.told
+
+  readonly subscribe = (listener: () => void): Stop => {
+    this.follow()
+    return this.listeners.add(listener)
+  }
+
+  stop(): void {
+    this.stopStream?.()
+    this.stopWait?.()
+  }
+
+  /** What was missed is told when the stream begins afresh, or else it is asked for. */
+  beginAfresh(): void {
+    if (this.stopStream) this.readAfter(WHOLE_WAIT_MS)
+  }
+
+  /** Asks for everything now. What happens meanwhile stands on top of the answer. */
+  async read(): Promise<State> {
+    const since: Event[] = []
+    this.since.add(since)
+    try {
+      const whole = await this.telling.ask(this.link)
+      this.show([whole, ...since])
+      return this.told.state
+    } catch (failure) {
+      this.become({ ...this.told, error: failure instanceof Error ? failure.message : String(failure) })
+      if (this.stopStream) this.readAfter(AGAIN_MS)
+      throw failure
+    } finally {
+      this.since.delete(since)
+    }
+  }
+
+  /** For changes that the computer confirmed before its stream tells of them. */
+  apply(...events: readonly Event[]): void {
+    for (const since of this.since) since.push(...events)
+    this.show(events)
+  }
+
+  private follow(): void {
+    if (this.stopStream) return
+    const { stream, event } = this.telling
+    this.stopStream = follow(
+      this.link,
+      stream,
+      {},
+      event,
+      events => this.apply(...events),
+      () => this.beginAfresh(),
+    )
+    this.beginAfresh()
+  }
+
+  private readAfter(ms: number): void {
+    this.stopWait?.()
+    this.stopWait = this.clock.after(ms, () => {
+      this.stopWait = null
+      // The failure is told beside what is known.
+      this.read().catch(() => {})
+    })
+  }
+
+  private show(events: readonly Event[]): void {
+    const state = events.reduce((now, event) => this.telling.apply(now, event), this.told.state)
+    if (!events.some(event => this.telling.isWhole(event))) {
+      this.become({ ...this.told, state })
+      return
+    }
+    this.stopWait?.()
+    this.stopWait = null
+    this.become({ state, known: true, error: null })
+  }
+
+  private become(told: Told<State>): void {
+    const { state, known, error } = this.told
+    if (told.state === state && told.known === known && told.error === error) return
+    this.told = told
+    this.listeners.tell()
+  }
+}

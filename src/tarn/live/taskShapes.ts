@@ -1,0 +1,178 @@
+// What the desktop's automations have to look like to be shown.
+import type {
+  AutomationPredicate,
+  AutomationRun,
+  AutomationTask,
+  PredicateValue,
+  RunResult,
+  TaskSchedule,
+  TaskWatch,
+} from '@tarn/shared/automations/task'
+import type { Todo } from '@tarn/shared/automations/todo'
+import {
+  either,
+  flag,
+  id,
+  list,
+  nullable,
+  number,
+  ODD,
+  oneOf,
+  optional,
+  or,
+  record,
+  type Shape,
+  type Shaped,
+  text,
+  variant,
+} from '../shapes/shapes'
+import { modelSelection } from './shapes'
+
+const schedule = record<TaskSchedule>({
+  type: text,
+  runAt: optional(text),
+  everySeconds: optional(number),
+  timeOfDay: optional(text),
+  dayOfWeek: optional(number),
+  expression: optional(text),
+  timezone: optional(text),
+})
+
+const watchSource = variant('type', {
+  folder: record({ type: oneOf('folder'), path: text }),
+  web: record({ type: oneOf('web'), url: text, format: optional(text) }),
+  github: record({
+    type: oneOf('github'),
+    repository: text,
+    pullRequest: nullable(either(text, number)),
+    ciBranch: nullable(text),
+  }),
+  tarn: record({ type: oneOf('tarn'), event: text, threadId: nullable(text) }),
+  'mcp-tool': record({ type: oneOf('mcp-tool'), connectorId: text, tool: text, description: nullable(text) }),
+  'project-events': record({ type: oneOf('project-events') }),
+  'project-event': record({ type: oneOf('project-event') }),
+})
+
+const single: Shape<PredicateValue> = value =>
+  value === null || ['string', 'number', 'boolean'].includes(typeof value) ? (value as PredicateValue) : ODD
+
+const predicate = record<AutomationPredicate>({
+  field: text,
+  op: text,
+  value: givenOr(either(single, list(single))),
+})
+
+/** Null is a value here, unlike elsewhere. */
+function givenOr<Value>(shape: Shape<Value>): Shape<Value | undefined> {
+  return value => (value === undefined ? value : shape(value))
+}
+
+const stateRule = variant('op', {
+  latest: record({ op: oneOf('latest') }),
+  new_items: record({ op: oneOf('new_items'), keyField: optional(text) }),
+  diff: record({ op: oneOf('diff'), watch: list(text) }),
+  crossed: record({
+    op: oneOf('crossed'),
+    field: text,
+    below: optional(number),
+    above: optional(number),
+    rearmAt: optional(number),
+    forTicks: optional(number),
+  }),
+  transition: record({ op: oneOf('transition'), field: text, to: single }),
+  stale: record({ op: oneOf('stale'), timeField: text, olderThan: text }),
+})
+
+const watch = record<TaskWatch>({
+  mode: or(text, 'on-change'),
+  sources: or(list(watchSource), []),
+  state: nullable(stateRule),
+  eventFilter: nullable(
+    record({
+      filter: nullable(list(predicate)),
+      classify: nullable(record({ fire: text, minConfidence: optional(number) })),
+    }),
+  ),
+})
+
+export const automationTask = record<AutomationTask>({
+  id,
+  projectId: id,
+  name: or(text, ''),
+  prompt: or(text, ''),
+  schedule,
+  watch: nullable(watch),
+  enabled: or(flag, false),
+  disabledReason: nullable(text),
+  runtimeMode: or(text, 'approval-required'),
+  worktreeMode: or(text, 'auto'),
+  acknowledgedRisks: or(list(text), []),
+  modelSelection,
+  nextRunAt: nullable(text),
+  proposalState: nullable(text),
+  managedByProject: optional(flag),
+  archivedAt: nullable(text),
+  createdAt: or(text, ''),
+  updatedAt: optional(text),
+  targetThreadId: nullable(text),
+  sourceThreadId: nullable(text),
+  iterationCount: optional(number),
+  maxIterations: nullable(number),
+  consecutiveFailureCount: optional(number),
+})
+
+const result = record<RunResult>({
+  unread: optional(flag),
+  archivedAt: nullable(text),
+  outcome: nullable(text),
+  severity: nullable(text),
+  summary: nullable(text),
+  title: nullable(text),
+})
+
+export const automationRun = record<AutomationRun>({
+  id,
+  automationId: id,
+  status: text,
+  trigger: or(record({ type: text }), { type: '' }),
+  threadId: nullable(text),
+  projectId: or(text, ''),
+  error: nullable(text),
+  result: nullable(result),
+  startedAt: nullable(text),
+  scheduledFor: nullable(text),
+  createdAt: or(text, ''),
+})
+
+/** The reply of "automation.list". A reply without lists must not pass for "there are none". */
+export const automationListing = record({ definitions: list(automationTask), runs: list(automationRun) })
+
+/** One item of "automation.subscribe". */
+export const taskEvent = variant('type', {
+  snapshot: record({ type: oneOf('snapshot'), definitions: list(automationTask), runs: list(automationRun) }),
+  'definition-upserted': record({ type: oneOf('definition-upserted'), definition: automationTask }),
+  'definition-deleted': record({ type: oneOf('definition-deleted'), automationId: id }),
+  'run-upserted': record({ type: oneOf('run-upserted'), run: automationRun }),
+})
+export type TaskEvent = Shaped<typeof taskEvent>
+
+export const todo = record<Todo>({
+  id,
+  title: or(text, ''),
+  projectId: nullable(text),
+  priority: or(text, 'none'),
+  dueDate: nullable(text),
+  threadId: nullable(text),
+  completedAt: nullable(text),
+  createdAt: or(text, ''),
+})
+
+export const todoListing = record({ todos: list(todo) })
+
+/** One item of "todo.subscribe". */
+export const todoEvent = variant('type', {
+  snapshot: record({ type: oneOf('snapshot'), todos: list(todo) }),
+  'todo-upserted': record({ type: oneOf('todo-upserted'), todo }),
+  'todo-deleted': record({ type: oneOf('todo-deleted'), todoId: id }),
+})
+export type TodoEvent = Shaped<typeof todoEvent>

@@ -1,0 +1,179 @@
+// The computer's automations and their runs as the phone holds them: which of them people look for, and how each
+// one stands.
+import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import type { Clock } from '../clock'
+import { ask } from '../link/ask'
+import { oncePer } from '../once'
+import { sameItems } from '../sameItems'
+import { structuralEqual } from '../structuralEqual'
+import { timeOf } from '../tools/payload'
+import { LiveState } from './liveState'
+import type { LiveLink } from './openThread'
+import { automationListing, type TaskEvent, taskEvent } from './taskShapes'
+
+export interface TaskSnapshot {
+  readonly tasks: AutomationTask[]
+  readonly runs: AutomationRun[]
+}
+
+/** The chats of one Tarnbot. */
+export interface TarnbotScope {
+  projectId: string
+  coordinatorThreadId: string | null
+  memberThreadIds?: string[]
+}
+
+export const EMPTY_TASKS: TaskSnapshot = { tasks: [], runs: [] }
+
+export type LiveTasks = LiveState<TaskSnapshot, TaskEvent>
+
+export const liveTasks = (link: LiveLink, clock: Clock): LiveTasks =>
+  new LiveState<TaskSnapshot, TaskEvent>(link, clock, {
+    stream: 'automation.subscribe',
+    event: taskEvent,
+    start: EMPTY_TASKS,
+    apply: applyTaskEvent,
+    isWhole: ({ type }) => type === 'snapshot',
+    ask: async way => ({ type: 'snapshot', ...(await ask(way, 'automation.list', {}, automationListing)) }),
+  })
+
+// ---- Changes
+
+/** The very same snapshot when the event tells nothing new. */
+export function applyTaskEvent(snapshot: TaskSnapshot, event: TaskEvent): TaskSnapshot {
+  const { tasks, runs } = snapshot
+  switch (event.type) {
+    case 'snapshot':
+      return changed(snapshot, sameItems(tasks, event.definitions), sameItems(runs, event.runs))
+    case 'definition-upserted':
+      return changed(snapshot, withItem(tasks, event.definition), runs)
+    case 'definition-deleted': {
+      const { automationId } = event
+      return changed(
+        snapshot,
+        without(tasks, ({ id }) => id === automationId),
+        without(runs, run => run.automationId === automationId),
+      )
+    }
+    case 'run-upserted':
+      return changed(snapshot, tasks, withItem(runs, event.run))
+    default:
+      return snapshot
+  }
+}
+
+const changed = (before: TaskSnapshot, tasks: AutomationTask[], runs: AutomationRun[]) =>
+  before.tasks === tasks && before.runs === runs ? before : { tasks, runs }
+
+/** In its place, or last when it is new. The very same list when it says the same. */
+export function withItem<Item extends { id: string }>(items: Item[], item: Item): Item[] {
+  const place = items.findIndex(({ id }) => id === item.id)
+  if (place < 0) return [...items, item]
+  return structuralEqual(items[place], item) ? items : items.with(place, item)
+}
+
+export function without<Item>(items: Item[], isGone: (item: Item) => boolean): Item[] {
+  return items.some(isGone) ? items.filter(item => !isGone(item)) : items
+}
+
+// ---- Which tasks are listed
+
+const WATCHES_PROJECT =
+  "watch this project's threads. when a thread finishes, dies, errors, hits a quota limit, or is interrupted, " +
+  'reply in this chat with a short status.'
+const PROJECT_EVENTS = ['项目事件', 'project events', 'hub events']
+
+/** The desktop keeps these for a project itself. Older ones are known only by their words. */
+export function isSystemProjectEventAutomation(task: AutomationTask): boolean {
+  if (task.managedByProject || task.schedule.type === 'project-event') return true
+  if (task.watch?.sources.some(({ type }) => type === 'project-events' || type === 'project-event'))
+    return true
+  if (task.prompt.trim().replace(/\s+/g, ' ').toLowerCase().startsWith(WATCHES_PROJECT)) return true
+  const name = task.name.trim().toLowerCase()
+  return PROJECT_EVENTS.some(
+    words => name === words || name.endsWith(`· ${words}`) || name.endsWith(`·${words}`),
+  )
+}
+
+/** The automations of one Tarnbot, in their order. */
+export function tarnbotAutomations(tasks: readonly AutomationTask[], scope: TarnbotScope): AutomationTask[] {
+  const threads = new Set([scope.coordinatorThreadId, ...(scope.memberThreadIds ?? [])])
+  threads.delete(null)
+  const isOf = ({ projectId, targetThreadId, sourceThreadId }: AutomationTask) =>
+    projectId === scope.projectId ||
+    threads.has(targetThreadId ?? null) ||
+    threads.has(sourceThreadId ?? null)
+  return tasks.filter(
+    task =>
+      !task.archivedAt &&
+      isOf(task) &&
+      task.schedule.type !== 'project-event' &&
+      task.schedule.type !== 'manual',
+  )
+}
+
+const createdAt = oncePer(({ createdAt }: { createdAt: string }) => timeOf(createdAt))
+const newestFirst = (a: { createdAt: string }, b: { createdAt: string }) => createdAt(b) - createdAt(a)
+
+export function listedTasks({ tasks }: Pick<TaskSnapshot, 'tasks'>, scope?: TarnbotScope): AutomationTask[] {
+  const listed = tasks.filter(
+    task => !task.archivedAt && task.proposalState !== 'dismissed' && !isSystemProjectEventAutomation(task),
+  )
+  return (scope ? tarnbotAutomations(listed, scope) : listed).sort(newestFirst)
+}
+
+// ---- Runs
+
+export const isRunUnread = ({ result }: AutomationRun) => result?.unread === true && !result.archivedAt
+
+const ACTIVE = ['pending', 'claimed', 'running', 'waiting-for-approval']
+export const isRunActive = ({ status }: Pick<AutomationRun, 'status'>) => ACTIVE.includes(status)
+
+interface TaskRuns {
+  /** Without those that the user put away. */
+  runs: AutomationRun[]
+  latest: AutomationRun | undefined
+  unread: number
+}
+
+/** Lists ask for every task's runs: they are looked through once for each change. */
+const runsByTask = oncePer((runs: readonly AutomationRun[]): ReadonlyMap<string, TaskRuns> => {
+  const byTask = new Map<string, TaskRuns>()
+  for (const run of runs) {
+    if (run.result?.archivedAt) continue
+    const own = byTask.get(run.automationId) ?? { runs: [], latest: undefined, unread: 0 }
+    byTask.set(run.automationId, own)
+    own.runs.push(run)
+    if (isRunUnread(run)) own.unread++
+    if (!own.latest || createdAt(run) > createdAt(own.latest)) own.latest = run
+  }
+  return byTask
+})
+
+type Runs = Pick<TaskSnapshot, 'runs'>
+
+/** Newest first. */
+export const runsOf = ({ runs }: Runs, taskId: string): AutomationRun[] =>
+  [...(runsByTask(runs).get(taskId)?.runs ?? [])].sort(newestFirst)
+
+export const latestRun = ({ runs }: Runs, taskId: string) => runsByTask(runs).get(taskId)?.latest
+
+export const unreadRunsOf = ({ runs }: Runs, taskId: string) => runsByTask(runs).get(taskId)?.unread ?? 0
+
+/** Of all listed tasks. */
+export function unreadRunCount(snapshot: TaskSnapshot, scope?: TarnbotScope): number {
+  return listedTasks(snapshot, scope).reduce((sum, { id }) => sum + unreadRunsOf(snapshot, id), 0)
+}
+
+// ---- How a task stands
+
+export type TaskState = 'suggested' | 'scheduled' | 'done' | 'on' | 'paused'
+
+export function taskState({ proposalState, schedule, enabled, nextRunAt }: AutomationTask): TaskState {
+  if (proposalState === 'pending') return 'suggested'
+  if (schedule.type === 'once') return enabled && nextRunAt ? 'scheduled' : 'done'
+  return enabled ? 'on' : 'paused'
+}
+
+/** What runs once is over after it, and is not paused before. */
+export const canPause = ({ schedule }: AutomationTask) => schedule.type !== 'once'

@@ -1,0 +1,169 @@
+// What people read of scheduled tasks and their runs.
+import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
+import { type TextKey, t } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
+import { taskState } from '../live/tasks'
+import { cronWords, parseCron, WEEKDAYS } from './cron'
+
+// ---- Times
+
+const dateTime = dateFormat({
+  month: 'short',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+})
+
+/** "Dec 24, 07:30"; what is no time stays as it is. */
+export function dateTimeWords(time: string | null | undefined): string {
+  const at = Date.parse(time ?? '')
+  return Number.isNaN(at) ? (time ?? '') : dateTime(at)
+}
+
+/** How far a time lies ahead. Null when there is none. */
+export function nextRunWords(time: string | null | undefined, now = Date.now()): string | null {
+  const at = Date.parse(time ?? '')
+  if (Number.isNaN(at)) return null
+  const seconds = Math.round((at - now) / 1000)
+  if (seconds < 60) return t('any moment')
+  const minutes = Math.round(seconds / 60)
+  if (minutes < 60) return t('in {n} min', { n: minutes })
+  const hours = Math.round(minutes / 60)
+  return hours < 24 ? t('in {n} h', { n: hours }) : t('in {n} d', { n: Math.round(hours / 24) })
+}
+
+export function deviceTimezone(): string {
+  try {
+    return Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC'
+  } catch {
+    return 'UTC'
+  }
+}
+
+// ---- Runs
+
+export type RunTone = 'good' | 'bad' | 'caution' | 'busy' | 'muted'
+
+const STATUSES: ReadonlyMap<string, [label: TextKey, tone: RunTone]> = new Map<string, [TextKey, RunTone]>([
+  ['pending', ['Queued', 'busy']],
+  ['claimed', ['Starting', 'busy']],
+  ['running', ['Running', 'busy']],
+  ['waiting-for-approval', ['Needs approval', 'caution']],
+  ['succeeded', ['Succeeded', 'good']],
+  ['failed', ['Failed', 'bad']],
+  ['cancelled', ['Cancelled', 'muted']],
+  ['interrupted', ['Interrupted', 'muted']],
+  ['skipped', ['Skipped', 'muted']],
+])
+
+export const runStatusLabel = (status: string): string => t(STATUSES.get(status)?.[0] ?? 'Queued')
+
+export function runTone({ status, result }: AutomationRun): RunTone {
+  const tone = STATUSES.get(status)?.[1] ?? 'muted'
+  const needsLook = result?.outcome === 'needs-attention' || result?.severity === 'error'
+  return status === 'succeeded' && needsLook ? 'caution' : tone
+}
+
+/** These say only that there was a run. */
+const EMPTY_SUMMARY = 'Automation run '
+
+export function runSummary({ status, error, result }: AutomationRun): string {
+  if (status === 'failed' && error) return error
+  if (status === 'waiting-for-approval') return t('Open the conversation to answer it.')
+  const told = result?.summary ?? result?.title ?? error
+  return told && !told.startsWith(EMPTY_SUMMARY) ? told : runStatusLabel(status)
+}
+
+export const runWhen = ({ startedAt, scheduledFor }: AutomationRun): string =>
+  dateTimeWords(startedAt ?? scheduledFor)
+
+// ---- Tasks
+
+const DISABLED: ReadonlyMap<string, TextKey> = new Map<string, TextKey>([
+  ['failures', 'Paused after repeated failures'],
+  ['max-iterations', 'Reached its run limit'],
+  ['completion', 'Finished: its stop condition was met'],
+  ['schedule', 'Its schedule has no more runs'],
+])
+
+/** Why the desktop switched a task off; null when it doesn't say, and when the task is on. */
+export function disabledWords({ enabled, disabledReason }: AutomationTask): string | null {
+  const words = enabled ? undefined : DISABLED.get(disabledReason ?? '')
+  return words === undefined ? null : t(words)
+}
+
+export const weekdayWord = (day: number | undefined): string => t(WEEKDAYS[day ?? 0] ?? 'Sunday')
+
+/** When a task runs. A time zone is named only when it isn't `zone`. Nothing for a kind that this phone doesn't know. */
+export function scheduleWords(schedule: TaskSchedule, zone = deviceTimezone()): string {
+  const { type, timeOfDay: time = '', everySeconds = 0, timezone } = schedule
+  const there = timezone && timezone !== zone ? ` (${timezone})` : ''
+  switch (type) {
+    case 'manual':
+      return t('Manual only')
+    case 'project-event':
+      return t('On project events')
+    case 'once':
+      return t('Once, {when}', { when: dateTimeWords(schedule.runAt) })
+    case 'interval':
+      return intervalWords(everySeconds)
+    case 'daily':
+      return t('Daily at {time}', { time }) + there
+    case 'weekdays':
+      return t('Weekdays at {time}', { time }) + there
+    case 'weekly':
+      return t('Every {day} at {time}', { day: weekdayWord(schedule.dayOfWeek), time }) + there
+    case 'cron': {
+      const { expression = '' } = schedule
+      const parsed = parseCron(expression)
+      return (parsed.ok ? cronWords(parsed.cron) : t('Custom ({expression})', { expression })) + there
+    }
+    default:
+      return ''
+  }
+}
+
+const MINUTE = 60
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+
+export function intervalWords(seconds: number): string {
+  if (seconds === HOUR) return t('Every hour')
+  if (seconds > DAY && seconds % DAY === 0) return t('Every {n} days', { n: seconds / DAY })
+  if (seconds % HOUR === 0) return t('Every {n} hours', { n: seconds / HOUR })
+  if (seconds % MINUTE === 0) return t('Every {n} min', { n: seconds / MINUTE })
+  return t('Every {n} sec', { n: seconds })
+}
+
+/** The second line of a task in a list: when it runs, and how it stands. */
+export function taskDetail(task: AutomationTask, now = Date.now()): string {
+  const state = taskState(task)
+  const rest =
+    state === 'suggested'
+      ? t('Suggested')
+      : state === 'paused'
+        ? t('Paused')
+        : state === 'done'
+          ? t('Done')
+          : nextRunWords(task.nextRunAt, now)
+  return [scheduleWords(task.schedule), rest].filter(Boolean).join(' · ')
+}
+
+// ---- Usage and other tools
+
+export function formatAutomationUsageCost(usage: { costUsd: number; costEstimated: boolean }): string {
+  const { costUsd, costEstimated } = usage
+  const cost = costUsd > 0 && costUsd < 0.01 ? '<$0.01' : `$${costUsd.toFixed(2)}`
+  return costEstimated ? `≈${cost}` : cost
+}
+
+const CLI_TOOLS: ReadonlyMap<string, string> = new Map([
+  ['claude', 'Claude'],
+  ['codex', 'Codex'],
+  ['opencode', 'OpenCode'],
+  ['gemini', 'Gemini'],
+])
+
+/** The command-line tool that a scheduled task comes from. */
+export const externalCliSourceLabel = (source: string): string | undefined => CLI_TOOLS.get(source)
