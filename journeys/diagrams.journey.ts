@@ -9,7 +9,8 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   await phone.say('Draw me a diagram of it')
   const drawing = page.getByTestId('markdown-diagram-svg').first()
   await expect(drawing.getByText('Light the lamp')).toBeVisible()
-  await expect(page.getByTestId('markdown-diagram')).toHaveCount(2)
+  await expect(page.getByTestId('markdown-diagram')).toHaveCount(3)
+  await expect(page.getByTestId('markdown-diagram-svg').last().getByText('Search the logs')).toBeVisible()
   await expect(page.getByText('Lamp --> ((')).toBeVisible()
 
   const outline = drawing.locator('rect').last()

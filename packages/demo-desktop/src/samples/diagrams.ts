@@ -10,14 +10,15 @@ flowchart TD
   Dark -- yes --> Light[Light the lamp]
   Dark -- no --> Wait[Wait a minute]
   Wait --> Dark
-  subgraph Tower [灯塔]
-    direction LR
-    Light --> Turn((转动))
-    Turn ==> Beam[光束]
-  end
-  subgraph Harbour [港口]
-    Beam -.->|seen by| Ship[/渔船/]
-    Ship --> Log[(航海日志)]
+  subgraph Coast [海岸]
+    subgraph Tower [灯塔]
+      Light --> Turn((转动))
+      Turn ==> Beam[光束]
+    end
+    subgraph Harbour [港口]
+      Ship[/渔船/] --> Log[(航海日志)]
+    end
+    Beam -.->|seen by| Ship
   end
   style Tower fill:#1f3a5f,color:#fff
 `),
@@ -36,6 +37,20 @@ swimlane-beta TD
   end
   Sign -- yes --> Check
   Buy --> Build
+`),
+  'How I answer a question about the lamp:',
+  fence(`
+agentflow-beta
+  Ask@{ shape: input, label: "Your question" } --> Search
+  flow Research [Research 调查]
+    Search[[Search the logs]] --> Enough{Enough?}
+    Enough --x Ask2@{ shape: action, label: "Ask the keeper" }
+    Ask2 --> Search
+    Enough --> Write[Write the answer]
+  end
+  Manual@{ shape: refdoc, label: "灯塔手册" } -.- Search
+  connector Reply [Reply]
+  Write --> Reply
 `),
   'And this one has a mistake, so it stays as it was written:',
   fence('flowchart LR\n  Lamp --> (('),

@@ -15,11 +15,12 @@ export function narrowestDrawing(
   { maxWidth = 0, autoDirection, directionBreakpoint = 0 }: RenderOptions,
   canTurn: boolean,
   draw: (form: DrawingForm) => Drawing,
+  { mayCompact = true } = {},
 ): Drawing {
   const isTooWide = ({ width }: Drawing) => maxWidth > 0 && !(width <= maxWidth)
   const attempt = (topDown: boolean) => {
     const first = draw({ topDown, compact: false })
-    if (!isTooWide(first)) return first
+    if (!mayCompact || !isTooWide(first)) return first
     const compact = draw({ topDown, compact: true })
     return compact.width < first.width ? compact : first
   }

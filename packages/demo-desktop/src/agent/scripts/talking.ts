@@ -32,8 +32,8 @@ export const talking: readonly Script[] = [
     run: turn => turn.say(everything, 0.4),
   },
   {
-    words: ['diagram', 'flowchart', '流程图'],
-    shows: 'a flowchart with groups, one in lanes, and one that is broken',
+    words: ['diagram', 'flowchart', 'agent flow', '流程图'],
+    shows: 'a flowchart with groups, one in lanes, an agent flow, and one that is broken',
     run: turn => turn.say(diagrams, 0.4),
   },
   {

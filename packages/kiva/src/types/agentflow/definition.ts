@@ -1,3 +1,11 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import { renderAgentflow } from './drawAgentflow.ts'
+import type { AgentflowModel } from './model.ts'
+import { parseAgentflow } from './parseAgentflow.ts'
 
-export const agentflowDiagram: UnfinishedDefinition = { type: 'agentflow', keepComments: true }
+export const agentflowDiagram: DiagramDefinition<AgentflowModel> = {
+  type: 'agentflow',
+  keepComments: true,
+  parse: (text, config, title, lineOffset, limits) => parseAgentflow(text, config, title, lineOffset, limits),
+  render: (model, config, options) => renderAgentflow(model, config, options),
+}

@@ -1,7 +1,7 @@
 // The nodes and edges that are laid out and drawn, made of a model: collapsed groups stand for what they hold, and
 // classes have become styles.
 import type { LabelType } from '../../reading/labelType.ts'
-import type { FlowchartModel, FlowEdge, FlowNode } from './model.ts'
+import type { FlowEdge, FlowModel, FlowNode, FlowSubgraph } from './flowModel.ts'
 
 export interface FlowGraph {
   /** Outer groups, inner ones, then vertices. */
@@ -30,6 +30,9 @@ export interface FlowGraphNode {
   assetWidth?: number
   assetHeight?: number
   constraint?: string
+  /** In agent flows: what a vertex is, and the place of a group in the series' colours. */
+  kind?: string
+  colorIndex?: number
 }
 
 export interface FlowGraphEdge {
@@ -58,12 +61,25 @@ export function assetShapeName({ img, icon, form, type }: FlowNode): string {
   return type === 'round' ? 'roundedRect' : type
 }
 
+/** What a diagram type makes of its groups and vertices. */
+export interface GraphRules {
+  groupShape: string
+  shapeOf(vertex: FlowNode): string
+  /** Groups that don't show are left out. The outermost come first. */
+  parentsOf(groups: readonly FlowSubgraph[]): ReadonlyMap<string, string>
+}
+
+const FLOWCHART: GraphRules = {
+  groupShape: 'rect',
+  shapeOf: assetShapeName,
+  parentsOf: groups => new Map(groups.flatMap(({ id, nodes }) => nodes.map(node => [node, id] as const))),
+}
+
 /** `curve` holds for edges without one of their own. */
-export function flowchartToGraph(model: FlowchartModel, curve?: string): FlowGraph {
+export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWCHART): FlowGraph {
   const collapsedInto = collapsedGroups(model)
-  const parents = new Map<string, string>()
   const groups = model.subgraphs.filter(({ id }) => !collapsedInto.has(id)).reverse()
-  for (const { id, nodes } of groups) for (const node of nodes) parents.set(node, id)
+  const parents = rules.parentsOf(groups)
   const stylesOf = classStyles(model)
 
   const nodes = groups.map((group): FlowGraphNode => {
@@ -76,7 +92,7 @@ export function flowchartToGraph(model: FlowchartModel, curve?: string): FlowGra
       cssStyles: [],
       cssCompiledStyles: stylesOf(group.classes),
       cssClasses: group.classes.join(' '),
-      shape: isCollapsed ? 'collapsedGroup' : 'rect',
+      shape: isCollapsed ? 'collapsedGroup' : rules.groupShape,
       dir: group.dir,
       isGroup: !isCollapsed,
     }
@@ -103,7 +119,7 @@ export function flowchartToGraph(model: FlowchartModel, curve?: string): FlowGra
       cssClasses: `default ${classes.join(' ')}`,
       tooltip: model.tooltips.get(id),
       isGroup: false,
-      shape: assetShapeName(vertex),
+      shape: rules.shapeOf(vertex),
     })
   }
 
@@ -139,7 +155,7 @@ function arrowTypes({ type, stroke }: FlowEdge): Pick<FlowGraphEdge, 'arrowTypeS
 }
 
 /** The declarations of a list of classes. Many nodes share one list, so each is put together once. */
-function classStyles({ classes }: FlowchartModel): (names: readonly string[]) => readonly string[] {
+function classStyles({ classes }: FlowModel): (names: readonly string[]) => readonly string[] {
   const known = new Map<string, readonly string[]>()
   return names => {
     const key = names.join('\0')
@@ -155,26 +171,29 @@ function classStyles({ classes }: FlowchartModel): (names: readonly string[]) =>
   }
 }
 
-/** What doesn't show, and the collapsed group that shows in its place: the outermost one around it. */
-function collapsedGroups({ subgraphs }: FlowchartModel): ReadonlyMap<string, string> {
+/**
+ * What doesn't show, and the collapsed group that shows in its place: the outermost one around it. Groups may hold each
+ * other; then the one that closed first shows.
+ */
+function collapsedGroups({ subgraphs }: FlowModel): ReadonlyMap<string, string> {
   const hidden = new Map<string, string>()
-  const isCollapsed = new Set(
-    subgraphs.filter(({ metadata }) => metadata?.view === 'collapsed').map(({ id }) => id),
-  )
-  if (isCollapsed.size === 0) return hidden
-  const ids = new Set(subgraphs.map(({ id }) => id))
-  const parents = new Map<string, string>()
-  for (const { id, nodes } of subgraphs) for (const node of nodes) if (ids.has(node)) parents.set(node, id)
-
-  for (const { id, nodes } of subgraphs) {
-    let outermost: string | undefined
-    const seen = new Set<string>()
-    for (let at: string | undefined = id; at !== undefined && !seen.has(at); at = parents.get(at)) {
-      seen.add(at)
-      if (isCollapsed.has(at)) outermost = at
+  const collapsed = subgraphs.filter(({ metadata }) => metadata?.view === 'collapsed')
+  if (collapsed.length === 0) return hidden
+  const groups = new Map(subgraphs.map(group => [group.id, group]))
+  const walked = new Set<string>()
+  for (const { id } of collapsed) {
+    if (hidden.has(id)) continue
+    walked.add(id)
+    const waiting = [id]
+    for (let at = waiting.pop(); at !== undefined; at = waiting.pop()) {
+      for (const member of groups.get(at)?.nodes ?? []) {
+        if (member === id || hidden.has(member)) continue
+        hidden.set(member, id)
+        if (!walked.has(member)) waiting.push(member)
+      }
     }
-    if (outermost === undefined) continue
-    for (const each of [id, ...nodes]) if (each !== outermost) hidden.set(each, outermost)
   }
+  // Whoever hides a group was found after what the group itself hides.
+  for (const [id, into] of [...hidden].reverse()) hidden.set(id, hidden.get(into) ?? into)
   return hidden
 }

@@ -1,5 +1,5 @@
 // What the strokes of a link say: "-->", "-. text .->", "<==>".
-import type { LinkKind } from './model.ts'
+import type { LinkKind } from './flowModel.ts'
 
 const INVALID: LinkKind = { type: 'INVALID', stroke: 'INVALID' }
 

@@ -3,6 +3,7 @@ import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
 import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { type LayoutNode, newLayoutNode } from '../../layout/cluster/records.ts'
+import type { ShapeSize } from '../../shapes/entry.ts'
 import { canonicalShape } from '../../shapes/names.ts'
 import { shapeShowsLabel, shapeSize } from '../../shapes/shapes.ts'
 import { type SplitStyle, splitStyle } from '../../svg/style.ts'
@@ -30,6 +31,8 @@ export interface Room {
   labelWidth: number
   titleWidth: number
   groupPadding: number
+  /** The outline around a label. That of the shape when absent. */
+  sizeOf?(shape: string, labelWidth: number, labelHeight: number): ShapeSize
 }
 
 const TITLE_ROOM = 16
@@ -44,8 +47,10 @@ export function assetSize(value: number | undefined, fallback: number): number {
   return value !== undefined && value > 0 && value <= 4000 ? value : fallback
 }
 
+export type StyleReader = (compiled: readonly string[], own: readonly string[]) => SplitStyle
+
 /** Nodes that share their classes share the list, and so its style. */
-export function styleReader(): (compiled: readonly string[], own: readonly string[]) => SplitStyle {
+export function styleReader(): StyleReader {
   const known = new Map<readonly string[], SplitStyle>()
   return (compiled, own) => {
     if (own.length > 0) return splitStyle([...compiled, ...own])
@@ -85,7 +90,8 @@ export function measureNode(node: FlowGraphNode, style: SplitStyle, room: Room):
     hasPicture || shapeShowsLabel(shape)
       ? labelOf(room.labelWidth)
       : layoutLabel('', false, measurer, size, room.labelWidth)
-  const { w, h, dy } = hasPicture ? pictureSize(node, label) : shapeSize(shape, label.width, label.height)
+  const sizeOf = room.sizeOf ?? shapeSize
+  const { w, h, dy } = hasPicture ? pictureSize(node, label) : sizeOf(shape, label.width, label.height)
   return { ...measured, label, shape, w, h, dy, box: newLayoutNode(w, h) }
 }
 

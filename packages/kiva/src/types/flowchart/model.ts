@@ -1,136 +1,14 @@
-// One flowchart as its text describes it. The parser fills it statement by statement; drawing only reads it.
-import type { AccessibleTexts } from '../../contract/definition.ts'
-import { KivaError } from '../../contract/error.ts'
-import { decodeAndSanitizeUrl } from '../../drawing/links.ts'
+// A flowchart, or a swimlane diagram, as its text describes it.
 import { emptyRecord, isPlainObject, textOf } from '../../reading/config.ts'
-import { type LabelType, normalizeLabelType } from '../../reading/labelType.ts'
+import { normalizeLabelType } from '../../reading/labelType.ts'
 import { parseYaml } from '../../reading/yaml.ts'
 import { isShapeName } from '../../shapes/names.ts'
-
-export interface LabelText {
-  text: string
-  type: LabelType
-}
-
-export interface FlowNode {
-  id: string
-  text: string
-  labelType: LabelType
-  /** The shape's name; absent for a vertex without brackets. */
-  type?: string
-  styles: string[]
-  classes: string[]
-  icon?: string
-  form?: string
-  pos?: string
-  img?: string
-  constraint?: string
-  assetWidth?: number
-  assetHeight?: number
-  link?: string
-  linkTarget?: string
-}
-
-export interface LinkKind {
-  /** "arrow_point", "double_arrow_circle", "arrow_open" … or "INVALID". */
-  type: string
-  /** "normal", "thick", "dotted", "invisible" or "INVALID". */
-  stroke: string
-  /** In ranks. */
-  length?: number
-}
-
-export interface LinkSpec extends LinkKind {
-  text?: LabelText
-  /** As written, with its "@". */
-  id?: string
-}
-
-export interface FlowEdge extends LinkKind {
-  id: string
-  isUserDefinedId: boolean
-  start: string
-  end: string
-  text: string
-  labelType: LabelType
-  classes: string[]
-  interpolate?: string
-  style?: string[]
-  animate?: unknown
-  animation?: unknown
-}
-
-export interface FlowSubgraph {
-  id: string
-  nodes: string[]
-  title: string
-  classes: string[]
-  dir?: string
-  labelType: LabelType
-  metadata?: Record<string, unknown>
-}
-
-export interface FlowClassDef {
-  id: string
-  styles: string[]
-  /** Those that colour text. */
-  textStyles: string[]
-}
-
-/** What the body of a subgraph holds: vertices, closed subgraphs and directions. */
-export type SubgraphItem = string | readonly string[] | { dir: string }
-
-export interface FlowOptions {
-  inheritDir: boolean
-  maxEdges?: number
-}
-
-const LONGEST_LINK = 10
+import { FlowModel, type FlowNode, type LabelText } from './flowModel.ts'
 
 const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 
-function semanticError(message: string, code: 'semantic' | 'syntax' | 'limit' = 'semantic'): KivaError {
-  return new KivaError(message, code, { type: 'flowchart' })
-}
-
-export function stripDoubleQuotes(text: string): string {
-  const trimmed = text.trim()
-  return trimmed.length > 1 && trimmed.startsWith('"') && trimmed.endsWith('"')
-    ? trimmed.slice(1, -1)
-    : trimmed
-}
-
-export class FlowchartModel implements AccessibleTexts {
+export class FlowchartModel extends FlowModel {
   readonly type = 'flowchart'
-  title?: string
-  direction?: string
-  accTitle?: string
-  accDescr?: string
-  readonly nodes = new Map<string, FlowNode>()
-  /** By their place here they are named by `linkStyle`. */
-  readonly edges: FlowEdge[] = []
-  /** Inner ones come before those around them. */
-  readonly subgraphs: FlowSubgraph[] = []
-  readonly classes = new Map<string, FlowClassDef>()
-  readonly tooltips = new Map<string, string>()
-  defaultInterpolate?: string
-  defaultEdgeStyle?: string[]
-  readonly options: FlowOptions
-  private readonly subgraphLookup = new Map<string, FlowSubgraph>()
-  private readonly members = new Set<string>()
-  private readonly edgeById = new Map<string, FlowEdge>()
-  private readonly pairCount = new Map<string, number>()
-  private subCount = 0
-
-  constructor(options: FlowOptions) {
-    this.options = options
-  }
-
-  subgraph(id: string): FlowSubgraph | undefined {
-    return this.subgraphLookup.get(id)
-  }
-
-  // ---- Vertices
 
   addVertex(
     id: string,
@@ -141,30 +19,26 @@ export class FlowchartModel implements AccessibleTexts {
   ): void {
     if (!id.trim()) return
     const metadata = data === undefined ? undefined : this.readMetadata(id, data)
-    const group = this.subgraphLookup.get(id)
+    const group = this.subgraph(id)
     if (group && metadata) {
       group.metadata = Object.assign(group.metadata ?? emptyRecord(), metadata)
       return
     }
-    const edge = this.edgeById.get(id)
+    const edge = this.edge(id)
     if (edge) {
       if (metadata?.animate !== undefined) edge.animate = metadata.animate
       if (metadata?.animation !== undefined) edge.animation = metadata.animation
       if (metadata?.curve !== undefined) edge.interpolate = textOf(metadata.curve)
       return
     }
-    let node = this.nodes.get(id)
-    if (!node) {
-      node = { id, text: '', labelType: 'text', styles: [], classes: [] }
-      this.nodes.set(id, node)
-    }
-    if (label) {
-      node.labelType = label.type
-      node.text = stripDoubleQuotes(label.text)
-    } else node.text ||= id
+    const node = this.vertex(id, label)
     if (shape) node.type = shape
     node.styles.push(...styles)
-    if (metadata) applyMetadata(node, metadata)
+    if (metadata) this.applyMetadata(node, metadata)
+  }
+
+  addStyles(id: string, styles: readonly string[]): void {
+    this.addVertex(id, undefined, undefined, styles)
   }
 
   private readMetadata(id: string, data: string): Record<string, unknown> | undefined {
@@ -173,195 +47,30 @@ export class FlowchartModel implements AccessibleTexts {
       return isPlainObject(value) ? value : undefined
     } catch (error) {
       const reason = error instanceof Error ? error.message : textOf(error)
-      throw semanticError(`Metadata of "${id}" is not valid YAML. ${reason}`, 'syntax')
+      throw this.error(`Metadata of "${id}" is not valid YAML. ${reason}`, 'syntax')
     }
   }
 
-  // ---- Links
-
-  addLink(starts: readonly string[], ends: readonly string[], spec: LinkSpec): void {
-    const id = spec.id?.replace('@', '')
-    starts.forEach((start, s) => {
-      ends.forEach((end, e) => {
-        this.addSingleLink(start, end, spec, s === starts.length - 1 && e === 0 ? id : undefined)
-      })
-    })
-  }
-
-  private addSingleLink(start: string, end: string, spec: LinkSpec, givenId?: string): void {
-    const pair = `${start}\0${end}`
-    const count = this.pairCount.get(pair) ?? 0
-    const isUserDefinedId = givenId !== undefined && !this.edgeById.has(givenId)
-    const { type, stroke, length, text } = spec
-    const edge: FlowEdge = {
-      id: isUserDefinedId ? givenId : `L_${start}_${end}_${count === 0 ? 0 : count + 1}`,
-      isUserDefinedId,
-      start,
-      end,
-      text: text ? stripDoubleQuotes(text.text) : '',
-      labelType: text ? normalizeLabelType(text.type) : 'text',
-      classes: [],
-      type,
-      stroke,
-      ...(length !== undefined && { length: Math.min(length, LONGEST_LINK) }),
-      ...(this.defaultInterpolate !== undefined && { interpolate: this.defaultInterpolate }),
+  private applyMetadata(node: FlowNode, metadata: Record<string, unknown>): void {
+    const { shape, label, icon, img, w, h } = metadata
+    if (shape) {
+      const name = textOf(shape)
+      if (name !== name.toLowerCase() || name.includes('_'))
+        throw this.error(`No such shape: ${name}. Shape names should be lowercase.`)
+      if (!isShapeName(name)) throw this.error(`No such shape: ${name}.`)
+      node.type = name
     }
-    const { maxEdges } = this.options
-    if (maxEdges !== undefined && this.edges.length >= maxEdges)
-      throw semanticError(`Edge limit exceeded. The limit is ${maxEdges}.`, 'limit')
-    this.edges.push(edge)
-    this.pairCount.set(pair, count + 1)
-    if (!this.edgeById.has(edge.id)) this.edgeById.set(edge.id, edge)
-  }
-
-  private edgeAt(index: string): FlowEdge {
-    const edge = this.edges[Number(index)]
-    if (edge) return edge
-    const range = `Valid indices for linkStyle are between 0 and ${this.edges.length - 1}.`
-    const help = '(Help: Ensure that the index is within the range of existing edges.)'
-    throw semanticError(`The index ${index} for linkStyle is out of bounds. ${range} ${help}`)
-  }
-
-  updateLink(indices: readonly string[], styles: string[]): void {
-    for (const index of indices) {
-      if (index === 'default') {
-        this.defaultEdgeStyle = styles
-        continue
-      }
-      this.edgeAt(index).style = styles
-      // A line that only has a colour would be filled with black.
-      if (styles.length > 0 && !styles.some(style => style.startsWith('fill'))) styles.push('fill:none')
+    if (label) {
+      node.text = textOf(label)
+      node.labelType = normalizeLabelType(metadata.labelType)
     }
+    if (icon) node.icon = textOf(icon)
+    for (const field of ['form', 'pos', 'constraint'] as const)
+      if (metadata[field]) node[field] = textOf(metadata[field])
+    if (img) node.img = textOf(img)
+    // A picture speaks for itself, unless it was given words.
+    if ((icon || img) && !hasText(label) && node.text === node.id) node.text = ''
+    if (w) node.assetWidth = Number(textOf(w))
+    if (h) node.assetHeight = Number(textOf(h))
   }
-
-  updateLinkInterpolate(indices: readonly string[], curve: string): void {
-    for (const index of indices) {
-      if (index === 'default') this.defaultInterpolate = curve
-      else this.edgeAt(index).interpolate = curve
-    }
-  }
-
-  // ---- Classes, tooltips and clicks
-
-  addClass(names: string, styles: readonly string[]): void {
-    const entries = styles
-      .join(',')
-      .replace(/\\,/g, '\0')
-      .split(',')
-      .map(entry => entry.replaceAll('\0', ','))
-    for (const id of names.split(',')) {
-      let known = this.classes.get(id)
-      if (!known) {
-        known = { id, styles: [], textStyles: [] }
-        this.classes.set(id, known)
-      }
-      for (const entry of entries) {
-        known.styles.push(entry)
-        if (entry.includes('color')) known.textStyles.push(entry.replace('fill', 'bgFill'))
-      }
-    }
-  }
-
-  setClass(ids: string, name: string): void {
-    for (const id of ids.split(','))
-      for (const owner of [this.nodes.get(id), this.edgeById.get(id), this.subgraphLookup.get(id)])
-        owner?.classes.push(name)
-  }
-
-  setTooltip(ids: string, tooltip: string): void {
-    for (const id of ids.split(',')) this.tooltips.set(id, tooltip)
-  }
-
-  setLink(ids: string, url: string, target?: string): void {
-    const trimmed = url.trim()
-    for (const id of ids.split(',')) {
-      const node = this.nodes.get(id)
-      if (!node) continue
-      node.link = trimmed ? decodeAndSanitizeUrl(trimmed) : undefined
-      node.linkTarget = target
-    }
-    this.setClass(ids, 'clickable')
-  }
-
-  /** The callback's name is for pages that run scripts; nothing is ever called. */
-  setClickEvent(ids: string): void {
-    this.setClass(ids, 'clickable')
-  }
-
-  // ---- The diagram itself
-
-  setDirection(written: string): void {
-    const text = written.trim()
-    if (text.includes('<')) this.direction = 'RL'
-    else if (text.includes('^')) this.direction = 'BT'
-    else if (text.includes('>')) this.direction = 'LR'
-    else this.direction = text.includes('v') || text === 'TD' ? 'TB' : text
-  }
-
-  setAccTitle(text: string): void {
-    this.accTitle = text.trimStart()
-  }
-
-  setAccDescription(text: string): void {
-    this.accDescr = text.replace(/\n\s+/g, '\n')
-  }
-
-  /** Returns the subgraph's id. One text for id and title is a title alone when it holds blanks. */
-  addSubGraph(
-    given: LabelText | undefined,
-    items: readonly SubgraphItem[],
-    title: LabelText | undefined,
-  ): string {
-    const hasOwnId = given !== undefined && !(given === title && /\s/.test(given.text))
-    const id = (hasOwnId && given.text.trim()) || `subGraph${this.subCount}`
-    this.subCount++
-    const named = new Set<string>()
-    let dir = this.options.inheritDir ? this.direction : undefined
-    for (const item of items) {
-      if (typeof item === 'string') named.add(item)
-      else if ('dir' in item) dir = item.dir
-      else for (const each of item) named.add(each)
-    }
-    const own = [...named].filter(each => each.trim() && !this.members.has(each) && each !== id)
-    for (const each of own) this.members.add(each)
-    const known = this.subgraphLookup.get(id)
-    if (known) {
-      known.nodes.push(...own)
-      return id
-    }
-    const subgraph: FlowSubgraph = {
-      id,
-      nodes: own,
-      title: title?.text.trim() ?? '',
-      classes: [],
-      ...(dir !== undefined && { dir }),
-      labelType: normalizeLabelType(title?.type),
-    }
-    this.subgraphs.push(subgraph)
-    this.subgraphLookup.set(id, subgraph)
-    return id
-  }
-}
-
-function applyMetadata(node: FlowNode, metadata: Record<string, unknown>): void {
-  const { shape, label, icon, img, w, h } = metadata
-  if (shape) {
-    const name = textOf(shape)
-    if (name !== name.toLowerCase() || name.includes('_'))
-      throw semanticError(`No such shape: ${name}. Shape names should be lowercase.`)
-    if (!isShapeName(name)) throw semanticError(`No such shape: ${name}.`)
-    node.type = name
-  }
-  if (label) {
-    node.text = textOf(label)
-    node.labelType = normalizeLabelType(metadata.labelType)
-  }
-  if (icon) node.icon = textOf(icon)
-  for (const field of ['form', 'pos', 'constraint'] as const)
-    if (metadata[field]) node[field] = textOf(metadata[field])
-  if (img) node.img = textOf(img)
-  // A picture speaks for itself, unless it was given words.
-  if ((icon || img) && !hasText(label) && node.text === node.id) node.text = ''
-  if (w) node.assetWidth = Number(textOf(w))
-  if (h) node.assetHeight = Number(textOf(h))
 }

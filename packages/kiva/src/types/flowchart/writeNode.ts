@@ -22,20 +22,27 @@ export function classSuffixOf({ cssClasses }: FlowGraphNode): string {
   return classListSuffix(cssClasses.replace(/^default\s?/, ''))
 }
 
-export function writeNode(measured: MeasuredNode, links: DiagramLink[], options: RenderOptions): string {
+/** `look` replaces the outline, and the name of the shape in the node's class. */
+export function writeNode(
+  measured: MeasuredNode,
+  links: DiagramLink[],
+  options: RenderOptions,
+  look?: { shape: string; outline: string },
+): string {
   const { node, shape, style, label, dy, box } = measured
   const suffix = classSuffixOf(node)
   const hasPicture = Boolean(node.img || node.icon)
   const ink = !hasPicture && shapeHasOutline(shape) ? inkFillAttr(style) : ''
   const text = writeLabelText(label, 0, dy, ` class="kiva-label"${ink}${style.text}`, options.icons)
   const isInternal = / internal-link(?: |$)/.test(suffix)
-  const content = bodyOf(measured, options) + (isInternal ? internalLink(node, text, links, options) : text)
+  const outline = look?.outline ?? bodyOf(measured, options)
+  const content = outline + (isInternal ? internalLink(node, text, links, options) : text)
   const tooltip = node.tooltip ? `<title>${decodeAndEscape(node.tooltip)}</title>` : ''
   const target = node.linkTarget ? ` target="${escapeXml(node.linkTarget)}"` : ''
   const linked = node.link
     ? wrapLink(tooltip + content, node.link, node.id, links, options, target)
     : tooltip + content
-  const attrs = `class="kiva-node kiva-shape-${shape}${suffix}" data-id="${decodeAndEscape(node.id)}"`
+  const attrs = `class="kiva-node kiva-shape-${look?.shape ?? shape}${suffix}" data-id="${decodeAndEscape(node.id)}"`
   return `<g ${attrs} transform="${path`translate(${box.x},${box.y})`}">${linked}</g>`
 }
 

@@ -1,0 +1,260 @@
+import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { KivaError, parse, render } from '../../index.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { lexAgentflow } from './lexAgentflow.ts'
+import { destructAgentflowLink } from './links.ts'
+import { dropTrailingCommas } from './metadata.ts'
+import type { AgentflowModel } from './model.ts'
+
+const textOf = (lines: string[]) => ['agentflow-beta', ...lines].join('\n')
+const read = (...lines: string[]) => parse(textOf(lines)) as unknown as AgentflowModel
+const draw = (...lines: string[]) => render(textOf(lines), { measurer: fallbackMeasurer }).svg
+const errorOf = (text: string): KivaError | undefined => {
+  try {
+    parse(text)
+  } catch (error) {
+    if (error instanceof KivaError) return error
+    throw error
+  }
+  return undefined
+}
+
+it.each([
+  ['A-->B', 'NODE_STRING:A LINK:--> NODE_STRING:B'],
+  ['A -- waits for --> B', 'NODE_STRING:A START_LINK: --  EDGE_TEXT:waits for LINK: -->  NODE_STRING:B'],
+  ['A -.-> B', 'NODE_STRING:A LINK: -.- TAGEND:> TEXT: B'],
+  ['A --- B', 'NODE_STRING:A START_LINK: -- EDGE_TEXT:- B'],
+  ['A==B', 'NODE_STRING:A INVALID:'],
+  ['A\n --> B', 'NODE_STRING:A LINK:\n -->  NODE_STRING:B'],
+  ['A@{shape: tool}', 'NODE_STRING:A SHAPE_DATA: SHAPE_DATA:shape: tool'],
+  ['A@b', 'LINK_ID:A@ NODE_STRING:b'],
+  ['A[50% done]', 'NODE_STRING:A SQS:[ TEXT:50% done SQE:]'],
+  ['A[a %% no\nb]', 'NODE_STRING:A SQS:[ TEXT:a  TEXT:\nb SQE:]'],
+  ['A  %% note', 'NODE_STRING:A COMMENT:  %% note'],
+  ['flow-x', 'flow:flow NODE_STRING:-x'],
+  ['A[/a?]', 'NODE_STRING:A TRAPSTART:[/ TEXT:a? INVALID:'],
+  ['global  end \nv v1', 'global:global   end:end  NEWLINE:\n DOWN:v SPACE:  NODE_STRING:v1'],
+])('%j is cut into %j', (text, expected) => {
+  const { kinds, texts } = lexAgentflow(text)
+  const shown = kinds.map((kind, i) => `${kind}:${texts[i]}`).filter(each => !/^(?:EOF|\$end):/.test(each))
+  expect(shown.join(' ')).toBe(expected)
+})
+
+it.each([
+  ['-->', undefined, 'arrow_point normal 1 sequence'],
+  ['--x', undefined, 'arrow_cross normal 1 failure'],
+  ['-.-', undefined, 'arrow_open dotted 1 reference'],
+  ['-.->', undefined, 'arrow_point dotted 1 undefined'],
+  ['---', undefined, 'arrow_open normal 2 undefined'],
+  ['-->', '-.', 'INVALID INVALID undefined undefined'],
+])('%s after %s is %s', (link, opening, expected) => {
+  const { type, stroke, length, edgeSemantic } = destructAgentflowLink(link, opening)
+  expect(`${type} ${stroke} ${length} ${edgeSemantic}`).toBe(expected)
+})
+
+describe('a text says', () => {
+  it('what its vertices are, and what belongs to them', () => {
+    const { vertices, connectors, subGraphs, edges } = read(
+      'A@{ shape: tool, label: "Search", cost: 3 }',
+      'B[/In/] & C{Which?} e1@--> D',
+      'flow F [First] %% the first one',
+      '  accTitle: A pipeline',
+      '  direction LR',
+      '  A --> B',
+      'end',
+      'connector Out [Reply]@{ owner: me }',
+      'global',
+      '  B',
+      'end',
+    ).semanticModel()
+    expect(vertices).toMatchObject([
+      { id: 'A', label: 'Search', shape: 'subroutine', vertexKind: 'tool', metadata: { cost: 3 } },
+      { id: 'B', vertexKind: 'input' },
+      { id: 'C', vertexKind: 'decision' },
+      { id: 'D', vertexKind: 'task' },
+    ])
+    expect(connectors).toEqual([{ id: 'Out', title: 'Reply', metadata: { owner: 'me' } }])
+    expect(subGraphs).toEqual([{ id: 'F', nodes: ['A'], type: 'flow', title: 'First', direction: 'LR' }])
+    expect(edges.map(({ id }) => id)).toEqual(['L_B_D_0', 'e1', 'L_A_B_0'])
+  })
+
+  it('where its elements stand', () => {
+    const { mappings } = read('flow F [x]', '  A[Read]@{ a: 1 } --> B', 'end')
+    const places = mappings.map(({ id, type, position: at }) => [
+      `${type} ${id}`,
+      `${at.startLine}:${at.startColumn}-${at.endLine}:${at.endColumn}`,
+    ])
+    expect(places).toEqual([
+      ['vertex A', '3:2-3:17'],
+      ['vertex B', '3:23-3:24'],
+      ['edge B', '3:2-3:24'],
+      ['subgraph F', '2:0-4:3'],
+    ])
+  })
+
+  it('data on several lines, with commas as in JSON', () => {
+    const { nodes } = read(
+      'A@{',
+      '  shape: action,',
+      '  tags: [a,',
+      '    b],',
+      '  note: "x,"',
+      '}',
+      'A --> B',
+    )
+    expect(nodes.get('A')!.metadata).toMatchObject({ shape: 'hexagon', tags: ['a', 'b'], note: 'x,' })
+    expect(dropTrailingCommas('a: |\n  b,\nc: 1, # d,')).toBe('a: |\n  b,\nc: 1 # d,')
+  })
+
+  it('once what can not be drawn as written, also when it is drawn again', () => {
+    const model = read(
+      'A((Round))',
+      'flow B',
+      ' flow A1',
+      ' x',
+      ' end',
+      'end',
+      'flow A1',
+      ' B',
+      'end',
+      'I[/in/]',
+    )
+    render(model)
+    render(model)
+    expect(model.diagnostics.map(({ id, nodeId, position }) => [id, nodeId, position?.startLine])).toEqual([
+      ['CONTAINMENT_VIOLATION', 'B', 3],
+      ['SHAPE_REMOVED', 'A', 2],
+      ['SHAPE_UNSUPPORTED', 'I', 11],
+    ])
+  })
+})
+
+it.each([
+  ['LR x\nA', "Expecting 'NEWLINE', 'SPACE', got 'NODE_STRING'"],
+  ['LR %% note\nA', 'fine'],
+  [' %% note', 'Lexical error on line 1. Unrecognized text.'],
+  ['\nA &B', "Expecting 'SPACE', got 'NODE_STRING'"],
+  ['\nA -->|x|  B', "Expecting 'NODE_STRING', got 'SPACE'"],
+  ['\nA@{ a: 1 }  \nB', 'fine'],
+  ['\nA@{ a: 1 } ;', "Expecting 'AMP', got 'SEMI'"],
+  ['\nA @{ a: 1 }', "Expecting 'COMMENT', 'SEMI', 'NEWLINE', 'EOF', got 'SHAPE_DATA'"],
+  ['\nflow A [x] @{ a: 1 }\nend', "Expecting 'COMMENT', 'SEMI', 'NEWLINE', 'EOF', 'SHAPE_DATA', got 'SPACE'"],
+  ['\nflow %% unnamed\nA\nend', 'fine'],
+  ['\nflow\nA\n%% more\n', "Expecting 'end', got '$end'"],
+  ['\nglobal x\nend', "Expecting 'COMMENT', 'SEMI', 'NEWLINE', 'EOF', got 'NODE_STRING'"],
+  ['\nA@{ shape: roundedRect }', 'No such shape: roundedRect. Shape names should be lowercase.'],
+  ['\nA@{ shape: blob }', 'No such shape: blob.'],
+  ['\nA@{ shape: 5 }', 'No such shape: 5.'],
+])('agentflow-beta%j: %s', (rest, message) => {
+  const found = errorOf(`agentflow-beta${rest.startsWith('LR') ? ' ' : ''}${rest}`)?.message ?? 'fine'
+  expect(found.split('\n').at(found.includes('Expecting') ? -1 : 0)).toBe(message)
+})
+
+it('names the place of an error in the text as it was written', () => {
+  const early = errorOf('---\ntitle: x\n---\nagentflow-beta\nA@{ a: 1 }   \nB == C')
+  expect([early?.line, early?.column]).toEqual([6, 3])
+  const late = errorOf('agentflow-beta\nflow\nA --> B\n\n%% to do\n')
+  expect([late?.line, late?.column]).toEqual([3, 8])
+  expect(errorOf('agentflow-beta\nA\nB@{ a: [ }')?.message).toMatch(
+    /^Metadata of "B" is not valid YAML\. .*\(3:2\)$/,
+  )
+})
+
+describe('a drawing', () => {
+  it('shows kinds by their colours, and links by what they mean', () => {
+    const svg = draw('A[[Search]] --> B', 'A --x C', 'A -.- D@{ shape: refdoc }', 'connector E')
+    expect(svg).toContain('class="kiva-node kiva-shape-fr-rect kiva-kind-tool" data-id="A"')
+    expect(svg).toContain('kiva-shape-rounded kiva-kind-connector')
+    expect(svg.match(/kiva-edge-\w+/g)).toEqual([
+      'kiva-edge-sequence',
+      'kiva-edge-failure',
+      'kiva-edge-reference',
+    ])
+  })
+
+  it('joins a node to the border of the flow around it', () => {
+    const svg = draw('flow F', ' A --> B', ' B --> F', 'end')
+    const [, x0, y0, x1, y1] =
+      /kiva-edge-sequence" data-id="L_B_F_0"><path d="M(.+?),(.+?)L(.+?),(.+?)"/.exec(svg)!
+    expect(x0).toBe(x1)
+    expect(Number(y1)).toBeGreaterThan(Number(y0))
+  })
+
+  it('shows a collapsed flow with what its contents are linked to', () => {
+    const svg = draw('flow F [Hidden]', ' A --> B', 'end', 'F@{ view: collapsed }', 'B --> C')
+    expect(svg).toContain('kiva-shape-collapsed"')
+    expect(svg.match(/kiva-edge-sequence/g)).toHaveLength(1)
+  })
+
+  it('turns when it is wider than its room', () => {
+    const text = `agentflow-beta LR\n${Array.from({ length: 6 }, (_, i) => `N${i} --> N${i + 1}`).join('\n')}`
+    const widthFor = (options: object) => render(text, { ...options, measurer: fallbackMeasurer }).width
+    expect(widthFor({ maxWidth: 400 })).toBeLessThan(400)
+    expect(widthFor({ maxWidth: 400, autoDirection: false })).toBe(widthFor({}))
+  })
+})
+
+it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const pieces = [
+    'A',
+    'B',
+    'F',
+    'e1@',
+    ' --> ',
+    ' --x ',
+    ' -.- ',
+    '-- t -->',
+    ' & ',
+    '[',
+    ']',
+    '{',
+    '}',
+    '"',
+    '|',
+    ' ',
+  ]
+  pieces.push(
+    '\nflow F\n',
+    '\nflow A\n',
+    '\nend\n',
+    '\nglobal\n',
+    '\nconnector C\n',
+    '@{',
+    'shape: tool',
+    'view: collapsed',
+  )
+  pieces.push(
+    '%% c\n',
+    '\n',
+    '\n',
+    '[x]',
+    '[[x]]',
+    '\nF@{ view: collapsed }\n',
+    '\nA@{ view: collapsed }\n',
+    '\nstyle A fill:red\n',
+  )
+  for (let round = 0; round < 1000; round++) {
+    const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)])
+    const text = `agentflow-beta\n${parts.join('')}`
+    try {
+      const { svg } = render(text, { measurer: fallbackMeasurer })
+      if (/NaN|undefined/.test(svg)) throw new Error('not a number')
+    } catch (error) {
+      if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
+    }
+  }
+})
+
+it.each([
+  ['lines of one blank', `${' \n'.repeat(24_000)}-`],
+  ['blanks', `A${' '.repeat(45_000)}%`],
+  ['blanks in an edge text', `A -- ${'x '.repeat(20_000)}`],
+  ['dashes', `A -- ${'- '.repeat(20_000)}`],
+  ['percent signs', `A[${'%'.repeat(40_000)}`],
+])('%s cost no more than other text', (_, text) => {
+  const before = performance.now()
+  lexAgentflow(`agentflow-beta\n${text}`)
+  expect(performance.now() - before).toBeLessThan(1000)
+})

@@ -1,0 +1,157 @@
+// Draws an agent flow: every vertex in the colour of its kind, flows as tinted groups, and links by what they mean.
+import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
+import { seriesColor } from '../../drawing/colors.ts'
+import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
+import { indexPointsByRow } from '../../layout/cluster/geometry.ts'
+import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
+import { configSection, configSize } from '../../reading/config.ts'
+import { narrowestDrawing } from '../../render/narrowest.ts'
+import { path, rectAt } from '../../shapes/outlines.ts'
+import { drawShape, shapeSize } from '../../shapes/shapes.ts'
+import { buildEdgePath } from '../../svg/edgePath.ts'
+import { markerLength } from '../../svg/edges.ts'
+import { type FilledRegion, placeClusterTitleX } from '../../svg/regions.ts'
+import { hasFillDeclaration, hasVisibleFill, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
+import { createTextMeasurer } from '../../text/measurer.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import {
+  type DrawnEdge,
+  type FlowScene,
+  measureFlow,
+  placeUnderTitle,
+  writeFlowDrawing,
+} from '../flowchart/flowScene.ts'
+import type { MeasuredNode, Room } from '../flowchart/measureNodes.ts'
+import { loopPath, routeOnShapes, writeEdges } from '../flowchart/writeEdges.ts'
+import { classSuffixOf, writeNode } from '../flowchart/writeNode.ts'
+import { agentflowGraphOf } from './agentflowGraph.ts'
+import { isHolding, routeBorderEdges } from './borderEdges.ts'
+import { AGENTFLOW_KINDS, type AgentflowKind, GROUP_SLOT } from './kinds.ts'
+import type { AgentflowModel } from './model.ts'
+
+export function renderAgentflow(
+  model: AgentflowModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): Drawing {
+  const isLevel = model.direction === 'LR' || model.direction === 'RL'
+  const draw = ({ topDown }: { topDown: boolean }) => drawAgentflow(model, config, options, topDown)
+  return narrowestDrawing(options, isLevel, draw, { mayCompact: false })
+}
+
+const GROUP_PADDING = 20
+const GROUP_TITLE_TOP = 8
+/** Below its label a collapsed flow has a dashed rule, and under that three dots. */
+const MARK_ROOM = 14
+
+function drawAgentflow(
+  model: AgentflowModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  topDown: boolean,
+): Drawing {
+  const section = configSection(config, 'agentflow')
+  const minNodeWidth = configSize(section, 'minNodeWidth', 120)
+  const room: Room = {
+    measurer: options.measurer ?? createTextMeasurer(options.fontFamily, options.fontFamilyMono),
+    fontSize: options.fontSize ?? 16,
+    labelWidth: configSize(section, 'wrappingWidth', 120),
+    titleWidth: 4000,
+    groupPadding: GROUP_PADDING,
+    sizeOf(shape, width, height) {
+      const roomyWidth = Math.max(width, minNodeWidth)
+      if (shape !== 'collapsedGroup') return shapeSize(shape, shape === 'diam' ? width : roomyWidth, height)
+      return { w: roomyWidth + 36, h: height + 24 + MARK_ROOM, dy: -MARK_ROOM / 2 }
+    },
+  }
+  const scene = measureFlow(agentflowGraphOf(model, config), topDown ? 'TB' : model.direction, room)
+  const { nodes, boxes, edges, direction, edgeFontSize } = scene
+  const toBorders = edges.filter(({ link }) => isHolding(boxes, link.src, link.dst))
+  const laidOut = edges.filter(drawn => !toBorders.includes(drawn))
+  const links = laidOut.map(({ link }) => link)
+  const size = layoutClusters(boxes, links, direction, {
+    nodeSep: configSize(section, 'nodeSpacing', 40),
+    edgeSep: 16,
+    rankSep: configSize(section, 'rankSpacing', 48),
+    portSep: 20,
+  })
+  const title = placeUnderTitle(scene, size, model.title, 4000, room, options)
+  routeBorderEdges(toBorders, scene)
+
+  const drawnLinks: DiagramLink[] = []
+  const { clusters, regions } = drawFlows(scene, options)
+  const pathOf = (drawn: DrawnEdge) => {
+    const { edge, link, loop } = drawn
+    if (loop >= 0) return loopPath(scene, drawn)
+    if (link.route.length < 6) return undefined
+    const curve = toBorders.includes(drawn) ? 'linear' : edge.curve
+    return buildEdgePath(routeOnShapes(link, nodes), curve, 0, markerLength(edge.arrowTypeEnd))
+  }
+  const layers = {
+    clusters,
+    ...writeEdges([...laidOut, ...toBorders], pathOf, regions, scene, options, meaningOf),
+    nodes: nodes
+      .map(each => (each.node.isGroup ? '' : writeNode(each, drawnLinks, options, lookOf(each))))
+      .join(''),
+  }
+  return writeFlowDrawing('agentflow', model, title, layers, edgeFontSize, drawnLinks, options)
+}
+
+function meaningOf({ edge: { thickness, arrowTypeEnd } }: DrawnEdge): string {
+  if (thickness === 'dotted') return 'reference'
+  return arrowTypeEnd === 'arrow_cross' ? 'failure' : 'sequence'
+}
+
+function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): string {
+  const color = seriesColor(slot)
+  const faint = hasFillDeclaration(shape) ? '' : ` fill-opacity="${opacity}"`
+  return ` fill="${color}"${faint} stroke="${color}"`
+}
+
+function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
+  const regions: FilledRegion[] = []
+  let clusters = ''
+  const rows = new Map<number, number[]>()
+  if (nodes.some(({ node }) => node.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)
+  for (const { node, box, label, style } of nodes) {
+    if (!node.isGroup) continue
+    const [left, top] = [box.x - box.w / 2, box.y - box.h / 2]
+    if (hasVisibleFill(style.shape))
+      regions.push({ box: [left, top, left + box.w, top + box.h], shape: style.shape })
+    const titleX = placeClusterTitleX(box, label.width, rows, GROUP_PADDING)
+    const titleY = top + GROUP_TITLE_TOP + label.height / 2
+    const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, 'var(--_m)')}${style.text}`
+    const look = withCornerRadius(seriesFillAttrs(node.colorIndex ?? GROUP_SLOT, '0.06', style) + style.shape)
+    clusters +=
+      `<g class="kiva-cluster kiva-flow${classSuffixOf(node)}" data-id="${decodeAndEscape(node.id)}">` +
+      `${rectAt(left, top, box.w, box.h, look)}${writeLabelText(label, titleX, titleY, attrs, icons)}</g>`
+  }
+  return { clusters, regions }
+}
+
+/** How a vertex shows its kind, and a collapsed flow that there is more in it. */
+function lookOf({ node, shape, style, w, h }: MeasuredNode): { shape: string; outline: string } {
+  if (shape === 'collapsedGroup') {
+    const slot = node.colorIndex ?? GROUP_SLOT
+    const color = seriesColor(slot)
+    const look = withCornerRadius(seriesFillAttrs(slot, '0.06', style) + style.shape)
+    const rule = h / 2 - 16
+    const d = path`M${-w / 2 + 10},${rule}H${w / 2 - 10}`
+    const dots = [-9, 0, 9].map(x => dotPath(x, rule + 8)).join('')
+    return {
+      shape: 'collapsed',
+      outline:
+        rectAt(-w / 2, -h / 2, w, h, look) +
+        `<path d="${d}" fill="none" stroke="${color}" stroke-dasharray="3 3"${style.line}/>` +
+        `<path class="kiva-collapsed-mark" d="${dots}" fill="${color}" stroke="none"/>`,
+    }
+  }
+  const kind = node.kind ?? 'task'
+  const slot = Math.max(0, AGENTFLOW_KINDS.indexOf(kind as AgentflowKind))
+  const attrs = seriesFillAttrs(slot, '0.14', style) + style.shape
+  const lineAttrs = ` stroke="${seriesColor(slot)}"${style.line}`
+  return { shape: `${shape} kiva-kind-${kind}`, outline: drawShape(shape, w, h, attrs, lineAttrs) }
+}
+
+const dotPath = (x: number, y: number) =>
+  path`M${x - 1.75},${y}a1.75,1.75 0 1 0 3.5,0a1.75,1.75 0 1 0 -3.5,0Z`

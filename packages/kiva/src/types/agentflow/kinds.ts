@@ -1,0 +1,50 @@
+// What the vertices of an agent flow stand for, and the shapes that show it.
+import type { FlowNode } from '../flowchart/flowModel.ts'
+
+/** The place of each kind is its place in the series' colours. */
+export const AGENTFLOW_KINDS = ['tool', 'task', 'decision', 'input', 'refdoc', 'connector', 'action'] as const
+export type AgentflowKind = (typeof AGENTFLOW_KINDS)[number]
+/** All groups share the colour after those of the kinds. */
+export const GROUP_SLOT = AGENTFLOW_KINDS.length
+
+const SHAPES_OF_TYPES = new Map([
+  ['task', 'roundedRect'],
+  ['tool', 'subroutine'],
+  ['input', 'lean-right'],
+  ['decision', 'diamond'],
+  ['refdoc', 'lin-doc'],
+  ['action', 'hexagon'],
+  ['round', 'rect'],
+])
+
+export function agentflowShapeForType(type: string): string {
+  return SHAPES_OF_TYPES.get(type) ?? type
+}
+
+export const DEFAULT_SHAPE = 'roundedRect'
+
+const words = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/))
+
+export const SHAPES = words(`
+  roundedRect subroutine subprocess subproc framed-rectangle lean-right diamond lin-doc lined-document hexagon hex
+  connector collapsedGroup
+`)
+
+/** Earlier versions of the language drew them. */
+export const REMOVED_SHAPES = words(`
+  doc stadium terminal circle trapezoid inv_trapezoid inv-trapezoid doublecircle double-circle typeDeclaration procs
+  lean_left lean-left in-out cylinder ellipse odd tag-rect tagged-rectangle delay half-rounded-rectangle lin-rect
+  lined-rectangle win-pane window-pane curv-trap curved-trapezoid
+`)
+
+const KINDS_OF_SHAPES = new Map<string, AgentflowKind>([
+  ...['subroutine', 'subprocess', 'subproc', 'framed-rectangle'].map(shape => [shape, 'tool'] as const),
+  ...['hexagon', 'hex'].map(shape => [shape, 'action'] as const),
+  ...['lean-right', 'lean_right'].map(shape => [shape, 'input'] as const),
+  ...['lin-doc', 'lined-document'].map(shape => [shape, 'refdoc'] as const),
+  ['diamond', 'decision'],
+])
+
+export function vertexKind({ type = '' }: FlowNode): AgentflowKind {
+  return KINDS_OF_SHAPES.get(agentflowShapeForType(type)) ?? 'task'
+}

@@ -1,0 +1,279 @@
+// An agent flow as its text describes it: tools, tasks and decisions in flows, and what is odd about them.
+import { KivaError } from '../../contract/error.ts'
+import { emptyRecord, isPlainObject, textOf } from '../../reading/config.ts'
+import { normalizeLabelType } from '../../reading/labelType.ts'
+import { locateSourcePosition } from '../../reading/positions.ts'
+import { isAgentflowShapeName } from '../../shapes/names.ts'
+import {
+  FlowModel,
+  type FlowNode,
+  type FlowOptions,
+  type FlowSubgraph,
+  type LabelText,
+  type SubgraphItem,
+} from '../flowchart/flowModel.ts'
+import { type AgentflowKind, agentflowShapeForType, vertexKind } from './kinds.ts'
+import { readAgentflowData } from './metadata.ts'
+import { SourceMap, type SourceMapping, type SourceSpan, type TextRange } from './sourceMap.ts'
+
+export interface AgentflowDiagnostic {
+  /** "SHAPE_REMOVED", for instance. */
+  id: string
+  severity: 'error' | 'warning'
+  message: string
+  nodeId?: string
+  position?: SourceSpan
+}
+
+export interface AgentflowOptions extends FlowOptions {
+  /** The text that the parser got, and how many lines stood before it. */
+  source: string
+  lineOffset: number
+}
+
+type Metadata = Record<string, unknown>
+
+/** Keys of metadata that the diagram itself understands. The others are the writer's own. */
+const RESERVED_KEYS = new Set([
+  ...['shape', 'view', 'icon', 'img', 'form', 'pos', 'w', 'h', 'class', 'style', 'labelType'],
+])
+
+/** What is said about an element, without anything of its looks. */
+export interface AgentflowSummary {
+  vertices: {
+    id: string
+    label?: string
+    shape?: string
+    vertexKind: AgentflowKind
+    metadata?: Metadata
+  }[]
+  edges: {
+    start: string
+    end: string
+    id?: string
+    label?: string
+    type?: string
+    stroke?: string
+    edgeSemantic?: string
+    length?: number
+    metadata?: Metadata
+  }[]
+  subGraphs: {
+    id: string
+    nodes: string[]
+    type: 'flow'
+    title: string
+    direction?: string
+    metadata?: Metadata
+  }[]
+  connectors: { id: string; title?: string; metadata?: Metadata }[]
+  diagnostics: AgentflowDiagnostic[]
+  direction?: string
+}
+
+export class AgentflowModel extends FlowModel {
+  readonly type = 'agentflow'
+  /** They are among the nodes too. */
+  readonly connectors = new Map<string, FlowNode>()
+  /** They stand in no group, wherever they are written. */
+  readonly globalNodes = new Set<string>()
+  readonly diagnostics: AgentflowDiagnostic[] = []
+  private readonly told = new Set<string>()
+  readonly source: SourceMap
+  declare readonly options: AgentflowOptions
+
+  constructor(options: AgentflowOptions) {
+    super(options)
+    this.source = new SourceMap(options.source, options.lineOffset)
+  }
+
+  get mappings(): SourceMapping[] {
+    return this.source.mappings
+  }
+
+  // ---- Vertices
+
+  addVertex(id: string, label?: LabelText, shape?: string, props?: Record<string, string>): void {
+    if (!this.canBeVertex(id)) return
+    const node = this.vertex(id, label)
+    if (shape) node.type = shape
+    if (props) node.props = { ...node.props, ...props }
+  }
+
+  addStyles(id: string, styles: readonly string[]): void {
+    if (!this.canBeVertex(id)) return
+    const node = this.vertex(id, undefined)
+    for (const style of styles) node.styles.push(style)
+  }
+
+  /** Data belongs to the group, the connector, the link or the vertex of this id. */
+  addMetadata(id: string, text: string, range: TextRange): void {
+    if (!id.trim()) return
+    const metadata = this.readMetadata(id, text, range)
+    const owner = this.subgraph(id) ?? this.connectors.get(id)
+    if (owner) {
+      owner.metadata = Object.assign(owner.metadata ?? emptyRecord(), metadata)
+      return
+    }
+    const edge = this.edge(id)
+    if (edge) {
+      if (metadata.animate !== undefined) edge.animate = metadata.animate
+      if (metadata.animation !== undefined) edge.animation = metadata.animation
+      if (metadata.curve !== undefined) edge.interpolate = textOf(metadata.curve)
+      edge.metadata = Object.assign(edge.metadata ?? emptyRecord(), metadata)
+      return
+    }
+    if (!this.canBeVertex(id)) return
+    const node = this.vertex(id, undefined)
+    if (metadata.shape) {
+      node.type = this.shapeNamed(metadata.shape, range)
+      metadata.shape = node.type
+    }
+    node.metadata = Object.assign(node.metadata ?? emptyRecord(), metadata)
+    if (metadata.label) {
+      node.text = textOf(metadata.label)
+      node.labelType = normalizeLabelType(metadata.labelType)
+    }
+  }
+
+  private canBeVertex(id: string): boolean {
+    return id.trim() !== '' && id !== 'connectors' && !this.edge(id)
+  }
+
+  private readMetadata(id: string, text: string, range: TextRange): Metadata {
+    try {
+      const data = readAgentflowData(text)
+      return isPlainObject(data) ? data : emptyRecord()
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : textOf(error)
+      const { line, column } = this.placeOf(range)
+      const message = `Metadata of "${id}" is not valid YAML. ${reason} (${line}:${column})`
+      throw new KivaError(message, 'syntax', { type: this.type, line, column })
+    }
+  }
+
+  private shapeNamed(written: unknown, range: TextRange): string {
+    const refuse = (name: string, hint = '') => {
+      const { line, column } = this.placeOf(range)
+      return new KivaError(`No such shape: ${name}.${hint}`, 'semantic', { type: this.type, line, column })
+    }
+    if (typeof written !== 'string') throw refuse(JSON.stringify(written))
+    if (written !== written.toLowerCase() || written.includes('_'))
+      throw refuse(written, ' Shape names should be lowercase.')
+    const shape = agentflowShapeForType(written)
+    if (!isAgentflowShapeName(shape)) throw refuse(shape)
+    return shape
+  }
+
+  private placeOf({ start }: TextRange): { line: number; column: number } {
+    return locateSourcePosition(this.options.source, start)
+  }
+
+  // ---- Flows, connectors and global nodes
+
+  protected override reopen(group: FlowSubgraph, title: string, dir: string | undefined): void {
+    if (title) group.title = title
+    if (dir !== undefined) group.dir = dir
+  }
+
+  protected override isFree(id: string): boolean {
+    return super.isFree(id) && !this.globalNodes.has(id)
+  }
+
+  addGlobal(items: readonly SubgraphItem[]): void {
+    const ids = items.flatMap(item => {
+      if (typeof item === 'string') return [item.trim()]
+      return 'dir' in item ? [] : item.map(id => id.trim())
+    })
+    let hasMoved = false
+    for (const id of ids) {
+      if (!id) continue
+      this.globalNodes.add(id)
+      if (this.members.delete(id)) hasMoved = true
+    }
+    if (!hasMoved) return
+    for (const group of this.subgraphs) group.nodes = group.nodes.filter(id => !this.globalNodes.has(id))
+  }
+
+  /** Returns its id. A connector that is written again only takes a new title. */
+  addConnector(given: LabelText, title: LabelText | undefined): string {
+    const id = given.text.trim()
+    if (!id) return ''
+    const text = title?.text.trim() ?? ''
+    const known = this.connectors.get(id)
+    if (known) {
+      if (text) known.text = text
+      return id
+    }
+    const connector: FlowNode = {
+      id,
+      text: text || id,
+      labelType: 'text',
+      styles: [],
+      classes: [],
+      isConnector: true,
+    }
+    this.connectors.set(id, connector)
+    this.nodes.set(id, connector)
+    return id
+  }
+
+  // ---- What is odd, and what it all says
+
+  /** Told once, however often the diagram is drawn. */
+  emit(id: string, severity: AgentflowDiagnostic['severity'], message: string, nodeId: string): void {
+    const key = `${id}\0${nodeId}\0${message}`
+    if (this.told.has(key)) return
+    this.told.add(key)
+    const position = this.source.positionOf(nodeId)
+    this.diagnostics.push({ id, severity, message, nodeId, ...(position && { position }) })
+  }
+
+  semanticModel(): AgentflowSummary {
+    const nodes = [...this.nodes.values()].filter(({ id }) => !this.subgraph(id))
+    return {
+      vertices: nodes
+        .filter(({ isConnector }) => !isConnector)
+        .map(node => ({
+          id: node.id,
+          ...(node.text && { label: node.text }),
+          ...(node.type && { shape: agentflowShapeForType(node.type) }),
+          vertexKind: vertexKind(node),
+          ...ownMetadata(node.metadata),
+        })),
+      edges: this.edges.map(({ start, end, id, text, type, stroke, edgeSemantic, length, metadata }) => ({
+        start,
+        end,
+        id,
+        ...(text && { label: text }),
+        type,
+        stroke,
+        ...(edgeSemantic && { edgeSemantic }),
+        ...(length !== undefined && { length }),
+        ...(metadata && Object.keys(metadata).length > 0 && { metadata: { ...metadata } }),
+      })),
+      subGraphs: this.subgraphs.map(({ id, nodes: members, title, dir, metadata }) => ({
+        id,
+        nodes: [...members],
+        type: 'flow',
+        title,
+        ...(dir !== undefined && { direction: dir }),
+        ...ownMetadata(metadata),
+      })),
+      connectors: nodes
+        .filter(({ isConnector }) => isConnector)
+        .map(({ id, text, metadata }) => ({
+          id,
+          ...(text !== id && { title: text }),
+          ...ownMetadata(metadata),
+        })),
+      diagnostics: this.diagnostics,
+      ...(this.direction !== undefined && { direction: this.direction }),
+    }
+  }
+}
+
+function ownMetadata(metadata: Metadata | undefined): { metadata?: Metadata } {
+  const own = Object.entries(metadata ?? {}).filter(([key]) => !RESERVED_KEYS.has(key))
+  return own.length > 0 ? { metadata: Object.fromEntries(own) } : {}
+}

@@ -1,0 +1,91 @@
+// Which lines of the text each part of an agent flow comes from.
+
+/** Offsets in the text. */
+export interface TextRange {
+  start: number
+  end: number
+}
+
+/** Lines count from 1, columns from 0. */
+export interface SourceSpan {
+  startLine: number
+  startColumn: number
+  endLine: number
+  endColumn: number
+  startIndex: 0
+  endIndex: 0
+}
+
+export interface SourceMapping {
+  id: string
+  type: 'vertex' | 'attachment' | 'edge' | 'subgraph' | 'connector'
+  position: SourceSpan
+}
+
+export class SourceMap {
+  readonly mappings: SourceMapping[] = []
+  private readonly first = new Map<string, SourceMapping>()
+  /** The last mapping of each vertex, until data is attached to a vertex that had no shape. */
+  private readonly vertices = new Map<string, { mapping: SourceMapping; isBare: boolean }>()
+  private readonly lineStarts: number[] = [0]
+  private readonly lineOffset: number
+
+  /** `lineOffset` lines stood before the text. */
+  constructor(text: string, lineOffset: number) {
+    this.lineOffset = lineOffset
+    for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) this.lineStarts.push(at + 1)
+  }
+
+  positionOf(id: string): SourceSpan | undefined {
+    return this.first.get(id)?.position
+  }
+
+  add(id: string, type: SourceMapping['type'], range: TextRange): SourceMapping | undefined {
+    if (!id) return undefined
+    const mapping = { id, type, position: this.span(range) }
+    this.mappings.push(mapping)
+    if (!this.first.has(id)) this.first.set(id, mapping)
+    return mapping
+  }
+
+  addVertex(id: string, shape: string | undefined, range: TextRange): void {
+    const mapping = this.add(id, 'vertex', range)
+    if (mapping) this.vertices.set(id, { mapping, isBare: shape === undefined })
+  }
+
+  /** For data that follows a vertex. */
+  extendVertex(id: string, range: TextRange): void {
+    const known = this.vertices.get(id)
+    if (!known) {
+      this.add(id, 'attachment', range)
+      return
+    }
+    const { position } = known.mapping
+    if (known.isBare) {
+      known.mapping.type = 'attachment'
+      this.vertices.delete(id)
+    }
+    const { endLine, endColumn } = this.span(range)
+    if (endLine < position.endLine || (endLine === position.endLine && endColumn <= position.endColumn))
+      return
+    position.endLine = endLine
+    position.endColumn = endColumn
+  }
+
+  private span({ start, end }: TextRange): SourceSpan {
+    const [startLine, startColumn] = this.placeOf(start)
+    const [endLine, endColumn] = this.placeOf(end)
+    return { startLine, startColumn, endLine, endColumn, startIndex: 0, endIndex: 0 }
+  }
+
+  private placeOf(offset: number): [line: number, column: number] {
+    let low = 0
+    let high = this.lineStarts.length - 1
+    while (low < high) {
+      const middle = (low + high + 1) >> 1
+      if (this.lineStarts[middle]! <= offset) low = middle
+      else high = middle - 1
+    }
+    return [low + 1 + this.lineOffset, offset - this.lineStarts[low]!]
+  }
+}

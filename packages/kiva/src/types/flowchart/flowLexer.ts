@@ -1,0 +1,643 @@
+// Cuts the text of a flow diagram into tokens. What a character means depends on where it stands, so the lexer keeps a
+// stack of modes. It never fails: where nothing fits it ends the list, and the parser says so when it gets there.
+import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../reading/characters.ts'
+import { isUnicodeLetter } from '../../reading/letters.ts'
+import type { TokenList } from '../../reading/tokenCursor.ts'
+
+/** As error messages name them. Each language has its own words for groups. */
+export type FlowToken =
+  | '$end'
+  | 'INVALID'
+  | 'acc_title'
+  | 'acc_title_value'
+  | 'acc_descr'
+  | 'acc_descr_value'
+  | 'acc_descr_multiline_value'
+  | 'SHAPE_DATA'
+  | 'CALLBACKNAME'
+  | 'CALLBACKARGS'
+  | 'MD_STR'
+  | 'STR'
+  | 'STYLE'
+  | 'DEFAULT'
+  | 'LINKSTYLE'
+  | 'INTERPOLATE'
+  | 'CLASSDEF'
+  | 'CLASS'
+  | 'HREF'
+  | 'CLICK'
+  | 'GRAPH'
+  | 'subgraph'
+  | 'flow'
+  | 'connector'
+  | 'global'
+  | 'end'
+  | 'LINK_TARGET'
+  | 'NODIR'
+  | 'DIR'
+  | `direction_${'tb' | 'bt' | 'rl' | 'lr' | 'td'}`
+  | 'LINK_ID'
+  | 'NUM'
+  | 'BRKT'
+  | 'STYLE_SEPARATOR'
+  | 'COLON'
+  | 'AMP'
+  | 'SEMI'
+  | 'COMMA'
+  | 'MULT'
+  | 'LINK'
+  | 'START_LINK'
+  | 'EDGE_TEXT'
+  | '-)'
+  | 'TEXT'
+  | '(-'
+  | 'STADIUMEND'
+  | 'STADIUMSTART'
+  | 'SUBROUTINEEND'
+  | 'SUBROUTINESTART'
+  | 'VERTEX_WITH_PROPS_START'
+  | 'TAGEND'
+  | 'CYLINDEREND'
+  | 'CYLINDERSTART'
+  | 'DOUBLECIRCLEEND'
+  | 'DOUBLECIRCLESTART'
+  | 'TRAPEND'
+  | 'INVTRAPEND'
+  | 'TRAPSTART'
+  | 'INVTRAPSTART'
+  | 'TAGSTART'
+  | 'UP'
+  | 'SEP'
+  | 'DOWN'
+  | 'COMMENT'
+  | 'NODE_STRING'
+  | 'MINUS'
+  | 'UNICODE_TEXT'
+  | 'PIPE'
+  | 'PE'
+  | 'PS'
+  | 'SQE'
+  | 'SQS'
+  | 'DIAMOND_STOP'
+  | 'DIAMOND_START'
+  | 'NEWLINE'
+  | 'SPACE'
+  | 'EOF'
+
+/** The text of a link stands between two parts of it; what ends it depends on its strokes. */
+export type EdgeMode = 'normalEdge' | 'thickEdge' | 'dottedEdge'
+type Mode =
+  | 'default'
+  | 'string'
+  | 'markdown'
+  | 'accTitle'
+  | 'accDescr'
+  | 'accDescrBlock'
+  | 'direction'
+  | 'text'
+  | 'ellipse'
+  | 'trapezoid'
+  | EdgeMode
+  | 'click'
+  | 'callbackName'
+  | 'callbackArgs'
+  | 'shapeData'
+  | 'shapeDataString'
+
+/** Where the languages that share this lexer differ. */
+export interface FlowDialect {
+  /** The first of these words is followed by a direction. */
+  headers: readonly string[]
+  /** With the white space that belongs to the token. */
+  keywords: readonly (readonly [word: string, kind: FlowToken, after?: RegExp])[]
+  /** By the character that a link's strokes begin with: what it may be, in the order in which that is tried. */
+  links: ReadonlyMap<string, readonly (readonly [pattern: RegExp, textMode?: EdgeMode])[]>
+  /** What ends the text of a link. */
+  linkEnds: Partial<Record<EdgeMode, RegExp>>
+  /** What may stand before the strokes. */
+  linkMarks: string
+  invisibleLink?: RegExp
+  blanks: RegExp
+  /** Comments reach the lexer, and are tokens between statements. */
+  hasComments: boolean
+}
+
+/** Every flow diagram has these. */
+export const FLOW_KEYWORDS: FlowDialect['keywords'] = [
+  ['classDef', 'CLASSDEF'],
+  ['class', 'CLASS'],
+  ['style', 'STYLE'],
+  ['default', 'DEFAULT'],
+  ['linkStyle', 'LINKSTYLE'],
+  ['interpolate', 'INTERPOLATE'],
+  ...['_self', '_blank', '_parent', '_top'].map(word => [word, 'LINK_TARGET'] as const),
+]
+
+const SINGLES = new Map<string, FlowToken>([
+  ['#', 'BRKT'],
+  ['&', 'AMP'],
+  ['*', 'MULT'],
+  [',', 'COMMA'],
+  [';', 'SEMI'],
+  ['^', 'UP'],
+])
+
+/** Longer ones first. Each begins a label, whose mode follows. */
+const OPENERS: readonly (readonly [text: string, kind: FlowToken, mode: Mode])[] = [
+  ['(-', '(-', 'ellipse'],
+  ['([', 'STADIUMSTART', 'text'],
+  ['(((', 'DOUBLECIRCLESTART', 'text'],
+  ['(', 'PS', 'text'],
+  ['[[', 'SUBROUTINESTART', 'text'],
+  ['[(', 'CYLINDERSTART', 'text'],
+  ['[/', 'TRAPSTART', 'trapezoid'],
+  ['[\\', 'INVTRAPSTART', 'trapezoid'],
+  ['[', 'SQS', 'text'],
+  ['|', 'PIPE', 'text'],
+  ['{', 'DIAMOND_START', 'text'],
+]
+
+const TEXT_CLOSERS: readonly (readonly [text: string, kind: FlowToken])[] = [
+  ['])', 'STADIUMEND'],
+  [']]', 'SUBROUTINEEND'],
+  [']', 'SQE'],
+  [')]', 'CYLINDEREND'],
+  [')))', 'DOUBLECIRCLEEND'],
+  [')', 'PE'],
+  ['|', 'PIPE'],
+  ['}', 'DIAMOND_STOP'],
+]
+
+const NODE_STRING = /(?:[\w!"#$%&'*+.`?\\/]|-(?=[^>.-]))+/y
+
+const DIRECTIONS = ['TB', 'BT', 'RL', 'LR', 'TD'].map(
+  name =>
+    [
+      `direction_${name.toLowerCase()}` as FlowToken,
+      new RegExp(`.*direction\\s+${name}[^\\n]*`, 'y'),
+    ] as const,
+)
+
+const EDGE_STROKES: Record<EdgeMode, readonly string[]> = {
+  normalEdge: ['-'],
+  thickEdge: ['='],
+  dottedEdge: ['.', '-'],
+}
+
+/** What a text that ends too early is short of. */
+const CLOSING_TOKENS: Partial<Record<Mode, FlowToken>> = {
+  default: 'EOF',
+  accTitle: 'acc_title_value',
+  accDescr: 'acc_descr_value',
+  accDescrBlock: 'acc_descr_multiline_value',
+  click: 'CLICK',
+  callbackName: 'CALLBACKNAME',
+  callbackArgs: 'CALLBACKARGS',
+}
+
+/** With the end of each token in the text, which its own text doesn't always tell. */
+export interface FlowTokens extends TokenList<FlowToken> {
+  ends: number[]
+}
+
+export function lexFlow(text: string, dialect: FlowDialect): FlowTokens {
+  return new FlowLexer(text, dialect).run()
+}
+
+class FlowLexer {
+  private readonly text: string
+  private readonly dialect: FlowDialect
+  private readonly tokens: FlowTokens = { kinds: [], texts: [], starts: [], ends: [] }
+  private at = 0
+  private mode: Mode = 'default'
+  private readonly suspended: Mode[] = []
+  private readonly textEnd: RegExp
+  private readonly trapezoidEnd: RegExp
+  private hasHeader = false
+
+  /** The white space that was last looked past, and whether a link follows it: asked at each of its blanks. */
+  private space = { start: -1, end: -1 }
+  private noLinkAt = -1
+  private blanksEnd = -1
+  /** The next "direction", and up to where no statement of that kind begins. */
+  private nextDirection = 0
+  private noDirectionBefore = 0
+  /** The word that was last searched for an "@", and where that stands. */
+  private word = { end: -1, sign: -1 }
+
+  constructor(text: string, dialect: FlowDialect) {
+    this.text = text
+    this.dialect = dialect
+    const comment = dialect.hasComments ? '|%%(?!\\{)' : ''
+    this.textEnd = new RegExp(`[[\\](){}|"]${comment}`, 'g')
+    this.trapezoidEnd = new RegExp(`[\\\\[\\](){}/]${comment}`, 'g')
+  }
+
+  run(): FlowTokens {
+    const { text, tokens } = this
+    while (this.at < text.length) {
+      if (this.rules[this.mode]()) continue
+      this.push('INVALID', this.at, '')
+      return tokens
+    }
+    const closing = CLOSING_TOKENS[this.mode]
+    if (closing) this.push(closing, this.at, '')
+    this.push('$end', this.at, '')
+    return tokens
+  }
+
+  private readonly rules: Record<Mode, () => boolean> = {
+    default: () => this.keyword() || this.directionStatement() || this.edgeId() || this.plain(),
+    string: () => this.string(),
+    markdown: () => this.markdown(),
+    accTitle: () => this.upToLineEnd('acc_title_value'),
+    accDescr: () => this.upToLineEnd('acc_descr_value'),
+    accDescrBlock: () => this.skipAndLeave('}') || this.upTo('acc_descr_multiline_value', /\}/g),
+    direction: () => this.direction(),
+    text: () => this.labelText(),
+    ellipse: () => this.ellipseText(),
+    trapezoid: () => this.trapezoidText(),
+    normalEdge: () => this.edgeText('normalEdge'),
+    thickEdge: () => this.edgeText('thickEdge'),
+    dottedEdge: () => this.edgeText('dottedEdge'),
+    click: () => this.openString() || (this.isSpace() ? this.skip(1, 'leave') : this.upTo('CLICK', /\s/g)),
+    callbackName: () => this.callbackName(),
+    callbackArgs: () => this.skipAndLeave(')') || this.upTo('CALLBACKARGS', /\)/g),
+    shapeData: () => this.shapeData(),
+    shapeDataString: () => this.shapeDataString(),
+  }
+
+  // ---- Steps
+
+  private get char(): string {
+    return this.text[this.at]!
+  }
+
+  private push(kind: FlowToken, start: number, text: string, end = start + text.length): void {
+    this.tokens.kinds.push(kind)
+    this.tokens.starts.push(start)
+    this.tokens.texts.push(text)
+    this.tokens.ends.push(end)
+  }
+
+  private take(kind: FlowToken, end: number, mode?: Mode | 'leave'): true {
+    this.push(kind, this.at, this.text.slice(this.at, end))
+    return this.skip(end - this.at, mode)
+  }
+
+  private skip(length: number, mode?: Mode | 'leave'): true {
+    this.at += length
+    if (mode === 'leave') this.mode = this.suspended.pop() ?? 'default'
+    else if (mode) {
+      this.suspended.push(this.mode)
+      this.mode = mode
+    }
+    return true
+  }
+
+  private starts(text: string): boolean {
+    return this.text.startsWith(text, this.at)
+  }
+
+  /** The end of a sticky match, -1 for none. */
+  private match(pattern: RegExp, at = this.at): number {
+    pattern.lastIndex = at
+    return pattern.test(this.text) ? pattern.lastIndex : -1
+  }
+
+  /** `end` is global. Without one, all that is left. */
+  private upTo(kind: FlowToken, end: RegExp, from = this.at): true {
+    end.lastIndex = from
+    return this.take(kind, end.exec(this.text)?.index ?? this.text.length)
+  }
+
+  private upToLineEnd(kind: FlowToken): true {
+    const end = this.text.indexOf('\n', this.at)
+    return this.take(kind, end < 0 ? this.text.length : end, 'leave')
+  }
+
+  private skipAndLeave(char: string): boolean {
+    return this.char === char && this.skip(1, 'leave')
+  }
+
+  private isSpace(): boolean {
+    return isSpaceChar(this.text.charCodeAt(this.at))
+  }
+
+  private pastSpace(at: number): number {
+    if (at >= this.space.start && at < this.space.end) return this.space.end
+    let end = at
+    while (isSpaceChar(this.text.charCodeAt(end))) end++
+    this.space = { start: at, end }
+    return end
+  }
+
+  // ---- Statements
+
+  private keyword(): boolean {
+    const { char } = this
+    if (char === 'a' && this.starts('acc')) {
+      const title = this.match(/accTitle\s*:\s*/y)
+      if (title >= 0) return this.take('acc_title', title, 'accTitle')
+      const description = this.match(/accDescr\s*:\s*/y)
+      if (description >= 0) return this.take('acc_descr', description, 'accDescr')
+      const block = this.match(/accDescr\s*\{\s*/y)
+      if (block >= 0) return this.skip(block - this.at, 'accDescrBlock')
+    }
+    if (char === '@' && this.starts('@{')) {
+      this.push('SHAPE_DATA', this.at, '', this.at + 2)
+      return this.skip(2, 'shapeData')
+    }
+    if (char === 'c') {
+      const call = this.match(/call\s+/y)
+      if (call >= 0) return this.skip(call - this.at, 'callbackName')
+      const click = this.match(/click\s+/y)
+      if (click >= 0) return this.skip(click - this.at, 'click')
+    }
+    if (this.openString()) return true
+    for (const [word, kind, after] of this.dialect.keywords) {
+      if (!this.isWord(word)) continue
+      const end = this.at + word.length
+      return this.take(kind, after ? this.match(after, end) : end)
+    }
+    if (char === 'h' && this.match(/href\s/y) >= 0) return this.take('HREF', this.at + 5)
+    const header = this.dialect.headers.find(word => this.isWord(word))
+    if (!header) return false
+    const isFirst = !this.hasHeader
+    this.hasHeader = true
+    return this.take('GRAPH', this.at + header.length, isFirst ? 'direction' : undefined)
+  }
+
+  private isWord(word: string): boolean {
+    return (
+      this.char === word[0] && this.starts(word) && !isWordChar(this.text.charCodeAt(this.at + word.length))
+    )
+  }
+
+  private directionStatement(): boolean {
+    const { text, at } = this
+    if (at < this.noDirectionBefore) return false
+    if (this.nextDirection >= 0 && this.nextDirection < at) this.nextDirection = text.indexOf('direction', at)
+    const lineEnd = /[\n\r\u2028\u2029]/g
+    lineEnd.lastIndex = at
+    const end = lineEnd.exec(text)?.index ?? text.length
+    if (this.nextDirection >= at && this.nextDirection < end) {
+      for (const [kind, pattern] of DIRECTIONS) {
+        const found = this.match(pattern)
+        if (found >= 0) return this.take(kind, found)
+      }
+    }
+    this.noDirectionBefore = end
+    return false
+  }
+
+  private edgeId(): boolean {
+    const { text, at } = this
+    if (this.isSpace() || this.char === '"') return false
+    if (at >= this.word.end) {
+      const space = /[\s"]/g
+      space.lastIndex = at
+      const end = space.exec(text)?.index ?? text.length
+      let sign = text.lastIndexOf('@', end - 1)
+      while (sign >= at && (sign + 1 >= text.length || text[sign + 1] === '{' || text[sign + 1] === '"'))
+        sign = sign === 0 ? -1 : text.lastIndexOf('@', sign - 1)
+      this.word = { end, sign: sign >= at ? sign : -1 }
+    }
+    return this.word.sign > at && this.take('LINK_ID', this.word.sign + 1)
+  }
+
+  private plain(): boolean {
+    const { char, text, at } = this
+    const code = text.charCodeAt(at)
+    if (isDigitChar(code)) return this.take('NUM', this.match(/\d+/y))
+    const single = SINGLES.get(char)
+    if (single) return this.take(single, at + 1)
+    switch (char) {
+      case ':':
+        return this.starts(':::') ? this.take('STYLE_SEPARATOR', at + 3) : this.take('COLON', at + 1)
+      case '[':
+        return this.starts('[|') ? this.take('VERTEX_WITH_PROPS_START', at + 2) : this.opener()
+      case '(':
+      case '{':
+      case '|':
+        return this.opener()
+      case '-':
+        return this.link() || this.nodeString() || this.take('MINUS', at + 1)
+      case '.':
+      case 'o':
+      case 'x':
+        return this.link() || this.nodeString()
+      case '<':
+        return this.link() || this.take('TAGSTART', at + 1)
+      case '=':
+        return this.link()
+      case '>':
+        return this.take('TAGEND', at + 1, 'text')
+      case '\\':
+        return text[at + 1] === '|' ? this.take('SEP', at + 2) : this.nodeString()
+      case 'v':
+        return isWordChar(text.charCodeAt(at + 1)) ? this.nodeString() : this.take('DOWN', at + 1)
+      case '~':
+        return this.invisibleLink()
+      case '%':
+        return this.comment(at) || this.nodeString()
+    }
+    if (isSpaceChar(code)) {
+      if (this.link() || this.comment(this.pastBlanks())) return true
+      const lines = this.match(/(?:\r?\n)+/y)
+      if (lines >= 0) return this.take('NEWLINE', lines)
+      const blanks = this.match(this.dialect.blanks)
+      return blanks >= 0 && this.take('SPACE', blanks)
+    }
+    if (code < 128) return this.nodeString()
+    return isUnicodeLetter(code) && this.take('UNICODE_TEXT', at + 1)
+  }
+
+  /** Blanks before it belong to it. */
+  private comment(start: number): boolean {
+    const end = this.commentEnd(start)
+    return end >= 0 && this.take('COMMENT', end)
+  }
+
+  private pastBlanks(): number {
+    if (!this.dialect.hasComments) return this.at
+    if (this.at >= this.blanksEnd) {
+      this.blanksEnd = this.at
+      while (isBlankChar(this.text.charCodeAt(this.blanksEnd))) this.blanksEnd++
+    }
+    return this.blanksEnd
+  }
+
+  /** -1 where no comment begins. */
+  private commentEnd(at: number): number {
+    if (!this.dialect.hasComments || !this.text.startsWith('%%', at) || this.text[at + 2] === '{') return -1
+    const end = this.text.indexOf('\n', at)
+    return end < 0 ? this.text.length : end
+  }
+
+  private skipComment(): boolean {
+    const end = this.commentEnd(this.at)
+    return end >= 0 && this.skip(end - this.at)
+  }
+
+  private nodeString(): boolean {
+    const end = this.match(NODE_STRING)
+    return end >= 0 && this.take('NODE_STRING', end)
+  }
+
+  private opener(): boolean {
+    const found = OPENERS.find(([text]) => this.starts(text))
+    return found !== undefined && this.take(found[1], this.at + found[0].length, found[2])
+  }
+
+  // ---- Links
+
+  /** The character that tells the kind of a link from here on, past white space and a mark. */
+  private strokeAfter(at: number): string | undefined {
+    const start = this.pastSpace(at)
+    const char = this.text[start]
+    return char && this.dialect.linkMarks.includes(char) ? this.text[start + 1] : char
+  }
+
+  private link(): boolean {
+    const start = this.pastSpace(this.at)
+    if (start === this.noLinkAt) return false
+    for (const [pattern, textMode] of this.dialect.links.get(this.strokeAfter(this.at) ?? '') ?? []) {
+      const end = this.match(pattern, start)
+      if (end >= 0) return this.take(textMode ? 'START_LINK' : 'LINK', end, textMode)
+    }
+    if (start > this.at && this.invisibleLink()) return true
+    this.noLinkAt = start
+    return false
+  }
+
+  private invisibleLink(): boolean {
+    const end = this.invisibleLinkFrom(this.at)
+    return end >= 0 && this.take('LINK', end)
+  }
+
+  private invisibleLinkFrom(at: number): number {
+    const { invisibleLink } = this.dialect
+    return invisibleLink ? this.match(invisibleLink, this.pastSpace(at)) : -1
+  }
+
+  private edgeText(mode: EdgeMode): boolean {
+    const { text, at } = this
+    const { linkEnds, linkMarks } = this.dialect
+    if (this.openString()) return true
+    const strokes = EDGE_STROKES[mode]
+    const closes = (from: number) =>
+      strokes.includes(this.strokeAfter(from) ?? '') ? this.match(linkEnds[mode]!, this.pastSpace(from)) : -1
+    const end = closes(at)
+    if (end >= 0) return this.take('LINK', end, 'leave')
+    const isStroke = (from: number) =>
+      mode === 'normalEdge' ? text.startsWith('--', from) : text[from] === strokes[0]
+    if (isStroke(at)) return false
+    let stop = at + 1
+    while (stop < text.length && text[stop] !== '"' && !isStroke(stop)) {
+      if (isSpaceChar(text.charCodeAt(stop))) {
+        if (closes(stop) >= 0) break
+        // Behind the blanks it is the same question.
+        stop = this.pastSpace(stop)
+        continue
+      }
+      if (linkMarks.includes(text[stop]!) || text[stop] === strokes[1]) if (closes(stop) >= 0) break
+      stop++
+    }
+    return this.take('EDGE_TEXT', stop)
+  }
+
+  // ---- Labels
+
+  private openString(): boolean {
+    if (this.char !== '"') return false
+    return this.starts('"`') ? this.skip(2, 'markdown') : this.skip(1, 'string')
+  }
+
+  private string(): boolean {
+    if (this.starts('"`')) return this.skip(2, 'markdown')
+    return this.skipAndLeave('"') || this.upTo('STR', /"/g)
+  }
+
+  private markdown(): boolean {
+    if (this.char === '`') return this.starts('`"') && this.skip(2, 'leave')
+    return this.openString() || this.upTo('MD_STR', /[`"]/g)
+  }
+
+  private direction(): boolean {
+    if (this.openString()) return true
+    const lines = this.match(/(?:\r?\n)*\s*\n/y)
+    if (lines >= 0) return this.take('NODIR', lines, 'leave')
+    for (const pattern of [/\s*(?:LR|RL|TB|BT|TD|BR)\b/y, /\s*[<>^]/y, /\s*v\b/y]) {
+      const end = this.match(pattern)
+      if (end >= 0) return this.take('DIR', end, 'leave')
+    }
+    return this.invisibleLink() || this.opener()
+  }
+
+  private labelText(): boolean {
+    if (this.openString() || this.skipComment()) return true
+    if (/[([{]/.test(this.char)) return this.opener()
+    const closer = TEXT_CLOSERS.find(([text]) => this.starts(text))
+    if (closer) return this.take(closer[1], this.at + closer[0].length, 'leave')
+    if ((this.char === '~' || this.isSpace()) && this.invisibleLink()) return true
+    return this.upTo('TEXT', this.textEnd, this.at + 1)
+  }
+
+  private ellipseText(): boolean {
+    if (this.openString() || this.skipComment()) return true
+    if ((this.char === '~' || this.isSpace()) && this.invisibleLink()) return true
+    if (['-)', '/)', '))'].some(end => this.starts(end))) return this.take('-)', this.at + 2, 'leave')
+    if (/[([{]/.test(this.char)) return this.opener()
+    if (/[)\]}]/.test(this.char)) return false
+    const { text } = this
+    let stop = this.at + 1
+    while (stop < text.length && !/["()[\]{}]/.test(text[stop]!)) {
+      if (/[-/]/.test(text[stop]!) && text[stop + 1] === ')') break
+      if (text[stop] === '%' && this.commentEnd(stop) >= 0) break
+      const isSpace = isSpaceChar(text.charCodeAt(stop))
+      if ((isSpace || text[stop] === '~') && this.invisibleLinkFrom(stop) >= 0) break
+      stop = isSpace ? this.pastSpace(stop) : stop + 1
+    }
+    return this.take('TEXT', stop)
+  }
+
+  private trapezoidText(): boolean {
+    const { char, at } = this
+    if (this.openString() || this.skipComment()) return true
+    if ((char === '~' || this.isSpace()) && this.invisibleLink()) return true
+    const closes = this.text[at + 1] === ']'
+    if (char === '\\' || char === '/') {
+      const kind = char === '/' ? 'INVTRAPEND' : 'TRAPEND'
+      return closes ? this.take(kind, at + 2, 'leave') : this.take('TEXT', at + 1)
+    }
+    if (closes && /[(\])?=]/.test(char)) return this.take('TRAPEND', at + 2, 'leave')
+    if (/[([{]/.test(char)) return this.opener()
+    if (/[\])}]/.test(char)) return false
+    return this.upTo('TEXT', this.trapezoidEnd, at + 1)
+  }
+
+  // ---- Clicks and node data
+
+  private callbackName(): boolean {
+    if (this.char !== '(') return this.upTo('CALLBACKNAME', /\(/g)
+    const empty = this.match(/\(\s*\)/y)
+    if (empty >= 0) return this.skip(empty - this.at, 'leave')
+    this.skip(1, 'leave')
+    return this.skip(0, 'callbackArgs')
+  }
+
+  private shapeData(): boolean {
+    if (this.char === '"') return this.take('SHAPE_DATA', this.at + 1, 'shapeDataString')
+    if (this.char === '^') return false
+    return this.skipAndLeave('}') || this.upTo('SHAPE_DATA', /[}^"]/g)
+  }
+
+  private shapeDataString(): boolean {
+    if (this.char === '"') return this.take('SHAPE_DATA', this.at + 1, 'leave')
+    const close = this.text.indexOf('"', this.at)
+    const end = close < 0 ? this.text.length : close
+    this.push('SHAPE_DATA', this.at, this.text.slice(this.at, end).replace(/\n\s*/g, '<br/>'), end)
+    return this.skip(end - this.at)
+  }
+}

@@ -1,0 +1,335 @@
+// A flow diagram as its text describes it: what flowcharts, swimlanes and agent flows have in common. The parser fills
+// it statement by statement; drawing only reads it.
+import type { AccessibleTexts } from '../../contract/definition.ts'
+import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
+import { decodeAndSanitizeUrl } from '../../drawing/links.ts'
+import { type LabelType, normalizeLabelType } from '../../reading/labelType.ts'
+
+export interface LabelText {
+  text: string
+  type: LabelType
+}
+
+export interface FlowNode {
+  id: string
+  text: string
+  labelType: LabelType
+  /** The shape's name; absent for a vertex without brackets. */
+  type?: string
+  styles: string[]
+  classes: string[]
+  icon?: string
+  form?: string
+  pos?: string
+  img?: string
+  constraint?: string
+  assetWidth?: number
+  assetHeight?: number
+  link?: string
+  linkTarget?: string
+  /** The others are those of agent flows. */
+  isConnector?: true
+  props?: Record<string, string>
+  metadata?: Record<string, unknown>
+}
+
+export interface LinkKind {
+  /** "arrow_point", "double_arrow_circle", "arrow_open" … or "INVALID". */
+  type: string
+  /** "normal", "thick", "dotted", "invisible" or "INVALID". */
+  stroke: string
+  /** In ranks. */
+  length?: number
+  /** What a link of an agent flow means. */
+  edgeSemantic?: 'sequence' | 'failure' | 'reference'
+}
+
+export interface LinkSpec extends LinkKind {
+  text?: LabelText
+  /** As written, with its "@". */
+  id?: string
+}
+
+export interface FlowEdge extends LinkKind {
+  id: string
+  isUserDefinedId: boolean
+  start: string
+  end: string
+  text: string
+  labelType: LabelType
+  classes: string[]
+  interpolate?: string
+  style?: string[]
+  animate?: unknown
+  animation?: unknown
+  /** In agent flows. */
+  metadata?: Record<string, unknown>
+}
+
+export interface FlowSubgraph {
+  id: string
+  nodes: string[]
+  title: string
+  classes: string[]
+  dir?: string
+  labelType: LabelType
+  metadata?: Record<string, unknown>
+}
+
+export interface FlowClassDef {
+  id: string
+  styles: string[]
+  /** Those that colour text. */
+  textStyles: string[]
+}
+
+/** What the body of a subgraph holds: vertices, closed subgraphs and directions. */
+export type SubgraphItem = string | readonly string[] | { dir: string }
+
+export interface FlowOptions {
+  /** Groups without a direction of their own take the diagram's, or else `direction`. */
+  inheritDir: boolean
+  direction?: string
+  maxEdges?: number
+}
+
+const LONGEST_LINK = 10
+
+export function stripDoubleQuotes(text: string): string {
+  const trimmed = text.trim()
+  return trimmed.length > 1 && trimmed.startsWith('"') && trimmed.endsWith('"')
+    ? trimmed.slice(1, -1)
+    : trimmed
+}
+
+export abstract class FlowModel implements AccessibleTexts {
+  abstract readonly type: string
+  title?: string
+  direction?: string
+  accTitle?: string
+  accDescr?: string
+  readonly nodes = new Map<string, FlowNode>()
+  /** By their place here they are named by `linkStyle`. */
+  readonly edges: FlowEdge[] = []
+  /** Inner ones come before those around them. */
+  readonly subgraphs: FlowSubgraph[] = []
+  readonly classes = new Map<string, FlowClassDef>()
+  readonly tooltips = new Map<string, string>()
+  defaultInterpolate?: string
+  defaultEdgeStyle?: string[]
+  readonly options: FlowOptions
+  private readonly subgraphLookup = new Map<string, FlowSubgraph>()
+  protected readonly members = new Set<string>()
+  private readonly edgeById = new Map<string, FlowEdge>()
+  private readonly pairCount = new Map<string, number>()
+  private subCount = 0
+
+  constructor(options: FlowOptions) {
+    this.options = options
+  }
+
+  subgraph(id: string): FlowSubgraph | undefined {
+    return this.subgraphLookup.get(id)
+  }
+
+  edge(id: string): FlowEdge | undefined {
+    return this.edgeById.get(id)
+  }
+
+  /** Makes the vertex when there is none. */
+  abstract addStyles(id: string, styles: readonly string[]): void
+
+  protected error(message: string, code: KivaErrorCode = 'semantic'): KivaError {
+    return new KivaError(message, code, { type: this.type })
+  }
+
+  /** The vertex of this id, made when there is none. */
+  protected vertex(id: string, label: LabelText | undefined): FlowNode {
+    let node = this.nodes.get(id)
+    if (!node) {
+      node = { id, text: '', labelType: 'text', styles: [], classes: [] }
+      this.nodes.set(id, node)
+    }
+    if (label) {
+      node.labelType = label.type
+      node.text = stripDoubleQuotes(label.text)
+    } else node.text ||= id
+    return node
+  }
+
+  // ---- Links
+
+  addLink(starts: readonly string[], ends: readonly string[], spec: LinkSpec): void {
+    const id = spec.id?.replace('@', '')
+    starts.forEach((start, s) => {
+      ends.forEach((end, e) => {
+        this.addSingleLink(start, end, spec, s === starts.length - 1 && e === 0 ? id : undefined)
+      })
+    })
+  }
+
+  private addSingleLink(start: string, end: string, spec: LinkSpec, givenId?: string): void {
+    const pair = `${start}\0${end}`
+    const count = this.pairCount.get(pair) ?? 0
+    const isUserDefinedId = givenId !== undefined && !this.edgeById.has(givenId)
+    const { type, stroke, length, edgeSemantic, text } = spec
+    const edge: FlowEdge = {
+      id: isUserDefinedId ? givenId : `L_${start}_${end}_${count === 0 ? 0 : count + 1}`,
+      isUserDefinedId,
+      start,
+      end,
+      text: text ? stripDoubleQuotes(text.text) : '',
+      labelType: text ? normalizeLabelType(text.type) : 'text',
+      classes: [],
+      type,
+      stroke,
+      ...(length !== undefined && { length: Math.min(length, LONGEST_LINK) }),
+      ...(edgeSemantic && { edgeSemantic }),
+      ...(this.defaultInterpolate !== undefined && { interpolate: this.defaultInterpolate }),
+    }
+    const { maxEdges } = this.options
+    if (maxEdges !== undefined && this.edges.length >= maxEdges)
+      throw this.error(`Edge limit exceeded. The limit is ${maxEdges}.`, 'limit')
+    this.edges.push(edge)
+    this.pairCount.set(pair, count + 1)
+    if (!this.edgeById.has(edge.id)) this.edgeById.set(edge.id, edge)
+  }
+
+  private edgeAt(index: string): FlowEdge {
+    const edge = this.edges[Number(index)]
+    if (edge) return edge
+    const range = `Valid indices for linkStyle are between 0 and ${this.edges.length - 1}.`
+    const help = '(Help: Ensure that the index is within the range of existing edges.)'
+    throw this.error(`The index ${index} for linkStyle is out of bounds. ${range} ${help}`)
+  }
+
+  updateLink(indices: readonly string[], styles: string[]): void {
+    for (const index of indices) {
+      if (index === 'default') {
+        this.defaultEdgeStyle = styles
+        continue
+      }
+      this.edgeAt(index).style = styles
+      // A line that only has a colour would be filled with black.
+      if (styles.length > 0 && !styles.some(style => style.startsWith('fill'))) styles.push('fill:none')
+    }
+  }
+
+  updateLinkInterpolate(indices: readonly string[], curve: string): void {
+    for (const index of indices) {
+      if (index === 'default') this.defaultInterpolate = curve
+      else this.edgeAt(index).interpolate = curve
+    }
+  }
+
+  // ---- Classes, tooltips and clicks
+
+  addClass(names: string, styles: readonly string[]): void {
+    const entries = styles
+      .join(',')
+      .replace(/\\,/g, '\0')
+      .split(',')
+      .map(entry => entry.replaceAll('\0', ','))
+    for (const id of names.split(',')) {
+      let known = this.classes.get(id)
+      if (!known) {
+        known = { id, styles: [], textStyles: [] }
+        this.classes.set(id, known)
+      }
+      for (const entry of entries) {
+        known.styles.push(entry)
+        if (entry.includes('color')) known.textStyles.push(entry.replace('fill', 'bgFill'))
+      }
+    }
+  }
+
+  setClass(ids: string, name: string): void {
+    for (const id of ids.split(','))
+      for (const owner of [this.nodes.get(id), this.edgeById.get(id), this.subgraphLookup.get(id)])
+        owner?.classes.push(name)
+  }
+
+  setTooltip(ids: string, tooltip: string): void {
+    for (const id of ids.split(',')) this.tooltips.set(id, tooltip)
+  }
+
+  setLink(ids: string, url: string, target?: string): void {
+    const trimmed = url.trim()
+    for (const id of ids.split(',')) {
+      const node = this.nodes.get(id)
+      if (!node) continue
+      node.link = trimmed ? decodeAndSanitizeUrl(trimmed) : undefined
+      node.linkTarget = target
+    }
+    this.setClass(ids, 'clickable')
+  }
+
+  /** The callback's name is for pages that run scripts; nothing is ever called. */
+  setClickEvent(ids: string): void {
+    this.setClass(ids, 'clickable')
+  }
+
+  // ---- The diagram itself
+
+  setDirection(written: string): void {
+    const text = written.trim()
+    if (text.includes('<')) this.direction = 'RL'
+    else if (text.includes('^')) this.direction = 'BT'
+    else if (text.includes('>')) this.direction = 'LR'
+    else this.direction = text.includes('v') || text === 'TD' ? 'TB' : text
+  }
+
+  setAccTitle(text: string): void {
+    this.accTitle = text.trimStart()
+  }
+
+  setAccDescription(text: string): void {
+    this.accDescr = text.replace(/\n\s+/g, '\n')
+  }
+
+  /** Returns the subgraph's id. One text for id and title is a title alone when it holds blanks. */
+  addSubGraph(
+    given: LabelText | undefined,
+    items: readonly SubgraphItem[],
+    title: LabelText | undefined,
+  ): string {
+    const hasOwnId = given !== undefined && !(given === title && /\s/.test(given.text))
+    const id = (hasOwnId && given.text.trim()) || `subGraph${this.subCount}`
+    this.subCount++
+    const named = new Set<string>()
+    const { inheritDir, direction } = this.options
+    let dir = inheritDir ? (this.direction ?? direction) : undefined
+    for (const item of items) {
+      if (typeof item === 'string') named.add(item)
+      else if ('dir' in item) dir = item.dir
+      else for (const each of item) named.add(each)
+    }
+    const own = [...named].filter(each => each.trim() && each !== id && this.isFree(each))
+    for (const each of own) this.members.add(each)
+    const known = this.subgraphLookup.get(id)
+    if (known) {
+      for (const each of own) known.nodes.push(each)
+      this.reopen(known, title?.text.trim() ?? '', dir)
+      return id
+    }
+    const subgraph: FlowSubgraph = {
+      id,
+      nodes: own,
+      title: title?.text.trim() ?? '',
+      classes: [],
+      ...(dir !== undefined && { dir }),
+      labelType: normalizeLabelType(title?.type),
+    }
+    this.subgraphs.push(subgraph)
+    this.subgraphLookup.set(id, subgraph)
+    return id
+  }
+
+  /** A vertex belongs to the subgraph that closes first. */
+  protected isFree(id: string): boolean {
+    return !this.members.has(id)
+  }
+
+  /** A subgraph that is written again keeps its title and direction. */
+  protected reopen(_subgraph: FlowSubgraph, _title: string, _dir: string | undefined): void {}
+}
