@@ -1,0 +1,197 @@
+// Whether a new reading of the watched sources is a change that a task runs for. What a check has to remember
+// for the next one goes out with its answer and comes back with the next question.
+
+import type { WatchStateRule, WatchValue } from './watches.ts'
+import { getField, numberIn, type WatchRecord } from './watchFilters.ts'
+import { parseWatchDurationMs } from './watchTimes.ts'
+
+export interface WatchDetectorState {
+  lastFingerprint?: unknown
+  lastRecord?: WatchRecord
+  seenKeys?: readonly string[]
+  /** False after a crossed limit until the value came back. */
+  armed?: boolean
+  /** Readings in a row past the limit. */
+  consecutive?: number
+  lastValue?: WatchValue
+}
+
+export interface WatchReading {
+  stateRule?: WatchStateRule
+  prevState?: WatchDetectorState
+  /** The latest first. */
+  records: readonly WatchRecord[]
+  /** Any value that differs when the reading does. */
+  fingerprint: unknown
+  nowMs?: number
+}
+
+export interface WatchDetectorResult {
+  changed: boolean
+  /** Those that made the change. */
+  records: WatchRecord[]
+  changedFields: string[]
+  nextState: WatchDetectorState
+  /** For logs and agents; always English. */
+  summary: string
+}
+
+const MAX_SEEN = 2000
+
+/** What one rule finds; the rest of a result is the same for all. */
+interface Finding {
+  records?: readonly WatchRecord[]
+  fields?: readonly string[]
+  remember?: WatchDetectorState
+  summary: string
+}
+
+/** Nothing for a rule of a newer kind. */
+export function evaluateStatefulWatchDetector(reading: WatchReading): WatchDetectorResult | undefined {
+  const { prevState = {}, fingerprint } = reading
+  const finding = find(reading, prevState)
+  return (
+    finding && {
+      changed: finding.records !== undefined,
+      records: [...(finding.records ?? [])],
+      changedFields: [...(finding.fields ?? [])],
+      nextState: { ...prevState, ...finding.remember, lastFingerprint: fingerprint },
+      summary: finding.summary,
+    }
+  )
+}
+
+function find(reading: WatchReading, before: WatchDetectorState): Finding | undefined {
+  const { stateRule: rule, records, fingerprint, nowMs = Date.now() } = reading
+  const latest = records[0] ?? null
+  if (!rule) {
+    const isSame =
+      before.lastFingerprint === undefined ? !records.length : before.lastFingerprint === fingerprint
+    return isSame
+      ? { summary: 'No source changes since last run.' }
+      : { records, summary: `${records.length} item(s) changed.` }
+  }
+  switch (rule.op) {
+    case 'latest':
+      return latest === null
+        ? { remember: { lastRecord: null }, summary: 'No records returned.' }
+        : { records: [latest], remember: { lastRecord: latest }, summary: 'Latest snapshot captured.' }
+    case 'new_items':
+      return newItems(rule.keyField ?? 'id', records, before.seenKeys ?? [])
+    case 'diff':
+      return differences(rule.watch, latest, before.lastRecord)
+    case 'crossed':
+      return crossed(rule, latest, before)
+    case 'transition':
+      return transition(rule, latest, before.lastValue)
+    case 'stale': {
+      const limit = nowMs - parseWatchDurationMs(rule.olderThan)
+      const old = records.filter(record => timeIn(getField(record, rule.timeField)) < limit)
+      return old.length
+        ? {
+            records: old,
+            fields: [rule.timeField],
+            summary: `${old.length} stale item(s) older than ${rule.olderThan}.`,
+          }
+        : { summary: `No items older than ${rule.olderThan}.` }
+    }
+  }
+}
+
+function newItems(keyField: string, records: readonly WatchRecord[], before: readonly string[]): Finding {
+  const seen = new Set(before)
+  const present = new Set<string>()
+  const fresh = records.filter(record => {
+    const key = keyOf(record, keyField)
+    present.add(key)
+    const isNew = !seen.has(key)
+    seen.add(key)
+    return isNew
+  })
+  // The oldest are forgotten, but none that is still there: it would be new at every check.
+  let tooMany = seen.size - MAX_SEEN
+  const seenKeys = [...seen].filter(key => tooMany <= 0 || present.has(key) || !tooMany--)
+  const remember = { seenKeys }
+  return fresh.length
+    ? { records: fresh, remember, summary: `${fresh.length} new item(s) detected.` }
+    : { remember, summary: 'No unseen items since last check.' }
+}
+
+function keyOf(record: WatchRecord, keyField: string): string {
+  const key = getField(record, keyField) ?? getField(record, 'id') ?? getField(record, 'key') ?? record
+  return typeof key === 'object' ? JSON.stringify(key) : String(key)
+}
+
+function differences(
+  watched: readonly string[] | undefined,
+  latest: WatchRecord,
+  before: WatchRecord,
+): Finding {
+  if (latest === null) return { summary: 'No snapshot available for field diff.' }
+  const remember = { lastRecord: latest }
+  const fields = watched ?? [...new Set([...namesIn(before), ...namesIn(latest)])]
+  if (before === undefined || before === null)
+    return {
+      records: [latest],
+      fields,
+      remember,
+      summary: `Initial snapshot recorded (${fields.join(', ')}).`,
+    }
+  const changed = fields.filter(
+    field => JSON.stringify(getField(before, field)) !== JSON.stringify(getField(latest, field)),
+  )
+  return changed.length
+    ? {
+        records: [latest],
+        fields: changed,
+        remember,
+        summary: `Watched fields changed: ${changed.join(', ')}.`,
+      }
+    : { remember, summary: `Watched fields unchanged (${fields.join(', ')}).` }
+}
+
+const namesIn = (record: WatchRecord): string[] =>
+  typeof record === 'object' && record !== null ? Object.keys(record) : []
+
+function crossed(
+  rule: Extract<WatchStateRule, { op: 'crossed' }>,
+  latest: WatchRecord,
+  before: WatchDetectorState,
+): Finding {
+  const { field, below, above, rearmAt, forTicks = 1 } = rule
+  const value = numberIn(getField(latest, field))
+  if (value === null) return { summary: `Metric "${field}" is missing or non-numeric.` }
+  const wasArmed = before.armed ?? true
+  const isBack = rearmAt !== undefined && (below === undefined ? value <= rearmAt : value >= rearmAt)
+  const isArmed = wasArmed || isBack
+  const isPast = (below !== undefined && value < below) || (above !== undefined && value > above)
+  const consecutive = isArmed && isPast ? (wasArmed ? (before.consecutive ?? 0) : 0) + 1 : 0
+  const fires = isArmed && consecutive >= forTicks
+  const remember = {
+    armed: fires && rearmAt !== undefined ? false : isArmed,
+    consecutive,
+    lastRecord: latest,
+  }
+  return fires
+    ? { records: [latest], fields: [field], remember, summary: `${field}=${value} crossed threshold.` }
+    : { remember, summary: `${field}=${value} did not trigger threshold check.` }
+}
+
+function transition(
+  { field, to }: Extract<WatchStateRule, { op: 'transition' }>,
+  latest: WatchRecord,
+  before: WatchValue | undefined,
+): Finding {
+  if (latest === null) return { summary: 'No record available for state transition check.' }
+  const found = getField(latest, field)
+  const value = typeof found === 'object' || found === undefined ? null : (found as WatchValue)
+  const remember = { lastValue: value, lastRecord: latest }
+  return value === to && before !== value
+    ? { records: [latest], fields: [field], remember, summary: `${field} transitioned to ${to}.` }
+    : { remember, summary: `${field} (${value}) did not transition to ${to}.` }
+}
+
+/** NaN, which is older than nothing, for what is no time. */
+function timeIn(value: unknown): number {
+  return typeof value === 'number' ? value : typeof value === 'string' ? Date.parse(value) : Number.NaN
+}

@@ -1,0 +1,84 @@
+// Which records of a watched source count: all rules of its filter have to hold.
+import { compileSafePattern } from './safePattern.ts'
+import type { AutomationPredicate } from './watches.ts'
+
+/** One item that a source delivers, of whatever form. */
+export type WatchRecord = unknown
+
+export interface FilteredRecords<Item> {
+  matched: Item[]
+  droppedCount: number
+}
+
+/** The value at a path such as "from.address" or "labels.0". */
+export function getField(record: WatchRecord, path: string): unknown {
+  let value = record
+  for (const name of path.split('.')) {
+    if (typeof value !== 'object' || value === null || !Object.hasOwn(value, name)) return undefined
+    value = (value as Record<string, unknown>)[name]
+  }
+  return value
+}
+
+/** A text that is a number counts as one; yes, no and blank texts don't. */
+export function numberIn(value: unknown): number | null {
+  if (typeof value === 'string' && !value.trim()) return null
+  const text = Array.isArray(value) ? value.join() : value
+  const number = typeof text === 'string' || typeof text === 'number' ? Number(text) : Number.NaN
+  return Number.isFinite(number) ? number : null
+}
+
+export function evaluateAutomationPredicate(predicate: AutomationPredicate, record: WatchRecord): boolean {
+  const { op, value } = predicate
+  const found = getField(record, predicate.field)
+  const compares = (holds: (a: number, b: number) => boolean) => {
+    const number = numberIn(found)
+    return number !== null && typeof value === 'number' && holds(number, value)
+  }
+  switch (op) {
+    case 'eq':
+      return found === value
+    case 'ne':
+      return found !== value
+    case 'in':
+      return Array.isArray(value) && value.includes(found as never)
+    case 'not_in':
+      return Array.isArray(value) && !value.includes(found as never)
+    case 'contains':
+      if (Array.isArray(found)) return found.includes(value)
+      return (
+        typeof found === 'string' &&
+        typeof value === 'string' &&
+        found.toLowerCase().includes(value.toLowerCase())
+      )
+    case 'gt':
+      return compares((a, b) => a > b)
+    case 'gte':
+      return compares((a, b) => a >= b)
+    case 'lt':
+      return compares((a, b) => a < b)
+    case 'lte':
+      return compares((a, b) => a <= b)
+    case 'exists':
+      return (found !== undefined && found !== null && found !== '') === (value !== false)
+    case 'matches':
+      return (
+        typeof value === 'string' &&
+        (typeof found === 'string' || typeof found === 'number' || typeof found === 'boolean') &&
+        (compileSafePattern(value)?.test(String(found)) ?? false)
+      )
+    default:
+      // A rule of a newer kind.
+      return false
+  }
+}
+
+export function evaluateAutomationFilterRules<Item>(
+  rules: readonly AutomationPredicate[] | null | undefined,
+  records: readonly Item[],
+): FilteredRecords<Item> {
+  const matched = records.filter(record =>
+    (rules ?? []).every(rule => evaluateAutomationPredicate(rule, record)),
+  )
+  return { matched, droppedCount: records.length - matched.length }
+}

@@ -1,0 +1,42 @@
+// Times in watch rules: durations such as "90m", and placeholders for the time of a check in what is sent to a
+// connector's tool.
+
+const UNITS: Readonly<Record<string, number>> = { s: 1000, m: 60_000, h: 3_600_000, d: 86_400_000 }
+
+/** 0 for what is no duration. */
+export function parseWatchDurationMs(text: string): number {
+  const [, amount, unit] = /^(\d+(?:\.\d+)?)\s*([smhd])$/i.exec(text.trim()) ?? []
+  return amount && unit ? Math.round(Number(amount) * UNITS[unit.toLowerCase()]!) : 0
+}
+
+export interface WatchTemplateContext {
+  now: string
+  /** When the task last ran well. */
+  lastSuccessAt?: string
+}
+
+const PLACEHOLDER = /\{\{\s*(last_success|now)\s*:\s*(iso|unix|unix_ms)\s*\}\}/gi
+const ONLY_PLACEHOLDER = new RegExp(`^${PLACEHOLDER.source}$`, 'i')
+
+/** A text that is nothing but a placeholder becomes its value, which may be a number. */
+export function resolveWatchTemplateArgs(value: unknown, context: WatchTemplateContext): unknown {
+  if (typeof value === 'string') {
+    const [, source, format] = ONLY_PLACEHOLDER.exec(value) ?? []
+    if (source && format) return timestamp(source, format, context)
+    return value.replace(PLACEHOLDER, (_, source: string, format: string) =>
+      String(timestamp(source, format, context)),
+    )
+  }
+  if (Array.isArray(value)) return value.map(item => resolveWatchTemplateArgs(item, context))
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(
+    Object.entries(value).map(([name, item]) => [name, resolveWatchTemplateArgs(item, context)]),
+  )
+}
+
+function timestamp(source: string, format: string, { now, lastSuccessAt }: WatchTemplateContext) {
+  const read = Date.parse(source.toLowerCase() === 'now' ? now : (lastSuccessAt ?? now))
+  const time = Number.isNaN(read) ? Date.now() : read
+  if (format.toLowerCase() === 'iso') return new Date(time).toISOString()
+  return format.toLowerCase() === 'unix' ? Math.floor(time / 1000) : time
+}

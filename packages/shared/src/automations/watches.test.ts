@@ -1,0 +1,174 @@
+import { expect, test } from 'vitest'
+import { compileSafePattern } from './safePattern.ts'
+import { evaluateStatefulWatchDetector, type WatchDetectorState } from './watchChanges.ts'
+import {
+  formatPredicateCondition,
+  type PredicateOperator,
+  summarizeAutomationWatch,
+  type WatchStateRule,
+  watchSourceKey,
+} from './watches.ts'
+import { evaluateAutomationFilterRules, evaluateAutomationPredicate } from './watchFilters.ts'
+import { parseWatchDurationMs, resolveWatchTemplateArgs } from './watchTimes.ts'
+
+const MAIL = {
+  subject: 'Open PR',
+  from: { address: 'a@b.c' },
+  labels: ['Work', 5],
+  count: ' 12 ',
+  hex: '0x10',
+  size: 5,
+  empty: '',
+  none: null,
+  yes: true,
+}
+
+test.each<[field: string, op: PredicateOperator, value: unknown, holds: boolean]>([
+  ['from.address', 'eq', 'a@b.c', true],
+  ['size', 'eq', '5', false],
+  ['constructor', 'exists', undefined, false],
+  ['labels.0', 'eq', 'Work', true],
+  ['size', 'in', [5, 'x'], true],
+  ['size', 'not_in', 'x', false],
+  ['subject', 'contains', 'pr', true],
+  ['labels', 'contains', 'work', false],
+  ['labels', 'contains', 5, true],
+  ['count', 'gt', 10, true],
+  ['hex', 'lte', 16, true],
+  ['yes', 'gte', 0, false],
+  ['empty', 'lt', 1, false],
+  ['missing', 'lt', 1, false],
+  ['empty', 'exists', undefined, false],
+  ['none', 'exists', false, true],
+  ['subject', 'matches', '^open\\s', true],
+  ['size', 'matches', '5', true],
+  ['subject', 'sounds-like' as PredicateOperator, 'x', false],
+])('%s %s %s: %s', (field, op, value, holds) => {
+  expect(evaluateAutomationPredicate({ field, op, value: value as never }, MAIL)).toBe(holds)
+})
+
+test('a filter without rules lets everything through', () => {
+  expect(evaluateAutomationFilterRules([], [1, 2])).toEqual({ matched: [1, 2], droppedCount: 0 })
+  const rules = [{ field: 'n', op: 'gt', value: 1 } as const]
+  expect(evaluateAutomationFilterRules(rules, [{ n: 1 }, { n: 2 }])).toEqual({
+    matched: [{ n: 2 }],
+    droppedCount: 1,
+  })
+})
+
+test('patterns that repeat what repeats are refused, at any depth', () => {
+  const refused = ['a(b+)+c', '(a|b)*', '(x{2,})?', '((a+))+$', '(', 'a'.repeat(257), '(a)\\1', '(?:){99999}']
+  expect(refused.filter(pattern => compileSafePattern(pattern))).toEqual([])
+  expect(compileSafePattern('^.[😀]\\u{1f600}$')!.test('😀😀😀')).toBe(true)
+  const taken = ['(ab)+', '(a+)', '(a{3})+', 'a+b*']
+  expect(taken.filter(pattern => !compileSafePattern(pattern)?.test('aaab'))).toEqual([])
+  expect(compileSafePattern('b')!.test(`${'a'.repeat(8192)}b`)).toBe(false)
+})
+
+/**
+ * The engine's own expressions are the simple way; they take forever only on long texts. Texts hold no pairs of
+ * surrogates: some engines find places in their middle.
+ */
+test.each([1, 2, 3])('random patterns find what the engine finds (seed %i)', seed => {
+  let state = seed
+  const below = (limit: number) => {
+    state = (state * 48271) % 2147483647
+    return state % limit
+  }
+  const one = <Item>(items: readonly Item[]) => items[below(items.length)]!
+  const CHARACTERS = ['a', 'b', 'B', '中', '😀', '\\u{62}', '.', '\\w', '[^a]', '\\p{L}', '[\\]a)]']
+  const PLACES = ['^', '$', '\\b', '\\B']
+  const GROUPS = ['(', '(?:', '(?=', '(?!', '(?<=', '(?<!']
+  const part = (depth: number): string => {
+    if (!below(8)) return one(PLACES)
+    if (depth === 0 || below(3)) return one(CHARACTERS) + one(['', '', '+', '*', '?', '{2}', '{1,2}', '+?'])
+    const group = one(GROUPS)
+    return `${group}${pattern(depth - 1)})${/[=!]/.test(group) ? '' : one(['', '+', '?', '{2}'])}`
+  }
+  const pattern = (depth: number): string =>
+    Array.from({ length: 1 + below(3) }, () => part(depth)).join(below(4) ? '' : '|')
+  let compared = 0
+  for (let round = 0; round < 4000; round++) {
+    const source = pattern(3)
+    const safe = compileSafePattern(source)
+    if (!safe) continue
+    const text = Array.from({ length: below(9) }, () => one(['a', 'b', 'A', '中', ' ', '\n', '\ud83d']))
+    compared++
+    expect([source, text, safe.test(text.join(''))]).toEqual([
+      source,
+      text,
+      new RegExp(source, 'iu').test(text.join('')),
+    ])
+  }
+  expect(compared).toBeGreaterThan(1000)
+})
+
+/** Plays readings one after the other and counts the records that each check reports. */
+function play(stateRule: WatchStateRule | undefined, readings: readonly (readonly unknown[])[], nowMs = 0) {
+  let prevState: WatchDetectorState | undefined
+  return readings.map(records => {
+    const result = evaluateStatefulWatchDetector({
+      stateRule,
+      prevState,
+      records,
+      fingerprint: JSON.stringify(records),
+      nowMs,
+    })!
+    prevState = result.nextState
+    return result.changed ? result.records.length : 0
+  })
+}
+
+const values = (...list: unknown[]) => list.map(n => [{ n }])
+
+test('each rule fires when it should', () => {
+  expect(play(undefined, [[], [], [1, 2], [1, 2], []])).toEqual([0, 0, 2, 0, 0])
+  expect(play({ op: 'latest' }, [[], [1, 2], [1]])).toEqual([0, 1, 1])
+  expect(play({ op: 'new_items' }, [[{ id: 1 }, { id: 1 }], [{ id: 2 }, { id: 1 }], []])).toEqual([1, 1, 0])
+  expect(play({ op: 'diff', watch: ['n'] }, [[], [{ n: 1 }], [{ n: 1, m: 2 }], [{ n: 2 }]])).toEqual([
+    0, 1, 0, 1,
+  ])
+  expect(play({ op: 'diff' }, [[{ text: 'a' }], [{ text: 'a' }], [{ text: 'b' }]])).toEqual([1, 0, 1])
+  expect(
+    play(
+      { op: 'transition', field: 'n', to: 'merged' },
+      values('open', 'merged', 'merged', 'open', 'merged'),
+    ),
+  ).toEqual([0, 1, 0, 0, 1])
+  expect(play({ op: 'crossed', field: 'n', above: 100 }, values(150, 160, null, 20))).toEqual([1, 1, 0, 0])
+  const once = { op: 'crossed', field: 'n', below: 10, rearmAt: 20, forTicks: 2 } as const
+  expect(play(once, values(5, 5, 5, 15, 5, 25, 5, 5))).toEqual([0, 1, 0, 0, 0, 0, 0, 1])
+  const hour = 3_600_000
+  const times = [{ at: 0 }, { at: new Date(2 * hour).toISOString() }, { at: 'never' }]
+  expect(play({ op: 'stale', timeField: 'at', olderThan: '1.5h' }, [times], 3 * hour)).toEqual([1])
+})
+
+test('a long list reports each item once, and what left it is forgotten', () => {
+  const items = (from: number, to: number) => Array.from({ length: to - from }, (_, n) => ({ id: from + n }))
+  const counts = play({ op: 'new_items' }, [items(0, 2500), items(0, 2500), items(2400, 4500), items(0, 10)])
+  expect(counts).toEqual([2500, 0, 2000, 10])
+})
+
+test('durations and times are read as they are written', () => {
+  expect(['30m', '1.5h', ' 2 D', '1h30m', '-1h', '5'].map(parseWatchDurationMs)).toEqual([
+    1_800_000, 5_400_000, 172_800_000, 0, 0, 0,
+  ])
+  const context = { now: '2024-05-01T09:00:00.000Z' }
+  const args = { since: '{{ Last_Success : UNIX }}', query: ['after:{{now:iso}} $&'], limit: 5 }
+  expect(resolveWatchTemplateArgs(args, context)).toEqual({
+    since: 1714554000,
+    query: ['after:2024-05-01T09:00:00.000Z $&'],
+    limit: 5,
+  })
+})
+
+test('watches have a key and a line for logs', () => {
+  const repository = { type: 'github', repository: 'Owner/Repo', pullRequest: 12 } as const
+  expect(watchSourceKey(repository)).toBe('github:owner/repo#12')
+  const filter = [{ field: 'a', op: 'eq', value: 1 } as const]
+  const sources = [repository, { type: 'web', url: 'https://shop.example:80/p?q' } as const]
+  expect(summarizeAutomationWatch({ sources, eventFilter: { filter, classify: { fire: 'x' } } })).toBe(
+    'GitHub Owner/Repo #12 + Web shop.example/p · Filtered & Smart Classifier',
+  )
+  expect(formatPredicateCondition({ field: 'a', op: 'in', value: [1, null] })).toBe('a in [1, ]')
+})
