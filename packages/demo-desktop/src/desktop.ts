@@ -8,8 +8,10 @@ import { filesArea } from './areas/files.ts'
 import { gitArea } from './areas/git.ts'
 import { guestShareArea } from './areas/guestShare.ts'
 import { handshakeArea } from './areas/handshake.ts'
+import { libraryArea } from './areas/library.ts'
 import { linkArea } from './areas/link.ts'
 import { Pairing, pairingArea } from './areas/pairing.ts'
+import { previewsArea } from './areas/previews.ts'
 import { providersArea } from './areas/providers.ts'
 import { reportsArea } from './areas/reports.ts'
 import { openSettings, settingsArea } from './areas/settings.ts'
@@ -28,6 +30,7 @@ import type { Receipts } from './service/receipts.ts'
 import { joinAreas, type Service } from './service/service.ts'
 import type { Trouble } from './service/trouble.ts'
 import { webApp } from './service/webApp.ts'
+import { OpenFiles } from './workspace/openFiles.ts'
 import { Workspace } from './workspace/workspace.ts'
 
 export interface DesktopPlace {
@@ -66,6 +69,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const disk = new Disk(place.folder)
   makeProjectFiles(disk)
   const workspace = new Workspace(memory, disk, clock, () => sampleWorkspace(clock.now()))
+  const openFiles = new OpenFiles(workspace)
   const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed))
   const attachments = openAttachments(memory)
   const settings = openSettings(memory)
@@ -89,7 +93,9 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       providers,
       settingsArea(settings, providers.statuses),
       reportsArea(),
-      filesArea(workspace),
+      filesArea(workspace, openFiles),
+      previewsArea(disk, openFiles),
+      libraryArea(memory, workspace, clock),
       gitArea(git, workspace, repositoryIn),
       guestShareArea(memory, workspace, agents, clock),
       automationsArea({

@@ -5,6 +5,7 @@
 // the pairing code is 配对码. "Projects" are the computer's folders, 文件夹; coordinated ones are 项目.
 import { zh_account } from './account'
 import { zh_automations } from './automations'
+import { zh_browsing } from './browsing'
 import { zh_chat } from './chat'
 import { zh_composer } from './composer'
 import { zh_drawer } from './drawer'
@@ -27,6 +28,7 @@ export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> 
   tarnbot: zh_tarnbot,
   plugins: zh_plugins,
   files: zh_files,
+  browsing: zh_browsing,
   automations: zh_automations,
   schedules: zh_schedules,
   account: zh_account,

@@ -36,6 +36,14 @@ export function relativeInsideDir(path: string, folder: string): string | null {
   return key(file).startsWith(`${key(root)}/`) ? file.slice(root.length + 1) : null
 }
 
+/** A path below a folder, written with the folder's own separators. */
+export function joinPath(folder: string, relative: string): string {
+  const separator = folder.includes('\\') ? '\\' : '/'
+  const inside = relative.replace(/^\.[\\/]/, '').replace(/[\\/]+/g, separator)
+  const root = withoutTrailingSeparators(folder)
+  return inside ? root + separator + inside : root
+}
+
 /** Without the punctuation that ends the sentence or bracket around a path. */
 export function cleanPathToken(text: string): string {
   let end = text.length

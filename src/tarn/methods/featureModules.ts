@@ -6,8 +6,10 @@ import { automationsModule } from './automations'
 import { chatToolsModule } from './chatTools'
 import { filesModule } from './files'
 import { gitModule } from './git'
+import { libraryModule } from './library'
 import { mediaModule } from './media'
 import { pluginsModule } from './plugins'
+import { previewsModule } from './previews'
 import { reportsModule } from './reports'
 import { tarnbotModule } from './tarnbots'
 import { textFileModule } from './textFile'
@@ -19,6 +21,8 @@ export const FEATURE_MODULES = [
   gitModule,
   textFileModule,
   mediaModule,
+  libraryModule,
+  previewsModule,
   accountModule,
   reportsModule,
   chatToolsModule,

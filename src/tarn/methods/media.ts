@@ -13,7 +13,8 @@ import {
   isPictureAddress,
   type UriSource,
 } from '../media/computerAddresses'
-import { id, list, nullable, optional, or, record, text } from '../shapes/shapes'
+import { id, optional, record } from '../shapes/shapes'
+import { libraryItem } from './library'
 
 interface MediaQuestion {
   ref: MediaRef
@@ -60,44 +61,38 @@ export async function sourceOf(computer: Computer, ref: MediaRef, download: bool
 
 async function addressOf(computer: Computer, ref: MediaRef): Promise<string> {
   if ('attachmentId' in ref) return attachmentAddress(ref.attachmentId) ?? unloadable()
-  if ('libraryId' in ref) {
-    const path = await libraryPath(computer, ref.libraryId)
-    return localImage({ path, grant: await grantFor(computer, path) })
-  }
-  const asset = 'mediaAssetPath' in ref ? ref.mediaAssetPath : ref.path
+  const asset = 'mediaAssetPath' in ref ? ref.mediaAssetPath : 'path' in ref ? ref.path : ''
   if (isPictureAddress(asset)) return asset
-  if (!('path' in ref)) return unloadable()
+  return `/api/local-image?${await localFileQuery(computer, ref)}`
+}
 
+/** Names one file to the computer's web server, with a grant where it needs one. */
+export async function localFileQuery(computer: Computer, ref: MediaRef): Promise<string> {
+  if ('libraryId' in ref) {
+    const { path } = await libraryItem(computer, ref.libraryId)
+    return query({ path, grant: await grantFor(computer, path) })
+  }
+  if (!('path' in ref)) return unloadable()
   const { path, projectId, worktreePath, threadId } = ref
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => undefined) : undefined
   const isOutside = isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '') === null
   const grant = isOutside ? await grantFor(computer, path).catch(() => undefined) : undefined
-  return localImage({ path, cwd, threadId, grant })
+  return query({ path, cwd, threadId, grant })
 }
 
 export function unloadable(): never {
   throw new TarnRpcError(t("This file can't be loaded from your computer."))
 }
 
-function localImage(query: Record<string, string | undefined>): string {
-  const asked = Object.entries(query).flatMap(([name, value]) =>
-    value ? `${name}=${encodeURIComponent(value)}` : [],
-  )
-  return `/api/local-image?${asked.join('&')}`
+function query(fields: Record<string, string | undefined>): string {
+  return Object.entries(fields)
+    .flatMap(([name, value]) => (value ? `${name}=${encodeURIComponent(value)}` : []))
+    .join('&')
 }
 
 const previewGrant = record({ grant: optional(id) })
-const library = record({ items: or(list(record({ id, path: nullable(text) })), []) })
 
 /** The computer hands out files outside of its projects one by one. */
 export async function grantFor(computer: Computer, path: string): Promise<string | undefined> {
   return (await computer.ask('projects.createLocalFilePreviewGrant', { path }, previewGrant)).grant
-}
-
-export async function libraryPath(computer: Computer, libraryId: string): Promise<string> {
-  const { items } = await computer.ask('library.list', { includeTrashed: true }, library)
-  const item = items.find(each => each.id === libraryId)
-  if (!item) throw new TarnRpcError(t('That file is no longer in the library.'))
-  if (!item.path) throw new TarnRpcError(t('This file is not on your computer.'))
-  return item.path
 }

@@ -64,4 +64,8 @@ test('what is no text is not read as one', async () => {
   })
   expect(await read({ path: 'a.ts', projectId: 'p' })).toMatchObject({ kind: 'file', text: '' })
   await expect(read({ path: 'a.ts' })).rejects.toThrow("can't be loaded")
+  computer.link.answer('projects.readFile', () => {
+    throw new Error('There is no file /work/p/src/binary_search.py.')
+  })
+  await expect(read({ path: 'src/binary_search.py', projectId: 'p' })).rejects.toThrow('There is no file')
 })

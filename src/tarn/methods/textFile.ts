@@ -3,9 +3,10 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { type FileKind, fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
-import { baseName, isAbsolutePath, relativeInsideDir } from '../files/paths'
+import { baseName, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { flag, optional, or, record, text } from '../shapes/shapes'
-import { grantFor, libraryPath, sourceOf, unloadable } from './media'
+import { libraryItem } from './library'
+import { grantFor, sourceOf, unloadable } from './media'
 
 export interface FileContent {
   /** To show: inside the project, or the file's name. */
@@ -14,6 +15,8 @@ export interface FileContent {
   text: string
   truncated: boolean
   kind: FileKind
+  /** Where the computer told it. */
+  size?: number
 }
 
 interface FileQuestion {
@@ -35,8 +38,11 @@ async function readFile(computer: Computer, ref: MediaRef, name?: string): Promi
   if ('mediaAssetPath' in ref) return notText(name || ref.mediaAssetPath, 'file')
   if ('attachmentId' in ref) return readOver(computer, ref, name || ref.attachmentId)
   if ('libraryId' in ref) {
-    const path = await libraryPath(computer, ref.libraryId)
-    return readGranted(computer, path, name)
+    const { path, title, mimeType, size } = await libraryItem(computer, ref.libraryId)
+    const kind = fileKind(title, mimeType)
+    const content =
+      fileViewer(kind) === 'code' ? await readGranted(computer, path, title) : notText(title, kind)
+    return { ...content, kind: content.kind === 'file' ? 'file' : kind, size }
   }
   const { path, projectId, worktreePath, threadId } = ref
   const kind = fileKind(path)
@@ -71,9 +77,16 @@ async function readText(
     } = await computer.ask('projects.readFile', question, fileText)
     return { path: relativePath, text: contents, truncated, kind }
   } catch (failure) {
-    if (failure instanceof Error && /binary/i.test(failure.message)) return notText(path, 'file')
+    if (failure instanceof Error && saysBinary(failure.message, question)) return notText(path, 'file')
     throw failure
   }
+}
+
+/** What the file is called doesn't count: "binary_search.py" may just not be there. */
+function saysBinary(message: string, { cwd, relativePath }: { cwd: string; relativePath: string }): boolean {
+  const names = [joinPath(cwd, relativePath), relativePath, baseName(relativePath), cwd]
+  const said = names.reduce((left, name) => (/[./\\]/.test(name) ? left.replaceAll(name, '') : left), message)
+  return /binary/i.test(said)
 }
 
 async function readOver(computer: Computer, ref: MediaRef, path: string): Promise<FileContent> {

@@ -130,3 +130,42 @@ test('other devices and unused codes can be revoked', async () => {
   const clients = await phone.request('server.listAuthClients')
   expect(clients).toMatchObject([{ current: true, connected: true, client: { label: 'Test phone' } }])
 })
+
+test('a page, a PDF and a document are shown to who has a grant, and nothing beside them', async () => {
+  const page = await phone.request('projects.createLocalFilePreviewGrant', { path: `${cwd}/site/index.html` })
+  const fetched = (address: string) => fetch(desktop.origin + address, { headers: { origin: 'null' } })
+  const html = await fetched(`/api/local-html/${page.grant}/index.html`)
+  expect(html.headers.get('content-security-policy')).toContain("default-src 'none'")
+  expect(await html.text()).toContain('Light the lamp')
+  expect((await fetched(`/api/local-html/${page.grant}/style.css`)).headers.get('content-type')).toContain(
+    'css',
+  )
+  expect((await fetched(`/api/local-html/${page.grant}/..%2FREADME.md`)).status).toBe(404)
+  expect((await fetched('/api/local-html/made-up/index.html')).status).toBe(404)
+  expect((await fetched('/api/auth/session')).status, 'asked by a page without an origin').toBe(403)
+
+  const address = `/api/local-doc-preview?${new URLSearchParams({ path: 'data/tides.csv', cwd })}`
+  const headers = { authorization: `Bearer ${phone.bearer}` }
+  const table = await (await fetch(desktop.origin + address, { headers })).json()
+  expect(table).toMatchObject({ headers: ['day', 'high', 'low'], totalRows: 4 })
+  expect((await fetch(desktop.origin + address)).status).toBe(401)
+})
+
+test('the library does what it is told, and refuses what it could not do', async () => {
+  const titles = async (listed = {}) =>
+    (await phone.request('library.list', listed)).items.map((item: { title: string }) => item.title)
+  expect(await titles()).not.toContain('Old plan.txt')
+  expect(await titles({ includeTrashed: true })).toContain('Old plan.txt')
+  await phone.request('library.createFolder', { id: 'charts', title: 'Charts' })
+  await phone.request('library.move', { ids: ['library-2'], folderId: 'charts' })
+  await phone.request('library.rename', { id: 'library-2', title: 'Rules.pdf' })
+  await phone.request('library.deleteFolder', { id: 'charts' })
+  const { items, folders } = await phone.request('library.list', {})
+  expect(folders).toEqual([{ id: 'folder-harbour', title: 'Harbour' }])
+  expect(items).toContainEqual(expect.objectContaining({ title: 'Rules.pdf', folderId: null }))
+  await expect(phone.request('library.delete', { ids: ['library-2'] })).rejects.toThrow('in the trash')
+  await expect(phone.request('library.trash', { ids: ['none'] })).rejects.toThrow('no file none')
+  await expect(phone.request('library.move', { ids: ['library-2'], folderId: 'x' })).rejects.toThrow(
+    'no folder',
+  )
+})

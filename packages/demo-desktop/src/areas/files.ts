@@ -1,47 +1,16 @@
 // The files of the computer: folders, texts, searches, and pictures over HTTP.
-import { randomUUID } from 'node:crypto'
 import path from 'node:path'
-import { HOME } from '../machine/disk.ts'
+import { mimeTypeOf } from '../machine/mimeTypes.ts'
 import type { Area } from '../service/area.ts'
 import { type Fields, list, numberOr, optionalText, text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
+import type { OpenFiles } from '../workspace/openFiles.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 import { fileAnswer } from './attachments.ts'
 
 const TEXT_LIMIT = 1_000_000
 
-const kinds: ReadonlyMap<string, string> = new Map([
-  ['.png', 'image/png'],
-  ['.jpg', 'image/jpeg'],
-  ['.svg', 'image/svg+xml'],
-  ['.mp4', 'video/mp4'],
-  ['.webm', 'video/webm'],
-  ['.mp3', 'audio/mpeg'],
-  ['.wav', 'audio/wav'],
-  ['.html', 'text/html; charset=utf-8'],
-  ['.md', 'text/markdown; charset=utf-8'],
-  ['.csv', 'text/csv; charset=utf-8'],
-  ['.json', 'application/json'],
-])
-
-export function filesArea({ disk, projects }: Workspace): Area {
-  /** Grants for single files outside of every project, good until the desktop closes. */
-  const grants = new Map<string, string>()
-
-  /** A file is read in a project, or with a grant for exactly that file. */
-  function readable(cwd: string | undefined, asked: string, grant: string | undefined): string {
-    const file = path.posix.resolve(cwd ?? HOME, asked)
-    const allowed =
-      (grant && grants.get(grant) === file) ||
-      projects.now.some(
-        project => project.kind === 'project' && file.startsWith(`${project.workspaceRoot}/`),
-      ) ||
-      file.startsWith(`${HOME}/.worktrees/`)
-    if (!allowed)
-      throw new Refusal(`${asked} is outside of the workspace.`, { code: 'FORBIDDEN', status: 403 })
-    return file
-  }
-
+export function filesArea({ disk }: Workspace, open: OpenFiles): Area {
   const foldersOf = (payload: Fields) =>
     path.posix.join(text(payload, 'cwd'), optionalText(payload, 'relativePath') ?? '')
 
@@ -54,7 +23,7 @@ export function filesArea({ disk, projects }: Workspace): Area {
       }),
       'projects.readFile'(payload) {
         const relativePath = text(payload, 'relativePath')
-        const file = readable(text(payload, 'cwd'), relativePath, optionalText(payload, 'previewGrant'))
+        const file = open.readable(text(payload, 'cwd'), relativePath, optionalText(payload, 'previewGrant'))
         const bytes = disk.bytes(file)
         if (bytes.subarray(0, 8000).includes(0))
           throw new Refusal('This is a binary file.', { code: 'BINARY' })
@@ -96,23 +65,14 @@ export function filesArea({ disk, projects }: Workspace): Area {
         })
         return { relativePaths }
       },
-      'projects.createLocalFilePreviewGrant'(payload) {
-        const file = path.posix.normalize(text(payload, 'path'))
-        if (!disk.isFile(file)) throw new Refusal(`There is no file ${file}.`, { code: 'NOT_FOUND' })
-        const grant = randomUUID()
-        grants.set(grant, file)
-        return { grant }
-      },
+      'projects.createLocalFilePreviewGrant': payload => ({ grant: open.grant(text(payload, 'path')) }),
     },
     routes: [
       {
         at: 'GET /api/local-image',
         answer({ url }) {
-          const asked = url.searchParams
-          const name = asked.get('path') ?? ''
-          const file = readable(asked.get('cwd') ?? undefined, name, asked.get('grant') ?? undefined)
-          const kind = kinds.get(path.extname(file).toLowerCase()) ?? 'application/octet-stream'
-          return fileAnswer(disk.bytes(file), kind, path.posix.basename(file), url)
+          const file = open.asked(url.searchParams)
+          return fileAnswer(disk.bytes(file), mimeTypeOf(file), path.posix.basename(file), url)
         },
       },
     ],

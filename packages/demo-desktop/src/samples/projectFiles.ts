@@ -2,7 +2,9 @@
 import type { Disk } from '../machine/disk.ts'
 import { HOME } from '../machine/disk.ts'
 import type { Git } from '../machine/git.ts'
+import { documentSample } from './documents.ts'
 import { sunsetPicture } from './pictures.ts'
+import { sitePage, siteStyle } from './site.ts'
 
 type Files = Record<string, string | Uint8Array>
 
@@ -84,6 +86,17 @@ const lighthouse: Repository = {
         'src/fog.ts':
           "import { nextTide } from './tides.ts'\n\nexport const sounds = (sight: number): boolean => sight < 800\n\nexport const until = (now: Date): Date => nextTide(now)\n",
         'pictures/harbour.png': sunsetPicture(),
+      },
+    },
+    {
+      subject: 'Papers for the next keeper',
+      files: {
+        'papers/handbook.docx': documentSample('handbook.docx'),
+        'papers/harbour-rules.pdf': documentSample('harbour-rules.pdf'),
+        'papers/lamp-hours.xlsx': documentSample('lamp-hours.xlsx'),
+        'papers/new-lens.pptx': documentSample('new-lens.pptx'),
+        'site/index.html': sitePage,
+        'site/style.css': siteStyle,
       },
     },
   ],

@@ -44,6 +44,8 @@ export interface Route {
   at: string
   /** Answered without a paired device's credential. */
   open?: true
+  /** Asked by pages in a sandbox, which have no origin. */
+  framed?: true
   answer(question: HttpQuestion): HttpAnswer | Promise<HttpAnswer>
 }
 

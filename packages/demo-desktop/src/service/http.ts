@@ -42,7 +42,13 @@ export function addressOf(request: IncomingMessage): URL | null {
 }
 
 async function answer(side: Inside, request: IncomingMessage, response: ServerResponse): Promise<void> {
-  const origin = headersForOrigin(request, side.keeper.isOurApp)
+  const url = addressOf(request)
+  const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET')
+  const route = url && side.service.route(method, url.pathname)
+  const origin =
+    route?.framed && request.headers.origin === 'null'
+      ? { 'access-control-allow-origin': '*' }
+      : headersForOrigin(request, side.keeper.isOurApp)
   if (!origin) {
     response.writeHead(403).end()
     return
@@ -52,13 +58,10 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
     response.writeHead(204).end()
     return
   }
-  const url = addressOf(request)
   if (!url) {
     response.writeHead(400).end()
     return
   }
-  const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET')
-  const route = side.service.route(method, url.pathname)
   if (!route) {
     if (method === 'GET' && side.webApp && !url.pathname.startsWith('/api/')) {
       side.webApp(url, request, response)

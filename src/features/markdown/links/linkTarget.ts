@@ -8,6 +8,7 @@ import {
   stripPathPosition,
   withoutQuery,
 } from '@/tarn/files/localPaths'
+import { isLoopbackUrl } from '@/tarn/files/loopback'
 import { parseThreadOutputLink } from '@/tarn/files/openTarget'
 import { memoOf } from '@/tarn/memo'
 
@@ -37,7 +38,7 @@ export function classifyMarkdownLinkTarget(target: string): MarkdownLinkTarget {
   if (threadId) return { kind: 'thread', threadId }
   const visualId = parseVisualLinkId(url)
   if (visualId) return { kind: 'visual', visualId }
-  if (isLocalhostPreviewUrl(url)) return { kind: 'localhost', url }
+  if (isLoopbackUrl(url)) return { kind: 'localhost', url }
   const output = parseThreadOutputLink(url)
   if (output) return { kind: 'file', ...output }
   if (isWebLink(url)) return { kind: 'external', url }
@@ -60,16 +61,4 @@ export function isWebLink(text: string): boolean {
 export function parseVisualLinkId(text: string): string | null {
   if (text.startsWith('tarn:visual:')) return text.slice('tarn:visual:'.length).trim() || null
   return text.startsWith('tarn://visual/') ? idUpToPath(text.slice('tarn://visual/'.length)) : null
-}
-
-const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]', '::1'])
-
-export function isLocalhostPreviewUrl(text: string): boolean {
-  const url = text.trim()
-  if (!isWebLink(url)) return false
-  try {
-    return LOOPBACK.has(new URL(url).hostname.toLowerCase())
-  } catch {
-    return /^https?:\/\/(?:127\.0\.0\.1|localhost|\[::1\])(?::\d+)?(?:[/?#]|$)/i.test(url)
-  }
 }

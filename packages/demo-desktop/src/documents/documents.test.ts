@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { type DocumentSample, documentSample } from '../samples/documents.ts'
+import { readDocument } from './readDocument.ts'
+
+const read = (name: DocumentSample) => JSON.parse(JSON.stringify(readDocument(name, documentSample(name))))
+
+test('a Word file is read with its headings, lists and tables', () => {
+  const { kind, title, blocks } = read('handbook.docx')
+  expect([kind, title]).toEqual(['word', "The keeper's handbook"])
+  expect(blocks).toEqual(
+    expect.arrayContaining([
+      { type: 'heading', text: 'Lighting the lamp', level: 1 },
+      { type: 'list-item', text: 'Turn the brass switch to the right.', level: 0 },
+      { type: 'paragraph', text: 'Never leave the gallery while the lens is not turning.' },
+      { type: 'heading', text: 'Signals', level: 2 },
+      { type: 'list-item', text: '雾天鸣笛，每分钟两次。', level: 0 },
+    ]),
+  )
+  const table = blocks.find((block: { type: string }) => block.type === 'table')
+  expect(table.rows[2]).toEqual(['Fog', 'Two flashes in ten seconds', 'Twice a minute'])
+})
+
+test('a workbook is read with its dates, sums and true values, and no more rows than can be shown', () => {
+  const [lamp, ships] = read('lamp-hours.xlsx').sheets
+  expect(lamp.headers).toEqual(['Month', 'Nights', 'Hours lit', 'Oil (l)', 'Checked'])
+  expect(lamp.rows[0]).toEqual(['2025-01-01', '31', '434', '134.5', 'TRUE'])
+  expect(lamp.rows.at(-1)).toEqual(['Total', '365', '4158', '1289', ''])
+  expect([ships.name, ships.rows.length, ships.totalRows]).toEqual(['Ships', 500, 620])
+  expect(ships.rows[0]).toEqual(['Nordstern 1', 'West', '2025-01-01 13:30'])
+})
+
+test('a deck is read with its bullets and notes', () => {
+  expect(read('new-lens.pptx').slides).toMatchObject([
+    { title: 'A new lens', body: 'What it costs, and what it saves' },
+    {
+      index: 2,
+      title: 'Why now',
+      bullets: expect.arrayContaining(['Spare parts end this winter']),
+      notes: 'Have the measurements of last autumn at hand.',
+    },
+    { title: '下一步', bullets: ['三月订购透镜', '五月安装'] },
+  ])
+})
+
+test('a file that only has the name of a document is refused', () => {
+  expect(() => readDocument('a.docx', Buffer.from('PK'))).toThrow("a.docx can't be read")
+  expect(() => readDocument('a.doc', Buffer.from(''))).toThrow("a.doc can't be read")
+})

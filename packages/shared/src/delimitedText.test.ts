@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { parseDelimitedGrid, parseDelimitedText } from './delimitedText'
+
+test.each([
+  [
+    'a,b\r\nc,d\n',
+    [
+      ['a', 'b'],
+      ['c', 'd'],
+    ],
+  ],
+  ['"a, ""b""\nc" x,d', [['a, "b"\nc x', 'd']]],
+  ['a "b",c', [['a "b"', 'c']]],
+  [
+    'a,\n,b',
+    [
+      ['a', ''],
+      ['', 'b'],
+    ],
+  ],
+  ['"open, to the\nend', [['open, to the\nend']]],
+  ['', []],
+])('%j', (text, rows) => {
+  expect(parseDelimitedText(text, ',')).toEqual(rows)
+})
+
+test('a table has one width, no blank rows, and tabs when its first line has one', () => {
+  expect(parseDelimitedGrid('\n day\thigh, low\n\n mon\t1\tx\n')).toEqual({
+    headers: ['day', 'high, low', ''],
+    rows: [['mon', '1', 'x']],
+  })
+})

@@ -1,0 +1,75 @@
+// Tables written as text, with commas or tabs between their cells.
+
+export interface Grid {
+  headers: string[]
+  rows: string[][]
+}
+
+/** The first line decides between tabs and commas. */
+export function parseDelimitedGrid(text: string): Grid {
+  const body = text.trim()
+  const [first = ''] = body.split(/\r?\n/, 1)
+  return normalizeGrid(parseDelimitedText(body, first.includes('\t') ? '\t' : ','))
+}
+
+/** Quotes enclose a cell only when they begin it; an unclosed one runs to the end. */
+export function parseDelimitedText(text: string, delimiter: string): string[][] {
+  const rows: string[][] = []
+  let row: string[] = []
+  let at = 0
+  let field = ''
+  const endField = () => {
+    row.push(field.trim())
+    field = ''
+  }
+  const endRow = () => {
+    endField()
+    rows.push(row)
+    row = []
+  }
+  // Plain stretches are taken whole: long files have millions of characters and few marks.
+  const marks = delimiter === '\t' ? /[\t\r\n]/g : /[,\r\n]/g
+  while (at < text.length) {
+    if (text[at] === '"' && field === '') at = quoted(at + 1)
+    marks.lastIndex = at
+    const mark = marks.exec(text)
+    if (!mark) {
+      field += text.slice(at)
+      break
+    }
+    field += text.slice(at, mark.index)
+    at = mark.index + 1
+    if (mark[0] === delimiter) endField()
+    else {
+      endRow()
+      if (mark[0] === '\r' && text[at] === '\n') at++
+    }
+  }
+  if (field !== '' || row.length > 0) endRow()
+  return rows
+
+  /** Reads up to behind the closing quote. */
+  function quoted(from: number): number {
+    for (;;) {
+      const quote = text.indexOf('"', from)
+      if (quote < 0) {
+        field += text.slice(from)
+        return text.length
+      }
+      field += text.slice(from, quote)
+      if (text[quote + 1] !== '"') return quote + 1
+      field += '"'
+      from = quote + 2
+    }
+  }
+}
+
+/** Without blank rows, all equally long; the first one is the header. */
+export function normalizeGrid(all: readonly (readonly string[])[]): Grid {
+  const filled = all.filter(row => row.some(cell => cell.trim() !== ''))
+  const width = filled.reduce((most, row) => Math.max(most, row.length), 0)
+  const [headers = [], ...rows] = filled.map(row =>
+    row.length === width ? [...row] : [...row, ...Array<string>(width - row.length).fill('')],
+  )
+  return { headers, rows }
+}

@@ -1,0 +1,40 @@
+// A Word file, a workbook, a deck or a table, as the computer has read it for the phone to draw.
+import { list, number, optional, or, record, type Shape, type Shaped, text } from '../shapes/shapes'
+
+/** A cell that was left out would move those after it into other columns. */
+const cell: Shape<string> = value =>
+  typeof value === 'string' ? value : value == null || typeof value === 'object' ? '' : String(value)
+
+const cells = list(cell)
+const table = { headers: or(cells, []), rows: or(list(cells), []), totalRows: optional(number) }
+
+const sheet = record({ name: or(text, ''), ...table })
+const block = record({
+  type: or(text, ''),
+  text: optional(text),
+  level: optional(number),
+  rows: optional(list(cells)),
+  items: optional(cells),
+})
+const slide = record({
+  index: optional(number),
+  title: optional(text),
+  body: optional(text),
+  bullets: or(list(text), []),
+  notes: optional(text),
+})
+
+/** Which of the lists is filled depends on `kind`; any other kind is a single table. */
+export const docPreview = record({
+  kind: or(text, ''),
+  title: optional(text),
+  blocks: or(list(block), []),
+  sheets: or(list(sheet), []),
+  slides: or(list(slide), []),
+  ...table,
+})
+
+export type DocPreview = Shaped<typeof docPreview>
+export type DocSheet = Shaped<typeof sheet>
+export type DocBlock = Shaped<typeof block>
+export type DocSlide = Shaped<typeof slide>
