@@ -23,10 +23,10 @@ export function conversationOperations(core: WorkspaceCore): Operations {
   return {
     async sendMessage(id, text, attachments = [], options = {}) {
       const { turns: before, pending: sent } = conversations.get(id)
-      const userCount = countUserItems(before) + sent.length
       const at = core.clock.now()
       const isSame = core.notePairing()
       const { messageId } = options
+      const userCount = messageId ? 0 : countUserItems(before) + sent.length
       const pending = pendingEntry(id, { text, attachments, at, messageId, userCount, before })
       // What works from now on is no longer the turn that was told to stop.
       core.settling.get(id)?.()

@@ -25,7 +25,7 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
     const turns =
       applyFrames(held ?? [], [{ order: fresh.map(turn => turn.id), turns: fresh }])?.turns ?? fresh
     core.cachedShown.delete(id)
-    if (countUserItems(turns) > 0) core.startGrace.delete(id)
+    if (core.startGrace.has(id) && countUserItems(turns) > 0) core.startGrace.delete(id)
     core.conversations.change(id, {
       turns,
       messages: read.messages,

@@ -4,7 +4,7 @@ import { stampAfter } from '@/tarn/conversation/timeStamp'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import { attachmentFiles } from '@/tarn/files/attachments'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { messageIdsIn } from '@/tarn/outgoing/deliveredMessages'
+import { lastMessageIdsIn } from '@/tarn/outgoing/deliveredMessages'
 import { keptList } from '@/tarn/sameItems'
 import { isTarnbotConversation } from './useWorkspace'
 
@@ -12,7 +12,7 @@ export interface PendingEntry {
   readonly turn: Turn
   /** The id that the message has on the computer too; absent when the computer gives it one. */
   readonly messageId?: string | undefined
-  /** How often the user had spoken before: one more, and a message without an id has arrived. */
+  /** For one without an id: how often the user had spoken before. One more, and it has arrived. */
   readonly userCount: number
 }
 
@@ -46,8 +46,9 @@ export function stillPending(
   turns: readonly Turn[],
 ): readonly PendingEntry[] {
   if (entries.length === 0) return entries
-  const arrived = messageIdsIn(turns)
-  const count = countUserItems(turns)
+  const arrived = lastMessageIdsIn(turns)
+  // Counting builds every turn, which a long chat leaves unbuilt until it is drawn.
+  const count = entries.every(({ messageId }) => messageId) ? 0 : countUserItems(turns)
   return keptList(
     entries,
     entries.filter(({ messageId, userCount }) => (messageId ? !arrived.has(messageId) : count <= userCount)),

@@ -32,12 +32,15 @@ export function messageIdsIn(turns: readonly Turn[]): Set<string> {
 /** Earlier ones hold no message that this phone still has: they need not be built to look for one. */
 const LAST_TURNS = 10
 
+export const lastMessageIdsIn = (turns: readonly Turn[]): Set<string> =>
+  messageIdsIn(turns.slice(-LAST_TURNS))
+
 /**
  * The messages on their way as turns, to follow the conversation's own. One that is being sent is shown by the
  * conversation itself, once its files are there; a new chat has nothing to show until the computer knows it.
  */
 export function outboxTurns(messages: readonly OutgoingMessage[], shown: readonly Turn[]): Turn[] {
-  const arrived = messages.length > 0 ? messageIdsIn(shown.slice(-LAST_TURNS)) : null
+  const arrived = messages.length > 0 ? lastMessageIdsIn(shown) : null
   const turns: Turn[] = []
   // The others follow it at once.
   const isMoving = messages[0]?.state === 'sending'
