@@ -170,12 +170,9 @@ const TEXT_CLOSERS: readonly (readonly [text: string, kind: FlowToken])[] = [
 
 const NODE_STRING = /(?:[\w!"#$%&'*+.`?\\/]|-(?=[^>.-]))+/y
 
+/** In the order in which they count when a line names several. */
 const DIRECTIONS = ['TB', 'BT', 'RL', 'LR', 'TD'].map(
-  name =>
-    [
-      `direction_${name.toLowerCase()}` as FlowToken,
-      new RegExp(`.*direction\\s+${name}[^\\n]*`, 'y'),
-    ] as const,
+  word => [word, `direction_${word.toLowerCase()}` as FlowToken] as const,
 )
 
 const EDGE_STROKES: Record<EdgeMode, readonly string[]> = {
@@ -381,11 +378,21 @@ class FlowLexer {
     const lineEnd = /[\n\r\u2028\u2029]/g
     lineEnd.lastIndex = at
     const end = lineEnd.exec(text)?.index ?? text.length
-    if (this.nextDirection >= at && this.nextDirection < end) {
-      for (const [kind, pattern] of DIRECTIONS) {
-        const found = this.match(pattern)
-        if (found >= 0) return this.take(kind, found)
-      }
+    /** Behind each word that follows a "direction" on the line. */
+    const ends = new Map<string, number>()
+    for (
+      let next = this.nextDirection;
+      next >= at && next < end;
+      next = text.indexOf('direction', next + 1)
+    ) {
+      let word = next + 'direction'.length
+      while (isSpaceChar(text.charCodeAt(word))) word++
+      if (word > next + 'direction'.length) ends.set(text.slice(word, word + 2), word + 2)
+    }
+    const found = DIRECTIONS.find(([word]) => ends.has(word))
+    if (found) {
+      const lineFeed = text.indexOf('\n', ends.get(found[0]))
+      return this.take(found[1], lineFeed < 0 ? text.length : lineFeed)
     }
     this.noDirectionBefore = end
     return false

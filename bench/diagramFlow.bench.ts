@@ -1,0 +1,86 @@
+// Flowcharts are what agents draw most, and long ones are read and laid out on the thread that scrolls.
+import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
+import { parse } from '../packages/kiva/src/index.ts'
+import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
+import { flowchartToGraph } from '../packages/kiva/src/types/flowchart/flowGraph.ts'
+import type { FlowModel } from '../packages/kiva/src/types/flowchart/flowModel.ts'
+import { measureFlow } from '../packages/kiva/src/types/flowchart/flowScene.ts'
+import { swimlaneLayoutStrategy } from '../packages/kiva/src/types/swimlane/strategy.ts'
+import { compare } from './measure'
+
+// ---- Reading
+
+const SHORT = 5_000
+
+/** As many different names as a text of that length has. */
+const statements = (length: number) => {
+  let text = ''
+  for (let at = 0; text.length < length; at++)
+    text += `  A${at}["Read the lamp"] -->|when lit| B${at}{Is it dark?}\n`
+  return text.slice(0, text.lastIndexOf('\n', length))
+}
+const runOf = (piece: string) => (length: number) => piece.repeat(length / piece.length)
+
+const TEXTS: Record<string, (length: number) => string> = {
+  statements,
+  blanks: runOf(' '),
+  'blank lines': runOf(' \n'),
+  'links without end': runOf('A -- '),
+  dashes: runOf('- '),
+  'waves in a label': length => `A[${'~ '.repeat(length / 2)}`,
+  'at signs': runOf('a@'),
+  quotes: runOf('"'),
+  directions: runOf('direction '),
+}
+
+for (const header of ['flowchart TD', 'agentflow-beta']) {
+  for (const [name, write] of Object.entries(TEXTS)) {
+    const short = `${header}\n${write(SHORT)}`
+    const long = `${header}\n${write(10 * SHORT - 100)}`
+    compare(
+      `${header.split(' ')[0]}: ${name}, 50,000 characters against ten times 5,000`,
+      () => {
+        for (let i = 0; i < 10; i++) read(short)
+      },
+      () => read(long),
+      { atMost: 4 / 3 },
+    )
+  }
+}
+
+function read(text: string): void {
+  try {
+    parse(text)
+  } catch {
+    // Its error is part of the reading.
+  }
+}
+
+// ---- Lanes
+
+const LANES = 4
+const NODES = 60
+
+/** Steps that are handed on within a lane, and now and then to another one. */
+function process(): string {
+  const lanes = Array.from({ length: LANES }, (_, lane) => {
+    const own = Array.from({ length: NODES / LANES }, (_, step) => `N${lane + step * LANES}[Step ${step}]`)
+    return `subgraph L${lane} [Lane ${lane}]\n${own.join('\n')}\nend`
+  })
+  const links = Array.from({ length: NODES - 1 }, (_, at) => `N${at} --> N${at + 1}`)
+  for (let at = 0; at + 7 < NODES; at += 6) links.push(`N${at} -- again --> N${at + 7}`)
+  return ['swimlane-beta TD', ...lanes, ...links].join('\n')
+}
+
+const graph = flowchartToGraph(parse(process()) as unknown as FlowModel)
+const room = { measurer: fallbackMeasurer, fontSize: 16, labelWidth: 200, titleWidth: 4000, groupPadding: 20 }
+const { boxes, edges, direction } = measureFlow(graph, 'TB', room)
+const gaps = { nodeSep: 40, edgeSep: 16, rankSep: 48, portSep: 20, headRoom: 7 }
+const freshBoxes = () => boxes.map(box => ({ ...box }))
+const freshLinks = () => edges.map(({ link }) => ({ ...link, route: [] }))
+compare(
+  `${NODES} nodes in ${LANES} lanes against the same graph in groups`,
+  () => layoutClusters(freshBoxes(), freshLinks(), direction, gaps),
+  () => swimlaneLayoutStrategy.layout(freshBoxes(), freshLinks(), direction, gaps, false),
+  { atMost: 3 },
+)
