@@ -31,19 +31,33 @@ const REFUSED =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: a drawing can't hold them
   /(?:url|expression)\s*\(|javascript:|@import|image-set|\/\*|[<>{};\\\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/iu
 
-/** Each declaration is "property:value". Later ones win; unsafe ones are dropped. */
-export function splitStyle(declarations: readonly string[]): SplitStyle {
-  const shape = new Map<string, string>()
-  const text = new Map<string, string>()
+/** Later ones win; unsafe ones are dropped. */
+function readDeclarations(declarations: readonly string[]): Map<string, string> {
+  const values = new Map<string, string>()
   for (const declaration of declarations) {
     const colon = declaration.indexOf(':')
     if (colon <= 0) continue
     const property = declaration.slice(0, colon).trim().toLowerCase()
+    if (!SHAPE_PROPERTIES.has(property) && !TEXT_PROPERTIES.has(property)) continue
     const value = declaration
       .slice(colon + 1)
       .replace(/!important/gi, '')
       .trim()
-    if (!value || REFUSED.test(value)) continue
+    if (value && !REFUSED.test(value)) values.set(property, value)
+  }
+  return values
+}
+
+/** The same style in as few declarations as it has properties. A long list that many elements share is read once. */
+export function effectiveDeclarations(declarations: readonly string[]): string[] {
+  return [...readDeclarations(declarations)].map(([property, value]) => `${property}:${value}`)
+}
+
+/** Each declaration is "property:value". */
+export function splitStyle(declarations: readonly string[]): SplitStyle {
+  const shape = new Map<string, string>()
+  const text = new Map<string, string>()
+  for (const [property, value] of readDeclarations(declarations)) {
     if (SHAPE_PROPERTIES.has(property)) shape.set(property, value)
     if (TEXT_PROPERTIES.has(property)) text.set(property === 'color' ? 'fill' : property, value)
   }

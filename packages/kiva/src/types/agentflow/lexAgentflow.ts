@@ -1,15 +1,14 @@
 // The words and links of agent flows. A dotted link has no head, and "=" and "~" draw nothing.
-import { FLOW_KEYWORDS, type FlowDialect, type FlowTokens, lexFlow } from '../flowchart/flowLexer.ts'
+import { type FlowDialect, type FlowTokens, keywordsOf, lexFlow } from '../flowchart/flowLexer.ts'
 
 const AGENTFLOW: FlowDialect = {
-  headers: ['agentflow-beta'],
-  keywords: [
-    ...FLOW_KEYWORDS,
+  keywords: keywordsOf(
+    ['agentflow-beta', 'GRAPH'],
     ['flow', 'flow'],
     ['connector', 'connector'],
     ['global', 'global', /[ \t]*/y],
     ['end', 'end', /[ \t]*/y],
-  ],
+  ),
   links: new Map([['-', [[/-\.+-\s*/y], [/--+[x>]\s*/y], [/--\s*/y, 'normalEdge']]]]),
   linkEnds: { normalEdge: /--+[x>]\s*/y },
   linkMarks: '',

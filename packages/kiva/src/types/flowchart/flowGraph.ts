@@ -1,6 +1,7 @@
 // The nodes and edges that are laid out and drawn, made of a model: collapsed groups stand for what they hold, and
 // classes have become styles.
 import type { LabelType } from '../../reading/labelType.ts'
+import { effectiveDeclarations } from '../../svg/style.ts'
 import type { FlowEdge, FlowModel, FlowNode, FlowSubgraph } from './flowModel.ts'
 
 export interface FlowGraph {
@@ -81,6 +82,7 @@ export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWC
   const groups = model.subgraphs.filter(({ id }) => !collapsedInto.has(id)).reverse()
   const parents = rules.parentsOf(groups)
   const stylesOf = classStyles(model)
+  const edgeStyleOf = edgeStyles(model)
 
   const nodes = groups.map((group): FlowGraphNode => {
     const isCollapsed = group.metadata?.view === 'collapsed'
@@ -138,7 +140,7 @@ export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWC
         minlen: edge.length,
         ...arrowTypes(edge),
         cssCompiledStyles: stylesOf(edge.classes),
-        style: [...(model.defaultEdgeStyle ?? []), ...(edge.style ?? [])],
+        style: edgeStyleOf(edge.style),
         curve: edge.interpolate ?? model.defaultInterpolate ?? curve,
       },
     ]
@@ -156,16 +158,40 @@ function arrowTypes({ type, stroke }: FlowEdge): Pick<FlowGraphEdge, 'arrowTypeS
 
 /** The declarations of a list of classes. Many nodes share one list, so each is put together once. */
 function classStyles({ classes }: FlowModel): (names: readonly string[]) => readonly string[] {
-  const known = new Map<string, readonly string[]>()
+  const ofClass = new Map<string, readonly string[]>()
+  const ofList = new Map<string, readonly string[]>()
+  const stylesOf = (name: string) => {
+    let styles = ofClass.get(name)
+    if (!styles) {
+      const found = classes.get(name)
+      styles = found ? effectiveDeclarations([...found.styles, ...found.textStyles]) : []
+      ofClass.set(name, styles)
+    }
+    return styles
+  }
   return names => {
     const key = names.join('\0')
-    let styles = known.get(key)
+    let styles = ofList.get(key)
     if (!styles) {
-      styles = names.flatMap(name => {
-        const found = classes.get(name)
-        return found ? [...found.styles, ...found.textStyles].map(style => style.trim()) : []
-      })
-      known.set(key, styles)
+      styles = names.flatMap(stylesOf)
+      ofList.set(key, styles)
+    }
+    return styles
+  }
+}
+
+/** What `linkStyle` says of an edge. One statement may name thousands of them. */
+function edgeStyles({
+  defaultEdgeStyle = [],
+}: FlowModel): (own: readonly string[] | undefined) => readonly string[] {
+  const defaults = effectiveDeclarations(defaultEdgeStyle)
+  const known = new Map<readonly string[], readonly string[]>()
+  return own => {
+    if (!own) return defaults
+    let styles = known.get(own)
+    if (!styles) {
+      styles = [...defaults, ...own]
+      known.set(own, styles)
     }
     return styles
   }

@@ -106,10 +106,7 @@ type Mode =
 
 /** Where the languages that share this lexer differ. */
 export interface FlowDialect {
-  /** The first of these words is followed by a direction. */
-  headers: readonly string[]
-  /** With the white space that belongs to the token. */
-  keywords: readonly (readonly [word: string, kind: FlowToken, after?: RegExp])[]
+  keywords: Keywords
   /** By the character that a link's strokes begin with: what it may be, in the order in which that is tried. */
   links: ReadonlyMap<string, readonly (readonly [pattern: RegExp, textMode?: EdgeMode])[]>
   /** What ends the text of a link. */
@@ -122,8 +119,12 @@ export interface FlowDialect {
   hasComments: boolean
 }
 
+type Keyword = readonly [word: string, kind: FlowToken, after?: RegExp]
+/** By their first letter: the lexer asks at every character. */
+type Keywords = ReadonlyMap<string, readonly Keyword[]>
+
 /** Every flow diagram has these. */
-export const FLOW_KEYWORDS: FlowDialect['keywords'] = [
+const FLOW_KEYWORDS: readonly Keyword[] = [
   ['classDef', 'CLASSDEF'],
   ['class', 'CLASS'],
   ['style', 'STYLE'],
@@ -132,6 +133,18 @@ export const FLOW_KEYWORDS: FlowDialect['keywords'] = [
   ['interpolate', 'INTERPOLATE'],
   ...['_self', '_blank', '_parent', '_top'].map(word => [word, 'LINK_TARGET'] as const),
 ]
+
+/** Each with the white space that belongs to its token. What another word begins with comes after that word. */
+export function keywordsOf(...own: Keyword[]): Keywords {
+  const table = new Map<string, Keyword[]>()
+  for (const keyword of [...FLOW_KEYWORDS, ...own]) {
+    const letter = keyword[0][0]!
+    const same = table.get(letter)
+    if (same) same.push(keyword)
+    else table.set(letter, [keyword])
+  }
+  return table
+}
 
 const SINGLES = new Map<string, FlowToken>([
   ['#', 'BRKT'],
@@ -352,23 +365,18 @@ class FlowLexer {
       if (click >= 0) return this.skip(click - this.at, 'click')
     }
     if (this.openString()) return true
-    for (const [word, kind, after] of this.dialect.keywords) {
-      if (!this.isWord(word)) continue
-      const end = this.at + word.length
-      return this.take(kind, after ? this.match(after, end) : end)
-    }
-    if (char === 'h' && this.match(/href\s/y) >= 0) return this.take('HREF', this.at + 5)
-    const header = this.dialect.headers.find(word => this.isWord(word))
-    if (!header) return false
+    const keyword = this.dialect.keywords.get(char)?.find(([word]) => this.isWord(word))
+    if (!keyword) return char === 'h' && this.match(/href\s/y) >= 0 && this.take('HREF', this.at + 5)
+    const [word, kind, after] = keyword
+    const end = this.at + word.length
+    if (kind !== 'GRAPH') return this.take(kind, after ? this.match(after, end) : end)
     const isFirst = !this.hasHeader
     this.hasHeader = true
-    return this.take('GRAPH', this.at + header.length, isFirst ? 'direction' : undefined)
+    return this.take(kind, end, isFirst ? 'direction' : undefined)
   }
 
   private isWord(word: string): boolean {
-    return (
-      this.char === word[0] && this.starts(word) && !isWordChar(this.text.charCodeAt(this.at + word.length))
-    )
+    return this.starts(word) && !isWordChar(this.text.charCodeAt(this.at + word.length))
   }
 
   private directionStatement(): boolean {

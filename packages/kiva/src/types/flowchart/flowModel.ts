@@ -78,9 +78,9 @@ export interface FlowSubgraph {
 
 export interface FlowClassDef {
   id: string
-  styles: string[]
+  styles: readonly string[]
   /** Those that colour text. */
-  textStyles: string[]
+  textStyles: readonly string[]
 }
 
 /** What the body of a subgraph holds: vertices, closed subgraphs and directions. */
@@ -204,15 +204,13 @@ export abstract class FlowModel implements AccessibleTexts {
   }
 
   updateLink(indices: readonly string[], styles: string[]): void {
-    for (const index of indices) {
-      if (index === 'default') {
-        this.defaultEdgeStyle = styles
-        continue
-      }
-      this.edgeAt(index).style = styles
-      // A line that only has a colour would be filled with black.
-      if (styles.length > 0 && !styles.some(style => style.startsWith('fill'))) styles.push('fill:none')
+    if (indices[0] === 'default') {
+      this.defaultEdgeStyle = styles
+      return
     }
+    for (const index of indices) this.edgeAt(index).style = styles
+    // A line that only has a colour would be filled with black.
+    if (styles.length > 0 && !styles.some(style => style.startsWith('fill'))) styles.push('fill:none')
   }
 
   updateLinkInterpolate(indices: readonly string[], curve: string): void {
@@ -230,16 +228,16 @@ export abstract class FlowModel implements AccessibleTexts {
       .replace(/\\,/g, '\0')
       .split(',')
       .map(entry => entry.replaceAll('\0', ','))
-    for (const id of names.split(',')) {
-      let known = this.classes.get(id)
-      if (!known) {
-        known = { id, styles: [], textStyles: [] }
-        this.classes.set(id, known)
-      }
-      for (const entry of entries) {
-        known.styles.push(entry)
-        if (entry.includes('color')) known.textStyles.push(entry.replace('fill', 'bgFill'))
-      }
+    const textEntries = entries
+      .filter(entry => entry.includes('color'))
+      .map(entry => entry.replace('fill', 'bgFill'))
+    for (const id of new Set(names.split(','))) {
+      const known = this.classes.get(id)
+      // One statement may name thousands of classes: they share its lists, so nobody may change those.
+      const [styles, textStyles] = known
+        ? [known.styles.concat(entries), known.textStyles.concat(textEntries)]
+        : [entries, textEntries]
+      this.classes.set(id, { id, styles, textStyles })
     }
   }
 
@@ -255,10 +253,11 @@ export abstract class FlowModel implements AccessibleTexts {
 
   setLink(ids: string, url: string, target?: string): void {
     const trimmed = url.trim()
+    const link = trimmed ? decodeAndSanitizeUrl(trimmed) : undefined
     for (const id of ids.split(',')) {
       const node = this.nodes.get(id)
       if (!node) continue
-      node.link = trimmed ? decodeAndSanitizeUrl(trimmed) : undefined
+      node.link = link
       node.linkTarget = target
     }
     this.setClass(ids, 'clickable')

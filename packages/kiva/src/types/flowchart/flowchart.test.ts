@@ -216,3 +216,17 @@ it.each([
   lexFlowchart(`flowchart TD\n${text}`)
   expect(performance.now() - before).toBeLessThan(1000)
 })
+
+const DECLARATIONS = `${'fill:red,'.repeat(2000)}fill:red`
+const many = (count: number, write: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => write(at))
+
+it.each([
+  ['nodes', `classDef default ${DECLARATIONS}\n${many(1500, at => `style N${at} fill:red`).join('\n')}`],
+  ['edges', `A-->B\nlinkStyle default ${DECLARATIONS}\n${'A-->B\n'.repeat(2000)}`],
+  ['classes', `classDef ${many(6000, at => at.toString(36)).join(',')} ${DECLARATIONS}`],
+])('a long style that thousands of %s share is read once', (_, text) => {
+  const before = performance.now()
+  draw(text)
+  expect(performance.now() - before).toBeLessThan(3000)
+})

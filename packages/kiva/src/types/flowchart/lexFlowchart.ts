@@ -1,5 +1,5 @@
 // The words and links of flowcharts.
-import { FLOW_KEYWORDS, type FlowDialect, type FlowTokens, lexFlow } from './flowLexer.ts'
+import { type FlowDialect, type FlowTokens, keywordsOf, lexFlow } from './flowLexer.ts'
 
 const LINK = {
   normalEdge: /[xo<]?--+[-xo>]\s*/y,
@@ -8,8 +8,14 @@ const LINK = {
 }
 
 const FLOWCHART: FlowDialect = {
-  headers: ['swimlane-beta', 'flowchart-elk', 'flowchart', 'graph'],
-  keywords: [...FLOW_KEYWORDS, ['subgraph', 'subgraph'], ['end', 'end', /\s*/y]],
+  keywords: keywordsOf(
+    ['swimlane-beta', 'GRAPH'],
+    ['flowchart-elk', 'GRAPH'],
+    ['flowchart', 'GRAPH'],
+    ['graph', 'GRAPH'],
+    ['subgraph', 'subgraph'],
+    ['end', 'end', /\s*/y],
+  ),
   links: new Map([
     [
       '-',

@@ -49,15 +49,21 @@ export function assetSize(value: number | undefined, fallback: number): number {
 
 export type StyleReader = (compiled: readonly string[], own: readonly string[]) => SplitStyle
 
-/** Nodes that share their classes share the list, and so its style. */
+/** Elements that share both lists share their style. */
 export function styleReader(): StyleReader {
-  const known = new Map<readonly string[], SplitStyle>()
-  return (compiled, own) => {
-    if (own.length > 0) return splitStyle([...compiled, ...own])
-    let style = known.get(compiled)
+  const known = new Map<readonly string[], Map<readonly string[], SplitStyle>>()
+  const none: readonly string[] = []
+  return (compiled, written) => {
+    const own = written.length > 0 ? written : none
+    let styles = known.get(compiled)
+    if (!styles) {
+      styles = new Map()
+      known.set(compiled, styles)
+    }
+    let style = styles.get(own)
     if (!style) {
-      style = splitStyle(compiled)
-      known.set(compiled, style)
+      style = splitStyle([...compiled, ...own])
+      styles.set(own, style)
     }
     return style
   }
