@@ -80,10 +80,11 @@ export class AgentflowModel extends FlowModel {
   readonly diagnostics: AgentflowDiagnostic[] = []
   private readonly told = new Set<string>()
   readonly source: SourceMap
-  declare readonly options: AgentflowOptions
+  private readonly text: string
 
   constructor(options: AgentflowOptions) {
     super(options)
+    this.text = options.source
     this.source = new SourceMap(options.source, options.lineOffset)
   }
 
@@ -166,7 +167,7 @@ export class AgentflowModel extends FlowModel {
   }
 
   private placeOf({ start }: TextRange): { line: number; column: number } {
-    return locateSourcePosition(this.options.source, start)
+    return locateSourcePosition(this.text, start)
   }
 
   // ---- Flows, connectors and global nodes
