@@ -7,6 +7,7 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   'Opening local preview…': '正在打开本地预览…',
   'Loading interactive view…': '正在加载交互视图…',
   'Show summary': '显示摘要',
+  Preview: '预览',
   'View full screen': '全屏查看',
   "Your computer can't send this kind of file to the phone.": '电脑无法把这类文件发送到手机。',
   "Downloads the file to this phone and opens it with the system's viewer or another app.":

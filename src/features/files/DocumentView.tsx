@@ -1,0 +1,30 @@
+// A page, given as text or by its address on the computer, in the room below a header.
+import { useState } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { WebFrame, type WebPage } from '@/platform/webFrame'
+
+export interface DocumentViewProps {
+  page: WebPage
+  title: string
+  /** The header's height. Default 0. */
+  top?: number
+  /** Default false. */
+  enableScripts?: boolean
+}
+
+export function DocumentView({ page, title, top = 0, enableScripts = false }: DocumentViewProps) {
+  const [loaded, setLoaded] = useState(false)
+  return (
+    <View style={{ flex: 1, paddingTop: top }}>
+      <WebFrame page={page} title={title} scripts={enableScripts} onLoad={() => setLoaded(true)} />
+      {!loaded && (
+        // Not in the way of what is there already.
+        <ActivityIndicator
+          // Between the colours of pages, which are mostly white, and of the app.
+          color="#8a8a86"
+          style={{ position: 'absolute', top: top + 24, alignSelf: 'center' }}
+        />
+      )}
+    </View>
+  )
+}

@@ -1,0 +1,45 @@
+// A page that an agent made, at work inside of ours. It is given as `buildSandboxedAppHtml` returns it.
+import { useState } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { useT } from '@/i18n'
+import { WebFrame } from '@/platform/webFrame'
+import { AppText } from '@/ui/text/AppText'
+import { space, themedStyles, useColors } from '@/ui/theme/theme'
+
+export interface SandboxedFrameProps {
+  html: string
+  /** Left out, the frame fills the room that it is given. */
+  height?: number
+}
+
+export function SandboxedFrame({ html, height }: SandboxedFrameProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { muted } = useColors()
+  const [loaded, setLoaded] = useState('')
+  return (
+    <View style={height ? { width: '100%', height } : { flex: 1 }}>
+      <WebFrame page={{ html }} title={t('Preview')} scripts onLoad={() => setLoaded(html)} />
+      {loaded !== html && (
+        <View style={styles.loading}>
+          <ActivityIndicator color={muted} />
+          <AppText variant="secondary" tone="muted">
+            {t('Loading interactive view…')}
+          </AppText>
+        </View>
+      )}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  loading: {
+    position: 'absolute',
+    inset: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.md,
+    backgroundColor: colors.paper,
+    pointerEvents: 'none',
+  },
+}))

@@ -1,0 +1,70 @@
+// A page that somebody else made: by an agent, of a project, or served by the computer. It runs in a view of its own,
+// keeps nothing, and can neither leave for another site nor open another app.
+import { Platform, type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
+import { WebView } from 'react-native-webview'
+
+/** The whole page as text, or where on the computer it is. */
+export type WebPage = { html: string } | { uri: string }
+
+export interface WebFrameProps {
+  page: WebPage
+  /** Names it to screen readers. */
+  title: string
+  /** Whether the page may run its scripts. Default false. */
+  scripts?: boolean
+  style?: StyleProp<ViewStyle>
+  /** Each time that a page is there whole. */
+  onLoad?: () => void
+  /** It can't be shown at all, or its server says that there is nothing behind it. */
+  onError?: () => void
+}
+
+/** From here on it is not the page's own server that answers. */
+const BAD_GATEWAY = 502
+
+export function WebFrame({ page, title, scripts = false, style, onLoad, onError }: WebFrameProps) {
+  return (
+    <WebView
+      source={page}
+      accessibilityLabel={title}
+      // What this list leaves out is handed to other apps, so everything passes it and is judged below.
+      originWhitelist={EVERYTHING}
+      onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
+        (Platform.OS === 'ios' && !isTopFrame) || staysOn(page, url)
+      }
+      javaScriptEnabled={scripts}
+      domStorageEnabled={false}
+      incognito
+      thirdPartyCookiesEnabled={false}
+      allowFileAccess={false}
+      geolocationEnabled={false}
+      setSupportMultipleWindows={false}
+      javaScriptCanOpenWindowsAutomatically={false}
+      allowsLinkPreview={false}
+      allowsInlineMediaPlayback
+      automaticallyAdjustContentInsets={false}
+      onLoadEnd={onLoad}
+      onError={onError}
+      onHttpError={({ nativeEvent }) => nativeEvent.statusCode >= BAD_GATEWAY && onError?.()}
+      style={[styles.page, style]}
+    />
+  )
+}
+
+const EVERYTHING = ['*']
+
+/** A page that was given as text has no other address; one of the computer stays with the server that it is from. */
+export function staysOn(page: WebPage, url: string): boolean {
+  if (/^about:/i.test(url)) return true
+  return 'uri' in page && siteOf(url) !== null && siteOf(url) === siteOf(page.uri)
+}
+
+/** Read by hand: engines differ in what they take for an address. */
+function siteOf(url: string): string | null {
+  return /^https?:\/\/[^/?#\\]+/i.exec(url)?.[0].toLowerCase() ?? null
+}
+
+const styles = StyleSheet.create({
+  // Pages that choose no colour are made for white.
+  page: { flex: 1, backgroundColor: '#ffffff' },
+})

@@ -1,0 +1,42 @@
+// In a browser the page stands in a sandbox without an origin, held by `public/frame.html`, which keeps it from
+// leaving. The app's own policy would forbid its scripts if it stood here directly.
+import { useEffect, useRef, useState } from 'react'
+import { View } from 'react-native'
+import type { WebFrameProps, WebPage } from './webFrame'
+
+export type { WebFrameProps, WebPage } from './webFrame'
+
+export function WebFrame({ page, title, scripts = false, style, onLoad }: WebFrameProps) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const [shown, setShown] = useState({ page, round: 0 })
+  // Another page begins in a frame of its own; the same one, given again, is not loaded anew.
+  if (!isSame(shown.page, page)) setShown({ page, round: shown.round + 1 })
+
+  useEffect(() => {
+    const hear = ({ source, data }: MessageEvent) => {
+      if (frame.current && source === frame.current.contentWindow && data === 'loaded') onLoad?.()
+    }
+    window.addEventListener('message', hear)
+    return () => window.removeEventListener('message', hear)
+  }, [onLoad])
+
+  return (
+    <View style={[{ flex: 1, backgroundColor: '#ffffff' }, style]}>
+      <iframe
+        key={shown.round}
+        ref={frame}
+        title={title}
+        src="/frame.html"
+        sandbox="allow-scripts allow-forms"
+        referrerPolicy="no-referrer"
+        // Without an origin the frame can't be named, but nothing else than our own page can stand in it yet.
+        onLoad={() => frame.current?.contentWindow?.postMessage({ ...shown.page, scripts, title }, '*')}
+        style={{ flex: 1, width: '100%', border: 0 }}
+      />
+    </View>
+  )
+}
+
+function isSame(a: WebPage, b: WebPage): boolean {
+  return 'html' in a ? 'html' in b && a.html === b.html : 'uri' in b && a.uri === b.uri
+}
