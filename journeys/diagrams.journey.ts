@@ -19,7 +19,12 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   await expect(outline).not.toHaveAttribute('stroke', before ?? '')
 
   await page.getByRole('button', { name: 'Expand diagram' }).first().click()
-  await expect(page.getByTestId('markdown-diagram-full')).toBeVisible()
+  const full = page.getByTestId('markdown-diagram-full')
+  const widthOf = async () => (await full.boundingBox())!.width
+  const width = await widthOf()
+  await phone.spread([195, 400], 60, 150)
+  await expect.poll(widthOf).toBeGreaterThan(1.2 * width)
+  expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
   await page.getByRole('button', { name: 'Close' }).click()
-  await expect(page.getByTestId('markdown-diagram-full')).toHaveCount(0)
+  await expect(full).toHaveCount(0)
 })

@@ -96,18 +96,29 @@ export class Phone {
 
   /** A finger, as the browser hears of it: it may scroll for it, too. */
   async swipe([fromX, fromY]: Place, [toX, toY]: Place): Promise<void> {
-    const finger = await this.page.context().newCDPSession(this.page)
-    const touch = (
-      type: 'touchStart' | 'touchMove' | 'touchEnd',
-      ...touchPoints: { x: number; y: number }[]
-    ) => finger.send('Input.dispatchTouchEvent', { type, touchPoints })
-    await touch('touchStart', { x: fromX, y: fromY })
-    for (let part = 1; part <= 20; part++) {
-      const [x, y] = [fromX + ((toX - fromX) * part) / 20, fromY + ((toY - fromY) * part) / 20]
-      await touch('touchMove', { x, y })
-    }
-    await touch('touchEnd')
-    await finger.detach()
+    await this.touch(part => [{ x: fromX + (toX - fromX) * part, y: fromY + (toY - fromY) * part }])
+  }
+
+  /** Two fingers that move apart. */
+  async spread([x, y]: Place, from: number, to: number): Promise<void> {
+    await this.touch(part => {
+      const reach = (from + (to - from) * part) / 2
+      return [
+        { x: x - reach, y },
+        { x: x + reach, y },
+      ]
+    })
+  }
+
+  /** `fingersAt` tells where they are, from 0 at the beginning to 1 at the end. */
+  private async touch(fingersAt: (part: number) => { x: number; y: number }[]): Promise<void> {
+    const screen = await this.page.context().newCDPSession(this.page)
+    const tell = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
+      screen.send('Input.dispatchTouchEvent', { type, touchPoints })
+    await tell('touchStart', fingersAt(0))
+    for (let step = 1; step <= 20; step++) await tell('touchMove', fingersAt(step / 20))
+    await tell('touchEnd', [])
+    await screen.detach()
   }
 
   async seesWorkspace(): Promise<void> {

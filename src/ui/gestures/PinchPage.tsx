@@ -104,7 +104,7 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
   )
   const swipe = usePanGesture(
     leavingSwipes({
-      enabled: enabled && onSwipeDownClose !== undefined,
+      enabled,
       maxPointers: 1,
       activeOffsetY: 16,
       failOffsetX: [-20, 20],
@@ -120,7 +120,9 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
       },
     }),
   )
-  const gestures = useSimultaneousGestures(pinch, pan, doubleTap, swipe)
+  // One that is switched off would give a browser its own gestures back, and two fingers zoomed the whole app.
+  const swipes = onSwipeDownClose ? [swipe] : []
+  const gestures = useSimultaneousGestures(pinch, pan, doubleTap, ...swipes)
 
   const fadeDistance = Math.max(240, 0.55 * height)
   const page = useAnimatedStyle(() => ({
