@@ -8,6 +8,7 @@ import {
   newLayoutNode,
 } from '../packages/kiva/src/layout/cluster/records.ts'
 import { randomFrom } from '../packages/kiva/src/testing/random.ts'
+import { layoutLabel } from '../packages/kiva/src/text/layoutLabel.ts'
 import { compare } from './measure'
 
 const gaps = { nodeSep: 50, edgeSep: 20, rankSep: 50, portSep: 25, headRoom: 7 }
@@ -35,7 +36,7 @@ function write(count: number, edges: number, groupCount: number): Written {
   return { names, groups, groupCount, links }
 }
 
-const measure = (text: string) => fallbackMeasurer.width(text, 16, 0)
+const measure = (text: string) => layoutLabel(text, true, fallbackMeasurer, 16, 200).width
 
 function layout({ names, groups, groupCount, links }: Written) {
   const nodes: LayoutNode[] = names.map((name, at) => {
@@ -56,7 +57,7 @@ function layout({ names, groups, groupCount, links }: Written) {
   return layoutClusters(nodes, laidOut, 'TB', gaps)
 }
 
-/** The least that any layout does: it measures every text and ranks every node. */
+/** The least that any layout does: it measures every label and ranks every node. */
 function rankOnly({ names, links }: Written): number {
   let total = 0
   const next = names.map((): number[] => [])
@@ -81,8 +82,8 @@ function rankOnly({ names, links }: Written): number {
 
 const diagram = write(60, 90, 4)
 const twice = write(120, 180, 8)
-// Under 10 is wished for. Each frame is a whole layout of its own, and all are laid out up to three times to find the
-// one that crosses least.
+// Under 10 is wished for. This one is out of its reach: five frames, each a whole layout of its own, are laid out three
+// times to find the one that crosses least, after all boxes were ordered at once.
 compare(
   '60 nodes and 90 edges in 4 groups against measuring and ranking them',
   () => rankOnly(diagram),

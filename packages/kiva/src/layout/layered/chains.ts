@@ -31,7 +31,10 @@ export function buildLayerGraph(
   edges: readonly LayoutEdge[],
   options: LayoutOptions,
 ): { graph: LayerGraph; chains: EdgeChains } {
-  const span = Int32Array.from(edges, edge => Math.abs(vertices[edge.head]!.rank - vertices[edge.tail]!.rank))
+  const span = new Int32Array(edges.length)
+  for (let e = 0; e < edges.length; e++) {
+    span[e] = Math.abs(vertices[edges[e]!.head]!.rank - vertices[edges[e]!.tail]!.rank)
+  }
   const kept = keepWithinBudget(span)
   const real = vertices.length
   let n = real
@@ -49,7 +52,8 @@ export function buildLayerGraph(
   const RANK = new Int32Array(n)
   const keys = new Float64Array(n)
   const rankHeight = new Float64Array(maxRank + 1)
-  for (const [at, { w, h, kind, rank, key }] of vertices.entries()) {
+  for (let at = 0; at < real; at++) {
+    const { w, h, kind, rank, key } = vertices[at]!
     W[at] = w
     KIND[at] = kind
     RANK[at] = rank
@@ -78,8 +82,9 @@ export function buildLayerGraph(
   let dummy = real
   let segment = 0
   let offsets = false
-  for (const [e, edge] of edges.entries()) {
+  for (let e = 0; e < edges.length; e++) {
     if (!kept[e]) continue
+    const edge = edges[e]!
     const [upper, lower] = edge.reversed ? [edge.head, edge.tail] : [edge.tail, edge.head]
     const top = RANK[upper]!
     const bottom = RANK[lower]!

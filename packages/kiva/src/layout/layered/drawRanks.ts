@@ -66,8 +66,9 @@ function takePortOffsets(
   { firstSegment, lastSegment }: EdgeChains,
   edges: readonly LayoutEdge[],
 ): void {
-  for (const [e, edge] of edges.entries()) {
+  for (let e = 0; e < edges.length; e++) {
     if (firstSegment[e]! < 0) continue
+    const edge = edges[e]!
     const upper = EFD[firstSegment[e]!]!
     const lower = ETD[lastSegment[e]!]!
     edge.tailDx = edge.reversed ? lower : upper
@@ -101,7 +102,8 @@ function placeVertices(
     for (const upper of EF) if (KIND[upper] === 0) sends[vertices[upper]!.rank] = 1
     for (const lower of ET) if (KIND[lower] === 0) receives[vertices[lower]!.rank] = 1
   }
-  for (const [at, vertex] of vertices.entries()) {
+  for (let at = 0; at < vertices.length; at++) {
+    const vertex = vertices[at]!
     const { rank, kind, h } = vertex
     vertex.x = xs[at]!
     if (kind !== 0 || sends[rank] === receives[rank]) vertex.y = (top[rank]! + bottom[rank]!) / 2

@@ -67,14 +67,15 @@ export function assignRanks(
 
   let lo = Number.POSITIVE_INFINITY
   let hi = Number.NEGATIVE_INFINITY
-  for (const [at, vertex] of vertices.entries()) {
-    if (vertex.kind === 3 || vertex.kind === 4) continue
+  for (let at = 0; at < vertices.length; at++) {
+    if (vertices[at]!.kind === 3 || vertices[at]!.kind === 4) continue
     lo = Math.min(lo, rank[at]!)
     hi = Math.max(hi, rank[at]!)
   }
   if (lo > hi) lo = hi = 0
   const top = vertices.some(vertex => vertex.kind === 3) ? lo - step : lo
-  for (const [at, vertex] of vertices.entries()) {
+  for (let at = 0; at < vertices.length; at++) {
+    const vertex = vertices[at]!
     if (vertex.kind === 3) vertex.rank = lo - step - top
     else if (vertex.kind === 4) vertex.rank = hi + step - top
     else vertex.rank = rank[at]! - top
@@ -82,9 +83,15 @@ export function assignRanks(
 }
 
 function takeDownward(count: number, edges: readonly LayoutEdge[], step: number): DownwardEdges {
-  const upper = Int32Array.from(edges, edge => (edge.reversed ? edge.head : edge.tail))
-  const lower = Int32Array.from(edges, edge => (edge.reversed ? edge.tail : edge.head))
-  const length = Int32Array.from(edges, edge => Math.max(1, edge.minlen) * step)
+  const upper = new Int32Array(edges.length)
+  const lower = new Int32Array(edges.length)
+  const length = new Int32Array(edges.length)
+  for (let e = 0; e < edges.length; e++) {
+    const { tail, head, minlen, reversed } = edges[e]!
+    upper[e] = reversed ? head : tail
+    lower[e] = reversed ? tail : head
+    length[e] = Math.max(1, minlen) * step
+  }
   return { upper, lower, length, below: listByOwner(count, upper), above: listByOwner(count, lower) }
 }
 

@@ -68,7 +68,8 @@ function alignBlocks(graph: LayerGraph, barred: Uint8Array, above: boolean, from
   const [start, segments, ends] = above
     ? [graph.predStart, graph.predE, graph.EF]
     : [graph.succStart, graph.succE, graph.ET]
-  const root = Int32Array.from({ length: n }, (_, vertex) => vertex)
+  const root = new Int32Array(n)
+  for (let vertex = 0; vertex < n; vertex++) root[vertex] = vertex
   const shift = new Float64Array(n)
   for (let step = 1; step <= maxRank; step++) {
     const rank = above ? step : maxRank - step
@@ -144,7 +145,10 @@ function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Ar
     }
     place[block] = Math.max(place[block]!, nearest)
   }
-  return shift.map((offset, vertex) => offset + (fromRight ? -place[root[vertex]!]! : place[root[vertex]!]!))
+  const xs = new Float64Array(n)
+  const way = fromRight ? -1 : 1
+  for (let vertex = 0; vertex < n; vertex++) xs[vertex] = shift[vertex]! + way * place[root[vertex]!]!
+  return xs
 }
 
 /** Moves the four to the left or right end of the narrowest, the side from which each was built. */
@@ -170,12 +174,15 @@ function lineUp(ways: readonly Float64Array[], widths: Float64Array): void {
 
 /** The mean of the two middle values of each vertex. */
 function middleOf([a, b, c, d]: readonly Float64Array[]): Float64Array {
-  return a!.map((first, at) => {
+  const xs = new Float64Array(a!.length)
+  for (let at = 0; at < xs.length; at++) {
+    const first = a![at]!
     const second = b![at]!
     const third = c![at]!
     const fourth = d![at]!
     const low = Math.max(Math.min(first, second), Math.min(third, fourth))
     const high = Math.min(Math.max(first, second), Math.max(third, fourth))
-    return (low + high) / 2
-  })
+    xs[at] = (low + high) / 2
+  }
+  return xs
 }

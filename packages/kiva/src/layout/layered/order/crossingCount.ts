@@ -24,6 +24,9 @@ export class CrossingCounter {
   private readonly lowerKeys: Int32Array
   private readonly keys: Int32Array
   private readonly tree: Int32Array
+  /** The order that was counted last, and the crossings below each of its ranks: a sweep leaves most ranks as they are. */
+  private readonly counted: Int32Array
+  private readonly crossings: Int32Array
 
   constructor(graph: LayerGraph) {
     this.graph = graph
@@ -31,13 +34,33 @@ export class CrossingCounter {
     this.lowerKeys = new Int32Array(graph.EF.length)
     this.keys = new Int32Array(graph.EF.length)
     this.tree = inversionTree(widestRank(graph) + (this.ports ? graph.EF.length : 0))
+    this.counted = new Int32Array(graph.n).fill(-1)
+    this.crossings = new Int32Array(graph.maxRank)
   }
 
   /** All crossings in the present order. `pos` must agree with it. */
   countCrossings(): number {
-    let crossings = 0
-    for (let rank = 0; rank < this.graph.maxRank; rank++) crossings += this.countBelow(rank)
-    return crossings
+    let sum = 0
+    let isNew = this.takeRank(0)
+    for (let rank = 0; rank < this.graph.maxRank; rank++) {
+      const isNextNew = this.takeRank(rank + 1)
+      if (isNew || isNextNew) this.crossings[rank] = this.countBelow(rank)
+      sum += this.crossings[rank]!
+      isNew = isNextNew
+    }
+    return sum
+  }
+
+  /** Tells whether a rank stands otherwise than when it was counted last. */
+  private takeRank(rank: number): boolean {
+    const { layerStart, order } = this.graph
+    const { counted } = this
+    const end = layerStart[rank + 1]!
+    let at = layerStart[rank]!
+    while (at < end && counted[at] === order[at]) at++
+    if (at === end) return false
+    for (; at < end; at++) counted[at] = order[at]!
+    return true
   }
 
   private countBelow(rank: number): number {

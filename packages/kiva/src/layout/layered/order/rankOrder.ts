@@ -38,7 +38,7 @@ export class RankOrder {
     this.counter = new CrossingCounter(graph)
     this.groups = graph.GRP && new GroupOrder(graph, graph.GRP, graph.groupParent ?? new Int32Array(0))
     this.pins = new Int8Array(graph.n)
-    for (const [at, vertex] of vertices.entries()) this.pins[at] = vertex.pin
+    for (let at = 0; at < vertices.length; at++) this.pins[at] = vertices[at]!.pin
     const { EF, EFD, ET, ETD } = graph
     this.above = { start: graph.predStart, segments: graph.predE, ends: EF, shift: shifts(graph, EF, EFD) }
     this.below = { start: graph.succStart, segments: graph.succE, ends: ET, shift: shifts(graph, ET, ETD) }

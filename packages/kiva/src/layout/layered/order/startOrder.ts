@@ -24,11 +24,14 @@ export function startOrder(
   for (let rank = 0; rank <= maxRank; rank++) if (hasAll(rank, keys)) sortRank(rank, keys)
   if (vertices.some(vertex => vertex.pin !== 0)) {
     const pins = new Float64Array(ranks.length)
-    for (const [at, vertex] of vertices.entries()) pins[at] = vertex.pin
+    for (let at = 0; at < vertices.length; at++) pins[at] = vertices[at]!.pin
     for (let rank = 0; rank <= maxRank; rank++) sortRank(rank, pins)
   }
   const hints = new Float64Array(ranks.length).fill(Number.NaN)
-  for (const [at, { kind, hint }] of vertices.entries()) if (kind === 3 || kind === 4) hints[at] = hint
+  for (let at = 0; at < vertices.length; at++) {
+    const { kind, hint } = vertices[at]!
+    if (kind === 3 || kind === 4) hints[at] = hint
+  }
   for (const rank of [0, maxRank]) {
     if (!hasAll(rank, hints)) continue
     sortRank(rank, hints)

@@ -95,9 +95,9 @@ export function spreadPortOffsets(
       const { free, gaps, total } = portGaps(side, vertex, span)
       if (total === 0) continue
       let offset = -total / 2
-      for (const [at, segment] of free.entries()) {
+      for (let at = 0; at < free.length; at++) {
         offset += gaps[at]!
-        side.offsets[segment] = offset
+        side.offsets[free[at]!] = offset
       }
     }
   }

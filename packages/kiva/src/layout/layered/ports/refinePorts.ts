@@ -87,7 +87,8 @@ export function refinePortOffsets(
       const placeRun = (hi: number) => {
         const wanted = run.map(segment => desiredPortOffset(spreadSide, segment, round > 0))
         const offsets = fitRun(wanted, gaps.subarray(freeBefore - run.length, freeBefore), lo, hi)
-        for (const [at, segment] of run.entries()) {
+        for (let at = 0; at < run.length; at++) {
+          const segment = run[at]!
           // Beside a fixed end there may be no room left; the line must still end on its node.
           const offset = clamp(offsets[at]!, -graph.W[vertex]! / 2, graph.W[vertex]! / 2)
           furthest = Math.max(furthest, Math.abs(side.offsets[segment]! - offset))
@@ -117,10 +118,10 @@ function fitRun(wanted: readonly number[], gaps: Float64Array, lo: number, hi: n
   const shifts: number[] = []
   let width = 0
   const mean = (block: { sum: number; count: number }) => block.sum / block.count
-  for (const [at, offset] of wanted.entries()) {
+  for (let at = 0; at < wanted.length; at++) {
     if (at > 0) width += gaps[at]!
     shifts.push(width)
-    blocks.push({ sum: offset - width, count: 1 })
+    blocks.push({ sum: wanted[at]! - width, count: 1 })
     let sharesPoint = at > 0 && gaps[at] === 0
     while (blocks.length > 1) {
       const last = blocks[blocks.length - 1]!

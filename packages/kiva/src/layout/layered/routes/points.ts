@@ -37,12 +37,12 @@ export function writeEdgePoints(
     if (height > 0) points.push(xs[dummy]!, top + height - inset)
   }
 
-  for (const [e, edge] of edges.entries()) {
-    const [upper, lower] = edge.reversed ? [edge.head, edge.tail] : [edge.tail, edge.head]
-    const [upperDx, lowerDx] = edge.reversed ? [edge.headDx, edge.tailDx] : [edge.tailDx, edge.headDx]
-    const above = vertices[upper]!
-    const below = vertices[lower]!
-    const points = [above.x + upperDx, above.y + above.h / 2]
+  for (let e = 0; e < edges.length; e++) {
+    const edge = edges[e]!
+    const { tail, head, tailDx, headDx, reversed } = edge
+    const above = vertices[reversed ? head : tail]!
+    const below = vertices[reversed ? tail : head]!
+    const points = [above.x + (reversed ? headDx : tailDx), above.y + above.h / 2]
     const firstRun = tracks ? tracks.runs.start[e]! : 0
     const endRun = tracks ? tracks.runs.start[e + 1]! : 0
     for (let run = firstRun; run < endRun; run++) {
@@ -56,8 +56,8 @@ export function writeEdgePoints(
         if (!straightened[dummy]) addDummy(points, dummy)
       }
     }
-    points.push(below.x + lowerDx, below.y - below.h / 2)
-    edge.points = edge.reversed ? turnAround(points) : points
+    points.push(below.x + (reversed ? tailDx : headDx), below.y - below.h / 2)
+    edge.points = reversed ? turnAround(points) : points
     placeLabel(placed, edge, chains.labelVertex[e]!)
   }
 }

@@ -81,7 +81,8 @@ function assignByOrder(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   }
 
   const clusters = new Map<number, number[]>()
-  for (const [place, run] of sorted.entries()) {
+  for (let place = 0; place < sorted.length; place++) {
+    const run = sorted[place]!
     const leader = leaderOf(place)
     const members = clusters.get(leader)
     if (members) members.push(run)
