@@ -1,5 +1,5 @@
 // A diagram in a reply: drawn in the app's colours, as wide as the chat, and opened by a tap to be read up close.
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { type LayoutChangeEvent, Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useLanguage } from '@/i18n'
@@ -9,7 +9,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useDeferredWork } from '../slowWork'
 import { DiagramPicture } from './DiagramPicture'
 import { type DrawnElement, drawnElements } from './drawnElements'
@@ -25,11 +25,19 @@ export interface VurezadBlockProps {
 export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
   const colors = useColors()
   const diagram = useDeferredWork(source, knownVurezad(source), () => renderVurezad(source))
-  const drawing = useMemo(
-    () => (diagram ? drawnElements(themeVurezadSvg(diagram.svg, colors)) : null),
-    [diagram, colors],
-  )
+  const drawing = diagram ? drawingOf(diagram, colors) : null
   return diagram && drawing ? <DiagramCard diagram={diagram} drawing={drawing} /> : fallback
+}
+
+const drawings = new WeakMap<RenderedDiagram, { colors: Palette; drawing: DrawnElement | null }>()
+
+/** Kept with the diagram: it comes and goes with its row while the reader scrolls. */
+function drawingOf(diagram: RenderedDiagram, colors: Palette): DrawnElement | null {
+  const known = drawings.get(diagram)
+  if (known?.colors === colors) return known.drawing
+  const drawing = drawnElements(themeVurezadSvg(diagram.svg, colors))
+  drawings.set(diagram, { colors, drawing })
+  return drawing
 }
 
 const HINT_ROOM = 28

@@ -14,43 +14,81 @@ const DRAWN = new Set([
   ...['path', 'rect', 'circle', 'ellipse', 'line', 'polyline', 'polygon', 'text', 'tspan', 'use', 'symbol'],
 ])
 
-const TOKEN = /<(\/?)([A-Za-z][\w:-]*)((?:\s+[\w:-]+="[^"]*")*)\s*(\/?)>|<[!?][^>]*>|([^<]+)/g
-const ATTRIBUTE = /([\w:-]+)="([^"]*)"/g
-const NOT_A_NUMBER = /NaN|Infinity|undefined/
+const BROKEN_NUMBERS = ['NaN', 'Infinity', 'undefined']
+const hasBrokenNumber = (text: string) => BROKEN_NUMBERS.some(broken => text.includes(broken))
 
-/** Null for a text that isn't whole or can't be drawn. */
+/**
+ * Null for a text that isn't whole or can't be drawn. Read by hand: on the phone's engine, expressions take as long for
+ * a drawing as its whole layout does.
+ */
 export function drawnElements(svg: string): DrawnElement | null {
+  // Texts may hold these words, so they only tell that attributes have to be looked at.
+  const mayBreak = hasBrokenNumber(svg)
   const open: (DrawnElement | null)[] = []
   let root: DrawnElement | null = null
-  let end = 0
-  for (const found of svg.matchAll(TOKEN)) {
-    const [whole, closing, tag, attributes = '', single, text] = found
-    if (found.index !== end) return null
-    end += whole.length
+  let at = 0
+  while (at < svg.length) {
     const parent = open.at(-1)
-    if (text !== undefined) {
+    const start = svg.indexOf('<', at)
+    if (start !== at) {
+      const end = start < 0 ? svg.length : start
       // Blanks between shapes are no text.
-      if (parent && (parent.tag === 'text' || parent.tag === 'tspan')) parent.children.push(decoded(text))
-    } else if (closing) {
+      if (parent && (parent.tag === 'text' || parent.tag === 'tspan'))
+        parent.children.push(decoded(svg.slice(at, end)))
+      at = end
+      continue
+    }
+    if (svg[at + 1] === '/') {
       if (open.length === 0) return null
       open.pop()
-    } else if (tag !== undefined) {
-      if (root && open.length === 0) return null
-      const isHidden = parent === null || !DRAWN.has(tag)
-      const element = isHidden ? null : elementOf(tag, attributes, parent)
-      if (element) {
-        if (hasBrokenNumber(element)) return null
-        if (parent) parent.children.push(element)
-        else root = element
-      }
-      if (!single) open.push(element)
+      at = svg.indexOf('>', at) + 1
+      if (at === 0) return null
+      continue
     }
+    if (root && open.length === 0) return null
+    const tag = readTag(svg, at)
+    if (!tag) return null
+    at = tag.end
+    const isHidden = parent === null || !DRAWN.has(tag.name)
+    const element = isHidden ? null : elementOf(tag, parent)
+    if (element) {
+      if (mayBreak && tag.attributes.some(([name, value]) => name !== 'id' && hasBrokenNumber(value)))
+        return null
+      if (parent) parent.children.push(element)
+      else root = element
+    }
+    if (!tag.isSingle) open.push(element)
   }
-  return end === svg.length && open.length === 0 ? root : null
+  return open.length === 0 ? root : null
 }
 
-function hasBrokenNumber({ props: { id, ...props } }: DrawnElement): boolean {
-  return Object.values(props).some(value => typeof value === 'string' && NOT_A_NUMBER.test(value))
+interface Tag {
+  name: string
+  attributes: [name: string, value: string][]
+  isSingle: boolean
+  /** The place behind it. */
+  end: number
+}
+
+const NAME = /[A-Za-z][\w:-]*/y
+
+/** `start` is the place of its "<". Nothing for one that isn't written as drawings write theirs. */
+function readTag(svg: string, start: number): Tag | undefined {
+  NAME.lastIndex = start + 1
+  const name = NAME.exec(svg)?.[0]
+  if (name === undefined) return undefined
+  const attributes: Tag['attributes'] = []
+  let at = start + 1 + name.length
+  while (svg[at] === ' ') {
+    const equals = svg.indexOf('="', at)
+    const close = equals < 0 ? -1 : svg.indexOf('"', equals + 2)
+    if (close < 0) return undefined
+    attributes.push([svg.slice(at + 1, equals), decoded(svg.slice(equals + 2, close))])
+    at = close + 1
+  }
+  const isSingle = svg[at] === '/'
+  const end = isSingle ? at + 2 : at + 1
+  return svg[end - 1] === '>' ? { name, attributes, isSingle, end } : undefined
 }
 
 function decoded(text: string): string {
@@ -62,15 +100,14 @@ function decoded(text: string): string {
     .replace(/&amp;/g, '&')
 }
 
-function elementOf(tag: string, attributes: string, parent: DrawnElement | undefined): DrawnElement {
+function elementOf({ name: tag, attributes }: Tag, parent: DrawnElement | undefined): DrawnElement {
   const props: DrawnElement['props'] = {}
   let style = ''
-  for (const [, name = '', written = ''] of attributes.matchAll(ATTRIBUTE)) {
-    const value = decoded(written)
+  for (const [name, value] of attributes) {
     if (name === 'style') style = value
     else put(props, name, value)
   }
-  for (const declaration of style.split(';')) {
+  for (const declaration of style ? style.split(';') : []) {
     const colon = declaration.indexOf(':')
     if (colon > 0) put(props, declaration.slice(0, colon).trim(), declaration.slice(colon + 1).trim())
   }
@@ -87,11 +124,25 @@ const sizeAround = (parent: DrawnElement | undefined) => Number(parent?.props.fo
 /** What only browsers and readers of the text make use of. */
 const UNUSED = /^(?:class|role|xmlns.*|xml:.*|data-.*|aria-.*|tabindex|rel|pointer-events)$/
 
+/** By the names of attributes and styles; empty for what is left out. */
+const propNames = new Map<string, string>()
+
+function propName(name: string): string {
+  const known = propNames.get(name)
+  if (known !== undefined) return known
+  const camelCase = name
+    .replace(/^xlink:/, '')
+    .replace(/-([a-z])/g, (_, letter: string) => letter.toUpperCase())
+  const prop = UNUSED.test(name) ? '' : camelCase
+  propNames.set(name, prop)
+  return prop
+}
+
 function put(props: DrawnElement['props'], name: string, value: string): void {
-  if (UNUSED.test(name) || value === '') return
-  const key = name.replace(/^xlink:/, '').replace(/-([a-z])/g, (_, letter: string) => letter.toUpperCase())
-  const pixels = /^(-?(?:\d+\.?\d*|\.\d+))(?:px)?$/.exec(value)
-  props[key] = pixels ? Number(pixels[1]) : value
+  const prop = propName(name)
+  if (prop === '' || value === '') return
+  const pixels = value < ':' ? /^(-?(?:\d+\.?\d*|\.\d+))(?:px)?$/.exec(value) : null
+  props[prop] = pixels ? Number(pixels[1]) : value
 }
 
 /** An icon, say: a group moves and scales it to its place, so that nothing after it is cut off. */
