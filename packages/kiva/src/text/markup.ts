@@ -58,6 +58,7 @@ export function parseInlineMarkup(piece: string, markup: Markup, shared: MarkupS
   const runs: LabelRun[] = []
   let { style } = shared
   let emphasis = 0
+  const lastMarks = new Map<string, number>()
   let pending = ''
 
   const flush = () => {
@@ -95,7 +96,10 @@ export function parseInlineMarkup(piece: string, markup: Markup, shared: MarkupS
       const after = piece[at + mark.length] ?? ' '
       const isInWord = char === '_' && /\w/.test(before) && /\w/.test(after)
       const isOpen = (emphasis & bit) !== 0
-      const opens = !isOpen && /\S/.test(after) && piece.lastIndexOf(mark) >= at + mark.length
+      // Looked for once: a long text may hold as many marks as letters.
+      const last = lastMarks.get(mark) ?? piece.lastIndexOf(mark)
+      lastMarks.set(mark, last)
+      const opens = !isOpen && /\S/.test(after) && last >= at + mark.length
       if (!isInWord && (opens || (isOpen && /\S/.test(before)))) {
         flush()
         emphasis ^= bit
