@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { paletteFor, withAlpha } from '@/ui/theme/theme'
-import { drawnElements } from './drawnElements'
+import { type DrawnElement, drawnElements } from './drawnElements'
 import { knownVurezad, renderVurezad } from './renderVurezad'
 import { themeVurezadSvg } from './themeVurezadSvg'
 
@@ -100,6 +100,24 @@ test('the drawing is read as it is meant: text, styles, sizes and inner pictures
   })
   expect(icon).toMatchObject({ tag: 'g', props: { transform: 'translate(10,20) scale(0.5)' } })
   expect(rest).toEqual([])
+})
+
+test('what the phone would end the app at is left out, and what it cannot mix is mixed', () => {
+  const odd =
+    'stroke-width:thick;stroke-dasharray:5 a;rx:1rem;font-size:large;letter-spacing:calc(1px + 1em);' +
+    'font-weight:heavy;font-style:slanted;text-decoration:underline dotted;fill:red'
+  const sound =
+    'stroke-width:.5em;stroke-dasharray:5px, 2;font-weight:600;font-style:italic;text-decoration:underline'
+  const halo = 'color-mix(in srgb,#000000 75%,#ffffff)'
+  const svg = root('', `<text stroke-width="2" style="${odd}"/><text style="${sound}" stroke="${halo}"/>`)
+  expect(drawnElements(svg)!.children).toMatchObject([
+    { props: { strokeWidth: 2, fill: 'red' } },
+    { props: { strokeWidth: '.5em', strokeDasharray: '5px, 2', fontWeight: 600, stroke: '#404040' } },
+  ])
+  expect(Object.keys((drawnElements(svg)!.children[0] as DrawnElement).props)).toEqual([
+    'strokeWidth',
+    'fill',
+  ])
 })
 
 test.each([

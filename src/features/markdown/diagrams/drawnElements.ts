@@ -1,6 +1,7 @@
 // Reads the SVG text of a diagram into elements that the phone's SVG view draws as the text means them. That view
 // decodes no references, lets attributes win over styles, ignores a corner radius in a style, draws an inner picture
-// at the origin, and ends the app at a number that isn't one.
+// at the origin, and ends the app at a number that isn't one and at a word that it doesn't know.
+import { mix } from '@/ui/theme/color'
 
 export interface DrawnElement {
   tag: string
@@ -138,11 +139,35 @@ function propName(name: string): string {
   return prop
 }
 
+const LENGTH = '-?(?:\\d+\\.?\\d*|\\.\\d+)(?:px|em|pt|pc|mm|cm|in|%)?'
+const length = new RegExp(`^${LENGTH}$`)
+
+/** What users may write in styles. Android ends the app at any other text in these, as in "stroke-width:thick". */
+const READABLE = new Map([
+  ['strokeWidth', length],
+  ['strokeDasharray', new RegExp(`^(?:none|${LENGTH}(?:(?:\\s*,\\s*|\\s+)${LENGTH})*)$`)],
+  ['rx', length],
+  ['ry', length],
+  ['fontSize', new RegExp(`^(?:smaller|${LENGTH})$`)],
+  ['letterSpacing', length],
+  ['wordSpacing', length],
+  ['fontWeight', /^(?:normal|bold|bolder|lighter)$/],
+  ['fontStyle', /^(?:normal|italic|oblique)$/],
+  ['textDecoration', /^(?:none|underline|overline|line-through)$/],
+])
+
+/** How drawings name the colour behind the title of a group that lies in others. */
+const MIXED = /^color-mix\(in srgb,(#[\da-f]{6}) ([\d.]+)%,(#[\da-f]{6})\)$/i
+
 function put(props: DrawnElement['props'], name: string, value: string): void {
   const prop = propName(name)
   if (prop === '' || value === '') return
   const pixels = value < ':' ? /^(-?(?:\d+\.?\d*|\.\d+))(?:px)?$/.exec(value) : null
-  props[prop] = pixels ? Number(pixels[1]) : value
+  if (pixels) props[prop] = Number(pixels[1])
+  else if (value.startsWith('color-mix(')) {
+    const [, over = '', share, under = ''] = MIXED.exec(value) ?? []
+    props[prop] = share === undefined ? value : mix(under, over, Number(share) / 100)
+  } else if (READABLE.get(prop)?.test(value) !== false) props[prop] = value
 }
 
 /** An icon, say: a group moves and scales it to its place, so that nothing after it is cut off. */
