@@ -1,6 +1,7 @@
 // Reads the SVG text of a diagram into elements that the phone's SVG view draws as the text means them. That view
 // decodes no references, lets attributes win over styles, ignores a corner radius in a style, draws an inner picture
 // at the origin, and ends the app at a number that isn't one and at a word that it doesn't know.
+import { MONO_FONT } from '@/ui/text/fonts'
 import { mix } from '@/ui/theme/color'
 
 export interface DrawnElement {
@@ -164,6 +165,7 @@ function put(props: DrawnElement['props'], name: string, value: string): void {
   if (prop === '' || value === '') return
   const pixels = value < ':' ? /^(-?(?:\d+\.?\d*|\.\d+))(?:px)?$/.exec(value) : null
   if (pixels) props[prop] = Number(pixels[1])
+  else if (value === 'monospace') props[prop] = MONO_FONT
   else if (value.startsWith('color-mix(')) {
     const [, over = '', share, under = ''] = MIXED.exec(value) ?? []
     props[prop] = share === undefined ? value : mix(under, over, Number(share) / 100)
