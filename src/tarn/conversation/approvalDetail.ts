@@ -56,7 +56,7 @@ const firstOf = (input: PayloadRecord, ...keys: string[]) =>
 
 function shortPathIn(input: PayloadRecord): string | undefined {
   const path = firstOf(input, 'file_path', 'path', 'notebook_path')
-  return typeof path === 'string' ? path.split('/').slice(-2).join('/') : undefined
+  return typeof path === 'string' ? path.replace(/^.+(?=(?:\/[^/]*){2}$)/s, '…') : undefined
 }
 
 /** The file that an agent wants to look into. */

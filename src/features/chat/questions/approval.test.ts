@@ -14,6 +14,7 @@ test.each([
   [`sh -c 'a' && b`, `'a' && b`],
   ['bash script.sh -c x', 'bash script.sh -c x'],
   ['push -c x', 'push -c x'],
+  [`/tmp/bash -c 'npm test'`, `/tmp/bash -c 'npm test'`],
 ])('%s is shown as %s', (line, shown) => {
   expect(plainCommand(line)).toBe(shown)
 })
@@ -31,6 +32,7 @@ test('only prompts that ask for a decision are approvals', () => {
 
 test('a card names the object of an approval, and how much more there is to it', () => {
   expect(approval('Edit src/lamp.ts\n\ndusk = 38')).toMatchObject({ target: 'src/lamp.ts', moreLines: 1 })
+  expect(approval('Delete src/lamp.ts')).toMatchObject({ target: 'Delete src/lamp.ts' })
   expect(approval('src/lamp.ts')).toMatchObject({ target: 'src/lamp.ts', moreLines: 0 })
   expect(approval("$ bash -lc 'set -e\nrm -r a'")).toMatchObject({ target: 'set -e', moreLines: 1 })
   const whole = 'Edit\nfile_path: /home/me/src/lamp.ts\nnew_string: dusk = 38'

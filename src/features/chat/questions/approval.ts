@@ -2,7 +2,7 @@
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
-import { visibleText } from '@/tarn/words/visibleText'
+import { inWrittenOrder, visibleText } from '@/tarn/words/visibleText'
 
 export type Decision = 'accept' | 'acceptForSession' | 'decline'
 
@@ -47,11 +47,11 @@ export function approvalOf(prompt: QuestionPrompt): Approval | null {
   const isLong = target.length > MOST_CHARACTERS
   return {
     title: visibleText(prompt.title?.trim() ?? '') || identity,
-    target: isLong ? `${target.slice(0, MOST_CHARACTERS).join('')}…` : target.join(''),
+    target: inWrittenOrder(isLong ? `${target.slice(0, MOST_CHARACTERS).join('')}…` : target.join('')),
     moreCharacters: isLong ? target.length - MOST_CHARACTERS : 0,
     moreLines: detail.split('\n').filter(each => each.trim()).length - 1,
     ...(reason && { reason }),
-    detail: visibleText(detail),
+    detail: inWrittenOrder(visibleText(detail)),
     command,
     canAllowForChat: question.options.some(({ id }) => id === 'acceptForSession'),
     identity,
@@ -63,12 +63,17 @@ export function approvalOf(prompt: QuestionPrompt): Approval | null {
 
 const firstLine = (text: string) => text.split('\n', 1).join().trim()
 
-/** The path of "Edit src/lamp.ts": the title already says what would happen to it. */
+/**
+ * The path of "Edit src/lamp.ts": the title already says what would happen to it. It doesn't say that something is to
+ * be deleted.
+ */
 function objectOf(line: string): string {
-  return /^[A-Z][\w.-]* (\S.*)$/.exec(line)?.[1] ?? line
+  return /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(line)?.[1] ?? line
 }
 
-const SHELL = String.raw`"?(?:[^"\s]*[\\/])?(?:powershell|pwsh|cmd|bash|sh|zsh)(?:\.exe)?"?`
+/** A program of that name that lies anywhere else may be no shell at all. */
+const SYSTEM_FOLDER = String.raw`(?:/(?:usr/|usr/local/|opt/homebrew/)?bin/|[a-z]:\\windows\\(?:system32|syswow64)\\(?:windowspowershell\\v1\.0\\)?)`
+const SHELL = String.raw`"?${SYSTEM_FOLDER}?(?:powershell|pwsh|cmd|bash|sh|zsh)(?:\.exe)?"?`
 const SWITCHES = String.raw`(?:-(?:NoProfile|NonInteractive|NoLogo|ExecutionPolicy\s+\S+)\s+)*`
 const WRAPPED = new RegExp(
   String.raw`^${SHELL}\s+${SWITCHES}(?:-Command|-lc|-c|/d\s+/c|/c)\s+([\s\S]+)$`,
