@@ -1,9 +1,9 @@
 // The browser's twin. Its database outlives a killed browser, where local storage is written late, and has room for
 // far more. It is read whole at the start, so that reads wait for nothing.
 import { memoryStore } from './store.web'
-import type { Windows, WordChanges, WordStore } from './words'
+import type { Windows, WordChanges, WordStore, WrittenOver } from './words'
 
-export type { Windows, WordChanges, WordStore }
+export type { Windows, WordChanges, WordStore, WrittenOver }
 
 const NAME = 'tarn-words'
 const SHELF = 'words'
@@ -42,23 +42,32 @@ class BrowserWords implements WordStore {
   set = (key: string, text: string): void => void this.write(new Map([[key, text]])).catch(() => {})
   remove = (key: string): void => void this.write(new Map([[key, null]])).catch(() => {})
 
-  async write(wanted: WordChanges): Promise<void> {
+  async write(wanted: WordChanges): Promise<ReadonlyMap<string, WrittenOver>> {
     // Most drafts that are emptied were never written down.
     const isNothing = (key: string) => this.get(key) === null && !this.lastWrites.has(key)
     const changes = new Map([...wanted].filter(([key, text]) => text !== null || !isNothing(key)))
-    if (changes.size === 0) return
+    const over = new Map<string, WrittenOver>()
+    if (changes.size === 0) return over
     this.writes++
+    const known = new Map([...changes.keys()].map(key => [key, this.get(key)]))
+    const there = new Map<string, IDBRequest<unknown>>()
     for (const [key, text] of changes) {
       this.lastWrites.set(key, this.writes)
       this.hold(key, text)
     }
     await this.transact('readwrite', shelf => {
       for (const [key, text] of changes) {
+        there.set(key, shelf.get(key))
         if (text === null) shelf.delete(key)
         else shelf.put(text, key)
       }
     })
     this.otherWindows.postMessage([...changes.keys()])
+    for (const [key, before] of known) {
+      const theirs = textOf(there.get(key)?.result)
+      if (theirs !== before) over.set(key, { before, theirs })
+    }
+    return over
   }
 
   onOther(listener: (before: WordChanges) => void): () => void {
@@ -88,7 +97,7 @@ class BrowserWords implements WordStore {
   private take(found: ReadonlyMap<string, unknown>, since = Number.POSITIVE_INFINITY): void {
     const before = new Map<string, string | null>()
     for (const [key, value] of found) {
-      const text = typeof value === 'string' ? value : null
+      const text = textOf(value)
       const held = this.get(key)
       if (text === held || (this.lastWrites.get(key) ?? 0) > since) continue
       before.set(key, held)
@@ -129,6 +138,8 @@ class BrowserWords implements WordStore {
     }
   }
 }
+
+const textOf = (value: unknown): string | null => (typeof value === 'string' ? value : null)
 
 /** A window holds a lock with its name for as long as it lives. Pages without encryption have none. */
 function browserWindows(): Windows {

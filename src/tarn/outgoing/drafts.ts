@@ -39,6 +39,9 @@ export class Drafts {
     store.onOther(before => {
       for (const [key, text] of before) if (key.startsWith(PREFIX)) this.follow(key, text ?? '')
     })
+    store.onWrittenOver((key, { before, theirs }) => {
+      if (key.startsWith(PREFIX) && !key.endsWith(FILES)) this.join(key, before ?? '', theirs ?? '')
+    })
   }
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
@@ -139,6 +142,16 @@ export class Drafts {
     this.listeners.tell()
   }
 
+  /** Both windows wrote at the same time, and this one last. */
+  private join(key: string, before: string, theirs: string): void {
+    const here = this.readDraft(key)
+    const text = followed(here, before, theirs)
+    if (text === here) return
+    this.texts.set(key, text)
+    this.save(key)
+    this.listeners.tell()
+  }
+
   /** Not put off by further typing, or a long sentence would never be saved. */
   private saveSoon(key: string): void {
     if (this.saves.has(key)) return
@@ -189,6 +202,9 @@ function followed(here: string, before: string, now: string): string {
   if ([before.trim(), now.trim()].includes(here.trim())) return now
   // What the other window sent or took away is gone here too, and what was added here stays.
   if (here.startsWith(before)) return paragraphs(now, here.slice(before.length))
+  // What was sent or taken away here doesn't return with what the other window wrote beside it.
+  if (now.startsWith(before)) return paragraphs(here, now.slice(before.length))
+  if (now.endsWith(before)) return paragraphs(now.slice(0, -before.length), here)
   return here.includes(now) ? here : paragraphs(now, here)
 }
 

@@ -89,6 +89,7 @@ test('what follows the first message of a chat waits until the chat has started'
   phone.answer = () => new Promise<void>(done => (started = done))
   say('begin', { start: { projectId: null, choice: {} } })
   await say('and then')
+  await settle()
   expect([phone.sent, waiting()]).toEqual([['begin'], ['begin sending', 'and then waiting']])
   started()
   await settle()

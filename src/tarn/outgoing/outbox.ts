@@ -28,6 +28,9 @@ export interface Windows {
 /** How long a message is left to the window in which it was sent: that may be asleep. */
 export const OTHER_WINDOW_MS = 10_000
 
+/** A disk that doesn't answer keeps no message back for longer. */
+const LONGEST_WRITE_MS = 1000
+
 export interface OutgoingFacilities {
   readonly windows: Windows
   readonly store: WholeStore
@@ -208,11 +211,23 @@ export class Outbox {
       // Taken back, or the phone was paired with another computer, while the files travelled.
       if (!sending) return
       if (owner !== currentPairingScope()) throw dropped()
+      await this.kept()
       await courier.send(sending, retry)
       this.forget(sending)
     } catch (failure) {
       if (sending) this.failed(sending, retry, failure, notSent)
     }
+  }
+
+  /** Killed before the message has left its draft on the disk too, the app would offer again what has arrived. */
+  private async kept(): Promise<void> {
+    const { store, clock } = this.phone
+    let stop: Stop = () => {}
+    const longEnough = new Promise<void>(resolve => {
+      stop = clock.after(LONGEST_WRITE_MS, resolve)
+    })
+    await Promise.race([store.isKept(), longEnough])
+    stop()
   }
 
   private failed(

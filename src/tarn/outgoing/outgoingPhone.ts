@@ -3,7 +3,7 @@ import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { ManualClock, settle } from '../manualClock'
 import { bindPairingScope } from '../pairing/pairingScope'
-import type { KeyValueStore, WordChanges, WordStore } from '../stores'
+import type { KeyValueStore, WordChanges, WordStore, WrittenOver } from '../stores'
 import type { Attachment } from './attachments'
 import type { Courier } from './courier'
 import { type KeptFiles, readable } from './keptFiles'
@@ -102,7 +102,9 @@ export class SharedByWindows {
   readonly texts = new Map<string, string>()
   /** Nothing more finds room. */
   isFull = false
-  private readonly heard = new Map<string, (changes: WordChanges) => void>()
+  /** Writes take as long. */
+  disk: Promise<unknown> = Promise.resolve()
+  private readonly heard = new Map<string, (keys: Iterable<string>) => void>()
   private readonly closings = new Map<string, () => void>()
 
   open() {
@@ -112,17 +114,24 @@ export class SharedByWindows {
     const hold = (changes: WordChanges, texts: Map<string, string>) => {
       for (const [key, text] of changes) text === null ? texts.delete(key) : texts.set(key, text)
     }
-    this.heard.set(own, changes => {
-      const before = new Map([...changes.keys()].map(key => [key, held.get(key) ?? null]))
-      hold(changes, held)
+    this.heard.set(own, keys => {
+      const news = [...keys].filter(key => held.get(key) !== this.texts.get(key))
+      const before = new Map(news.map(key => [key, held.get(key) ?? null]))
+      hold(new Map(news.map(key => [key, this.texts.get(key) ?? null])), held)
       for (const tell of listeners) tell(before)
     })
     const write = async (changes: WordChanges) => {
+      const over = new Map<string, WrittenOver>()
+      for (const key of changes.keys()) {
+        const [before = null, theirs = null] = [held.get(key), this.texts.get(key)]
+        if (before !== theirs) over.set(key, { before, theirs })
+      }
       hold(changes, held)
       if (this.isFull) throw new Error('QuotaExceededError')
       hold(changes, this.texts)
-      await Promise.resolve()
-      for (const [name, hear] of this.heard) if (name !== own) hear(changes)
+      await this.disk
+      for (const [name, hear] of this.heard) if (name !== own) hear(changes.keys())
+      return over
     }
     const store: WordStore = {
       get: key => held.get(key) ?? null,

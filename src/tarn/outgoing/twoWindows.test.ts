@@ -68,6 +68,36 @@ test('a draft follows what another window makes of it, and keeps what was added 
   expect(other.outgoing.drafts.readDraftFiles(key)).toMatchObject([{ id: 'log' }])
 })
 
+test('what both windows write at the same time is kept, and nothing returns that one of them has sent', async () => {
+  const write = async (phone: OutgoingPhone, text: string) => {
+    phone.outgoing.drafts.writeDraft(key, text)
+    phone.outgoing.drafts.flushDrafts()
+  }
+  write(one, 'first')
+  write(other, 'second')
+  await settle()
+  await settle()
+  expect([draftIn(one), draftIn(other)]).toEqual(['first\n\nsecond', 'first\n\nsecond'])
+  write(one, 'first\n\nsecond\n\nthird')
+  other.outgoing.drafts.clearDraft(key)
+  await settle()
+  await settle()
+  expect([draftIn(one), draftIn(other)]).toEqual(['third', 'third'])
+})
+
+test('a message leaves once its draft is gone for good', async () => {
+  let written = () => {}
+  browser.disk = new Promise<void>(resolve => {
+    written = resolve
+  })
+  const sending = say(one, 'hello')
+  await settle()
+  expect(one.sent).toEqual([])
+  written()
+  await sending
+  expect(one.sent).toEqual(['hello'])
+})
+
 test('both windows may be told that a message was refused, and it is in the draft once', async () => {
   for (const phone of [one, other]) phone.answer = () => Promise.reject(new Error('No.'))
   const both = [one, other].map(({ outgoing }) =>

@@ -1,7 +1,7 @@
 // Records that belong together change together, and what the user wrote is never given up for want of room.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import type { KeyValueStore, WordChanges, WordStore } from '../stores'
+import type { KeyValueStore, WordChanges, WordStore, WrittenOver } from '../stores'
 
 const JOURNAL = 'tarn.mobile.journal'
 
@@ -13,6 +13,7 @@ export class WholeStore implements KeyValueStore {
   private unkept = new Map<string, string | null>()
   private latest: Promise<unknown> = Promise.resolve()
   private readonly listeners = new Listeners()
+  private readonly overListeners = new Set<(key: string, over: WrittenOver) => void>()
 
   /** `makeRoom` gives up what can be had again. */
   constructor(store: WordStore, makeRoom: () => void = () => {}) {
@@ -59,12 +60,20 @@ export class WholeStore implements KeyValueStore {
     return this.store.onOther?.(listener) ?? (() => {})
   }
 
+  /** Hears what another window had written at the same time, and what this one has written over it. */
+  onWrittenOver(listener: (key: string, over: WrittenOver) => void): Stop {
+    this.overListeners.add(listener)
+    return () => this.overListeners.delete(listener)
+  }
+
   /** Something that was written would be gone with the app. */
   readonly isFull = (): boolean => this.unkept.size > 0
   readonly onFull = (listener: () => void): Stop => this.listeners.add(listener)
 
   /** True once all that was written so far is safe. */
   async isKept(): Promise<boolean> {
+    // What is being written together is handed to the store right after.
+    if (this.open) await null
     await this.latest
     return !this.isFull()
   }
@@ -73,7 +82,10 @@ export class WholeStore implements KeyValueStore {
     const all = new Map([...this.unkept, ...changes])
     if (this.store.write) {
       this.latest = this.store.write(all).then(
-        () => this.note(all, true),
+        over => {
+          this.note(all, true)
+          for (const [key, texts] of over) for (const tell of this.overListeners) tell(key, texts)
+        },
         () => this.writeAgain(all),
       )
       return
