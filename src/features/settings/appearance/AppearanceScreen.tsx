@@ -6,7 +6,7 @@ import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { type AppearancePreference, useAppearancePreference } from '@/ui/theme/appearance'
 import { SwitchRow } from '../SwitchRow'
 import { AccentPicker } from './AccentPicker'
-import { Segments } from './Segments'
+import { Segments } from '@/ui/choices/Segments'
 import { ThemeList } from './ThemeList'
 
 export function AppearanceScreen() {

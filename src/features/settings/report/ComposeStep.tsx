@@ -1,9 +1,8 @@
 // What happened, in the user's words.
-import { Pressable, View } from 'react-native'
+import { View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
+import { Chip } from '@/ui/choices/Chip'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
-import { haptics } from '@/ui/haptics'
-import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, space, themedStyles, typography } from '@/ui/theme/theme'
@@ -48,25 +47,15 @@ export function ComposeStep(props: ComposeStepProps) {
           {t('Category')}
         </AppText>
         <View role="radiogroup" aria-label={t('Category')} style={styles.chips}>
-          {CATEGORIES.map(([id, label]) => {
-            const isChosen = id === category
-            return (
-              <Pressable
-                key={id}
-                role="radio"
-                aria-checked={isChosen}
-                onPress={() => {
-                  haptics.selection()
-                  onCategory(id)
-                }}
-                style={({ pressed }) => [styles.chip, isChosen && styles.chosen, pressed && PRESSED]}
-              >
-                <AppText variant={isChosen ? 'uiMedium' : 'ui'} tone={isChosen ? 'paper' : 'ink'}>
-                  {t(label)}
-                </AppText>
-              </Pressable>
-            )
-          })}
+          {CATEGORIES.map(([id, label]) => (
+            <Chip
+              key={id}
+              role="radio"
+              label={t(label)}
+              chosen={id === category}
+              onPress={() => onCategory(id)}
+            />
+          ))}
         </View>
       </View>
       <View style={styles.part}>
@@ -98,14 +87,6 @@ export function ComposeStep(props: ComposeStepProps) {
 const useStyles = themedStyles(colors => ({
   part: { gap: space.md },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md },
-  chip: {
-    minHeight: 38,
-    justifyContent: 'center',
-    paddingHorizontal: space.xl,
-    borderRadius: radii.pill,
-    backgroundColor: colors.fillSecondary,
-  },
-  chosen: { backgroundColor: colors.ink },
   field: {
     ...typography.ui,
     minHeight: 132,

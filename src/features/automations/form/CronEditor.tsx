@@ -1,0 +1,124 @@
+// Where a schedule is written as a cron expression: the text, ready-made ones, and what it comes to.
+import { CRON_MAX_LENGTH, foldCron, readCron } from '@tarn/shared/automations/cron'
+import { useDeferredValue } from 'react'
+import { ScrollView, View } from 'react-native'
+import { useT } from '@/i18n'
+import { CRON_PRESETS, cronPreview, cronRunWords, cronWords } from '@/tarn/words/cron'
+import { Chip } from '@/ui/choices/Chip'
+import { AppText } from '@/ui/text/AppText'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { MONO_FONT } from '@/ui/text/fonts'
+import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+
+interface CronEditorProps {
+  /** As the user typed it. */
+  value: string
+  timezone: string
+  onChange: (text: string) => void
+}
+
+export function CronEditor({ value, timezone, onChange }: CronEditorProps) {
+  const t = useT()
+  const styles = useStyles()
+  // The letter shows first; what it comes to follows.
+  const read = useDeferredValue(value)
+  return (
+    <View style={styles.editor}>
+      <View style={styles.card}>
+        <AppTextInput
+          value={value}
+          onChangeText={onChange}
+          maxLength={CRON_MAX_LENGTH}
+          placeholder="0 9 * * 1-5"
+          accessibilityLabel={t('Schedule (cron)')}
+          keyboardType="numbers-and-punctuation"
+          autoCapitalize="none"
+          autoCorrect={false}
+          spellCheck={false}
+          returnKeyType="done"
+          style={styles.text}
+        />
+        <AppText variant="caption" tone="faint" style={styles.legend}>
+          {t('minute  hour  day  month  weekday')}
+        </AppText>
+      </View>
+      <CronPresets chosen={foldCron(read)} onChange={onChange} />
+      <Preview text={read} timezone={timezone} />
+    </View>
+  )
+}
+
+function CronPresets({ chosen, onChange }: { chosen: string; onChange: (text: string) => void }) {
+  const styles = useStyles()
+  // Their words are in the app's language.
+  useT()
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="always"
+      style={styles.presets}
+      contentContainerStyle={styles.presetRow}
+    >
+      {CRON_PRESETS.map(preset => {
+        const reading = readCron(preset)
+        return (
+          <Chip
+            key={preset}
+            label={reading.ok ? cronWords(reading.cron) : preset}
+            chosen={chosen === preset}
+            onPress={() => onChange(preset)}
+          />
+        )
+      })}
+    </ScrollView>
+  )
+}
+
+function Preview({ text, timezone }: { text: string; timezone: string }) {
+  const t = useT()
+  const styles = useStyles()
+  const { words, problem, runs } = cronPreview(text, timezone)
+  return (
+    <View style={styles.preview} aria-live="polite">
+      {words ? <AppText tone="content">{words}</AppText> : null}
+      {problem && (
+        <AppText variant="secondary" tone="caution">
+          {problem}
+        </AppText>
+      )}
+      {runs.length > 0 && (
+        <View style={styles.runs}>
+          <AppText variant="captionMedium" tone="inkSecondary">
+            {t('Next runs ({zone})', { zone: timezone })}
+          </AppText>
+          {runs.map(run => (
+            <AppText key={run} variant="secondary" tone="inkSecondary" style={tabularNums}>
+              {cronRunWords(run, timezone)}
+            </AppText>
+          ))}
+        </View>
+      )}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  editor: { gap: space.lg },
+  card: {
+    paddingHorizontal: space.xl,
+    paddingBottom: space.lg,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  text: { height: sizes.row, fontFamily: MONO_FONT, fontSize: 17 },
+  legend: { fontFamily: MONO_FONT },
+  // Chips run to the edge of the page and not to that of the column.
+  presets: { marginHorizontal: -space.xl, flexGrow: 0 },
+  presetRow: { gap: space.md, paddingHorizontal: space.xl },
+  preview: { gap: space.sm, marginHorizontal: space.xl },
+  runs: { gap: space.xxs, marginTop: space.xs },
+}))

@@ -1,0 +1,76 @@
+// A time of the day in two small fields. Only a whole time reaches the form; until then they show what was typed.
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { AppText } from '@/ui/text/AppText'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { radii, sizes, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
+import { timeOfDayFrom } from './savedTask'
+
+interface TimeRowProps {
+  /** "09:00" */
+  value: string
+  onChange: (time: string) => void
+}
+
+type Parts = readonly [hour: string, minute: string]
+
+const digits = (text: string) => text.replace(/\D/g, '').slice(0, 2)
+
+export function TimeRow({ value, onChange }: TimeRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const [typed, setTyped] = useState<Parts | null>(null)
+  const [hour, minute] = typed ?? [value.slice(0, 2), value.slice(3, 5)]
+  const type = (parts: Parts) => {
+    setTyped(parts)
+    const time = timeOfDayFrom(...parts)
+    if (time && time !== value) onChange(time)
+  }
+  const field = {
+    keyboardType: 'number-pad',
+    maxLength: 2,
+    selectTextOnFocus: true,
+    onBlur: () => setTyped(null),
+    style: styles.field,
+  } as const
+  return (
+    <View style={styles.row}>
+      <AppText style={styles.label}>{t('Time')}</AppText>
+      <AppTextInput
+        {...field}
+        accessibilityLabel={t('Hour')}
+        value={hour}
+        onChangeText={text => type([digits(text), minute])}
+      />
+      <AppText tone="inkSecondary">:</AppText>
+      <AppTextInput
+        {...field}
+        accessibilityLabel={t('Minute')}
+        value={minute}
+        onChangeText={text => type([hour, digits(text)])}
+      />
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+    minHeight: sizes.row,
+    paddingHorizontal: space.xl,
+  },
+  label: { flex: 1 },
+  field: {
+    ...typography.uiMedium,
+    ...tabularNums,
+    width: sizes.touch,
+    height: 36,
+    padding: 0,
+    textAlign: 'center',
+    borderRadius: radii.control,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

@@ -1,0 +1,84 @@
+// What the fields of a task's form can be set to.
+import { type TextKey, t } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
+import { deviceTimezone } from '@/tarn/words/tasks'
+import { localDay, type ScheduleKind, type TaskForm, type WatchSourceKind } from './taskForm'
+
+interface KindChoice<Kind> {
+  kind: Kind
+  label: TextKey
+}
+
+export const SCHEDULE_KINDS: readonly KindChoice<ScheduleKind>[] = [
+  { kind: 'daily', label: 'Every day' },
+  { kind: 'weekdays', label: 'Weekdays' },
+  { kind: 'weekly', label: 'Every week' },
+  { kind: 'hourly', label: 'Every hour' },
+  { kind: 'interval', label: 'Every few minutes or hours' },
+  { kind: 'once', label: 'Once' },
+  { kind: 'cron', label: 'Custom (cron)' },
+  { kind: 'manual', label: 'Manual only' },
+]
+
+export const WATCH_SOURCE_KINDS: readonly KindChoice<WatchSourceKind>[] = [
+  { kind: 'folder', label: 'Folder' },
+  { kind: 'web', label: 'Webpage' },
+  { kind: 'github', label: 'GitHub repo' },
+  { kind: 'tarn', label: 'Tarn conversation' },
+]
+
+export const WATCH_SENSITIVITY_PRESETS: readonly { value: number; label: TextKey }[] = [
+  { value: 0.7, label: 'Loose' },
+  { value: 0.8, label: 'Balanced' },
+  { value: 0.9, label: 'Strict' },
+]
+/** The preset that a value is close to. */
+export const sensitivityOf = (value: number) =>
+  WATCH_SENSITIVITY_PRESETS.find(preset => Math.abs(value - preset.value) <= 0.05)
+
+export const INTERVAL_SECONDS: readonly number[] = [900, 1800, 7200, 21600, 43200]
+export const WATCH_INTERVAL_SECONDS: readonly number[] = [300, 900, 1800, 3600]
+
+/** The form's own interval among them. An hour is a kind of its own. */
+export const intervalChoices = (current: number): number[] =>
+  [...new Set([current, ...INTERVAL_SECONDS])].filter(seconds => seconds !== 3600).sort((a, b) => a - b)
+
+const CLOCK_KINDS = new Set<ScheduleKind>(['daily', 'weekdays', 'weekly'])
+export const isClockKind = (kind: ScheduleKind): boolean => CLOCK_KINDS.has(kind)
+/** Whether a time zone says something about it. */
+export const hasTimezone = (kind: ScheduleKind): boolean => isClockKind(kind) || kind === 'cron'
+
+/** A schedule that had no clocks before gets those of this phone: "UTC" only stood for none. */
+export function withKind({ original, timezone }: TaskForm, kind: ScheduleKind): Partial<TaskForm> {
+  const hadNone = original !== undefined && !original.timezone && !original.timeOfDay && !original.expression
+  return { kind, ...(hadNone && timezone === 'UTC' && hasTimezone(kind) && { timezone: deviceTimezone() }) }
+}
+
+const dayLabel = dateFormat({ weekday: 'short', month: 'short', day: 'numeric' })
+
+/** Days by this phone's clocks, from today on. */
+export function dayChoices(from = new Date(), count = 14): { value: string; label: string }[] {
+  return Array.from({ length: count }, (_, ahead) => {
+    const day = new Date(from.getFullYear(), from.getMonth(), from.getDate() + ahead)
+    const label = ahead === 0 ? t('Today') : ahead === 1 ? t('Tomorrow') : dayLabel(day.getTime())
+    return { value: localDay(day), label }
+  })
+}
+
+const TIMEZONES = [
+  'UTC',
+  'Asia/Shanghai',
+  'Asia/Tokyo',
+  'Asia/Singapore',
+  'Asia/Kolkata',
+  'Europe/London',
+  'Europe/Berlin',
+  'America/New_York',
+  'America/Chicago',
+  'America/Los_Angeles',
+  'Australia/Sydney',
+]
+
+/** This phone's zone and the form's come first. */
+export const timezoneChoices = (current: string, device = deviceTimezone()): string[] =>
+  [...new Set([device, current, ...TIMEZONES])].filter(Boolean)

@@ -1,0 +1,193 @@
+// What the forms of a scheduled task edit: one flat record, made of a task, of a template or of nothing.
+import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
+import type { NamedModel } from '@/features/models/modelSettings'
+import { deviceTimezone } from '@/tarn/words/tasks'
+
+/** "hourly" is an interval of its own; "keep" is a schedule that the forms can't show. */
+export type ScheduleKind =
+  | 'daily'
+  | 'weekdays'
+  | 'weekly'
+  | 'hourly'
+  | 'interval'
+  | 'once'
+  | 'cron'
+  | 'manual'
+  | 'keep'
+export type WatchSourceKind = 'folder' | 'web' | 'github' | 'tarn'
+
+export interface TaskForm {
+  /** Absent for a new task. */
+  id?: string
+  name: string
+  prompt: string
+  /** The project or Tarnbot; empty until one is known. */
+  projectId: string
+  triggerMode: 'schedule' | 'watch'
+
+  kind: ScheduleKind
+  /** "09:00" */
+  timeOfDay: string
+  /** From 0 for Sunday to 6. */
+  dayOfWeek: number
+  intervalSeconds: number
+  /** "2026-12-24", by this phone's clocks. */
+  onceDate: string
+  timezone: string
+  cron: string
+  /** As the task came. */
+  original?: TaskSchedule
+
+  watchSourceKind: WatchSourceKind
+  watchFolderPath: string
+  watchWebUrl: string
+  watchGithubRepo: string
+  /** In plain words, which changes matter. */
+  watchClassifyFire: string
+  watchMinConfidence: number
+  watchIntervalSeconds: number
+  originalWatch: TaskWatch | null
+
+  runtimeMode: string
+  worktreeMode: string
+  originalWorktreeMode?: string
+  enabled: boolean
+  acknowledgedRisks: string[]
+  /** Only once the user chose one. */
+  model?: NamedModel
+}
+
+/** What a task may be made of. */
+export interface TaskFormTemplate {
+  id: string
+  title: TwoLanguages
+  prompt: TwoLanguages
+  schedule: { kind: 'daily' | 'weekdays' | 'weekly'; timeOfDay: string; dayOfWeek?: number }
+}
+
+interface TwoLanguages {
+  readonly en: string
+  readonly zh: string
+}
+
+export const DEFAULT_CRON = '0 9 * * *'
+const DEFAULT_CHECK = 900
+/** Watches that look more often than this were not set on a phone. */
+const SHORTEST_CHECK = 300
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+/** By this phone's clocks. */
+export const localDay = (date: Date): string =>
+  [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
+
+export function formFromTask(
+  task: AutomationTask | null | undefined,
+  defaultTarget: string,
+  now = new Date(),
+): TaskForm {
+  if (!task)
+    return {
+      name: '',
+      prompt: '',
+      projectId: defaultTarget,
+      ...scheduleFields({ type: 'daily', timezone: deviceTimezone() }, now),
+      ...watchFields(null, { type: 'daily' }),
+      originalWatch: null,
+      runtimeMode: 'approval-required',
+      worktreeMode: 'auto',
+      enabled: true,
+      acknowledgedRisks: [],
+    }
+  const { id, name, prompt, projectId, schedule, watch = null, worktreeMode } = task
+  const { runtimeMode, enabled, acknowledgedRisks } = task
+  return {
+    id,
+    name,
+    prompt,
+    projectId,
+    ...scheduleFields(schedule, now),
+    original: schedule,
+    ...watchFields(watch, schedule),
+    originalWatch: watch,
+    runtimeMode,
+    worktreeMode,
+    originalWorktreeMode: worktreeMode,
+    enabled,
+    acknowledgedRisks,
+  }
+}
+
+export type ScheduleFields = ReturnType<typeof scheduleFields>
+
+export function scheduleFields(schedule: TaskSchedule, now: Date) {
+  const { type, everySeconds, dayOfWeek, expression, timezone, timeOfDay } = schedule
+  const once = new Date(type === 'once' ? (schedule.runAt ?? '') : Number.NaN)
+  const isOnce = !Number.isNaN(once.getTime())
+  return {
+    kind: kindOf(schedule),
+    timeOfDay: isOnce
+      ? `${twoDigits(once.getHours())}:${twoDigits(once.getMinutes())}`
+      : (timeOfDay ?? '09:00'),
+    dayOfWeek: type === 'weekly' ? (dayOfWeek ?? 1) : 1,
+    intervalSeconds: type === 'interval' ? (everySeconds ?? 1800) : 1800,
+    onceDate: localDay(isOnce ? once : now),
+    timezone: timezone || 'UTC',
+    cron: (type === 'cron' && expression) || DEFAULT_CRON,
+  }
+}
+
+const SHOWN_KINDS = new Set<string>(['daily', 'weekdays', 'weekly', 'once', 'manual', 'cron'])
+
+function kindOf({ type, everySeconds }: TaskSchedule): ScheduleKind {
+  if (type === 'interval') return everySeconds === 3600 ? 'hourly' : 'interval'
+  return SHOWN_KINDS.has(type) ? (type as ScheduleKind) : 'keep'
+}
+
+export type WatchFields = ReturnType<typeof watchFields>
+
+/** Only the first source has a place in a form. */
+export function watchFields(watch: TaskWatch | null, schedule: TaskSchedule) {
+  const source = watch?.sources[0]
+  const { fire = '', minConfidence = 0.8 } = watch?.eventFilter?.classify ?? {}
+  const { type, everySeconds = 0 } = schedule
+  return {
+    triggerMode: watch ? ('watch' as const) : ('schedule' as const),
+    watchSourceKind: isWatchSourceKind(source?.type) ? source.type : ('folder' as const),
+    watchFolderPath: source?.type === 'folder' ? source.path : '',
+    watchWebUrl: source?.type === 'web' ? source.url : '',
+    watchGithubRepo: source?.type === 'github' ? source.repository : '',
+    watchClassifyFire: fire,
+    watchMinConfidence: minConfidence,
+    watchIntervalSeconds: type === 'interval' && everySeconds >= SHORTEST_CHECK ? everySeconds : DEFAULT_CHECK,
+  }
+}
+
+const WATCH_KINDS = new Set<unknown>(['folder', 'web', 'github', 'tarn'] satisfies WatchSourceKind[])
+export const isWatchSourceKind = (type: unknown): type is WatchSourceKind => WATCH_KINDS.has(type)
+
+/** Of templates that run when something changes: what is watched, and how often it is looked at. */
+const WATCHING_TEMPLATES = new Map<string, Partial<TaskForm>>([
+  ['project-error-watch', { triggerMode: 'watch', watchSourceKind: 'github', watchIntervalSeconds: 300 }],
+  ['competitor-price-watch', { triggerMode: 'watch', watchSourceKind: 'web' }],
+])
+
+export function formFromTemplate(
+  { id, title, prompt, schedule }: TaskFormTemplate,
+  defaultTarget: string,
+  isZh: boolean,
+  now = new Date(),
+): TaskForm {
+  const language = isZh ? 'zh' : 'en'
+  const blank = formFromTask(null, defaultTarget, now)
+  return {
+    ...blank,
+    name: title[language],
+    prompt: prompt[language],
+    watchIntervalSeconds: 1800,
+    ...WATCHING_TEMPLATES.get(id),
+    kind: schedule.kind,
+    timeOfDay: schedule.timeOfDay,
+    dayOfWeek: schedule.kind === 'weekly' ? (schedule.dayOfWeek ?? 1) : blank.dayOfWeek,
+  }
+}
