@@ -14,6 +14,7 @@ import { PairingSection } from './PairingSection'
 import { QuestionsSection } from './QuestionsSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
+import { TaskFormSection } from './TaskFormSection'
 import { TranscriptSection } from './TranscriptSection'
 import { TurnCardsSection } from './TurnCardsSection'
 import { UsageSection } from './UsageSection'
@@ -38,6 +39,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'chat', title: 'Around a chat', Section: ChatSection },
   { id: 'questions', title: 'What agents ask', Section: QuestionsSection },
   { id: 'models', title: 'Models and accounts', Section: ModelsSection },
+  { id: 'tasks', title: 'Scheduled tasks', Section: TaskFormSection },
   { id: 'usage', title: 'Usage', Section: UsageSection },
   { id: 'pairing', title: 'Pairing', Section: PairingSection },
   { id: 'markdown', title: 'What agents write', Section: MarkdownSection },

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { EditTaskScreen as default } from '@/features/automations/form/EditTaskScreen'

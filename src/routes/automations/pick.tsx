@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { PickScreen as default } from '@/features/automations/form/PickScreen'

@@ -70,7 +70,7 @@ function givenOr<Value>(shape: Shape<Value>): Shape<Value | undefined> {
 const stateRule = variant('op', {
   latest: record({ op: oneOf('latest') }),
   new_items: record({ op: oneOf('new_items'), keyField: optional(text) }),
-  diff: record({ op: oneOf('diff'), watch: list(text) }),
+  diff: record({ op: oneOf('diff'), watch: optional(list(text)) }),
   crossed: record({
     op: oneOf('crossed'),
     field: text,

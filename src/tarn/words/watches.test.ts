@@ -1,4 +1,4 @@
-import type { AutomationPredicate, WatchSource } from '@tarn/shared/automations/watches'
+import type { AutomationPredicate, WatchSource } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
 import { formatPredicateHuman, formatWatchSourceHuman, summarizeAutomationWatchHuman } from './watches'
 

@@ -2,11 +2,11 @@
 // task's page asks for the one it is shown in.
 import type {
   AutomationPredicate,
-  WatchRules,
+  PredicateValue,
+  TaskWatch,
   WatchSource,
   WatchStateRule,
-  WatchValue,
-} from '@tarn/shared/automations/watches'
+} from '@tarn/shared/automations/task'
 
 type WatchLanguage = 'en' | 'zh'
 
@@ -14,8 +14,10 @@ export const formatTaskWatchSourceHuman = (source: WatchSource, isZh: boolean) =
   formatWatchSourceHuman(source, isZh ? 'zh' : 'en')
 export const formatTaskWatchPredicateHuman = (predicate: AutomationPredicate, isZh: boolean) =>
   formatPredicateHuman(predicate, isZh ? 'zh' : 'en')
-export const summarizeTaskWatchHuman = (watch: WatchRules | null | undefined, isZh: boolean) =>
-  summarizeAutomationWatchHuman(watch, isZh ? 'zh' : 'en')
+export const summarizeTaskWatchHuman = (
+  watch: Pick<TaskWatch, 'sources' | 'eventFilter'> | null | undefined,
+  isZh: boolean,
+) => summarizeAutomationWatchHuman(watch, isZh ? 'zh' : 'en')
 
 /** Nothing for a source of a newer kind. */
 export function formatWatchSourceHuman(
@@ -40,6 +42,8 @@ export function formatWatchSourceHuman(
       return isZh ? 'Tarn 对话进展' : 'Tarn conversation'
     case 'mcp-tool':
       return source.description?.trim() || `${source.connectorId} · ${spaced(source.tool)}`
+    default:
+      return undefined
   }
 }
 
@@ -84,7 +88,7 @@ function valueWords(value: AutomationPredicate['value'], language: WatchLanguage
   return oneValue(value, language)
 }
 
-function oneValue(value: WatchValue, language: WatchLanguage): string {
+function oneValue(value: PredicateValue, language: WatchLanguage): string {
   if (value === null) return language === 'zh' ? '空' : 'empty'
   if (value === true) return language === 'zh' ? '是' : 'Yes'
   if (value === false) return language === 'zh' ? '否' : 'No'
@@ -150,7 +154,7 @@ export function formatWatchStateHuman(
 }
 
 export function summarizeAutomationWatchHuman(
-  watch: WatchRules | null | undefined,
+  watch: Pick<TaskWatch, 'sources' | 'eventFilter'> | null | undefined,
   language: WatchLanguage = 'en',
 ): string | null {
   if (!watch) return null

@@ -89,8 +89,14 @@ export interface AutomationPredicate {
 
 export type WatchStateRule =
   | { op: 'latest' }
+  /** `keyField` is "id" by default. */
   | { op: 'new_items'; keyField?: string }
-  | { op: 'diff'; watch: string[] }
+  /** Without `watch`, any field counts. */
+  | { op: 'diff'; watch?: string[] }
+  /**
+   * Fires once `forTicks` readings in a row (1 by default) are past a limit; with `rearmAt` only once, until the
+   * value came back there.
+   */
   | { op: 'crossed'; field: string; below?: number; above?: number; rearmAt?: number; forTicks?: number }
   | { op: 'transition'; field: string; to: PredicateValue }
   | { op: 'stale'; timeField: string; olderThan: string }

@@ -1,7 +1,7 @@
 // Whether a new reading of the watched sources is a change that a task runs for. What a check has to remember
 // for the next one goes out with its answer and comes back with the next question.
 
-import type { WatchStateRule, WatchValue } from './watches.ts'
+import type { PredicateValue, WatchStateRule } from './task.ts'
 import { getField, numberIn, type WatchRecord } from './watchFilters.ts'
 import { parseWatchDurationMs } from './watchTimes.ts'
 
@@ -13,7 +13,7 @@ export interface WatchDetectorState {
   armed?: boolean
   /** Readings in a row past the limit. */
   consecutive?: number
-  lastValue?: WatchValue
+  lastValue?: PredicateValue
 }
 
 export interface WatchReading {
@@ -180,11 +180,11 @@ function crossed(
 function transition(
   { field, to }: Extract<WatchStateRule, { op: 'transition' }>,
   latest: WatchRecord,
-  before: WatchValue | undefined,
+  before: PredicateValue | undefined,
 ): Finding {
   if (latest === null) return { summary: 'No record available for state transition check.' }
   const found = getField(latest, field)
-  const value = typeof found === 'object' || found === undefined ? null : (found as WatchValue)
+  const value = typeof found === 'object' || found === undefined ? null : (found as PredicateValue)
   const remember = { lastValue: value, lastRecord: latest }
   return value === to && before !== value
     ? { records: [latest], fields: [field], remember, summary: `${field} transitioned to ${to}.` }

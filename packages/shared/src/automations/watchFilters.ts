@@ -1,6 +1,6 @@
 // Which records of a watched source count: all rules of its filter have to hold.
 import { compileSafePattern } from './safePattern.ts'
-import type { AutomationPredicate } from './watches.ts'
+import type { AutomationPredicate } from './task.ts'
 
 /** One item that a source delivers, of whatever form. */
 export type WatchRecord = unknown

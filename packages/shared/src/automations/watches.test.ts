@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest'
 import { compileSafePattern } from './safePattern.ts'
+import type { WatchStateRule } from './task.ts'
 import { evaluateStatefulWatchDetector, type WatchDetectorState } from './watchChanges.ts'
-import {
-  formatPredicateCondition,
-  type PredicateOperator,
-  summarizeAutomationWatch,
-  type WatchStateRule,
-  watchSourceKey,
-} from './watches.ts'
+import { formatPredicateCondition, summarizeAutomationWatch, watchSourceKey } from './watches.ts'
 import { evaluateAutomationFilterRules, evaluateAutomationPredicate } from './watchFilters.ts'
 import { parseWatchDurationMs, resolveWatchTemplateArgs } from './watchTimes.ts'
 
@@ -23,7 +18,7 @@ const MAIL = {
   yes: true,
 }
 
-test.each<[field: string, op: PredicateOperator, value: unknown, holds: boolean]>([
+test.each<[field: string, op: string, value: unknown, holds: boolean]>([
   ['from.address', 'eq', 'a@b.c', true],
   ['size', 'eq', '5', false],
   ['constructor', 'exists', undefined, false],
@@ -42,7 +37,7 @@ test.each<[field: string, op: PredicateOperator, value: unknown, holds: boolean]
   ['none', 'exists', false, true],
   ['subject', 'matches', '^open\\s', true],
   ['size', 'matches', '5', true],
-  ['subject', 'sounds-like' as PredicateOperator, 'x', false],
+  ['subject', 'sounds-like', 'x', false],
 ])('%s %s %s: %s', (field, op, value, holds) => {
   expect(evaluateAutomationPredicate({ field, op, value: value as never }, MAIL)).toBe(holds)
 })

@@ -1,12 +1,8 @@
 // The fields of a task's form that are set from a list, and what each list holds.
-import { accessModes } from '@/features/sessions/choice/accessModes'
+
 import { thinkingWords } from '@/features/models/effort/effort'
-import {
-  effortSetting,
-  type NamedModel,
-  settingsFor,
-  settingValue,
-} from '@/features/models/modelSettings'
+import { effortSetting, type NamedModel, settingsFor, settingValue } from '@/features/models/modelSettings'
+import { accessModes } from '@/features/sessions/choice/accessModes'
 import { type TextKey, t } from '@/i18n'
 import { tarnRuntimeMode } from '@/tarn/agentProviders'
 import type { TaskTarget } from '@/tarn/methods/automations'
@@ -54,9 +50,12 @@ export interface FormSurroundings {
   catalogError: string | null
   /** The form's, the task's or the project's; null while none can be known. */
   model: NamedModel | null
+  /** A page of its own explains more than a sheet does. */
+  hasRoom?: boolean
 }
 
 export interface FieldOption {
+  id: string
   label: string
   icon?: IconName
   hint?: string
@@ -81,7 +80,7 @@ export function optionsOf(field: TaskField, form: TaskForm, around: FormSurround
     case 'effort':
       return effortGroups(around)
     default:
-      return [{ options: simpleOptions(field, form) }]
+      return [{ options: simpleOptions(field, form, around) }]
   }
 }
 
@@ -90,7 +89,13 @@ function targetGroups({ projectId }: TaskForm, targets: readonly TaskTarget[]): 
     title,
     options: targets
       .filter(({ kind }) => kind === wanted)
-      .map(({ id, name }) => ({ label: name, icon, chosen: id === projectId, change: { projectId: id } })),
+      .map(({ id, name }) => ({
+        id,
+        label: name,
+        icon,
+        chosen: id === projectId,
+        change: { projectId: id },
+      })),
   })
   return [group(t('Tarnbots'), 'tarnbot', 'bot'), group(t('Projects'), 'project', 'folder')].filter(
     ({ options }) => options.length > 0,
@@ -103,6 +108,7 @@ function modelGroups({ catalog, model: now }: FormSurroundings): OptionGroup[] {
     options: catalog!.models
       .filter(entry => entry.harness === harness.id)
       .map(entry => ({
+        id: entry.id,
         label: entry.name,
         chosen: now?.model === entry.id && now.harness === entry.harness,
         change: {
@@ -127,6 +133,7 @@ function effortGroups(around: FormSurroundings): OptionGroup[] {
   if (!model || !entry || !setting) return []
   const now = settingValue(model, setting)
   const options = setting.options.map(({ value, label }) => ({
+    id: value,
     label: thinkingWords(value, label),
     chosen: value === now,
     change: {
@@ -138,30 +145,45 @@ function effortGroups(around: FormSurroundings): OptionGroup[] {
 
 type SimpleField = Exclude<TaskField, 'target' | 'model' | 'effort'>
 
-function simpleOptions(field: SimpleField, form: TaskForm): FieldOption[] {
+function simpleOptions(field: SimpleField, form: TaskForm, around: FormSurroundings): FieldOption[] {
   /** Most lists set one field to one of a few values. */
   const values = <Name extends keyof TaskForm>(
     name: Name,
     choices: readonly { value: TaskForm[Name]; label: string }[],
   ): FieldOption[] =>
-    choices.map(({ value, label }) => ({ label, chosen: form[name] === value, change: { [name]: value } }))
+    choices.map(({ value, label }) => {
+      return { id: String(value), label, chosen: form[name] === value, change: { [name]: value } }
+    })
 
   switch (field) {
     case 'access': {
       const now = tarnRuntimeMode(form.runtimeMode)
       return accessModes().map(({ mode, label, icon, destructive }) => {
-        return { label, icon, warns: destructive, chosen: mode === now, change: { runtimeMode: mode } }
+        return {
+          id: mode,
+          label,
+          icon,
+          warns: destructive,
+          chosen: mode === now,
+          change: { runtimeMode: mode },
+        }
       })
     }
     case 'workspace':
       return [
         {
+          id: 'auto',
           label: t('Its own copy'),
-          hint: t('Keeps your open files untouched. A folder without Git is used as it is.'),
+          hint: around.hasRoom
+            ? t(
+                'Each run gets a separate working copy of the project, so it never touches your open files. A folder without Git is used as it is.',
+              )
+            : t('Keeps your open files untouched.'),
           chosen: form.worktreeMode !== 'local',
           change: { worktreeMode: 'auto' },
         },
         {
+          id: 'local',
           label: t('The project folder'),
           hint: t("Runs edit the project's own files, alongside your work."),
           chosen: form.worktreeMode === 'local',
@@ -170,7 +192,7 @@ function simpleOptions(field: SimpleField, form: TaskForm): FieldOption[] {
       ]
     case 'kind':
       return SCHEDULE_KINDS.map(({ kind, label }) => {
-        return { label: t(label), chosen: kind === form.kind, change: withKind(form, kind) }
+        return { id: kind, label: t(label), chosen: kind === form.kind, change: withKind(form, kind) }
       })
     case 'weekday':
       return values(
@@ -195,6 +217,7 @@ function simpleOptions(field: SimpleField, form: TaskForm): FieldOption[] {
       return values('watchIntervalSeconds', WATCH_INTERVAL_SECONDS.map(intervalChoice))
     case 'watchSensitivity':
       return WATCH_SENSITIVITY_PRESETS.map(preset => ({
+        id: String(preset.value),
         label: t(preset.label),
         chosen: sensitivityOf(form.watchMinConfidence) === preset,
         change: { watchMinConfidence: preset.value },

@@ -26,7 +26,8 @@ export function scheduleFromForm(form: TaskForm): TaskSchedule {
 
 function madeSchedule(form: TaskForm): TaskSchedule {
   const { kind, timeOfDay, dayOfWeek, timezone, cron } = form
-  if (form.triggerMode === 'watch') return { type: 'interval', everySeconds: form.watchIntervalSeconds || 900 }
+  if (form.triggerMode === 'watch')
+    return { type: 'interval', everySeconds: form.watchIntervalSeconds || 900 }
   switch (kind) {
     case 'daily':
     case 'weekdays':
@@ -92,7 +93,8 @@ function madeFilter(form: TaskForm, asItCame: TaskForm | null): TaskWatch['event
   const before = form.originalWatch?.eventFilter
   const { watchMinConfidence: minConfidence } = form
   const fire = form.watchClassifyFire.trim()
-  if (fire === asItCame?.watchClassifyFire.trim() && minConfidence === asItCame.watchMinConfidence) return before
+  if (fire === asItCame?.watchClassifyFire.trim() && minConfidence === asItCame.watchMinConfidence)
+    return before
   const { classify, ...rest } = before ?? {}
   if (fire) return { ...rest, classify: { ...classify, fire, minConfidence } }
   return rest.filter?.length ? rest : undefined
@@ -172,13 +174,15 @@ export function taskNameFrom(prompt: string): string {
 export function saveInputFromForm(form: TaskForm): TaskSaveInput {
   const { id, projectId, name, prompt, enabled, runtimeMode, worktreeMode, acknowledgedRisks, model } = form
   const watch = watchFromForm(form)
+  // The computer may know more of a watch than this phone can read: what is left alone is not sent at all.
+  const isWatchKept = watch === undefined || (watch !== null && structuralEqual(watch, form.originalWatch))
   return {
     ...(id && { id }),
     projectId,
     name: name.trim() || taskNameFrom(prompt),
     prompt: prompt.trim(),
     schedule: scheduleFromForm(form),
-    ...(watch !== undefined && { watch }),
+    ...(!isWatchKept && { watch }),
     enabled,
     runtimeMode,
     worktreeMode,

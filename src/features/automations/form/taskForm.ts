@@ -5,15 +5,7 @@ import { deviceTimezone } from '@/tarn/words/tasks'
 
 /** "hourly" is an interval of its own; "keep" is a schedule that the forms can't show. */
 export type ScheduleKind =
-  | 'daily'
-  | 'weekdays'
-  | 'weekly'
-  | 'hourly'
-  | 'interval'
-  | 'once'
-  | 'cron'
-  | 'manual'
-  | 'keep'
+  'daily' | 'weekdays' | 'weekly' | 'hourly' | 'interval' | 'once' | 'cron' | 'manual' | 'keep'
 export type WatchSourceKind = 'folder' | 'web' | 'github' | 'tarn'
 
 export interface TaskForm {
@@ -159,7 +151,8 @@ export function watchFields(watch: TaskWatch | null, schedule: TaskSchedule) {
     watchGithubRepo: source?.type === 'github' ? source.repository : '',
     watchClassifyFire: fire,
     watchMinConfidence: minConfidence,
-    watchIntervalSeconds: type === 'interval' && everySeconds >= SHORTEST_CHECK ? everySeconds : DEFAULT_CHECK,
+    watchIntervalSeconds:
+      type === 'interval' && everySeconds >= SHORTEST_CHECK ? everySeconds : DEFAULT_CHECK,
   }
 }
 

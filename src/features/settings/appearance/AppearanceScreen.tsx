@@ -1,12 +1,12 @@
 // The language and the looks of the app. Every choice holds at once.
 import { useCollapsedToolCalls } from '@/features/transcript/steps/collapsedToolCalls'
 import { type LanguageSetting, useLanguageSetting, useT } from '@/i18n'
+import { Segments } from '@/ui/choices/Segments'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { type AppearancePreference, useAppearancePreference } from '@/ui/theme/appearance'
 import { SwitchRow } from '../SwitchRow'
 import { AccentPicker } from './AccentPicker'
-import { Segments } from '@/ui/choices/Segments'
 import { ThemeList } from './ThemeList'
 
 export function AppearanceScreen() {

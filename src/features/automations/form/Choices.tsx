@@ -1,0 +1,48 @@
+// The list of what one field of a task's form can be.
+import { ActivityIndicator, View } from 'react-native'
+import { tMaybe, useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { SettingsCard, SettingsChoiceRow, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { space } from '@/ui/theme/theme'
+import { type FormSurroundings, optionsOf, TASK_FIELD_TITLES, type TaskField } from './fields'
+import type { TaskForm } from './taskForm'
+
+interface ChoicesProps {
+  field: TaskField
+  form: TaskForm
+  around: FormSurroundings
+  onChoose: (change: Partial<TaskForm>) => void
+}
+
+export function Choices({ field, form, around, onChoose }: ChoicesProps) {
+  const t = useT()
+  const groups = optionsOf(field, form, around)
+  if (groups.length === 0)
+    return field === 'model' && around.catalogError ? (
+      <SettingsNote tone="error">{tMaybe(around.catalogError)}</SettingsNote>
+    ) : (
+      <ActivityIndicator style={{ marginTop: space.xxl }} />
+    )
+  return groups.map(({ title, options }, index) => (
+    <View key={title ?? field}>
+      {title && <SettingsHeading first={index === 0}>{title}</SettingsHeading>}
+      <SettingsCard
+        radio
+        label={title ?? t(TASK_FIELD_TITLES[field])}
+        inset={options[0]?.icon ? undefined : space.xl}
+      >
+        {options.map(({ id, change, chosen, ...row }) => (
+          <SettingsChoiceRow
+            key={id}
+            {...row}
+            selected={chosen}
+            onPress={() => {
+              haptics.selection()
+              onChoose(change)
+            }}
+          />
+        ))}
+      </SettingsCard>
+    </View>
+  ))
+}

@@ -1,0 +1,110 @@
+// The page that makes a scheduled task or changes one. Its lists of options are pages of their own.
+import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
+import { useEffect, useLayoutEffect, useState } from 'react'
+import { ActivityIndicator } from 'react-native'
+import { useT } from '@/i18n'
+import { scheduleWords } from '@/tarn/words/tasks'
+import { FormField } from '@/ui/forms/FormField'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { SettingsButton, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { space } from '@/ui/theme/theme'
+import { useTasks } from '../useTasks'
+import type { TaskField } from './fields'
+import { HowRows } from './HowRows'
+import { scheduleFromForm } from './savedTask'
+import { changeDraft, refreshDraft, startDraft, useOwnDraft } from './taskDraft'
+import type { TaskForm } from './taskForm'
+import { useFormSurroundings } from './useFormSurroundings'
+import { useFreshForm } from './useFreshForm'
+import { useSaveTask } from './useSaveTask'
+import { unsaidProblem, WhenFields } from './WhenFields'
+
+export function EditTaskScreen() {
+  const t = useT()
+  const navigation = useNavigation()
+  const { automationId, tarnbotId } = useLocalSearchParams<{ automationId?: string; tarnbotId?: string }>()
+  const { snapshot, loaded } = useTasks()
+  const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
+  const form = useDraftOf(automationId ? task !== undefined : loaded, useFreshForm({ task, tarnbotId }))
+  const title = form?.id ? t('Edit task') : t('New task')
+  useLayoutEffect(() => navigation.setOptions(androidBackHeader(title)), [navigation, title])
+  return (
+    <SettingsPage>
+      {form ? <Fields form={form} task={task} /> : <ActivityIndicator style={{ marginTop: space.xxxl }} />}
+    </SettingsPage>
+  )
+}
+
+/** The draft is this page's own from when it is ready until another page begins one. */
+function useDraftOf(isReady: boolean, fresh: TaskForm): TaskForm | null {
+  const [owner] = useState(() => ({}))
+  const [hasBegun, setHasBegun] = useState(false)
+  useEffect(() => {
+    if (hasBegun) return refreshDraft(fresh, owner)
+    if (!isReady) return
+    startDraft(fresh, owner)
+    setHasBegun(true)
+  }, [hasBegun, isReady, fresh, owner])
+  return useOwnDraft(owner)
+}
+
+interface FieldsProps {
+  form: TaskForm
+  task: Parameters<typeof useFormSurroundings>[1]
+}
+
+function Fields({ form, task }: FieldsProps) {
+  const t = useT()
+  const router = useRouter()
+  const around = useFormSurroundings(form, task)
+  const { saving, save } = useSaveTask(t('Could not save the task'), leaveScreen)
+  const pick = (field: TaskField) => router.push({ pathname: '/automations/pick', params: { field } })
+  const problem = unsaidProblem(form)
+  const { kind, triggerMode } = form
+  return (
+    <>
+      <SettingsHeading first>{t('What should it do?')}</SettingsHeading>
+      <FormField
+        prose
+        multiline
+        label={t('What should it do?')}
+        title=""
+        placeholder={t("Summarise yesterday's commits and anything that looks risky.")}
+        value={form.prompt}
+        onChangeText={prompt => changeDraft({ prompt })}
+      />
+      <FormField
+        prose
+        label={t('Name')}
+        title=""
+        placeholder={t('Name (optional)')}
+        maxLength={160}
+        returnKeyType="done"
+        value={form.name}
+        onChangeText={name => changeDraft({ name })}
+      />
+      <SettingsHeading>{t('When')}</SettingsHeading>
+      <WhenFields form={form} onChange={changeDraft} onPick={pick} hasZone />
+      {triggerMode === 'schedule' && kind !== 'cron' && (
+        <SettingsNote>
+          {kind === 'manual'
+            ? t('It runs only when you tap Run now.')
+            : kind === 'keep'
+              ? t('This schedule was set on the computer. Pick another to replace it.')
+              : scheduleWords(scheduleFromForm(form))}
+        </SettingsNote>
+      )}
+      <SettingsHeading>{t('How it runs')}</SettingsHeading>
+      <HowRows form={form} onPick={pick} around={around} />
+      <SettingsButton
+        tone="primary"
+        label={saving ? t('Saving…') : form.id ? t('Save') : t('Create task')}
+        disabled={saving}
+        onPress={() => void save(form)}
+      />
+      {problem && <SettingsNote>{problem}</SettingsNote>}
+    </>
+  )
+}

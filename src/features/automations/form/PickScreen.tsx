@@ -1,0 +1,39 @@
+// The list of options of one field of the edit page's form.
+import { useLocalSearchParams, useNavigation } from 'expo-router'
+import { useLayoutEffect } from 'react'
+import { useT } from '@/i18n'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { useTasks } from '../useTasks'
+import { Choices } from './Choices'
+import { isTaskField, TASK_FIELD_TITLES, type TaskField } from './fields'
+import { changeDraft, useDraft } from './taskDraft'
+import type { TaskForm } from './taskForm'
+import { useFormSurroundings } from './useFormSurroundings'
+
+export function PickScreen() {
+  const t = useT()
+  const navigation = useNavigation()
+  const { field } = useLocalSearchParams<{ field?: string }>()
+  const draft = useDraft()
+  const title = isTaskField(field) ? t(TASK_FIELD_TITLES[field]) : t('Options')
+  useLayoutEffect(() => navigation.setOptions(androidBackHeader(title)), [navigation, title])
+  return <SettingsPage>{draft && isTaskField(field) && <Picker field={field} form={draft} />}</SettingsPage>
+}
+
+function Picker({ field, form }: { field: TaskField; form: TaskForm }) {
+  const task = useTasks().snapshot.tasks.find(({ id }) => id === form.id)
+  const around = useFormSurroundings(form, task, { needsModels: field === 'model' || field === 'effort' })
+  return (
+    <Choices
+      field={field}
+      form={form}
+      around={{ ...around, hasRoom: true }}
+      onChoose={change => {
+        changeDraft(change)
+        leaveScreen()
+      }}
+    />
+  )
+}

@@ -1,0 +1,60 @@
+// Saves a form, after the user agreed to what is risky about it.
+import { useRef, useState } from 'react'
+import { makeCommandId } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
+import { type TextKey, t } from '@/i18n'
+import type { TaskSaveInput } from '@/tarn/methods/automations'
+import { structuralEqual } from '@/tarn/structuralEqual'
+import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { formProblem, newRisks, saveInputFromForm, type TaskRisk } from './savedTask'
+import type { TaskForm } from './taskForm'
+
+const QUESTIONS: Readonly<Record<TaskRisk, { title: TextKey; message: TextKey }>> = {
+  'full-access': {
+    title: 'Run with full access?',
+    message: 'Scheduled runs will make changes without asking first.',
+  },
+  'local-checkout': {
+    title: 'Work in the project folder?',
+    message: 'Scheduled runs may edit the files you are working on.',
+  },
+}
+
+async function userAgrees(form: TaskForm): Promise<boolean> {
+  for (const risk of newRisks(form)) {
+    const { title, message } = QUESTIONS[risk]
+    if (!(await ask({ title: t(title), message: t(message), confirm: t('Allow') }))) return false
+  }
+  return true
+}
+
+export function useSaveTask(failureTitle: string, onSaved: () => void) {
+  const { command } = useConnection()
+  const { busy, run } = useOneAtATime()
+  // A new task that is sent again, because its answer got lost, is the same task.
+  const [commandId] = useState(makeCommandId)
+  const tried = useRef<TaskSaveInput | null>(null)
+
+  const send = async (input: TaskSaveInput) => {
+    const before = tried.current
+    tried.current = input
+    const saved = await command('automations.save', input, commandId)
+    // The first try may have arrived after all. Then the computer has the words of that one.
+    if (!input.id && before && !structuralEqual(before, input))
+      await command('automations.save', { ...input, id: saved.id })
+  }
+  const save = async (form: TaskForm) => {
+    const problem = formProblem(form)
+    if (problem) return tell(problem)
+    await run(
+      failure => tell(failureTitle, failure),
+      async () => {
+        if (!(await userAgrees(form))) return
+        await send(saveInputFromForm(form))
+        onSaved()
+      },
+    )
+  }
+  return { saving: busy, save }
+}
