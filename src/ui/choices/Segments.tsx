@@ -10,9 +10,16 @@ interface SegmentsProps<Value extends string> {
   options: readonly { value: Value; label: string }[]
   value: Value
   onChange: (value: Value) => void
+  /** Longer words get more room. Default: all are as wide. */
+  byWords?: boolean
 }
 
-export function Segments<Value extends string>({ options, value, onChange }: SegmentsProps<Value>) {
+export function Segments<Value extends string>({
+  options,
+  value,
+  onChange,
+  byWords = false,
+}: SegmentsProps<Value>) {
   const styles = useStyles()
   const scheme = useScheme()
   const { composer: raised } = useElevation()
@@ -31,6 +38,7 @@ export function Segments<Value extends string>({ options, value, onChange }: Seg
             }}
             style={({ pressed }) => [
               styles.segment,
+              byWords && styles.byWords,
               isChosen && [styles[scheme], raised],
               pressed && PRESSED,
             ]}
@@ -63,6 +71,7 @@ const useStyles = themedStyles(colors => ({
     justifyContent: 'center',
     borderRadius: radii.card,
   },
+  byWords: { flexBasis: 'auto', paddingHorizontal: space.lg },
   light: { backgroundColor: colors.panel },
   // In the dark a panel is no brighter than the trough: the chosen one would look sunk.
   dark: { backgroundColor: mix(colors.panel, colors.ink, 0.14) },

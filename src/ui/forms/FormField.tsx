@@ -54,10 +54,10 @@ const useStyles = themedStyles(colors => ({
   field: {
     ...typography.reply,
     height: sizes.row,
-    paddingHorizontal: space.lg,
+    paddingHorizontal: space.xl,
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.hairline,
-    borderRadius: radii.control,
+    borderRadius: radii.cardGroup,
     backgroundColor: colors.panel,
     color: colors.ink,
     ...RADIUS_CURVE,

@@ -23,26 +23,30 @@ export function Choices({ field, form, around, onChoose }: ChoicesProps) {
     ) : (
       <ActivityIndicator style={{ marginTop: space.xxl }} />
     )
-  return groups.map(({ title, options }, index) => (
-    <View key={title ?? field}>
-      {title && <SettingsHeading first={index === 0}>{title}</SettingsHeading>}
-      <SettingsCard
-        radio
-        label={title ?? t(TASK_FIELD_TITLES[field])}
-        inset={options[0]?.icon ? undefined : space.xl}
-      >
-        {options.map(({ id, change, chosen, ...row }) => (
-          <SettingsChoiceRow
-            key={id}
-            {...row}
-            selected={chosen}
-            onPress={() => {
-              haptics.selection()
-              onChoose(change)
-            }}
-          />
-        ))}
-      </SettingsCard>
+  return (
+    <View>
+      {groups.map(({ title, options }, index) => (
+        <View key={title ?? field}>
+          {title && <SettingsHeading first={index === 0}>{title}</SettingsHeading>}
+          <SettingsCard
+            radio
+            label={title ?? t(TASK_FIELD_TITLES[field])}
+            inset={options[0]?.icon ? undefined : space.xl}
+          >
+            {options.map(({ id, change, chosen, ...row }) => (
+              <SettingsChoiceRow
+                key={id}
+                {...row}
+                selected={chosen}
+                onPress={() => {
+                  haptics.selection()
+                  onChoose(change)
+                }}
+              />
+            ))}
+          </SettingsCard>
+        </View>
+      ))}
     </View>
-  ))
+  )
 }

@@ -1,7 +1,7 @@
 // The page that makes a scheduled task or changes one. Its lists of options are pages of their own.
 import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
 import { useEffect, useLayoutEffect, useState } from 'react'
-import { ActivityIndicator } from 'react-native'
+import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/tasks'
 import { FormField } from '@/ui/forms/FormField'
@@ -66,25 +66,27 @@ function Fields({ form, task }: FieldsProps) {
   return (
     <>
       <SettingsHeading first>{t('What should it do?')}</SettingsHeading>
-      <FormField
-        prose
-        multiline
-        label={t('What should it do?')}
-        title=""
-        placeholder={t("Summarise yesterday's commits and anything that looks risky.")}
-        value={form.prompt}
-        onChangeText={prompt => changeDraft({ prompt })}
-      />
-      <FormField
-        prose
-        label={t('Name')}
-        title=""
-        placeholder={t('Name (optional)')}
-        maxLength={160}
-        returnKeyType="done"
-        value={form.name}
-        onChangeText={name => changeDraft({ name })}
-      />
+      <View style={{ gap: space.lg }}>
+        <FormField
+          prose
+          multiline
+          label={t('What should it do?')}
+          title=""
+          placeholder={t("Summarise yesterday's commits and anything that looks risky.")}
+          value={form.prompt}
+          onChangeText={prompt => changeDraft({ prompt })}
+        />
+        <FormField
+          prose
+          label={t('Name')}
+          title=""
+          placeholder={t('Name (optional)')}
+          maxLength={160}
+          returnKeyType="done"
+          value={form.name}
+          onChangeText={name => changeDraft({ name })}
+        />
+      </View>
       <SettingsHeading>{t('When')}</SettingsHeading>
       <WhenFields form={form} onChange={changeDraft} onPick={pick} hasZone />
       {triggerMode === 'schedule' && kind !== 'cron' && (

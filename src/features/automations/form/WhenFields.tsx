@@ -74,6 +74,7 @@ export function WhenFields(props: WhenFieldsProps) {
   return (
     <View style={{ gap: space.lg }}>
       <Segments
+        byWords
         options={[
           { value: 'schedule', label: t('Schedule') },
           { value: 'watch', label: t('When something happens') },
