@@ -71,6 +71,6 @@ onPhones('what is written stands above the keyboard', async ({ phone }) => {
   const [, restingY] = await phone.app.reach('composer-input')
   await phone.write('Above it')
   const [, y] = await phone.app.reach('Send')
-  expect(restingY).toBeGreaterThan(800)
+  expect(restingY).toBeGreaterThan(700)
   expect(y).toBeLessThan(615)
 })

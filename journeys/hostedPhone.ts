@@ -80,6 +80,18 @@ export class HostedPhone {
     await this.app.drag(from, to)
   }
 
+  async touch(name: Wanted, on?: Wanted): Promise<void> {
+    await this.app.touch(name, on)
+  }
+
+  async glideTo(name: Wanted): Promise<void> {
+    await this.app.glideTo(name)
+  }
+
+  async lift(): Promise<void> {
+    await this.app.lift()
+  }
+
   async pull(name: Wanted, right: number, down: number): Promise<void> {
     const [x, y] = await this.app.reach(name)
     await this.app.drag([x, y], [x + right, y + down])

@@ -1,6 +1,6 @@
 // A phone (a browser page of its size) and a desktop of its own for each journey.
 import path from 'node:path'
-import { test as base, expect, type Page } from '@playwright/test'
+import { test as base, type CDPSession, expect, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 
 /** The built app, and the one with the gallery; the test command makes sure of both. */
@@ -12,6 +12,7 @@ type Place = readonly [x: number, y: number]
 export class Phone {
   readonly page: Page
   private readonly desktop: DemoDesktop
+  private fingers: { screen: CDPSession; places: Place[] } | null = null
 
   constructor(page: Page, desktop: DemoDesktop) {
     this.page = page
@@ -95,30 +96,67 @@ export class Phone {
   }
 
   /** A finger, as the browser hears of it: it may scroll for it, too. */
-  async swipe([fromX, fromY]: Place, [toX, toY]: Place): Promise<void> {
-    await this.touch(part => [{ x: fromX + (toX - fromX) * part, y: fromY + (toY - fromY) * part }])
+  async swipe(from: Place, to: Place): Promise<void> {
+    await this.putDown(from)
+    await this.moveTo(to)
+    await this.lift()
   }
 
   /** Two fingers that move apart. */
   async spread([x, y]: Place, from: number, to: number): Promise<void> {
-    await this.touch(part => {
-      const reach = (from + (to - from) * part) / 2
-      return [
-        { x: x - reach, y },
-        { x: x + reach, y },
-      ]
-    })
+    await this.putDown([x - from / 2, y], [x + from / 2, y])
+    await this.moveTo([x - to / 2, y], [x + to / 2, y])
+    await this.lift()
   }
 
-  /** `fingersAt` tells where they are, from 0 at the beginning to 1 at the end. */
-  private async touch(fingersAt: (part: number) => { x: number; y: number }[]): Promise<void> {
-    const screen = await this.page.context().newCDPSession(this.page)
-    const tell = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
-      screen.send('Input.dispatchTouchEvent', { type, touchPoints })
-    await tell('touchStart', fingersAt(0))
-    for (let step = 1; step <= 20; step++) await tell('touchMove', fingersAt(step / 20))
-    await tell('touchEnd', [])
-    await screen.detach()
+  /** The finger goes down there and stays, or glides on at once. */
+  async touch(name: string | RegExp, on?: string | RegExp): Promise<void> {
+    const [from, to] = [await this.middleOf(name), on && (await this.middleOf(on))]
+    await this.putDown(from)
+    if (to) await this.moveTo(to)
+  }
+
+  async glideTo(name: string | RegExp): Promise<void> {
+    await this.moveTo(await this.middleOf(name))
+  }
+
+  async lift(): Promise<void> {
+    await this.tellOfFingers('touchEnd', [])
+    await this.fingers?.screen.detach()
+    this.fingers = null
+  }
+
+  private async putDown(...places: Place[]): Promise<void> {
+    this.fingers = { screen: await this.page.context().newCDPSession(this.page), places }
+    await this.tellOfFingers('touchStart', places)
+  }
+
+  private async moveTo(...places: Place[]): Promise<void> {
+    const from = this.fingers?.places ?? []
+    for (let step = 1; step <= 20; step++) {
+      const part = step / 20
+      const between = from.map(([x, y], i): Place => {
+        const [toX, toY] = places[i]!
+        return [x + (toX - x) * part, y + (toY - y) * part]
+      })
+      await this.tellOfFingers('touchMove', between)
+    }
+    if (this.fingers) this.fingers.places = places
+  }
+
+  private async tellOfFingers(
+    type: 'touchStart' | 'touchMove' | 'touchEnd',
+    places: readonly Place[],
+  ): Promise<void> {
+    if (!this.fingers) throw new Error('No finger is on the display.')
+    const touchPoints = places.map(([x, y]) => ({ x, y }))
+    await this.fingers.screen.send('Input.dispatchTouchEvent', { type, touchPoints })
+  }
+
+  private async middleOf(name: string | RegExp): Promise<Place> {
+    const box = await this.named(name).last().boundingBox()
+    if (!box) throw new Error(`${name} is not on the display.`)
+    return [box.x + box.width / 2, box.y + box.height / 2]
   }
 
   async seesWorkspace(): Promise<void> {

@@ -99,7 +99,7 @@ test('a page that is loaded anew leads back to the settings', async ({ phone, pa
   await page.getByRole('button', { name: 'Back' }).click()
   await expect(page).toHaveURL(/\/settings$/)
   await expect(page.getByText('Change computer')).toBeVisible()
-  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('tab', { name: 'Chat' }).click()
   await expect(phone.field).toBeVisible()
 })
 

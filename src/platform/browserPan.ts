@@ -109,7 +109,7 @@ function scrollsSideways(touched: EventTarget | null, area: HTMLElement): boolea
 }
 
 /** Browsers click when a mouse is let go, however far it went. */
-function swallowClick(): void {
+export function swallowClick(): void {
   const clicked = (event: MouseEvent) => {
     event.preventDefault()
     event.stopPropagation()

@@ -73,6 +73,21 @@ export class RunningApp {
     await this.finger.press(await this.reach(wanted), 700)
   }
 
+  /** The finger goes down there and stays, or glides on at once. */
+  async touch(wanted: Wanted, on?: Wanted): Promise<void> {
+    const [from, to] = [await this.reach(wanted), on && (await this.reach(on))]
+    this.finger.down(from)
+    if (to) await this.finger.moveTo(to)
+  }
+
+  async glideTo(wanted: Wanted): Promise<void> {
+    await this.finger.moveTo(await this.reach(wanted))
+  }
+
+  lift(): Promise<void> {
+    return this.finger.up()
+  }
+
   drag(from: Point, to: Point): Promise<void> {
     return this.finger.drag(from, to)
   }

@@ -21,8 +21,8 @@ export function FloatingSettingsSearch({ value, onChangeText }: FloatingSettings
   const t = useT()
   const styles = useStyles()
   const { paper } = useColors()
-  const { dockBottom } = useSessionInsets()
-  const lift = useKeyboardLift(dockBottom)
+  const { dockBottom, keyboardOffset } = useSessionInsets()
+  const lift = useKeyboardLift(keyboardOffset)
   const solid = dockBottom + SEARCH_BAND
   return (
     <Animated.View style={[styles.band, { height: solid + FADE }, lift]}>

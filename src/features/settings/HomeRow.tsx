@@ -9,6 +9,8 @@ import {
   useNotificationsAvailable,
   useNotificationsBlocked,
 } from '@/features/sessions/notifications/SessionNotifications'
+import { NavBarSheet } from '@/features/workspace/tabs/NavBarSheet'
+import { useTabs } from '@/features/workspace/tabs/pinnedTabs'
 import { useT } from '@/i18n'
 import { serviceRows } from '@/tarn/usage/services'
 import { usageCards, usageSummary } from '@/tarn/usage/usageRows'
@@ -31,6 +33,8 @@ export function HomeRow({ row }: { row: SettingRow }) {
       return <UsageRow row={row} />
     case 'appearance':
       return <AppearanceRow row={row} />
+    case 'navigationBar':
+      return <NavigationBarRow row={row} />
     case 'notifications':
       return <NotificationsRow row={row} />
     case 'devices':
@@ -79,6 +83,29 @@ function ReportRow({ row: { icon, label } }: { row: SettingRow }) {
       <SettingsRow icon={icon} label={t(label)} onPress={() => setOpen(true)} />
       <FromFirstOpening open={open}>
         {() => <ReportProblemSheet open={open} onClose={() => setOpen(false)} />}
+      </FromFirstOpening>
+    </>
+  )
+}
+
+function NavigationBarRow({ row: { icon, label } }: { row: SettingRow }) {
+  const t = useT()
+  const [open, setOpen] = useState(false)
+  const { tabs } = useTabs()
+  const openSheet = () => {
+    haptics.selection()
+    setOpen(true)
+  }
+  return (
+    <>
+      <SettingsRow
+        icon={icon}
+        label={t(label)}
+        value={t('{n} pinned', { n: tabs.length })}
+        onPress={openSheet}
+      />
+      <FromFirstOpening open={open}>
+        {() => <NavBarSheet open={open} onClose={() => setOpen(false)} />}
       </FromFirstOpening>
     </>
   )

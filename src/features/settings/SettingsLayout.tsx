@@ -4,7 +4,7 @@ import { placeName } from '@/features/shell/places/places'
 import { type TextKey, useLanguage, useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
-import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
 import { useColors } from '@/ui/theme/theme'
 
@@ -34,7 +34,7 @@ export function SettingsLayout() {
   return (
     <SettingsOpaqueHeaderContext value={true}>
       <Stack screenOptions={look} screenLayout={sheetScreenLayout(colors.paper, { skipHeaderBlur: true })}>
-        <Stack.Screen name="index" options={back(t('Settings'))} />
+        <Stack.Screen name="index" options={{ title: t('Settings'), ...tabHeader(t('Settings')) }} />
         {PAGES.map(([name, title]) => (
           <Stack.Screen key={name} name={name} options={back(t(title))} />
         ))}

@@ -7,6 +7,7 @@ export type Section = 'customize' | 'phone' | 'advanced'
 export type RowId =
   | 'services'
   | 'appearance'
+  | 'navigationBar'
   | 'camera'
   | 'haptics'
   | 'reduceMotion'
@@ -50,6 +51,13 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     icon: 'palette',
     page: '/settings/appearance',
     words: ['language', 'theme', 'appearance', '语言', '主题', '外观'],
+  },
+  {
+    section: 'phone',
+    id: 'navigationBar',
+    label: 'Navigation bar',
+    icon: 'layers',
+    words: ['tab bar', 'navigation bar', '标签栏', '导航栏'],
   },
   { section: 'phone', id: 'camera', label: 'Camera', icon: 'camera', words: ['camera', '相机'] },
   { section: 'phone', id: 'haptics', label: 'Haptics', icon: 'sparkle' },

@@ -20,12 +20,23 @@ export function androidBackHeader(title: ReactNode, end?: ReactNode) {
   }
 }
 
-function BackHeaderTitle({ title, end }: { title: ReactNode; end?: ReactNode }) {
+/** The same for a page that is a tab: the tab bar leads away from it. */
+export function tabHeader(title: string) {
+  return { ...androidBackHeader(title), headerTitle: () => <BackHeaderTitle title={title} isTab /> }
+}
+
+interface BackHeaderTitleProps {
+  title: ReactNode
+  end?: ReactNode
+  isTab?: boolean
+}
+
+function BackHeaderTitle({ title, end, isTab = false }: BackHeaderTitleProps) {
   const styles = useStyles()
   return (
     <View style={styles.header}>
       <View style={styles.column}>
-        <LeaveButton back onPress={leaveScreen} />
+        {!isTab && <LeaveButton back onPress={leaveScreen} />}
         {typeof title === 'string' ? (
           <AppText variant="title" numberOfLines={1} style={styles.title}>
             {title}

@@ -11,47 +11,61 @@ const STEPS = 12
 export class Finger {
   private readonly host: Host
   private touches = 0
+  /** What it went down on, and where it is now. */
+  private held: { node: ViewNode; id: number; at: Point } | null = null
 
   constructor(host: Host) {
     this.host = host
   }
 
-  async press([x, y]: Point, ms = 30): Promise<void> {
-    const { node, id } = this.down([x, y])
+  async press(at: Point, ms = 30): Promise<void> {
+    this.down(at)
     await rest(ms)
-    this.up(node, [x, y], id)
-    await rest(FRAME_MS)
+    await this.up()
   }
 
   async drag(from: Point, to: Point): Promise<void> {
-    const { gestures } = this.host
-    const { node, id } = this.down(from)
+    this.down(from)
+    await this.moveTo(to)
+    await this.up()
+  }
+
+  down([x, y]: Point): void {
+    const node = this.host.views.hit(x, y)
+    if (!node) throw new Error(`There is nothing to touch at ${x}, ${y}.`)
+    this.held = { node, id: this.touches++ % 10, at: [x, y] }
+    this.host.gestures.down(node, { x, y })
+    this.tell('topTouchStart')
+  }
+
+  async moveTo(to: Point): Promise<void> {
+    const { held } = this
+    if (!held) throw new Error('No finger is on the display.')
+    const from = held.at
     for (let step = 1; step <= STEPS; step++) {
       await rest(FRAME_MS)
       const x = from[0] + ((to[0] - from[0]) * step) / STEPS
       const y = from[1] + ((to[1] - from[1]) * step) / STEPS
-      if (!gestures.move({ x, y })) this.tell('topTouchMove', node, [x, y], id)
+      held.at = [x, y]
+      if (!this.host.gestures.move({ x, y })) this.tell('topTouchMove')
     }
-    this.up(node, to, id)
+  }
+
+  async up(): Promise<void> {
+    this.tell('topTouchEnd')
+    this.host.gestures.up()
+    this.held = null
     await rest(FRAME_MS)
   }
 
-  private down([x, y]: Point): { node: ViewNode; id: number } {
-    const node = this.host.views.hit(x, y)
-    if (!node) throw new Error(`There is nothing to touch at ${x}, ${y}.`)
-    const id = this.touches++ % 10
-    this.host.gestures.down(node, { x, y })
-    this.tell('topTouchStart', node, [x, y], id)
-    return { node, id }
-  }
-
-  private up(node: ViewNode, at: Point, id: number): void {
-    this.tell('topTouchEnd', node, at, id)
-    this.host.gestures.up()
-  }
-
-  private tell(type: string, { family }: ViewNode, [x, y]: Point, identifier: number): void {
+  private tell(type: string): void {
+    if (!this.held) return
     const { views } = this.host
+    const {
+      node: { family },
+      id: identifier,
+      at: [x, y],
+    } = this.held
     const origin = (family.node && views.place(family.node)) ?? { x: 0, y: 0 }
     const touch = {
       identifier,

@@ -3,7 +3,7 @@
 import { usePathname } from 'expo-router'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
-import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { KeyboardGestureArea, useKeyboardMotion } from '@/platform/keyboard'
 import Animated, { useDerivedValue } from '@/platform/motion'
 import { Boundary } from '@/ui/faults/Boundary'
@@ -69,6 +69,8 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
     measuredFooter: footerHeight,
     restingComposer: composer.resting,
   })
+  const { endsAboveFooter } = measures
+  const aboveFooter = useMemo(() => (safe.bottom > 0 ? { ...safe, bottom: 0 } : safe), [safe])
   const layout = useLayoutRecord(measures, composer)
   const jump = useJumpToEndState()
 
@@ -78,8 +80,10 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
         <InsetsContext value={layout}>
           <GrowthContext value={composer.growth}>
             <KeyboardGestureArea interpolator="ios" style={styles.frame}>
-              <View style={[styles.body, !chrome && footerShown && { paddingBottom: measures.footerHeight }]}>
-                {children}
+              <View style={[styles.body, endsAboveFooter && { paddingBottom: measures.footerHeight }]}>
+                <SafeAreaInsetsContext value={endsAboveFooter ? aboveFooter : safe}>
+                  {children}
+                </SafeAreaInsetsContext>
               </View>
               {chrome && (
                 <GradualFade

@@ -19,8 +19,13 @@ test('content clears the composer and the tab bar', () => {
     bareBottom: 130,
     settled: true,
   })
-  expect(measureFrame({ ...chat, measuredFooter: 0 }).footerHeight).toBe(64)
+  expect(measureFrame({ ...chat, measuredFooter: 0 }).footerHeight).toBe(78)
   expect(measureFrame({ ...chat, footerShown: false }).keyboardOffset).toBe(4)
+})
+
+test('a page that ends above the tab bar does not clear it once more', () => {
+  const page = measureFrame({ ...chat, chrome: null })
+  expect(page).toMatchObject({ endsAboveFooter: true, bottom: 16, dockBottom: 0, keyboardOffset: 90 })
 })
 
 test('content starts below the header and the strip under it', () => {

@@ -8,6 +8,9 @@ export const COMPOSER_FADE = 16
 /** The native identifier of the chat composer's text input. */
 export const COMPOSER_INPUT_ID = 'composer-input'
 
+/** The floating bar, and the room below it. */
+export const TAB_BAR_HEIGHT = sizes.floatingTabBar + 4
+
 const DEFAULT_STRIP_HEIGHT = 22
 const LEAST_BOTTOM_INSET = 12
 
@@ -29,6 +32,7 @@ export interface FrameMeasures {
   footerHeight: number
   /** How far above the screen's bottom edge the composer rests. */
   composerBase: number
+  endsAboveFooter: boolean
   stripTop: number
   stripHeight: number
   headerLine: number
@@ -48,9 +52,11 @@ export function bottomInsetOf(safeBottom: number): number {
 export function measureFrame(facts: FrameFacts): FrameMeasures {
   const { chrome, footerShown, restingComposer } = facts
   const bottomInset = bottomInsetOf(facts.safeBottom)
-  const footerHeight = footerShown ? facts.measuredFooter || sizes.tabBar + bottomInset : 0
+  const footerHeight = footerShown ? facts.measuredFooter || TAB_BAR_HEIGHT + bottomInset : 0
   const composerBase = footerShown ? footerHeight + 8 : bottomInset
-  const dockBottom = footerShown ? footerHeight : bottomInset
+  /** A page without chrome ends above the tab bar: what it measures from its own end doesn't count the bar again. */
+  const endsAboveFooter = footerShown && chrome === null
+  const dockBottom = endsAboveFooter ? 0 : footerShown ? footerHeight : bottomInset
 
   const rowBottom = facts.safeTop + HEADER_GAP + HEADER_HEIGHT
   const stripTop = rowBottom + 10
@@ -63,6 +69,7 @@ export function measureFrame(facts: FrameFacts): FrameMeasures {
     bottomInset,
     footerHeight,
     composerBase,
+    endsAboveFooter,
     stripTop,
     stripHeight,
     headerLine,
@@ -71,7 +78,7 @@ export function measureFrame(facts: FrameFacts): FrameMeasures {
     bottom: hasComposer
       ? restingComposer + composerBase + COMPOSER_FADE
       : footerShown
-        ? footerHeight + 16
+        ? dockBottom + 16
         : bottomInset,
     bareBottom: dockBottom + 40,
     dockBottom,

@@ -2,6 +2,7 @@
 import { lazy, Suspense } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { frameTabBar } from '@/features/workspace/tabBar/TabBar'
 import { WorkspaceDrawer } from '@/features/workspace/WorkspaceDrawer'
 import { WIDE_WINDOW, WorkspaceLayout } from '@/features/workspace/WorkspaceLayout'
 import { Timed } from '@/ui/activity/Timed'
@@ -39,7 +40,7 @@ export function LinkedWorkspace() {
         <DrawerHost drawer={wide ? undefined : <SwipeDrawer />}>
           <Timed id="persistent frame">
             <HasDrawerContext value={!wide}>
-              <SessionFrame>
+              <SessionFrame footer={frameTabBar}>
                 <WorkspaceStack />
               </SessionFrame>
             </HasDrawerContext>

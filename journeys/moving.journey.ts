@@ -1,0 +1,90 @@
+// Moving about with one thumb: the tab bar, its menu, and what opens under a finger that holds a tab.
+import { everywhere } from './everywhere'
+import { expect, test } from './phone'
+
+everywhere(
+  'a held tab opens its newest chats, and one is chosen without lifting the finger',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.touch('Chat')
+    await phone.sees('Recent chats')
+    await phone.glideTo(/^Why does the lamp flicker/)
+    await phone.lift()
+    await phone.seesNoMore('Recent chats')
+    await phone.sees(/^Why does the lamp flicker/)
+  },
+)
+
+everywhere('a drag to the last slot opens the menu, and a place is chosen from above', async ({ phone }) => {
+  await phone.pair()
+  await phone.touch('Chat', 'More')
+  await phone.sees('Settings')
+  await phone.glideTo('Projects')
+  await phone.lift()
+  await phone.sees('Search projects')
+  await phone.tap('Chat')
+  await phone.sees('What should we build?')
+})
+
+test('a place that is pinned stands in the bar from the first frame, also after a reload', async ({
+  phone,
+  page,
+}) => {
+  await phone.pair()
+  await phone.open('/settings')
+  await phone.tap('Navigation bar')
+  await page.getByRole('checkbox', { name: 'Projects' }).click()
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  const tab = page.getByRole('tab', { name: 'Projects' })
+  await expect(tab).toBeVisible()
+  await page.addInitScript(() => {
+    const look = () => {
+      const bar = document.querySelector('[role="tablist"]')
+      if (bar)
+        document.documentElement.dataset.firstBar = bar.querySelectorAll('[role="tab"]').length.toString()
+      else requestAnimationFrame(look)
+    }
+    requestAnimationFrame(look)
+  })
+  await page.reload()
+  await expect(tab).toBeVisible()
+  expect(await page.evaluate(() => document.documentElement.dataset.firstBar)).toBe('3')
+})
+
+test('the bar works by key, and Escape closes what it opened', async ({ phone, page }) => {
+  await phone.pair()
+  const more = page.getByRole('tab', { name: /^More/ })
+  await more.focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: 'Settings', exact: true })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByTestId('tab-more-menu')).toHaveCount(0)
+  await more.press('Enter')
+  await page.getByRole('button', { name: 'Settings', exact: true }).press('Enter')
+  await expect(page).toHaveURL(/\/settings$/)
+})
+
+test("the chats' tab leads back to the chat that was left, unless it is no more", async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pair()
+  const id = await phone.openChat('lamp flicker')
+  const chat = page.url()
+  await phone.tap('More')
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await phone.tap('Chat')
+  await expect(page).toHaveURL(chat)
+  await phone.tap('More')
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.delete',
+    threadId: id,
+    commandId: crypto.randomUUID(),
+  })
+  await expect.poll(async () => (await desktop.threads()).some(thread => thread.id === id)).toBe(false)
+  await page.waitForTimeout(500)
+  await phone.tap('Chat')
+  await expect(page.getByText('What should we build?')).toBeVisible()
+})

@@ -1,0 +1,274 @@
+// The panel above a tab that is held: its newest things, and a way to something new.
+import { useEffect, useLayoutEffect, useState } from 'react'
+import { ActivityIndicator, Platform, StyleSheet, View } from 'react-native'
+import type { RouteReference } from '@/features/chat/navigate'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import type { TabId } from '@/features/shell/places/places'
+import { useTarnbotRoster } from '@/features/tarnbots/roster'
+import { useUnreadTarnbots } from '@/features/tarnbots/unread'
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
+import { RowButton } from '@/ui/choices/RowButton'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { plainTiming, useReduceMotion } from '@/ui/theme/motion'
+import {
+  motion,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+  useElevation,
+  useScheme,
+} from '@/ui/theme/theme'
+import { QUICK_JUMP_DIVIDER_HEIGHT, QUICK_JUMP_PADDING_Y, QUICK_JUMP_ROW_HEIGHT } from './place'
+import {
+  buildQuickJumpData,
+  type QuickJumpData,
+  type QuickJumpInput,
+  type QuickJumpItem,
+} from './quickJumpData'
+
+const SLIDE = 8
+
+export interface TabQuickJumpPanelProps {
+  tab: TabId
+  left: number
+  width: number
+  /** Of the panel's lower edge above that of the bar's area. */
+  bottomOffset: number
+  /** The row under the finger that opened the panel: -1 for none, the number of rows for the one that creates. */
+  highlightedIndex: number
+  onModelChange: (data: QuickJumpData) => void
+  onHeightChange: (height: number) => void
+  onClose: () => void
+  /** A row was tapped. */
+  onSelectHref: (to: RouteReference) => void
+}
+
+/** What the workspace doesn't hold by itself. */
+export type JumpLists = Pick<QuickJumpInput, 'hubs' | 'spaceItems' | 'automations'>
+
+const NO_LISTS: JumpLists = {}
+
+export function TabQuickJumpPanel(props: TabQuickJumpPanelProps) {
+  return <Panel {...props} fresh={useData(props.tab, NO_LISTS)} />
+}
+
+function useData(tab: TabId, lists: JumpLists): QuickJumpData {
+  const scheme = useScheme()
+  const sessions = useInWorkspace(workspace => workspace.sessions)
+  const projects = useInWorkspace(workspace => workspace.projects)
+  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
+  const { rooms, unreadRooms } = useTarnbotRoster()
+  const unreadTarnbots = useUnreadTarnbots(tarnbots)
+  return buildQuickJumpData(tab, {
+    ...lists,
+    sessions,
+    projects,
+    tarnbots,
+    rooms,
+    unreadRooms,
+    unreadTarnbots,
+    scheme,
+  })
+}
+
+function Panel({
+  tab,
+  fresh,
+  left,
+  width,
+  bottomOffset,
+  highlightedIndex,
+  onModelChange,
+  onHeightChange,
+  onClose,
+  onSelectHref,
+}: TabQuickJumpPanelProps & { fresh: QuickJumpData }) {
+  const styles = useStyles()
+  const { ink, paper } = useColors()
+  const { popover } = useElevation()
+  const data = useStill(fresh, highlightedIndex >= 0)
+  const { items, createAction } = data
+  useLayoutEffect(() => onModelChange(data), [data, onModelChange])
+  const entering = useEntrance(tab)
+  const choose = ({ href }: { href: RouteReference }) => {
+    haptics.selection()
+    onClose()
+    onSelectHref(href)
+  }
+  return (
+    <Animated.View
+      accessibilityViewIsModal
+      role="menu"
+      aria-label={data.heading}
+      testID={`tab-quick-jump-${tab}`}
+      onLayout={({ nativeEvent: { layout } }) => layout.height > 0 && onHeightChange(layout.height)}
+      style={[
+        popover,
+        Platform.OS === 'android' && styles.flat,
+        styles.panel,
+        { left, width, bottom: bottomOffset },
+        entering,
+      ]}
+    >
+      {items.map((item, index) => (
+        <ItemRow
+          key={item.id}
+          item={item}
+          index={index}
+          highlighted={index === highlightedIndex}
+          onPress={() => choose(item)}
+        />
+      ))}
+      {items.length === 0 && (
+        <View style={[styles.row, styles.empty]}>
+          <AppText tone="inkHint" numberOfLines={1}>
+            {data.emptyLabel}
+          </AppText>
+        </View>
+      )}
+      <View style={styles.divider} />
+      <RowButton
+        role="menuitem"
+        aria-label={createAction.label}
+        testID="quick-jump-create"
+        onPress={() => choose(createAction)}
+        style={[styles.row, highlightedIndex === items.length && styles.highlighted]}
+      >
+        <View style={styles.leading}>
+          {createAction.icon === 'add' ? (
+            <View style={styles.disc}>
+              <Icon name="add" size={13} color={paper} />
+            </View>
+          ) : (
+            <Icon name={createAction.icon} size={sizes.iconSm} color={ink} />
+          )}
+        </View>
+        <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={styles.words}>
+          {createAction.label}
+        </AppText>
+      </RowButton>
+    </Animated.View>
+  )
+}
+
+interface ItemRowProps {
+  item: QuickJumpItem
+  index: number
+  highlighted: boolean
+  onPress: () => void
+}
+
+function ItemRow({ item, index, highlighted, onPress }: ItemRowProps) {
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  const { title, subtitle, icon, accentColor } = item
+  return (
+    <RowButton
+      role="menuitem"
+      aria-label={subtitle ? `${title}, ${subtitle}` : title}
+      testID={`quick-jump-item-${index}`}
+      onPress={onPress}
+      style={[styles.row, highlighted && styles.highlighted]}
+    >
+      <View style={styles.leading}>
+        <Icon name={icon} size={sizes.iconSm} color={accentColor ?? inkSecondary} />
+      </View>
+      <View style={styles.words}>
+        <AppText tone="ink" numberOfLines={1}>
+          {title}
+        </AppText>
+        {subtitle && (
+          <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
+            {subtitle}
+          </AppText>
+        )}
+      </View>
+      <View style={styles.status}>
+        <Status item={item} index={index} />
+      </View>
+    </RowButton>
+  )
+}
+
+function Status({ item: { status, timeLabel }, index }: Pick<ItemRowProps, 'item' | 'index'>) {
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  if (status === 'working')
+    return <ActivityIndicator testID={`quick-jump-spinner-${index}`} size="small" color={inkSecondary} />
+  if (status === 'waiting') return <View testID={`quick-jump-waiting-${index}`} style={styles.dot} />
+  return (
+    <AppText variant="caption" tone="inkHint" style={tabularNums}>
+      {timeLabel}
+    </AppText>
+  )
+}
+
+/** Rows don't change places under a finger that is choosing among them. */
+function useStill<Value>(fresh: Value, still: boolean): Value {
+  const [shown, show] = useState(fresh)
+  if (still || shown === fresh) return shown
+  show(fresh)
+  return fresh
+}
+
+function useEntrance(tab: TabId) {
+  const reduced = useReduceMotion()
+  const progress = useSharedValue(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab's panel enters anew
+  useEffect(() => {
+    progress.set(0)
+    progress.set(withTiming(1, plainTiming(motion.appear, reduced)))
+  }, [tab, progress, reduced])
+  return useAnimatedStyle(() => ({
+    opacity: progress.get(),
+    transform: [{ translateY: reduced ? 0 : (1 - progress.get()) * SLIDE }],
+  }))
+}
+
+const useStyles = themedStyles(colors => ({
+  panel: {
+    position: 'absolute',
+    paddingVertical: QUICK_JUMP_PADDING_Y,
+    paddingHorizontal: space.sm,
+    borderRadius: radii.card,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+    backgroundColor: colors.popoverSolid,
+    ...RADIUS_CURVE,
+  },
+  flat: { elevation: 0 },
+  row: {
+    height: QUICK_JUMP_ROW_HEIGHT,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.md,
+    borderRadius: radii.row,
+    ...RADIUS_CURVE,
+  },
+  highlighted: { backgroundColor: colors.fillActive },
+  empty: { justifyContent: 'center' },
+  leading: { width: 22, height: 22, alignItems: 'center', justifyContent: 'center' },
+  words: { flex: 1, minWidth: 0 },
+  status: { minWidth: 28, alignItems: 'flex-end' },
+  dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2, backgroundColor: colors.accent },
+  disc: {
+    width: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 10,
+    backgroundColor: colors.ink,
+  },
+  divider: {
+    height: 1,
+    marginVertical: (QUICK_JUMP_DIVIDER_HEIGHT - 1) / 2,
+    backgroundColor: colors.hairline,
+  },
+}))

@@ -1,0 +1,155 @@
+import { expect, test, vi } from 'vitest'
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import { navigateQuickJumpHref } from './navigateQuickJumpHref'
+import { computeQuickJumpHorizontalPosition, estimateQuickJumpHeight, quickJumpHighlightIndex } from './place'
+import { buildQuickJumpData, type QuickJumpInput } from './quickJumpData'
+
+const moves = vi.hoisted(() => [] as unknown[])
+vi.mock('expo-router', () => {
+  const note = (way: string) => (to: unknown) => void moves.push([way, to])
+  return { router: { push: note('push'), replace: note('replace'), dismissTo: note('dismissTo') } }
+})
+
+const NOW = Date.parse('2026-06-01T12:00:00Z')
+const MINUTE = 60_000
+const ago = (minutes: number) => new Date(NOW - minutes * MINUTE).toISOString()
+
+const chat = (id: string, minutes: number, more: Partial<SessionSummary> = {}) =>
+  ({
+    id,
+    projectId: 'lamp',
+    title: id,
+    branch: '',
+    busy: false,
+    updatedAt: NOW - minutes * MINUTE,
+    ...more,
+  }) as SessionSummary
+const project = (id: string, more: Partial<Project> = {}) =>
+  ({ id, name: id, color: '#123456', branch: '', busy: false, ...more }) as Project
+const INPUT: QuickJumpInput = {
+  sessions: [
+    chat('b', 5),
+    chat('a', 5, { busy: true, waiting: 'question' }),
+    chat('old', 4000),
+    chat('bot', 0, { tarnbotId: 't' }),
+    chat('loose', 1, { projectId: 'home', branch: 'main' }),
+    chat('busy', 2, { busy: true, branch: 'tower' }),
+    chat('older', 5000),
+  ],
+  projects: [
+    project('home', { name: '', container: true }),
+    project('lamp'),
+    project('sea', { branch: 'tide' }),
+  ],
+  tarnbots: [],
+  rooms: [],
+  now: NOW,
+}
+const rows = (tab: Parameters<typeof buildQuickJumpData>[0], more: Partial<QuickJumpInput> = {}) =>
+  buildQuickJumpData(tab, { ...INPUT, ...more }).items.map(({ id, subtitle, status, timeLabel }) =>
+    [id, subtitle, status === 'idle' ? timeLabel : status].filter(Boolean).join(' | '),
+  )
+
+test('the chats: the newest four, without those of Tarnbots', () => {
+  expect(rows('home')).toEqual([
+    'chat:loose | 1m',
+    'chat:busy | lamp | working',
+    'chat:a | lamp | waiting',
+    'chat:b | lamp | 5m',
+  ])
+})
+
+test("the computer's chats are those of projects, and all where there are none", () => {
+  expect(rows('computer')[1]).toBe('computer:busy | lamp · tower | working')
+  const loose = { sessions: [chat('loose', 1, { projectId: 'home', branch: 'main' })] }
+  expect(rows('computer', loose)).toEqual(['computer:loose | main | 1m'])
+  const create = (projects: Project[]) =>
+    buildQuickJumpData('computer', { ...INPUT, projects }).createAction.href
+  expect(create(INPUT.projects.slice())).toEqual({ pathname: '/', params: { projectId: 'lamp' } })
+  expect(create([])).toBe('/computer')
+})
+
+test('companions and their rooms stand in one list, and those who wait say so', () => {
+  const tarnbots = [
+    { id: 'mo', name: 'Mo', status: 'needs-you', unread: 0, lastActiveAt: NOW - 9 * MINUTE },
+    { id: 'li', name: 'Li', status: 'working', unread: 2, lastActiveAt: NOW - 3 * MINUTE },
+  ] as Tarnbot[]
+  const rooms = [{ id: 'r', name: 'Harbour', working: true, lastActiveAt: NOW - 3 * MINUTE }] as TarnbotRoom[]
+  expect(rows('tarnbots', { tarnbots, rooms })).toEqual([
+    'bot:li | waiting',
+    'room:r | working',
+    'bot:mo | waiting',
+  ])
+  expect(
+    rows('tarnbots', { tarnbots, rooms, unreadTarnbots: new Set(), unreadRooms: new Set(['r']) }),
+  ).toEqual(['bot:li | working', 'room:r | waiting', 'bot:mo | waiting'])
+})
+
+test('the lists of other places leave out what was put away', () => {
+  const spaceItems = [
+    { id: 'new', title: 'New', kind: 'page', updatedAt: ago(1) },
+    { id: 'pin', title: '', kind: 'slides', pinned: true, updatedAt: ago(900) },
+    { id: 'bin', title: 'Gone', kind: 'page', trashedAt: ago(1) },
+    { id: 'new', title: 'Twice', kind: 'page', updatedAt: ago(0) },
+  ]
+  expect(rows('space', { spaceItems })).toEqual(['space:pin | 15h', 'space:new | 1m'])
+  const automations = [
+    { id: 'odd', name: 'Odd', updatedAt: 'soon' },
+    { id: 'daily', name: 'Daily', updatedAt: ago(60) },
+    { id: 'past', name: 'Past', updatedAt: ago(1), archivedAt: ago(1) },
+  ]
+  expect(rows('tasks', { automations })).toEqual(['task:daily | 1h', 'task:odd'])
+  const hub = { needsYou: false, working: false, updatedAt: NOW }
+  const hubs = [
+    { ...hub, id: 'z', name: 'Zoo' },
+    { ...hub, id: 'a', name: 'Ark', working: true, needsYou: true },
+    { ...hub, id: 'x', name: 'X', archivedAt: ago(1) },
+  ]
+  expect(rows('hubs', { hubs })).toEqual(['hub:a | waiting', 'hub:z | now'])
+  expect(rows('projects')).toEqual(['project:lamp', 'project:sea | tide'])
+  expect(buildQuickJumpData('images', INPUT)).toMatchObject({
+    items: [],
+    createAction: { id: 'open:images', label: 'Open Images', href: '/images' },
+  })
+})
+
+test.each([
+  [10, 4, 0],
+  [195, 4, -1],
+  [205, 4, 4],
+  [259, 4, 4],
+  [260, 4, -1],
+  [10, 0, -1],
+  [61, 0, 0],
+  [115, 0, 0],
+  [-1, 4, -1],
+])('a finger %d below the first row of %d is over row %d', (below, itemCount, row) => {
+  const popoverHeight = estimateQuickJumpHeight(itemCount)
+  const place = { popoverLeft: 12, popoverWidth: 252, popoverHeight, gap: 8, itemCount }
+  const pointerLocalY = below - 8 - popoverHeight + 6
+  const over = (pointerWindowX: number) =>
+    quickJumpHighlightIndex({ ...place, pointerWindowX, pointerLocalY })
+  expect([over(100), over(-8), over(-18)]).toEqual([row, row, -1])
+})
+
+test.each([
+  [20, 390, { left: 12, width: 252 }],
+  [390, 390, { left: 126, width: 252 }],
+  [80, 170, { left: 12, width: 160 }],
+])('above a tab at %d of %d, the panel stays in the window', (center, room, place) => {
+  expect(computeQuickJumpHorizontalPosition(center, room)).toEqual(place)
+})
+
+test('a row opens as the same thing opens elsewhere', () => {
+  const bot = { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId: 'mo' } }
+  const inProject = { pathname: '/', params: { projectId: 'lamp' } }
+  const went = (from: string, to: Parameters<typeof navigateQuickJumpHref>[1]) => {
+    navigateQuickJumpHref(from, to)
+    return moves.splice(0)
+  }
+  expect(went('/space', inProject)).toEqual([['dismissTo', inProject]])
+  expect(went('/', bot)).toEqual([['push', bot]])
+  expect(went('/space', bot)).toEqual([['replace', bot]])
+  expect(went('/computer', '/space')).toEqual([['replace', '/space']])
+  expect(went('/computer', '/hubs/new')).toEqual([['push', '/hubs/new']])
+})

@@ -1,0 +1,320 @@
+// What the panel above a held tab shows: the newest things of that tab, and a way to something new.
+import { chatHref, type RouteReference } from '@/features/chat/navigate'
+import { routeForTab, type TabId, tabIcon, tabLabel } from '@/features/shell/places/places'
+import { type ShellTextKey, shellT } from '@/features/shell/places/shellTexts'
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import type { IconName } from '@/ui/icons/Icon'
+import { resolveProjectColor, resolveProjectIconName } from '@/ui/projects/projectAppearance'
+import type { Scheme } from '@/ui/theme/theme'
+import { relativeTime } from '@/ui/time/timeWords'
+import { chatStatus } from '../recentConversations'
+
+export const MAX_QUICK_JUMP_ITEMS = 4
+
+export interface QuickJumpItem {
+  /** Unique within a panel. */
+  id: string
+  title: string
+  subtitle?: string
+  status: 'idle' | 'working' | 'waiting'
+  /** Only on idle rows. */
+  timeLabel?: string
+  icon: IconName
+  accentColor?: string
+  href: RouteReference
+}
+
+export interface QuickJumpData {
+  tab: TabId
+  heading: string
+  items: QuickJumpItem[]
+  /** In place of the rows when there are none. */
+  emptyLabel: string
+  createAction: { id: string; label: string; icon: IconName; href: RouteReference }
+}
+
+export interface JumpHub {
+  id: string
+  name: string
+  updatedAt: number
+  needsYou: boolean
+  working: boolean
+  archivedAt?: string | null
+  coordinatorIcon?: string | null
+  coordinatorColor?: string | null
+}
+
+/** A page, an output or a thing of the library. */
+export interface JumpSpaceItem {
+  id: string
+  title: string
+  kind: string
+  pinned?: boolean
+  /** As the computer writes dates. */
+  updatedAt?: string
+  trashedAt?: string | null
+  sourceType?: string
+  outputPath?: string
+  workspaceRoot?: string
+  sourceThreadId?: string | null
+  threadTitle?: string
+}
+
+export interface JumpAutomation {
+  id: string
+  name: string
+  updatedAt: string
+  archivedAt?: string | null
+}
+
+export interface QuickJumpInput {
+  sessions: readonly SessionSummary[]
+  /** In the order of the workspace. */
+  projects: readonly Project[]
+  tarnbots: readonly Tarnbot[]
+  rooms: readonly TarnbotRoom[]
+  hubs?: readonly JumpHub[]
+  /** Of two with one id the first counts. */
+  spaceItems?: readonly JumpSpaceItem[]
+  automations?: readonly JumpAutomation[]
+  unreadTarnbots?: ReadonlySet<string>
+  unreadRooms?: ReadonlySet<string>
+  scheme?: Scheme
+  now?: number
+}
+
+/** A row before it is known which four are shown. */
+type Row = Omit<QuickJumpItem, 'timeLabel'> & { at?: number }
+
+interface Panel {
+  heading: ShellTextKey
+  empty: ShellTextKey
+  rows: (input: QuickJumpInput) => Row[]
+  create: (input: QuickJumpInput) => [id: string, label: ShellTextKey, to: RouteReference, icon?: IconName]
+}
+
+const PANELS: Partial<Record<TabId, Panel>> = {
+  home: {
+    heading: 'quickJump.recentChats',
+    empty: 'quickJump.emptyChats',
+    rows: input => newest(input.sessions.filter(({ tarnbotId }) => !tarnbotId)).map(chatRow(input)),
+    create: () => ['create:chat', 'quickJump.newChat', '/'],
+  },
+  tarnbots: {
+    heading: 'quickJump.recentBots',
+    empty: 'quickJump.emptyBots',
+    rows: companionRows,
+    create: () => ['create:bot', 'quickJump.newBot', '/tarnbot-new'],
+  },
+  computer: {
+    heading: 'quickJump.recentComputer',
+    empty: 'quickJump.emptyComputer',
+    rows: computerRows,
+    create({ projects }) {
+      const first = projects.find(isRegular)
+      const to = first ? { pathname: '/', params: { projectId: first.id } } : '/computer'
+      return ['create:computer', 'quickJump.newComputer', to]
+    },
+  },
+  space: {
+    heading: 'quickJump.recentSpace',
+    empty: 'quickJump.emptySpace',
+    rows: spaceRows,
+    create: () => ['create:space', 'quickJump.newSpace', '/space'],
+  },
+  hubs: {
+    heading: 'quickJump.recentHubs',
+    empty: 'quickJump.emptyHubs',
+    rows: hubRows,
+    create: () => ['create:hub', 'quickJump.newHub', '/hubs/new'],
+  },
+  projects: {
+    heading: 'quickJump.recentProjects',
+    empty: 'quickJump.emptyGeneric',
+    rows: ({ projects }) => projects.filter(isRegular).map(projectRow),
+    create: () => ['create:project', 'quickJump.newProject', '/projects', 'folder'],
+  },
+  tasks: {
+    heading: 'quickJump.recentTasks',
+    empty: 'quickJump.emptyGeneric',
+    rows: taskRows,
+    create: () => ['create:task', 'quickJump.newTask', '/automations/edit'],
+  },
+}
+
+export function buildQuickJumpData(tab: TabId, input: QuickJumpInput): QuickJumpData {
+  const panel = PANELS[tab]
+  if (!panel) {
+    const heading = tabLabel(tab)
+    const label = shellT('quickJump.openPlace', { label: heading })
+    const createAction = { id: `open:${tab}`, label, icon: tabIcon(tab), href: routeForTab(tab) }
+    return { tab, heading, items: [], emptyLabel: shellT('quickJump.emptyGeneric'), createAction }
+  }
+  const { now = Date.now() } = input
+  const [id, label, href, icon = 'add'] = panel.create(input)
+  return {
+    tab,
+    heading: shellT(panel.heading),
+    items: panel
+      .rows(input)
+      .slice(0, MAX_QUICK_JUMP_ITEMS)
+      .map(({ at, ...row }) =>
+        row.status === 'idle' && at ? { ...row, timeLabel: relativeTime(at, now) } : row,
+      ),
+    emptyLabel: shellT(panel.empty),
+    createAction: { id, label: shellT(label), icon, href },
+  }
+}
+
+const isRegular = ({ container }: Project) => !container
+
+const inOrder = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+
+function newest<Item extends { id: string; updatedAt: number }>(items: readonly Item[]): Item[] {
+  return items.toSorted((a, b) => b.updatedAt - a.updatedAt || inOrder(a.id, b.id))
+}
+
+/** 0 for what is no date. */
+const timeOf = (date: string | undefined) => Date.parse(date ?? '') || 0
+
+function chatRow({ projects }: QuickJumpInput): (session: SessionSummary) => Row {
+  const regular = new Map(projects.filter(isRegular).map(project => [project.id, project]))
+  return session => {
+    const project = regular.get(session.projectId)
+    return {
+      id: `chat:${session.id}`,
+      title: session.title || shellT('quickJump.newChat'),
+      ...(project && { subtitle: project.name, accentColor: project.color }),
+      status: chatStatus(session),
+      at: session.updatedAt,
+      icon: 'chat',
+      href: chatHref(session.projectId, session.id),
+    }
+  }
+}
+
+function computerRows(input: QuickJumpInput): Row[] {
+  const { sessions, projects } = input
+  const regular = new Set(projects.filter(isRegular).map(({ id }) => id))
+  const own = sessions.filter(({ projectId }) => regular.has(projectId))
+  const asChat = chatRow(input)
+  return newest(own.length > 0 ? own : sessions).map(session => {
+    const { subtitle: name, ...row } = asChat(session)
+    const subtitle = [name, session.branch].filter(Boolean).join(' · ')
+    return { ...row, id: `computer:${session.id}`, icon: 'code', ...(subtitle && { subtitle }) }
+  })
+}
+
+function companionRows({ tarnbots, rooms, unreadTarnbots, unreadRooms }: QuickJumpInput): Row[] {
+  const companions = tarnbots.map(({ id, name, color, status, unread, lastActiveAt }): Row => {
+    const isUnread = unreadTarnbots ? unreadTarnbots.has(id) : unread > 0
+    return {
+      id: `bot:${id}`,
+      title: name,
+      status: status === 'needs-you' || isUnread ? 'waiting' : status,
+      at: lastActiveAt,
+      icon: 'bot',
+      accentColor: color,
+      href: { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId: id } },
+    }
+  })
+  const groups = rooms.map(
+    ({ id, name, working, lastActiveAt }): Row => ({
+      id: `room:${id}`,
+      title: name,
+      status: unreadRooms?.has(id) ? 'waiting' : working ? 'working' : 'idle',
+      at: lastActiveAt,
+      icon: 'people',
+      href: { pathname: '/tarnbot-room/[roomId]', params: { roomId: id } },
+    }),
+  )
+  return [...companions, ...groups].sort((a, b) => (b.at ?? 0) - (a.at ?? 0))
+}
+
+const SPACE_ICONS = new Map<string, IconName>([
+  ['slides', 'slides'],
+  ['sheet', 'table'],
+  ['board', 'metrics'],
+  ['design', 'sparkle'],
+  ['app', 'globe'],
+  ['site', 'globe'],
+  ['image', 'image'],
+  ['file', 'file'],
+])
+const SPACE_SOURCES = ['page', 'output', 'app']
+
+function spaceRows({ spaceItems = [] }: QuickJumpInput): Row[] {
+  const shown = new Map<string, JumpSpaceItem & { at: number }>()
+  for (const item of spaceItems)
+    if (!item.trashedAt && !shown.has(item.id)) shown.set(item.id, { ...item, at: timeOf(item.updatedAt) })
+  return [...shown.values()]
+    .sort(
+      (a, b) => Number(b.pinned ?? false) - Number(a.pinned ?? false) || b.at - a.at || inOrder(a.id, b.id),
+    )
+    .map(item => ({
+      id: `space:${item.id}`,
+      title: item.title || item.id,
+      status: 'idle',
+      at: item.at,
+      icon: SPACE_ICONS.get(item.kind) ?? 'note',
+      href: item.sourceType === 'library' ? '/space' : spaceHref(item),
+    }))
+}
+
+function spaceHref(item: JumpSpaceItem): RouteReference {
+  const { id, kind, title, sourceType = '', outputPath, workspaceRoot, sourceThreadId, threadTitle } = item
+  return {
+    pathname: '/space/[pageId]',
+    params: {
+      pageId: id,
+      kind,
+      title,
+      ...(SPACE_SOURCES.includes(sourceType) && { sourceType }),
+      ...(outputPath && { outputPath }),
+      ...(workspaceRoot && { workspaceRoot }),
+      ...(sourceThreadId && { threadId: sourceThreadId }),
+      ...(threadTitle && { threadTitle }),
+    },
+  }
+}
+
+function hubRows({ hubs = [], scheme = 'light' }: QuickJumpInput): Row[] {
+  return hubs
+    .filter(({ archivedAt }) => !archivedAt)
+    .sort((a, b) => b.updatedAt - a.updatedAt || inOrder(a.name, b.name))
+    .map(hub => ({
+      id: `hub:${hub.id}`,
+      title: hub.name,
+      status: hub.needsYou ? 'waiting' : hub.working ? 'working' : 'idle',
+      at: hub.updatedAt,
+      icon: resolveProjectIconName(hub.coordinatorIcon, 'layers'),
+      accentColor: resolveProjectColor(hub.coordinatorColor, scheme),
+      href: { pathname: '/hub-chat/[hubId]', params: { hubId: hub.id } },
+    }))
+}
+
+function projectRow({ id, name, branch, busy, color }: Project): Row {
+  return {
+    id: `project:${id}`,
+    title: name,
+    ...(branch && { subtitle: branch }),
+    status: busy ? 'working' : 'idle',
+    icon: 'folder',
+    accentColor: color,
+    href: { pathname: '/', params: { projectId: id } },
+  }
+}
+
+function taskRows({ automations = [] }: QuickJumpInput): Row[] {
+  const tasks = automations.filter(({ archivedAt }) => !archivedAt)
+  return newest(tasks.map(({ id, name, updatedAt }) => ({ id, name, updatedAt: timeOf(updatedAt) }))).map(
+    ({ id, name, updatedAt }) => ({
+      id: `task:${id}`,
+      title: name,
+      status: 'idle',
+      at: updatedAt,
+      icon: 'tasks',
+      href: { pathname: '/automations/[automationId]', params: { automationId: id } },
+    }),
+  )
+}

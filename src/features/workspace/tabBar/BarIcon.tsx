@@ -1,0 +1,93 @@
+// The pictures in the bar and in its menu. The lens magnifies what it covers.
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { View } from 'react-native'
+import { type Place, tabIcon } from '@/features/shell/places/places'
+import Animated, { useAnimatedStyle, useSharedValue, withSpring } from '@/platform/motion'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { useReduceMotion } from '@/ui/theme/motion'
+import { sizes, themedStyles, useColors } from '@/ui/theme/theme'
+import { LENS_GROW } from './barGeometry'
+import { type BarMotion, MORE_ICON_SPRING } from './barMotion'
+
+const MAGNIFIED = 0.15
+/** Around the lens's edge. */
+const FADES_OVER = 28
+
+export interface MagnifiedProps {
+  motion: BarMotion
+  /** Of its slot. */
+  center: number
+  slot: number
+  children: ReactNode
+}
+
+export function Magnified({ motion, center, slot, children }: MagnifiedProps) {
+  const { lift, stretch, lensX } = motion
+  const grown = useAnimatedStyle(() => {
+    const up = lift.get()
+    if (up <= 0) return { transform: [{ scale: 1 }] }
+    const half = ((slot + LENS_GROW * up) * (1 + stretch.get())) / 2
+    const inside = (half + FADES_OVER / 2 - Math.abs(lensX.get() - center)) / FADES_OVER
+    return { transform: [{ scale: 1 + MAGNIFIED * up * Math.min(1, Math.max(0, inside)) }] }
+  })
+  return <Animated.View style={grown}>{children}</Animated.View>
+}
+
+/** With a dot where something needs the user. */
+export function IconWithDot({ children, dot }: { children: ReactNode; dot: boolean }) {
+  const styles = useStyles()
+  return (
+    <View>
+      {children}
+      {dot && <View style={styles.dot} />}
+    </View>
+  )
+}
+
+/** The page on show, if the menu leads there, and that there are more. */
+export function MoreIcon({ page, color }: { page: Place | undefined; color: string }) {
+  const styles = useStyles()
+  const reduced = useReduceMotion()
+  const scale = useSharedValue(1)
+  const id = page?.id
+  const shown = useRef(id)
+  useLayoutEffect(() => {
+    if (shown.current === id) return
+    shown.current = id
+    if (reduced) return
+    scale.set(0)
+    scale.set(withSpring(1, MORE_ICON_SPRING))
+  }, [id, reduced, scale])
+  const entering = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }))
+  return (
+    <Animated.View style={[styles.more, entering]}>
+      {page && <Icon name={page.icon} size={sizes.iconLg} color={color} />}
+      <View style={page && styles.faint}>
+        <Icon name={MORE} size={page ? sizes.iconSm : sizes.icon} color={color} />
+      </View>
+    </Animated.View>
+  )
+}
+
+const MORE: IconName = 'chevronUpDown'
+
+export function TabIcon({ tab, color }: { tab: Parameters<typeof tabIcon>[0]; color?: string }) {
+  const { ink } = useColors()
+  return <Icon name={tabIcon(tab)} size={sizes.iconLg} color={color ?? ink} />
+}
+
+const useStyles = themedStyles(colors => ({
+  dot: {
+    position: 'absolute',
+    top: -2,
+    right: -4,
+    width: sizes.dot,
+    height: sizes.dot,
+    borderRadius: sizes.dot / 2,
+    borderWidth: 1.5,
+    borderColor: colors.popoverSolid,
+    backgroundColor: colors.accent,
+  },
+  more: { flexDirection: 'row', alignItems: 'center', gap: 3 },
+  faint: { opacity: 0.55 },
+}))

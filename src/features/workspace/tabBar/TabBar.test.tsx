@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+const drawn = vi.hoisted(() => vi.fn())
+const went = vi.hoisted(() => vi.fn())
+vi.mock('expo-router', () => ({ router: { push: went, replace: went } }))
+vi.mock('./needsYou', () => ({
+  useNeedsYou() {
+    drawn()
+    return () => false
+  },
+}))
+vi.mock('@/features/shell/drawer/contentPane', () => ({ useContentWidth: () => 390 }))
+vi.mock('../tabs/goneChats', () => ({ useForgetsGoneChats() {} }))
+vi.mock('@/features/shell/places/builtPlaces', async () => {
+  const { PLACES, PLACE_IDS } = await import('@/features/shell/places/places')
+  return { BUILT_PLACES: PLACES, isBuiltPlace: (id: never) => PLACE_IDS.includes(id) }
+})
+const { TabBar } = await import('./TabBar')
+
+test('a drag across the bar draws it once for each slot it enters, and its end once more', async () => {
+  HTMLElement.prototype.setPointerCapture = () => {}
+  const home = document.createElement('div')
+  await act(async () => createRoot(home).render(<TabBar path="/" />))
+  const bar = home.querySelector('[role="tablist"]')!
+  const touch = (type: string, clientX: number, target: EventTarget = window) =>
+    act(async () => {
+      const finger = { pointerId: 1, isPrimary: true, button: 0, buttons: type === 'pointerup' ? 0 : 1 }
+      target.dispatchEvent(new PointerEvent(type, { ...finger, clientX, clientY: 30, bubbles: true }))
+    })
+  drawn.mockClear()
+  await touch('pointerdown', 63, bar)
+  expect(drawn).toHaveBeenCalledTimes(0)
+  // Over two more slots, and back over one.
+  for (let x = 63; x <= 239; x += 4) await touch('pointermove', x)
+  expect(drawn).toHaveBeenCalledTimes(2)
+  for (let x = 239; x >= 151; x -= 4) await touch('pointermove', x)
+  expect(drawn).toHaveBeenCalledTimes(3)
+  await touch('pointerup', 151)
+  expect(drawn).toHaveBeenCalledTimes(4)
+  expect(went).toHaveBeenCalledWith('/space')
+})
