@@ -1,19 +1,19 @@
 // A diagram in a reply: drawn in the app's colours, as wide as the chat, and opened by a tap to be read up close.
 import { type ReactNode, useState } from 'react'
-import { type LayoutChangeEvent, Pressable, View } from 'react-native'
+import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useLanguage } from '@/i18n'
 import { DIAGRAM_WORDS, phoneWord } from '@/i18n/words'
-import { PinchPage } from '@/ui/gestures/PinchPage'
+import { MAX_ZOOM, PinchPage } from '@/ui/gestures/PinchPage'
 import { Icon } from '@/ui/icons/Icon'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useDeferredWork } from '../slowWork'
-import { DiagramPicture } from './DiagramPicture'
+import { DiagramPicture, type DiagramPictureProps } from './DiagramPicture'
 import { type DrawnElement, drawnElements } from './drawnElements'
-import { knownVurezad, type RenderedDiagram, renderVurezad } from './renderVurezad'
+import { knownVurezad, paintingScale, type RenderedDiagram, renderVurezad } from './renderVurezad'
 import { themeVurezadSvg } from './themeVurezadSvg'
 
 export interface VurezadBlockProps {
@@ -102,7 +102,7 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
         <View style={styles.stage} onLayout={measure}>
           {scale > 0 && (
             <PinchPage {...size}>
-              <DiagramPicture testID="markdown-diagram-full" drawing={drawing} {...size} />
+              <FinePicture drawing={drawing} {...size} />
             </PinchPage>
           )}
         </View>
@@ -110,6 +110,25 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
     </ModalWindow>
   )
 }
+
+/** Phones enlarge the dots that they have painted: what two fingers may enlarge is painted larger than it is shown. */
+function FinePicture({ drawing, width, height }: Omit<DiagramPictureProps, 'testID'>) {
+  const fineness = paintingScale(width, height, MAX_ZOOM)
+  return (
+    <View style={[styles.fine, { width, height }]}>
+      <View style={{ transform: [{ scale: 1 / fineness }] }}>
+        <DiagramPicture
+          testID="markdown-diagram-full"
+          drawing={drawing}
+          width={width * fineness}
+          height={height * fineness}
+        />
+      </View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({ fine: { alignItems: 'center', justifyContent: 'center' } })
 
 const useStyles = themedStyles(colors => ({
   card: {

@@ -1,7 +1,8 @@
+import { PixelRatio, Platform } from 'react-native'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { paletteFor, withAlpha } from '@/ui/theme/theme'
 import { type DrawnElement, drawnElements } from './drawnElements'
-import { knownVurezad, renderVurezad } from './renderVurezad'
+import { knownVurezad, paintingScale, renderVurezad } from './renderVurezad'
 import { themeVurezadSvg } from './themeVurezadSvg'
 
 const render = vi.hoisted(() => vi.fn())
@@ -41,6 +42,19 @@ test.each([
 ])('%s is no drawing', (name, fields) => {
   render.mockReturnValue(drawing(fields))
   expect(renderVurezad(name)).toBeNull()
+})
+
+test('what two fingers may enlarge is painted larger, as far as a phone can paint', () => {
+  expect(paintingScale(390, 100, 5)).toBe(1)
+  vi.spyOn(Platform, 'OS', 'get').mockReturnValue('android')
+  vi.spyOn(PixelRatio, 'get').mockReturnValue(3)
+  expect([paintingScale(100, 50, 5), paintingScale(390, 30, 5), paintingScale(390, 700, 5)]).toEqual([
+    5,
+    expect.closeTo(3.5, 1),
+    expect.closeTo(1.8, 1),
+  ])
+  expect(paintingScale(3000, 3000, 5)).toBe(1)
+  vi.restoreAllMocks()
 })
 
 test('a drawing that shows today is made anew the next day', () => {

@@ -1,6 +1,6 @@
 // Draws the text of a diagram, once: drawings are kept, and so is what can't be drawn.
 import { render } from 'kiva'
-import { PixelRatio } from 'react-native'
+import { PixelRatio, Platform } from 'react-native'
 
 export interface RenderedDiagram {
   svg: string
@@ -20,6 +20,8 @@ const kept = new Map<string, Kept>()
 /** Beyond these a phone runs out of memory while it paints, and a short text can ask for any size. */
 const MOST_CHARACTERS = 300_000
 const MOST_BYTES = 64_000_000
+/** In dots: some phones show no picture that is longer. */
+const LONGEST_SIDE = 4096
 /** As wide as a chat gets on a phone; wider drawings are shown smaller. */
 const SHOWN_WIDTH = 400
 
@@ -58,6 +60,18 @@ function draw(source: string): Kept {
 }
 
 function fitsMemory(svg: string, width: number, height: number): boolean {
-  const scale = Math.min(1, SHOWN_WIDTH / width) * PixelRatio.get()
-  return svg.length <= MOST_CHARACTERS && width * height * scale ** 2 * 4 <= MOST_BYTES
+  const scale = Math.min(1, SHOWN_WIDTH / width)
+  return svg.length <= MOST_CHARACTERS && bytesToPaint(width * scale, height * scale) <= MOST_BYTES
+}
+
+function bytesToPaint(width: number, height: number): number {
+  return width * height * PixelRatio.get() ** 2 * 4
+}
+
+/** How many times larger than shown a drawing may be painted, up to `most`. A browser paints anew as it enlarges. */
+export function paintingScale(width: number, height: number, most: number): number {
+  if (Platform.OS === 'web') return 1
+  const bySide = LONGEST_SIDE / (Math.max(width, height) * PixelRatio.get())
+  const byMemory = Math.sqrt(MOST_BYTES / 2 / bytesToPaint(width, height))
+  return Math.max(1, Math.min(most, bySide, byMemory))
 }
