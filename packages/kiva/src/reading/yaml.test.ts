@@ -47,6 +47,7 @@ describe('blocks', () => {
     ['a value that goes on below', lines('a: 1', ' b: 2', '', '  c'), { a: '1 b: 2\nc' }],
     ['a literal text', lines('a: |', '  x', '', '  y', '', 'b: 1'), { a: 'x\n\ny\n', b: 1 }],
     ['one that is stripped', lines('a: |-', '  x', '   y', ''), { a: 'x\n y' }],
+    ['one with a note', lines('a: | # in 3-4 steps', '  x'), { a: 'x\n' }],
     ['one that is kept', lines('a: |+', '  x', '', '', 'b: 1'), { a: 'x\n\n\n', b: 1 }],
     ['a folded text', lines('a: >', '  a', '  b', '', '  c', '    d'), { a: 'a b\nc\n  d\n' }],
     [

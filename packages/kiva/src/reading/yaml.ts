@@ -179,7 +179,8 @@ function colonAfterPlainKey(line: string): number | undefined {
 
 /** What stands on the line of its key or dash and may go on below, on lines indented by more than `indent`. */
 function readInlineValue(lines: YamlLines, text: string, indent: number): unknown {
-  if (/^[|>][-+\d]*\s*(?:#.*)?$/.test(text)) return readBlockScalar(lines, text, indent)
+  const [, header] = /^([|>][-+\d]*)\s*(?:#.*)?$/.exec(text) ?? []
+  if (header) return readBlockScalar(lines, header, indent)
   if ('{["\''.includes(text[0]!)) return readFlowLines(lines, text)
   return resolvePlainScalar(readPlainLines(lines, stripYamlComment(text).trim(), indent))
 }
