@@ -1,12 +1,14 @@
 // The browser's twin. Its database outlives a killed browser, where local storage is written late, and has room for
 // far more. It is read whole at the start, so that reads wait for nothing.
 import { memoryStore } from './store.web'
-import type { Windows, WordChanges, WordStore, WrittenOver } from './words'
+import type { Join, Windows, WordChanges, WordStore } from './words'
 
-export type { Windows, WordChanges, WordStore, WrittenOver }
+export type { Join, Windows, WordChanges, WordStore }
 
 const NAME = 'tarn-words'
 const SHELF = 'words'
+
+const lastWins: Join = (_, { own }) => own
 
 interface Begun {
   database: IDBDatabase
@@ -39,35 +41,47 @@ class BrowserWords implements WordStore {
 
   get = (key: string): string | null => this.held.get(key)
   keys = (): string[] => this.held.keys()
-  set = (key: string, text: string): void => void this.write(new Map([[key, text]])).catch(() => {})
-  remove = (key: string): void => void this.write(new Map([[key, null]])).catch(() => {})
+  set = (key: string, text: string): void => void this.write(new Map([[key, text]]), lastWins).catch(() => {})
+  remove = (key: string): void => void this.write(new Map([[key, null]]), lastWins).catch(() => {})
 
-  async write(wanted: WordChanges): Promise<ReadonlyMap<string, WrittenOver>> {
+  async write(wanted: WordChanges, join: Join): Promise<void> {
     // Most drafts that are emptied were never written down.
     const isNothing = (key: string) => this.get(key) === null && !this.lastWrites.has(key)
-    const changes = new Map([...wanted].filter(([key, text]) => text !== null || !isNothing(key)))
-    const over = new Map<string, WrittenOver>()
-    if (changes.size === 0) return over
-    this.writes++
-    const known = new Map([...changes.keys()].map(key => [key, this.get(key)]))
-    const there = new Map<string, IDBRequest<unknown>>()
+    const changes = [...wanted].filter(([key, text]) => text !== null || !isNothing(key))
+    if (changes.length === 0) return
+    const write = ++this.writes
+    const before = new Map(changes.map(([key]) => [key, this.get(key)]))
     for (const [key, text] of changes) {
-      this.lastWrites.set(key, this.writes)
+      this.lastWrites.set(key, write)
       this.hold(key, text)
     }
-    await this.transact('readwrite', shelf => {
-      for (const [key, text] of changes) {
-        there.set(key, shelf.get(key))
-        if (text === null) shelf.delete(key)
-        else shelf.put(text, key)
+    const joined = new Map<string, string | null>()
+    await this.transact('readwrite', (shelf, commit) => {
+      let left = changes.length
+      for (const [key, own] of changes) {
+        const put = (text: string | null) => {
+          if (text === null) shelf.delete(key)
+          else shelf.put(text, key)
+          left--
+          if (left === 0) commit()
+        }
+        // A page that is being left hears no answer any more.
+        if (document.visibilityState === 'hidden') {
+          put(own)
+          continue
+        }
+        const there = shelf.get(key)
+        there.onsuccess = () => {
+          const theirs = textOf(there.result)
+          const known = before.get(key) ?? null
+          const text = theirs === known ? own : join(key, { before: known, theirs, own })
+          if (text !== own) joined.set(key, text)
+          put(text)
+        }
       }
     })
-    this.otherWindows.postMessage([...changes.keys()])
-    for (const [key, before] of known) {
-      const theirs = textOf(there.get(key)?.result)
-      if (theirs !== before) over.set(key, { before, theirs })
-    }
-    return over
+    this.otherWindows.postMessage(changes.map(([key]) => key))
+    this.take(joined, write)
   }
 
   onOther(listener: (before: WordChanges) => void): () => void {
@@ -77,8 +91,9 @@ class BrowserWords implements WordStore {
 
   private async readAll(): Promise<void> {
     let keys: IDBRequest<IDBValidKey[]> | undefined
-    await this.transact('readonly', shelf => {
+    await this.transact('readonly', (shelf, commit) => {
       keys = shelf.getAllKeys()
+      commit()
     })
     await this.read([...new Set([...this.keys(), ...(keys?.result ?? []).map(String)])])
   }
@@ -87,8 +102,9 @@ class BrowserWords implements WordStore {
     if (keys.length === 0) return
     const { writes } = this
     const found = new Map<string, IDBRequest<unknown>>()
-    await this.transact('readonly', shelf => {
+    await this.transact('readonly', (shelf, commit) => {
       for (const key of keys) found.set(key, shelf.get(key))
+      commit()
     })
     this.take(new Map([...found].map(([key, { result }]) => [key, result])), writes)
   }
@@ -111,15 +127,19 @@ class BrowserWords implements WordStore {
     else this.held.set(key, text)
   }
 
-  /** Resolves once it is on the disk. */
-  private async transact(mode: IDBTransactionMode, work: (shelf: IDBObjectStore) => void): Promise<void> {
+  /**
+   * Resolves once it is on the disk. Without `commit` after the last request, a page that closes then would take the
+   * last words with it.
+   */
+  private async transact(
+    mode: IDBTransactionMode,
+    work: (shelf: IDBObjectStore, commit: () => void) => void,
+  ): Promise<void> {
     const transaction = await this.begin(mode)
     return new Promise((resolve, reject) => {
       transaction.oncomplete = () => resolve()
       transaction.onabort = () => reject(transaction.error)
-      work(transaction.objectStore(SHELF))
-      // Without it, a page that closes now would take the last words with it.
-      transaction.commit?.()
+      work(transaction.objectStore(SHELF), () => transaction.commit?.())
     })
   }
 

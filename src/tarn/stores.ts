@@ -11,20 +11,17 @@ export interface KeyValueStore {
 /** New texts by their key; null for what goes. */
 export type WordChanges = ReadonlyMap<string, string | null>
 
-/** What another window had written, and what this one still took for the latest. */
-export interface WrittenOver {
-  readonly before: string | null
-  readonly theirs: string | null
-}
+/** What is kept under a key where another window has made `theirs` of what this one still takes for the latest. */
+export type Join = (
+  key: string,
+  texts: Readonly<Record<'before' | 'theirs' | 'own', string | null>>,
+) => string | null
 
 /** Where what the user wrote lies. In a browser several windows share it. */
 export interface WordStore extends KeyValueStore {
-  /**
-   * Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. Gives by their key the
-   * texts of other windows that it wrote over unread.
-   */
-  write?(changes: WordChanges): Promise<ReadonlyMap<string, WrittenOver>>
-  /** Hears what another window changed: the keys, with what this one had under them. */
+  /** Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. */
+  write?(changes: WordChanges, join: Join): Promise<void>
+  /** Hears what another window changed, or has joined: the keys, with what this one had under them. */
   onOther?(listener: (before: WordChanges) => void): Stop
 }
 

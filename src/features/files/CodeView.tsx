@@ -16,6 +16,7 @@ import Animated, {
 import { List, type ListHandle } from '@/ui/lists/List'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
+import { codeColumns } from './codeColumns'
 
 export interface CodeRow {
   /** Null on a line that has none. */
@@ -202,8 +203,11 @@ function offsetsOf(rows: readonly CodeRow[], scale: number): number[] {
   return offsets
 }
 
+/** The rest of a line that is cut anyway isn't looked at. */
+const columnsOf = (text: string) => codeColumns(text.slice(0, WIDEST))
+
 function widthOf(rows: readonly CodeRow[], hasSigns: boolean): number {
-  const longest = rows.reduce((most, { text, hunk }) => Math.max(most, hunk ? 0 : text.length), 0)
+  const longest = rows.reduce((most, { text, hunk }) => Math.max(most, hunk ? 0 : columnsOf(text)), 0)
   return NUMBER + (hasSigns ? SIGN : 0) + CODE_LEFT + CODE_RIGHT + CHARACTER * Math.min(WIDEST, longest)
 }
 

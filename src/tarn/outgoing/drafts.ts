@@ -39,8 +39,9 @@ export class Drafts {
     store.onOther(before => {
       for (const [key, text] of before) if (key.startsWith(PREFIX)) this.follow(key, text ?? '')
     })
-    store.onWrittenOver((key, { before, theirs }) => {
-      if (key.startsWith(PREFIX) && !key.endsWith(FILES)) this.join(key, before ?? '', theirs ?? '')
+    store.joinWith((key, { before, theirs, own }) => {
+      if (!key.startsWith(PREFIX) || key.endsWith(FILES)) return own
+      return followed(own ?? '', before ?? '', theirs ?? '') || null
     })
   }
 
@@ -139,16 +140,6 @@ export class Drafts {
       this.texts.set(key, text)
       if (text !== now) this.saveSoon(key)
     }
-    this.listeners.tell()
-  }
-
-  /** Both windows wrote at the same time, and this one last. */
-  private join(key: string, before: string, theirs: string): void {
-    const here = this.readDraft(key)
-    const text = followed(here, before, theirs)
-    if (text === here) return
-    this.texts.set(key, text)
-    this.save(key)
     this.listeners.tell()
   }
 

@@ -3,7 +3,7 @@ import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { ManualClock, settle } from '../manualClock'
 import { bindPairingScope } from '../pairing/pairingScope'
-import type { KeyValueStore, WordChanges, WordStore, WrittenOver } from '../stores'
+import type { Join, KeyValueStore, WordChanges, WordStore } from '../stores'
 import type { Attachment } from './attachments'
 import type { Courier } from './courier'
 import { type KeptFiles, readable } from './keptFiles'
@@ -120,18 +120,17 @@ export class SharedByWindows {
       hold(new Map(news.map(key => [key, this.texts.get(key) ?? null])), held)
       for (const tell of listeners) tell(before)
     })
-    const write = async (changes: WordChanges) => {
-      const over = new Map<string, WrittenOver>()
-      for (const key of changes.keys()) {
+    const write = async (changes: WordChanges, join: Join = (_, { own }) => own) => {
+      const joined = new Map(changes)
+      for (const [key, own] of changes) {
         const [before = null, theirs = null] = [held.get(key), this.texts.get(key)]
-        if (before !== theirs) over.set(key, { before, theirs })
+        if (before !== theirs) joined.set(key, join(key, { before, theirs, own }))
       }
       hold(changes, held)
       if (this.isFull) throw new Error('QuotaExceededError')
-      hold(changes, this.texts)
+      hold(joined, this.texts)
       await this.disk
-      for (const [name, hear] of this.heard) if (name !== own) hear(changes.keys())
-      return over
+      for (const hear of this.heard.values()) hear(changes.keys())
     }
     const store: WordStore = {
       get: key => held.get(key) ?? null,

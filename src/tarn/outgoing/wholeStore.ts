@@ -1,7 +1,7 @@
 // Records that belong together change together, and what the user wrote is never given up for want of room.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import type { KeyValueStore, WordChanges, WordStore, WrittenOver } from '../stores'
+import type { Join, KeyValueStore, WordChanges, WordStore } from '../stores'
 
 const JOURNAL = 'tarn.mobile.journal'
 
@@ -13,7 +13,7 @@ export class WholeStore implements KeyValueStore {
   private unkept = new Map<string, string | null>()
   private latest: Promise<unknown> = Promise.resolve()
   private readonly listeners = new Listeners()
-  private readonly overListeners = new Set<(key: string, over: WrittenOver) => void>()
+  private join: Join = (_, { own }) => own
 
   /** `makeRoom` gives up what can be had again. */
   constructor(store: WordStore, makeRoom: () => void = () => {}) {
@@ -60,10 +60,9 @@ export class WholeStore implements KeyValueStore {
     return this.store.onOther?.(listener) ?? (() => {})
   }
 
-  /** Hears what another window had written at the same time, and what this one has written over it. */
-  onWrittenOver(listener: (key: string, over: WrittenOver) => void): Stop {
-    this.overListeners.add(listener)
-    return () => this.overListeners.delete(listener)
+  /** What two windows write at the same time is kept as `join` says. Without it, the later one wins. */
+  joinWith(join: Join): void {
+    this.join = join
   }
 
   /** Something that was written would be gone with the app. */
@@ -81,11 +80,8 @@ export class WholeStore implements KeyValueStore {
   private write(changes: WordChanges): void {
     const all = new Map([...this.unkept, ...changes])
     if (this.store.write) {
-      this.latest = this.store.write(all).then(
-        over => {
-          this.note(all, true)
-          for (const [key, texts] of over) for (const tell of this.overListeners) tell(key, texts)
-        },
+      this.latest = this.store.write(all, this.join).then(
+        () => this.note(all, true),
         () => this.writeAgain(all),
       )
       return
@@ -100,7 +96,7 @@ export class WholeStore implements KeyValueStore {
 
   private async writeAgain(changes: WordChanges): Promise<void> {
     this.makeRoom()
-    const isKept = await this.store.write?.(changes).then(
+    const isKept = await this.store.write?.(changes, this.join).then(
       () => true,
       () => false,
     )
