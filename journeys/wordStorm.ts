@@ -19,6 +19,8 @@ interface Word {
   at: number
   /** Its window died just then. */
   atRisk?: true
+  /** "Send" was there to be pressed. Otherwise it stands in a draft, and goes when that is sent. */
+  sent?: boolean
 }
 
 export interface Outcome {
@@ -98,7 +100,7 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     }
     word.at = Date.now()
     await pause(below(random() < 0.5 ? 50 : 700))
-    await inTime(page.evaluate(pressSend))
+    word.sent = (await inTime(page.evaluate(pressSend))) === true
     word.at = Date.now()
   }
   const steps = {
@@ -180,10 +182,13 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     if (found.length > 1 || (found.length === 0 && !atRisk && !isGone))
       faults.push(`${text} is there ${found.length} times: ${found.join(', ')}`)
   }
+  // What was offered again arrives when the person says so.
+  const wasSent = (n: number) => words[n - 1]?.sent && !words[n - 1]?.atRisk
   for (const thread of threads) {
-    const order = textsOf([thread]).flatMap(text =>
-      [...text.matchAll(/word(\d+)\./g)].map(([, n]) => Number(n)),
-    )
+    const texts = textsOf([thread])
+    const order = texts
+      .flatMap(text => [...text.matchAll(/word(\d+)\./g)].map(([, n]) => Number(n)))
+      .filter(wasSent)
     const late = order.find((n, place) => n < (order[place - 1] ?? 0))
     if (late) faults.push(`word${late}. came late: ${order.join(' ')}`)
   }
@@ -220,15 +225,16 @@ async function type(text: string): Promise<boolean> {
   return false
 }
 
-async function pressSend(): Promise<void> {
+async function pressSend(): Promise<boolean> {
   for (let looks = 0; looks < 20; looks++) {
     const button = document.querySelector('[aria-label="Send"]')
     if (button) {
       button.dispatchEvent(new PointerEvent('pointerdown', { button: 0, bubbles: true }))
-      return
+      return true
     }
     await new Promise(resolve => setTimeout(resolve, 50))
   }
+  return false
 }
 
 function fillStore(): void {
