@@ -1,3 +1,4 @@
+import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 test('a flowchart is drawn, follows the colours of the phone, and opens to be read up close', async ({
@@ -27,4 +28,15 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
   await page.getByRole('button', { name: 'Close' }).click()
   await expect(full).toHaveCount(0)
+})
+
+onPhones('phones draw diagrams and open them', async ({ phone }) => {
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Draw me a diagram of it')
+  await phone.sees('Expand diagram')
+  // Its middle lies below the screen.
+  await phone.swipe([200, 700], [200, 700])
+  await phone.tap('Close')
+  await phone.seesNoMore('Close')
 })

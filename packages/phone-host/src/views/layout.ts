@@ -108,7 +108,8 @@ const LENGTHS = new Map<string, [set: string, ...which: number[]]>([
     [`margin${edge}`, ['setMargin', id]],
     [`padding${edge}`, ['setPadding', id]],
     [`border${edge}Width`, ['setBorder', id]],
-    [edge === '' || /^(In|Bl)/.test(edge) ? `inset${edge}` : edge.toLowerCase(), ['setPosition', id]],
+    // "horizontal" is no place: so a scroll view says which way it scrolls.
+    [edge === '' || /^(In|Bl|Ho|Ve)/.test(edge) ? `inset${edge}` : edge.toLowerCase(), ['setPosition', id]],
   ]),
 ])
 
