@@ -2,6 +2,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { ActivityIndicator, Platform, StyleSheet, View } from 'react-native'
 import type { RouteReference } from '@/features/chat/navigate'
+import { useRemote } from '@/features/connection/useRemote'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { TabId } from '@/features/shell/places/places'
 import { useTarnbotRoster } from '@/features/tarnbots/roster'
@@ -50,12 +51,23 @@ export interface TabQuickJumpPanelProps {
 }
 
 /** What the workspace doesn't hold by itself. */
-export type JumpLists = Pick<QuickJumpInput, 'hubs' | 'spaceItems' | 'automations'>
+type JumpLists = Pick<QuickJumpInput, 'hubs' | 'spaceItems' | 'automations'>
 
 const NO_LISTS: JumpLists = {}
 
 export function TabQuickJumpPanel(props: TabQuickJumpPanelProps) {
-  return <Panel {...props} fresh={useData(props.tab, NO_LISTS)} />
+  return props.tab === 'tasks' ? <TasksPanel {...props} /> : <PanelOf {...props} lists={NO_LISTS} />
+}
+
+/** The last answer shows at once, and a fresh one when it comes. */
+function TasksPanel(props: TabQuickJumpPanelProps) {
+  const automations = useRemote('automations.list').data?.tasks
+  return <PanelOf {...props} lists={{ automations }} />
+}
+
+/** Keyed, so that another tab's panel enters anew. */
+function PanelOf({ lists, ...props }: TabQuickJumpPanelProps & { lists: JumpLists }) {
+  return <Panel key={props.tab} {...props} fresh={useData(props.tab, lists)} />
 }
 
 function useData(tab: TabId, lists: JumpLists): QuickJumpData {
@@ -95,7 +107,7 @@ function Panel({
   const data = useStill(fresh, highlightedIndex >= 0)
   const { items, createAction } = data
   useLayoutEffect(() => onModelChange(data), [data, onModelChange])
-  const entering = useEntrance(tab)
+  const entering = useEntrance()
   const choose = ({ href }: { href: RouteReference }) => {
     haptics.selection()
     onClose()
@@ -217,14 +229,10 @@ function useStill<Value>(fresh: Value, still: boolean): Value {
   return fresh
 }
 
-function useEntrance(tab: TabId) {
+function useEntrance() {
   const reduced = useReduceMotion()
   const progress = useSharedValue(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab's panel enters anew
-  useEffect(() => {
-    progress.set(0)
-    progress.set(withTiming(1, plainTiming(motion.appear, reduced)))
-  }, [tab, progress, reduced])
+  useEffect(() => progress.set(withTiming(1, plainTiming(motion.appear, reduced))), [progress, reduced])
   return useAnimatedStyle(() => ({
     opacity: progress.get(),
     transform: [{ translateY: reduced ? 0 : (1 - progress.get()) * SLIDE }],

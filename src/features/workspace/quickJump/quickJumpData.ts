@@ -63,7 +63,7 @@ export interface JumpSpaceItem {
 export interface JumpAutomation {
   id: string
   name: string
-  updatedAt: string
+  updatedAt?: string
   archivedAt?: string | null
 }
 
