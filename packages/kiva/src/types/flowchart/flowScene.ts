@@ -111,29 +111,19 @@ export interface PlacedTitle {
 
 /** Moves what was laid out below the title, in the middle of the drawing. */
 export function placeUnderTitle(
-  { nodes, boxes, edges, flowsSideways }: FlowScene,
+  scene: FlowScene,
   size: { width: number; height: number },
   written: string | undefined,
   titleWidth: number,
   { measurer, fontSize }: Room,
   { padding = 8 }: RenderOptions,
 ): PlacedTitle {
-  let { width, height } = size
-  // A group's size is the layout's, which leaves no room for loops around it.
-  for (const { link, loop } of edges) {
-    const { node, box } = nodes[link.src]!
-    if (loop < 0 || !node.isGroup) continue
-    const reach = LOOP_REACH + NEXT_LOOP * loop
-    const label = flowsSideways(link.src) ? link.labelH : link.labelW
-    const out = reach + (label && label + LOOP_LABEL_GAP)
-    if (flowsSideways(link.src)) height = Math.max(height, box.y + box.h / 2 + out)
-    else width = Math.max(width, box.x + box.w / 2 + out)
-  }
+  const { left, width, height } = roomWithLoops(scene, size)
   const title = layoutBoldLabel(written, measurer, fontSize, titleWidth)
   const band = title.height > 0 ? title.height + TITLE_GAP : 0
   const contentWidth = Math.max(width, title.width)
-  const links = edges.map(({ link }) => link)
-  translateLayout(boxes, links, padding + (contentWidth - width) / 2, padding + band)
+  const links = scene.edges.map(({ link }) => link)
+  translateLayout(scene.boxes, links, padding + left + (contentWidth - width) / 2, padding + band)
   const whole = Math.ceil(contentWidth + 2 * padding)
   const attrs = ' class="kiva-title" font-weight="var(--_tw)"'
   return {
@@ -141,6 +131,27 @@ export function placeUnderTitle(
     width: whole,
     height: Math.ceil(height + band + 2 * padding),
   }
+}
+
+/** A group's size is the layout's, which leaves no room for loops around it. `left` is what they need there. */
+function roomWithLoops(
+  { nodes, edges, flowsSideways }: FlowScene,
+  size: { width: number; height: number },
+): { left: number; width: number; height: number } {
+  let [left, right, bottom] = [0, size.width, size.height]
+  for (const { link, loop } of edges) {
+    const { node, box } = nodes[link.src]!
+    if (loop < 0 || !node.isGroup) continue
+    const isBelow = flowsSideways(link.src)
+    const label = isBelow ? link.labelH : link.labelW
+    const out = LOOP_REACH + NEXT_LOOP * loop + (label && label + LOOP_LABEL_GAP)
+    if (isBelow) {
+      left = Math.max(left, link.labelW / 2 - box.x)
+      right = Math.max(right, box.x + link.labelW / 2)
+      bottom = Math.max(bottom, box.y + box.h / 2 + out)
+    } else right = Math.max(right, box.x + box.w / 2 + out)
+  }
+  return { left, width: left + right, height: bottom }
 }
 
 /** From the back to the front. */

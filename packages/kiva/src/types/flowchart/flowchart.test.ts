@@ -141,6 +141,26 @@ describe('drawings', () => {
     expect(svg.match(/class="kiva-edge"/g)).toHaveLength(1)
   })
 
+  it.each([
+    ['TD', ' "loop with words"'],
+    ['LR', ' "loop with words"'],
+  ])('keep the loop of an open group at its border and inside the drawing (%s)', (direction, label) => {
+    const text = `flowchart ${direction}\nsubgraph S\nA\nend\nS --${label} --> S`
+    const { svg, width, height } = render(text, { measurer: fallbackMeasurer })
+    const numbers = (pattern: RegExp) =>
+      pattern.exec(svg)!.slice(1).map(Number) as [number, number, number, number]
+    const [left, top, w, h] = numbers(
+      /kiva-cluster"[^>]*><rect x="(\S+)" y="(\S+)" width="(\S+)" height="(\S+)"/,
+    )
+    const [x, y] = numbers(/data-id="L_S_S_0"><path d="M([\d.]+),([\d.]+)C/)
+    expect(direction === 'TD' ? x : y).toBeCloseTo(direction === 'TD' ? left + w : top + h, 1)
+    const [labelX, labelY, labelW, labelH] = numbers(
+      /kiva-edge-label"[^>]*><rect x="(\S+)" y="(\S+)" width="(\S+)" height="(\S+)"/,
+    )
+    expect(labelX + labelW).toBeLessThanOrEqual(width)
+    expect(labelY + labelH).toBeLessThanOrEqual(height)
+  })
+
   it('let no style and no name out of its attribute', () => {
     const svg = draw('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
     expect(svg).not.toMatch(/<script|red"x/)
