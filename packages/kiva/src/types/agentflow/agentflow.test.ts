@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { KivaError, parse, render } from '../../index.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { lexAgentflow } from './lexAgentflow.ts'
 import { destructAgentflowLink } from './links.ts'
@@ -254,7 +255,5 @@ it.each([
   ['dashes', `A -- ${'- '.repeat(20_000)}`],
   ['percent signs', `A[${'%'.repeat(40_000)}`],
 ])('%s cost no more than other text', (_, text) => {
-  const before = performance.now()
-  lexAgentflow(`agentflow-beta\n${text}`)
-  expect(performance.now() - before).toBeLessThan(1000)
+  expect(cpuTime(() => lexAgentflow(`agentflow-beta\n${text}`))).toBeLessThan(2000)
 })

@@ -230,14 +230,17 @@ class FlowLexer {
   private noLinkAt = -1
   private blanksEnd = -1
   /** The next "direction", and up to where no statement of that kind begins. */
-  private nextDirection = 0
+  private nextDirection: number
   private noDirectionBefore = 0
-  /** The word that was last searched for an "@", and where that stands. */
+  /** The next "@", and the word that was last searched for one that ends an edge's id, and where that stands. */
+  private nextSign: number
   private word = { end: -1, sign: -1 }
 
   constructor(text: string, dialect: FlowDialect) {
     this.text = text
     this.dialect = dialect
+    this.nextDirection = text.indexOf('direction')
+    this.nextSign = text.indexOf('@')
     const comment = dialect.hasComments ? '|%%(?!\\{)' : ''
     this.textEnd = new RegExp(`[[\\](){}|"]${comment}`, 'g')
     this.trapezoidEnd = new RegExp(`[\\\\[\\](){}/]${comment}`, 'g')
@@ -383,40 +386,43 @@ class FlowLexer {
     const { text, at } = this
     if (at < this.noDirectionBefore) return false
     if (this.nextDirection >= 0 && this.nextDirection < at) this.nextDirection = text.indexOf('direction', at)
+    if (this.nextDirection < at) return false
     const lineEnd = /[\n\r\u2028\u2029]/g
     lineEnd.lastIndex = at
     const end = lineEnd.exec(text)?.index ?? text.length
+    this.noDirectionBefore = end
+    if (this.nextDirection >= end) return false
     /** Behind each word that follows a "direction" on the line. */
     const ends = new Map<string, number>()
-    for (
-      let next = this.nextDirection;
-      next >= at && next < end;
-      next = text.indexOf('direction', next + 1)
-    ) {
+    for (let next = this.nextDirection; next >= 0 && next < end; next = text.indexOf('direction', next + 1)) {
       let word = next + 'direction'.length
       while (isSpaceChar(text.charCodeAt(word))) word++
       if (word > next + 'direction'.length) ends.set(text.slice(word, word + 2), word + 2)
     }
     const found = DIRECTIONS.find(([word]) => ends.has(word))
-    if (found) {
-      const lineFeed = text.indexOf('\n', ends.get(found[0]))
-      return this.take(found[1], lineFeed < 0 ? text.length : lineFeed)
-    }
-    this.noDirectionBefore = end
-    return false
+    if (!found) return false
+    const lineFeed = text.indexOf('\n', ends.get(found[0]))
+    return this.take(found[1], lineFeed < 0 ? text.length : lineFeed)
+  }
+
+  /** Other ones begin the data of a node. */
+  private isSignOfEdge(at: number): boolean {
+    const next = this.text[at + 1]
+    return this.text[at] === '@' && next !== undefined && next !== '{' && next !== '"'
   }
 
   private edgeId(): boolean {
     const { text, at } = this
     if (this.isSpace() || this.char === '"') return false
+    if (this.nextSign >= 0 && this.nextSign < at) this.nextSign = text.indexOf('@', at)
+    if (this.nextSign < 0) return false
     if (at >= this.word.end) {
       const space = /[\s"]/g
       space.lastIndex = at
       const end = space.exec(text)?.index ?? text.length
-      let sign = text.lastIndexOf('@', end - 1)
-      while (sign >= at && (sign + 1 >= text.length || text[sign + 1] === '{' || text[sign + 1] === '"'))
-        sign = sign === 0 ? -1 : text.lastIndexOf('@', sign - 1)
-      this.word = { end, sign: sign >= at ? sign : -1 }
+      let sign = end - 1
+      while (sign >= this.nextSign && !this.isSignOfEdge(sign)) sign--
+      this.word = { end, sign: sign >= this.nextSign ? sign : -1 }
     }
     return this.word.sign > at && this.take('LINK_ID', this.word.sign + 1)
   }

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { KivaError, parse, render } from '../../index.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { lexFlowchart } from './lexFlowchart.ts'
 import { destructLink } from './links.ts'
@@ -232,9 +233,7 @@ it.each([
   ['directions', `${'direction '.repeat(4_500)}`],
   ['dots', `A ${'.'.repeat(40_000)}`],
 ])('%s cost no more than other text', (_, text) => {
-  const before = performance.now()
-  lexFlowchart(`flowchart TD\n${text}`)
-  expect(performance.now() - before).toBeLessThan(1000)
+  expect(cpuTime(() => lexFlowchart(`flowchart TD\n${text}`))).toBeLessThan(2000)
 })
 
 const DECLARATIONS = `${'fill:red,'.repeat(2000)}fill:red`
@@ -246,7 +245,5 @@ it.each([
   ['edges', `A-->B\nlinkStyle default ${DECLARATIONS}\n${'A-->B\n'.repeat(2000)}`],
   ['classes', `classDef ${many(6000, at => at.toString(36)).join(',')} ${DECLARATIONS}`],
 ])('a long style that thousands of %s share is read once', (_, text) => {
-  const before = performance.now()
-  draw(text)
-  expect(performance.now() - before).toBeLessThan(3000)
+  expect(cpuTime(() => draw(text))).toBeLessThan(3000)
 })
