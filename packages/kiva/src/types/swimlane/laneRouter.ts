@@ -57,6 +57,8 @@ class LaneRouter {
   private readonly obstacles: readonly Area[]
   /** Centres of all labels, in the frame. */
   private readonly labels: FramePlace[]
+  /** The edges that have one, but for loops. */
+  private readonly labelled: readonly number[]
 
   constructor(graph: LaneGraph, frame: LaneFrame) {
     this.graph = graph
@@ -66,6 +68,9 @@ class LaneRouter {
       const place = frame.places[index]!
       return areaOf(place.across, place.along, across + ROOM_AROUND_ITEMS, along + ROOM_AROUND_ITEMS)
     })
+    this.labelled = graph.links.flatMap(({ src, dst, labelW }, link) =>
+      labelW > 0 && src !== dst ? [link] : [],
+    )
     this.labels = graph.links.map(({ labelX, labelY }) => frame.toFrame(labelX, labelY))
   }
 
@@ -180,12 +185,15 @@ class LaneRouter {
   private isAreaFree(area: Area, link: number, ...ownItems: number[]): boolean {
     for (let item = 0; item < this.obstacles.length; item++)
       if (overlap(this.obstacles[item]!, area) && !ownItems.includes(item)) return false
-    return !this.links.some(({ src, dst, labelW, labelH }, other) => {
-      if (other === link || labelW <= 0 || src === dst) return false
+    for (const other of this.labelled) {
+      if (other === link) continue
+      const { labelW, labelH } = this.links[other]!
       const { across, along } = this.labels[other]!
-      const size = this.graph.isLevel ? ([labelH, labelW] as const) : ([labelW, labelH] as const)
-      return overlap(areaOf(across, along, ...size), area)
-    })
+      const [halfAcross, halfAlong] = this.graph.isLevel ? [labelH / 2, labelW / 2] : [labelW / 2, labelH / 2]
+      if (across - halfAcross >= area[2] || across + halfAcross <= area[0]) continue
+      if (along - halfAlong < area[3] && along + halfAlong > area[1]) return false
+    }
+    return true
   }
 
   /** Edges with a common end may share a way. */
@@ -196,30 +204,39 @@ class LaneRouter {
       ? [a[0], Math.min(a[1], b[1]), Math.max(a[1], b[1])]
       : [a[1], Math.min(a[0], b[0]), Math.max(a[0], b[0])]
     const { src, dst } = this.links[link]!
-    return this.links.some((other, index) => {
-      if (index === link || other.src === src || other.dst === dst) return false
+    const [off, run] = isUpright ? [0, 1] : [1, 0]
+    for (let index = 0; index < this.links.length; index++) {
+      const other = this.links[index]!
+      if (index === link || other.src === src || other.dst === dst) continue
       const { route } = other
       for (let i = 3; i < route.length; i += 3) {
-        const [off, run] = isUpright ? [0, 1] : [1, 0]
-        const isNear = (at: number) => Math.abs(route[at + off]! - line) < LANE_COLLINEAR_TOLERANCE_PX
-        if (!isNear(i - 3) || !isNear(i)) continue
-        const [start, end] = [route[i - 3 + run]!, route[i + run]!]
+        if (Math.abs(route[i + off]! - line) >= LANE_COLLINEAR_TOLERANCE_PX) continue
+        if (Math.abs(route[i - 3 + off]! - line) >= LANE_COLLINEAR_TOLERANCE_PX) continue
+        const start = route[i - 3 + run]!
+        const end = route[i + run]!
         if (Math.min(high, Math.max(start, end)) - Math.max(low, Math.min(start, end)) > 1) return true
       }
-      return false
-    })
+    }
+    return false
   }
 
   private countRoutesCrossing([x0, y0, x1, y1]: Area, link: number): number {
-    return this.links.filter(({ route }, index) => {
-      if (index === link) return false
+    let count = 0
+    for (let index = 0; index < this.links.length; index++) {
+      if (index === link) continue
+      const { route } = this.links[index]!
       for (let i = 3; i < route.length; i += 3) {
-        const [ax, ay, bx, by] = [route[i - 3]!, route[i - 2]!, route[i]!, route[i + 1]!]
-        const meetsX = Math.max(ax, bx) > x0 && Math.min(ax, bx) < x1
-        if (meetsX && Math.max(ay, by) > y0 && Math.min(ay, by) < y1) return true
+        const ax = route[i - 3]!
+        const bx = route[i]!
+        if ((ax <= x0 && bx <= x0) || (ax >= x1 && bx >= x1)) continue
+        const ay = route[i - 2]!
+        const by = route[i + 1]!
+        if ((ay <= y0 && by <= y0) || (ay >= y1 && by >= y1)) continue
+        count++
+        break
       }
-      return false
-    }).length
+    }
+    return count
   }
 
   private countRouteEndsAt([x, y]: readonly [number, number], link: number): number {
