@@ -43,7 +43,7 @@ for (const header of ['flowchart TD', 'agentflow-beta']) {
         for (let i = 0; i < 10; i++) read(short)
       },
       () => read(long),
-      { atMost: 4 / 3 },
+      { atMost: 1.33 },
     )
   }
 }

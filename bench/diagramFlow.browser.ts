@@ -53,6 +53,6 @@ export default async function measureFlowcharts(): Promise<boolean> {
   }, texts)
   await browser.close()
   const frames = times.map(ms => ms / FRAME_MS)
-  console.log(`the first flowchart of a page, in frames: ${frames[0]!.toFixed(2)}`)
+  console.log(`the first one of a page, which loads the fonts too, in frames: ${frames[0]!.toFixed(2)}`)
   return report(`a flowchart of ${NODES} nodes from text to drawing, in frames`, frames, AT_MOST)
 }
