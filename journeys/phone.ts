@@ -97,27 +97,31 @@ export class Phone {
 
   /** A finger, as the browser hears of it: it may scroll for it, too. */
   async swipe(from: Place, to: Place): Promise<void> {
-    await this.putDown(from)
-    await this.moveTo(to)
+    await this.putDown([from])
+    await this.moveTo([to])
     await this.lift()
   }
 
   /** Two fingers that move apart. */
   async spread([x, y]: Place, from: number, to: number): Promise<void> {
-    await this.putDown([x - from / 2, y], [x + from / 2, y])
-    await this.moveTo([x - to / 2, y], [x + to / 2, y])
+    const at = (apart: number): Place[] => [
+      [x - apart / 2, y],
+      [x + apart / 2, y],
+    ]
+    await this.putDown(at(from))
+    await this.moveTo(at(to))
     await this.lift()
   }
 
   /** The finger goes down there and stays, or glides on at once. */
   async touch(name: string | RegExp, on?: string | RegExp): Promise<void> {
-    const [from, to] = [await this.middleOf(name), on && (await this.middleOf(on))]
-    await this.putDown(from)
-    if (to) await this.moveTo(to)
+    const from = await this.middleOf(name)
+    // On a slow machine a finger that waits for its first step would have held the place.
+    await this.putDown([from], on === undefined ? undefined : [await this.middleOf(on)])
   }
 
   async glideTo(name: string | RegExp): Promise<void> {
-    await this.moveTo(await this.middleOf(name))
+    await this.moveTo([await this.middleOf(name)])
   }
 
   async lift(): Promise<void> {
@@ -126,12 +130,12 @@ export class Phone {
     this.fingers = null
   }
 
-  private async putDown(...places: Place[]): Promise<void> {
+  private async putDown(places: Place[], on?: Place[]): Promise<void> {
     this.fingers = { screen: await this.page.context().newCDPSession(this.page), places }
-    await this.tellOfFingers('touchStart', places)
+    await Promise.all([this.tellOfFingers('touchStart', places), on && this.moveTo(on)])
   }
 
-  private async moveTo(...places: Place[]): Promise<void> {
+  private async moveTo(places: Place[]): Promise<void> {
     const from = this.fingers?.places ?? []
     for (let step = 1; step <= 20; step++) {
       const part = step / 20

@@ -116,7 +116,7 @@ function Panel({
   return (
     <Animated.View
       accessibilityViewIsModal
-      role="menu"
+      role="group"
       aria-label={data.heading}
       testID={`tab-quick-jump-${tab}`}
       onLayout={({ nativeEvent: { layout } }) => layout.height > 0 && onHeightChange(layout.height)}
@@ -146,8 +146,9 @@ function Panel({
       )}
       <View style={styles.divider} />
       <RowButton
-        role="menuitem"
+        role="button"
         aria-label={createAction.label}
+        accessibilityState={{ selected: highlightedIndex === items.length }}
         testID="quick-jump-create"
         onPress={() => choose(createAction)}
         style={[styles.row, highlightedIndex === items.length && styles.highlighted]}
@@ -182,7 +183,8 @@ function ItemRow({ item, index, highlighted, onPress }: ItemRowProps) {
   const { title, subtitle, icon, accentColor } = item
   return (
     <RowButton
-      role="menuitem"
+      role="button"
+      accessibilityState={{ selected: highlighted }}
       aria-label={subtitle ? `${title}, ${subtitle}` : title}
       testID={`quick-jump-item-${index}`}
       onPress={onPress}

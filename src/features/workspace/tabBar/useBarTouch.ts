@@ -32,13 +32,13 @@ export function useBarTouch(
     () => alarm.get(),
     due => {
       if (due === Number.POSITIVE_INFINITY) return
-      setTimeout(
-        () => {
-          // Something else may be due by now.
-          if (alarm.get() === due) hear({ kind: 'time', at: Math.max(due, performance.now()) })
-        },
-        Math.max(0, due - performance.now()),
-      )
+      const onTime = () => {
+        'worklet'
+        // Something else may be due by now.
+        if (alarm.get() === due) hear({ kind: 'time', at: Math.max(due, performance.now()) })
+      }
+      // A busy browser hands out what the finger did meanwhile before the next frame: a tap is then no long press.
+      setTimeout(() => requestAnimationFrame(onTime), Math.max(0, due - performance.now()))
     },
   )
   // The capsule follows the page on show, unless the lens is about to bring it there.
