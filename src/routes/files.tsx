@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { FilesRoute as default } from '@/features/files/browser/FilesRoute'

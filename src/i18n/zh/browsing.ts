@@ -12,7 +12,10 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   "Your computer can't send this kind of file to the phone.": '电脑无法把这类文件发送到手机。',
   "Downloads the file to this phone and opens it with the system's viewer or another app.":
     '把文件下载到这部手机，并用系统查看器或其他应用打开。',
+  "Couldn't open the file": '无法打开文件',
   "This page's address names no file.": '这个页面的地址没有指明文件。',
+
+  'This document can’t be opened on the phone.': '无法在手机上打开这个文档。',
 
   'Sheet {n}': '工作表 {n}',
   'This spreadsheet is empty.': '这个表格是空的。',
@@ -38,6 +41,7 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   Favorites: '收藏',
   Trash: '回收站',
   'New folder': '新建文件夹',
+  Create: '新建',
   'Rename folder': '重命名文件夹',
   'Delete folder': '删除文件夹',
   'Rename file': '重命名文件',

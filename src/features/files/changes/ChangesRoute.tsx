@@ -1,5 +1,5 @@
 // The address of what is changed in a project, or in a copy of it.
-import { Redirect, Stack, useLocalSearchParams } from 'expo-router'
+import { Redirect, router, Stack, useLocalSearchParams } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { usePolled } from '@/features/connection/usePolled'
@@ -8,7 +8,7 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { SheetLayout } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
-import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerPieces'
+import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useColors } from '@/ui/theme/theme'
@@ -39,6 +39,13 @@ function Changes({ project, worktreePath }: { project: Project; worktreePath?: s
             </CodeHeaderTitle>
           ),
           headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+          headerRight: () => (
+            <HeaderButton
+              icon="explorer"
+              label={t('Browse files')}
+              onPress={() => router.push({ pathname: '/files', params: folder })}
+            />
+          ),
         }}
       />
       <ChangesView folder={folder} changes={changes} />

@@ -1,0 +1,87 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { FolderEntry } from '@/tarn/methods/files'
+import { FolderTree } from './folderTree'
+
+const folder = (name: string): FolderEntry => ({ name, isDir: true })
+const file = (name: string): FolderEntry => ({ name, isDir: false })
+
+let disk: Record<string, FolderEntry[]>
+let asked: string[]
+/** Answers come when the test lets them. */
+let waiting: (() => void)[]
+let tree: FolderTree
+
+beforeEach(() => {
+  disk = { '': [folder('src'), file('a.md')], src: [folder('lib'), file('b.ts')], 'src/lib': [file('c.ts')] }
+  asked = []
+  waiting = []
+  tree = new FolderTree(async path => {
+    asked.push(path)
+    await new Promise<void>(resolve => waiting.push(resolve))
+    const entries = disk[path]
+    if (!entries) throw new Error(`no ${path}`)
+    return entries
+  })
+  tree.subscribe(() => {})
+})
+
+async function answer() {
+  while (waiting.length > 0) {
+    for (const resolve of waiting.splice(0)) resolve()
+    await new Promise(resolve => setTimeout(resolve))
+  }
+}
+
+const shown = () => tree.snapshot().rows.map(({ path, depth }) => `${' '.repeat(depth)}${path}`)
+
+test('folders are read one level ahead, and then open at once', async () => {
+  void tree.refresh()
+  await answer()
+  expect(asked).toEqual(['', 'src'])
+  void tree.toggle('src')
+  expect(shown()).toEqual(['src', ' src/lib', ' src/b.ts', 'a.md'])
+  await answer()
+  expect(asked).toEqual(['', 'src', 'src/lib'])
+})
+
+test('a folder that is on its way is asked for once, however often it is pressed', async () => {
+  void tree.refresh()
+  waiting.shift()?.()
+  await new Promise(resolve => setTimeout(resolve))
+  void tree.toggle('src')
+  void tree.toggle('src')
+  expect(tree.snapshot().rows[0]).toMatchObject({ loading: true, expanded: false })
+  await answer()
+  expect(tree.snapshot().rows[0]).toMatchObject({ loading: false, expanded: true })
+  expect(asked.filter(path => path === 'src')).toHaveLength(1)
+})
+
+test('what was read stays when it can not be read again, and a failure is shown until it is mended', async () => {
+  const { src } = disk
+  delete disk.src
+  void tree.refresh()
+  await answer()
+  void tree.toggle('src')
+  expect(tree.snapshot().rows[0]).toMatchObject({ expanded: true, error: 'no src' })
+  disk.src = src as FolderEntry[]
+  void tree.refresh()
+  await answer()
+  expect(shown()).toHaveLength(4)
+  disk = {}
+  void tree.refresh()
+  await answer()
+  expect(shown()).toHaveLength(4)
+  expect(tree.snapshot().error).toBeUndefined()
+})
+
+test('never more than four folders are read ahead, and rows that stayed the same are the same', async () => {
+  disk = { '': Array.from({ length: 40 }, (_, index) => folder(`f${index}`)) }
+  void tree.refresh()
+  waiting.shift()?.()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(asked).toHaveLength(5)
+  const before = tree.snapshot()
+  await answer()
+  expect(asked).toHaveLength(41)
+  expect(tree.snapshot()).toBe(before)
+})
