@@ -39,6 +39,7 @@ export function AdvancedSettingsScreen() {
           value={hidden > 0 ? t('{n} hidden', { n: hidden }) : t('Everything')}
           onPress={() => openPage('/settings/workspace')}
         />
+        <SettingsRow icon="file" label={t('Library')} onPress={() => openPage('/settings/library')} />
         <SettingsRow icon="folder" label={t('Projects')} onPress={() => openPage('/projects')} />
         <SettingsRow
           icon="info"

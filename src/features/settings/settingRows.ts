@@ -96,6 +96,14 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     words: ['connection', 'connections', '连接'],
     searchOnly: true,
   },
+  {
+    section: 'advanced',
+    label: 'Library',
+    icon: 'file',
+    page: '/settings/library',
+    words: ['library', 'files', '资料库', '文件'],
+    searchOnly: true,
+  },
 ]
 
 export const SIGN_OUT_WORDS = ['sign out', '退出登录']

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { LibraryScreen as default } from '@/features/files/library/LibraryScreen'

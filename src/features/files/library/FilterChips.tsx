@@ -1,0 +1,96 @@
+// Which part of the library is shown.
+import { Pressable, ScrollView } from 'react-native'
+import { useT } from '@/i18n'
+import type { LibraryFilter, LibraryFolderRow } from '@/tarn/words/library'
+import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+
+export const filterKey = (filter: LibraryFilter) =>
+  filter.kind === 'folder' ? `folder:${filter.id}` : filter.kind
+
+interface FilterChipsProps {
+  filter: LibraryFilter
+  folders: readonly LibraryFolderRow[]
+  /** Something lies in it, or it is looked at. */
+  hasTrash: boolean
+  onChoose: (filter: LibraryFilter) => void
+  onNewFolder: () => void
+}
+
+export function FilterChips({ filter, folders, hasTrash, onChoose, onNewFolder }: FilterChipsProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { ink } = useColors()
+  const chips: { label: string; to: LibraryFilter }[] = [
+    { label: t('All files'), to: { kind: 'all' } },
+    { label: t('Favorites'), to: { kind: 'favorites' } },
+    ...folders.map(({ id, title, count }) => ({
+      label: `${title} ${count}`,
+      to: { kind: 'folder', id } as const,
+    })),
+    ...(hasTrash ? [{ label: t('Trash'), to: { kind: 'trash' } as const }] : []),
+  ]
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      style={styles.strip}
+      contentContainerStyle={styles.chips}
+    >
+      {chips.map(({ label, to }) => {
+        const isChosen = filterKey(to) === filterKey(filter)
+        return (
+          <Pressable
+            key={filterKey(to)}
+            role="button"
+            aria-selected={isChosen}
+            aria-pressed={isChosen}
+            hitSlop={space.xs}
+            onPress={() => onChoose(to)}
+            style={({ pressed }) => [styles.chip, isChosen && styles.chosen, pressed && PRESSED]}
+          >
+            <AppText
+              variant="secondary"
+              tone={isChosen ? 'paper' : 'ink'}
+              numberOfLines={1}
+              style={[tabularNums, isChosen && { fontWeight: '500' }]}
+            >
+              {label}
+            </AppText>
+          </Pressable>
+        )
+      })}
+      <Pressable
+        role="button"
+        aria-label={t('New folder')}
+        hitSlop={space.xs}
+        onPress={onNewFolder}
+        style={({ pressed }) => [styles.chip, styles.add, pressed && PRESSED]}
+      >
+        <Icon name="add" size={sizes.iconSmall} color={ink} />
+      </Pressable>
+    </ScrollView>
+  )
+}
+
+const HEIGHT = 36
+
+const useStyles = themedStyles(colors => ({
+  strip: { flexGrow: 0, marginHorizontal: -sizes.screenPadding },
+  chips: { gap: space.md, paddingHorizontal: sizes.screenPadding, paddingVertical: space.xs },
+  chip: {
+    height: HEIGHT,
+    maxWidth: 220,
+    justifyContent: 'center',
+    paddingHorizontal: space.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: HEIGHT / 2,
+    backgroundColor: colors.panel,
+  },
+  chosen: { borderColor: colors.ink, backgroundColor: colors.ink },
+  add: { width: HEIGHT, alignItems: 'center', paddingHorizontal: 0 },
+}))

@@ -1,0 +1,84 @@
+// One file of the library, with what can be done to it.
+import { memo } from 'react'
+import { View } from 'react-native'
+import { FileBadge } from '@/features/media/FileBadge'
+import { isImage } from '@/features/media/openFile'
+import { RemoteImage } from '@/features/media/RemoteImage'
+import { useT } from '@/i18n'
+import { fileCaption } from '@/tarn/files/fileCaption'
+import { fileKind } from '@/tarn/files/kinds'
+import type { LibraryRow as LibraryEntry } from '@/tarn/words/library'
+import { RowButton } from '@/ui/choices/RowButton'
+import { Icon } from '@/ui/icons/Icon'
+import { CardPart, type CardPlace } from '@/ui/lists/CardPart'
+import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
+import type { ChoiceSection } from '@/ui/menus/choices'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+
+export const LIBRARY_ROW = 64
+const PICTURE = 44
+
+interface LibraryRowProps extends CardPlace {
+  entry: LibraryEntry
+  height: number
+  actions: (entry: LibraryEntry) => ChoiceSection[]
+  onOpen: (entry: LibraryEntry) => void
+}
+
+export const LibraryRow = memo(function LibraryRow({
+  entry,
+  height,
+  actions,
+  onOpen,
+  ...place
+}: LibraryRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { muted, warning } = useColors()
+  const { name, available, favorite } = entry
+  return (
+    <CardPart {...place} lineFrom={place.first ? undefined : space.lg + PICTURE + space.lg}>
+      <View style={[styles.row, { height }]}>
+        <RowButton
+          role="button"
+          aria-label={name}
+          disabled={!available}
+          aria-disabled={!available}
+          onPress={() => onOpen(entry)}
+          style={styles.file}
+        >
+          {available && isImage(entry) ? (
+            <RemoteImage mediaRef={entry.ref} label={name} style={styles.picture} />
+          ) : (
+            <FileBadge kind={fileKind(name, entry.mimeType)} size={PICTURE} />
+          )}
+          <View style={{ flex: 1 }}>
+            <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
+              {name}
+            </AppText>
+            <AppText variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+              {available ? fileCaption(entry) : t('Not on this computer')}
+            </AppText>
+          </View>
+          {favorite && <Icon name="star" size={sizes.iconSmall} color={warning} />}
+        </RowButton>
+        <ChoiceMenu
+          label={t('Actions for {name}', { name })}
+          title={name}
+          sections={actions(entry)}
+          style={styles.menu}
+        >
+          <Icon name="more" size={sizes.icon} color={muted} />
+        </ChoiceMenu>
+      </View>
+    </CardPart>
+  )
+})
+
+const useStyles = themedStyles(() => ({
+  row: { flexDirection: 'row', alignItems: 'stretch' },
+  file: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.lg, paddingLeft: space.lg },
+  picture: { width: PICTURE, height: PICTURE, borderRadius: radii.card, ...RADIUS_CURVE },
+  menu: { width: sizes.row, alignItems: 'center', justifyContent: 'center' },
+}))

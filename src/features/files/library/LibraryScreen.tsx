@@ -1,0 +1,229 @@
+// The computer's library on the phone: looked through, put in order, opened.
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { type ReactNode, use, useState } from 'react'
+import { ActivityIndicator, RefreshControl, useWindowDimensions, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { openFile } from '@/features/media/openFile'
+import { t, useLanguage } from '@/i18n'
+import {
+  filterLibrary,
+  type LibraryRow as LibraryEntry,
+  type LibraryFilter,
+  type LibraryFolderRow,
+} from '@/tarn/words/library'
+import { ask } from '@/ui/dialogs/dialogQueue'
+import { promptText } from '@/ui/dialogs/TextPrompt'
+import { PillButton } from '@/ui/forms/PillButton'
+import { List } from '@/ui/lists/List'
+import type { ChoiceItem, ChoiceSection } from '@/ui/menus/choices'
+import { SettingsNote } from '@/ui/settings/SettingsKit'
+import { PAGE_COLUMN, SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { MAX_FONT_SCALE, space, useColors } from '@/ui/theme/theme'
+import { FilterChips } from './FilterChips'
+import { renamedFile } from './fileNames'
+import { LIBRARY_ROW, LibraryRow } from './LibraryRow'
+import { type ChangeLibrary, useLibrary } from './useLibrary'
+
+const NO_FILES: LibraryEntry[] = []
+const NO_FOLDERS: LibraryFolderRow[] = []
+
+const EMPTY = {
+  all: () =>
+    t(
+      'Nothing in the library yet. Files you attach, and files agents save or generate on your computer, show up here.',
+    ),
+  favorites: () => t('No favorites yet.'),
+  trash: () => t('The trash is empty.'),
+  folder: () => t('This folder is empty.'),
+} satisfies Record<LibraryFilter['kind'], () => string>
+
+export function LibraryScreen() {
+  useLanguage()
+  const { muted } = useColors()
+  const { bottom } = useSafeAreaInsets()
+  const header = use(HeaderHeightContext) ?? 0
+  const top = use(SettingsOpaqueHeaderContext) ? 20 : header + space.lg
+  const { library, error, refreshing, sync, change } = useLibrary()
+  const [chosen, choose] = useState<LibraryFilter>({ kind: 'all' })
+  const { items, folders } = library ?? { items: NO_FILES, folders: NO_FOLDERS }
+  const folder = chosen.kind === 'folder' ? folders.find(({ id }) => id === chosen.id) : undefined
+  // A folder may have been deleted meanwhile.
+  const filter: LibraryFilter = chosen.kind === 'folder' && !folder ? { kind: 'all' } : chosen
+  const rows = filterLibrary(items, filter)
+  const height = LIBRARY_ROW * Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE)
+  const actions = (entry: LibraryEntry) => actionsFor(entry, folders, change)
+
+  const head = (
+    <View style={{ gap: space.lg, paddingBottom: space.lg }}>
+      {library && (
+        <FilterChips
+          filter={filter}
+          folders={folders}
+          hasTrash={filter.kind === 'trash' || items.some(({ trashed }) => trashed)}
+          onChoose={choose}
+          onNewFolder={() => void newFolder(change)}
+        />
+      )}
+      {folder && (
+        <View style={{ flexDirection: 'row', gap: space.md }}>
+          <PillButton label={t('Rename folder')} onPress={() => void renameFolder(folder, change)} />
+          <PillButton
+            look="danger"
+            label={t('Delete folder')}
+            onPress={() => void deleteFolder(folder, change)}
+          />
+        </View>
+      )}
+    </View>
+  )
+  return (
+    <List
+      data={rows}
+      keyExtractor={({ id }) => id}
+      renderItem={({ item, index }) => (
+        <LibraryRow
+          entry={item}
+          height={height}
+          first={index === 0}
+          last={index === rows.length - 1}
+          actions={actions}
+          onOpen={entry => openFile(entry, rows)}
+        />
+      )}
+      initialNumToRender={12}
+      windowSize={3}
+      showsVerticalScrollIndicator={false}
+      contentContainerStyle={{ ...PAGE_COLUMN, paddingTop: top, paddingBottom: bottom + 40 }}
+      ListHeaderComponent={head}
+      ListEmptyComponent={
+        library ? (
+          <Note>{EMPTY[filter.kind]()}</Note>
+        ) : error ? (
+          <Note>{error}</Note>
+        ) : (
+          <View style={{ alignItems: 'center', paddingTop: space.xxxl }}>
+            <ActivityIndicator color={muted} />
+            <Note>{t('Reading the library from your computer…')}</Note>
+          </View>
+        )
+      }
+      ListFooterComponent={library && error ? <SettingsNote tone="error">{error}</SettingsNote> : undefined}
+      refreshControl={
+        <RefreshControl refreshing={refreshing} onRefresh={sync} tintColor={muted} colors={[muted]} />
+      }
+    />
+  )
+}
+
+function Note({ children }: { children: ReactNode }) {
+  return (
+    <AppText
+      tone="muted"
+      style={[CENTERED_TEXT, { paddingVertical: space.xxl, paddingHorizontal: space.xl }]}
+    >
+      {children}
+    </AppText>
+  )
+}
+
+function actionsFor(
+  entry: LibraryEntry,
+  folders: readonly LibraryFolderRow[],
+  change: ChangeLibrary,
+): ChoiceSection[] {
+  const { favorite, folderId, trashed } = entry
+  const ids = [entry.id]
+  if (trashed) {
+    return [
+      [
+        {
+          label: t('Restore'),
+          icon: 'refresh',
+          onPress: () =>
+            void change("Couldn't restore the file", command => command('library.restore', { ids })),
+        },
+        {
+          label: t('Delete forever'),
+          icon: 'trash',
+          destructive: true,
+          onPress: () => void deleteFile(entry, change),
+        },
+      ],
+    ]
+  }
+  const move = (to: string | null) => () =>
+    void change("Couldn't move the file", command => command('library.move', { ids, folderId: to }))
+  const elsewhere = folders
+    .filter(({ id }) => id !== folderId)
+    .map(({ id, title }): ChoiceItem => {
+      return { label: t('Move to {folder}', { folder: title }), icon: 'folder', onPress: move(id) }
+    })
+  return [
+    [
+      {
+        label: favorite ? t('Remove from favorites') : t('Add to favorites'),
+        icon: 'star',
+        onPress: () =>
+          void change("Couldn't change the file", command =>
+            command('library.favorite', { ids, favorite: !favorite }),
+          ),
+      },
+      { label: t('Rename'), icon: 'edit', onPress: () => void renameFile(entry, change) },
+    ],
+    [
+      ...elsewhere,
+      ...(folderId ? [{ label: t('Remove from folder'), icon: 'minus' as const, onPress: move(null) }] : []),
+    ],
+    [
+      {
+        label: t('Move to trash'),
+        icon: 'trash',
+        destructive: true,
+        onPress: () =>
+          void change("Couldn't move the file to the trash", command => command('library.trash', { ids })),
+      },
+    ],
+  ]
+}
+
+async function renameFile({ id, name }: LibraryEntry, change: ChangeLibrary): Promise<void> {
+  const typed = await promptText({ title: t('Rename file'), initial: name, confirm: t('Rename') })
+  if (!typed) return
+  const title = renamedFile(name, typed)
+  if (title === name) return
+  await change("Couldn't rename the file", command => command('library.rename', { id, title }))
+}
+
+async function deleteFile({ id, name }: LibraryEntry, change: ChangeLibrary): Promise<void> {
+  const sure = await ask({
+    title: t('Delete “{name}” forever?', { name }),
+    message: t('This file will be permanently deleted from your computer.'),
+    confirm: t('Delete forever'),
+    destructive: true,
+  })
+  if (sure) await change("Couldn't delete the file", command => command('library.delete', { ids: [id] }))
+}
+
+async function newFolder(change: ChangeLibrary): Promise<void> {
+  const title = await promptText({ title: t('New folder'), confirm: t('Create') })
+  if (title) await change("Couldn't create the folder", command => command('library.createFolder', { title }))
+}
+
+async function renameFolder({ id, title: initial }: LibraryFolderRow, change: ChangeLibrary): Promise<void> {
+  const title = await promptText({ title: t('Rename folder'), initial, confirm: t('Rename') })
+  if (title) {
+    await change("Couldn't rename the folder", command => command('library.renameFolder', { id, title }))
+  }
+}
+
+async function deleteFolder({ id, title: name }: LibraryFolderRow, change: ChangeLibrary): Promise<void> {
+  const sure = await ask({
+    title: t('Delete folder “{name}”?', { name }),
+    message: t('Files inside the folder stay in All files.'),
+    confirm: t('Delete folder'),
+    destructive: true,
+  })
+  if (sure) await change("Couldn't delete the folder", command => command('library.deleteFolder', { id }))
+}

@@ -1,0 +1,36 @@
+// The library as the computer keeps it. A change is told to the computer, and shows once it is listed there.
+import { useState } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
+import { type TextKey, t } from '@/i18n'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+
+export function useLibrary() {
+  const { command } = useConnection()
+  const { data, error, refresh, set } = useRemote('library.list')
+  const [refreshing, setRefreshing] = useState(false)
+  const [syncError, setSyncError] = useState<string | null>(null)
+
+  /** `failure` heads the dialog that tells why it could not be done. */
+  const change = async (failure: TextKey, work: (command: Command) => Promise<unknown>) => {
+    try {
+      await work(command)
+    } catch (reason) {
+      reportFailure(t(failure), reason)
+      return
+    }
+    await refresh()
+  }
+  /** The computer first looks for new files. */
+  const sync = () => {
+    setRefreshing(true)
+    setSyncError(null)
+    command('library.sync', {})
+      .then(set, reason => setSyncError(reason instanceof Error ? reason.message : String(reason)))
+      .finally(() => setRefreshing(false))
+  }
+  return { library: data, error: syncError ?? error, refreshing, sync, change }
+}
+
+export type ChangeLibrary = ReturnType<typeof useLibrary>['change']
