@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { LocalPreviewRoute as default } from '@/features/files/devPreview/LocalPreviewRoute'

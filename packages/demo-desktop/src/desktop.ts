@@ -4,6 +4,7 @@ import { Agents } from './agent/agents.ts'
 import { attachmentsArea, openAttachments } from './areas/attachments.ts'
 import { automationsArea } from './areas/automations.ts'
 import { conversationsArea } from './areas/conversations.ts'
+import { devServersArea } from './areas/devServers.ts'
 import { filesArea } from './areas/files.ts'
 import { gitArea } from './areas/git.ts'
 import { guestShareArea } from './areas/guestShare.ts'
@@ -96,6 +97,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       filesArea(workspace, openFiles),
       previewsArea(disk, openFiles),
       libraryArea(memory, workspace, clock),
+      devServersArea(workspace.websites, clock),
       gitArea(git, workspace, repositoryIn),
       guestShareArea(memory, workspace, agents, clock),
       automationsArea({

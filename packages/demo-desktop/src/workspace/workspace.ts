@@ -2,6 +2,7 @@
 import type { Clock, Stop } from '../clock.ts'
 import type { Kept, Memory } from '../keep.ts'
 import type { Disk } from '../machine/disk.ts'
+import { Websites } from '../machine/websites.ts'
 import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './records.ts'
 import { followForReplay } from './replay.ts'
 import { applyThreadEvent, summaryOf, type ThreadEvent } from './threadEvents.ts'
@@ -30,6 +31,7 @@ export class Workspace {
   readonly projects: Kept<DesktopProject[], ProjectEvent>
   readonly sidebar: Kept<SidebarOrder, SidebarOrder>
   readonly disk: Disk
+  readonly websites: Websites
   /** What the agents begin with; empty when the workspace was opened before. */
   readonly starts: readonly { kept: KeptThread; text: string }[]
   private readonly memory: Memory
@@ -39,6 +41,7 @@ export class Workspace {
 
   constructor(memory: Memory, disk: Disk, clock: Clock, sample: () => Sample) {
     this.disk = disk
+    this.websites = new Websites(disk)
     this.memory = memory
     this.clock = clock
     const first = memory.names('projects').length ? null : sample()

@@ -200,6 +200,25 @@ export const working: readonly Script[] = [
     },
   },
   {
+    words: ['start the website', 'dev server', 'localhost', '启动网站'],
+    shows: 'starts a real development server on the computer, whose page the phone can show',
+    async run(turn) {
+      const address = await turn.place.workspace.websites.start(`${turn.cwd}/site`)
+      await turn.work({ do: 'run', command: 'npm run dev', output: `Local: ${address}` }, 600)
+      await turn.say(
+        `The website runs: [open it here](${address}). Write “stop the website” when you are done.`,
+      )
+    },
+  },
+  {
+    words: ['stop the website', 'stop the dev server', '停止网站'],
+    shows: 'stops that server again',
+    async run(turn) {
+      const stopped = turn.place.workspace.websites.stop(`${turn.cwd}/site`)
+      await turn.say(stopped ? 'The website no longer runs.' : 'No website was running.')
+    },
+  },
+  {
     words: ['background task', '后台任务'],
     shows: 'starts a task in the background, which can be stopped, and hears when it is done',
     async run(turn) {

@@ -1,0 +1,130 @@
+// Shows phones the servers that run on this machine: their pages under an address of the desktop's own, with every
+// address in them led the same way.
+import { randomUUID } from 'node:crypto'
+import type { Clock } from '../clock.ts'
+import type { Websites } from '../machine/websites.ts'
+import type { Area, HttpAnswer, HttpQuestion } from '../service/area.ts'
+import { text } from '../service/fields.ts'
+import { Refusal } from '../service/refusal.ts'
+
+const AT = '/api/local-preview/'
+const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]'])
+const LIFE_MS = 3_600_000
+const UNREACHED = 502
+const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
+/** They belong to one connection, or tell lengths and encodings that no longer hold. */
+const NOT_PASSED =
+  /^(?:connection|keep-alive|transfer-encoding|content-length|content-encoding|set-cookie|x-frame-options)$/i
+
+interface Session {
+  origin: string
+  expiresAt: number
+}
+
+export function devServersArea(websites: Websites, clock: Clock): Area {
+  const sessions = new Map<string, Session>()
+
+  async function forward({ url, request, body }: HttpQuestion): Promise<HttpAnswer> {
+    const [token = ''] = url.pathname.slice(AT.length).split('/', 1)
+    const session = sessions.get(token)
+    if (!session || session.expiresAt < clock.now()) return { status: 404 }
+    const prefix = `${AT}${token}`
+    const method = request.method ?? 'GET'
+    const hasBody = method !== 'GET' && method !== 'HEAD'
+    const type = request.headers['content-type']
+    try {
+      const reply = await fetch(session.origin + url.pathname.slice(prefix.length) + url.search, {
+        method,
+        redirect: 'manual',
+        headers: { accept: request.headers.accept ?? '*/*', ...(type && { 'content-type': type }) },
+        ...(hasBody && { body: new Uint8Array(await body(10_000_000)) }),
+      })
+      const headers = Object.fromEntries([...reply.headers].filter(([name]) => !NOT_PASSED.test(name)))
+      const { location } = headers
+      if (location) headers.location = location.replace(session.origin, '').replace(/^\/(?!\/)/, `${prefix}/`)
+      const bytes = Buffer.from(await reply.arrayBuffer())
+      return { status: reply.status, headers, body: led(bytes, headers['content-type'] ?? '', prefix) }
+    } catch {
+      return {
+        status: UNREACHED,
+        body: 'The server does not answer.',
+        headers: { 'content-type': 'text/plain' },
+      }
+    }
+  }
+
+  return {
+    routes: [
+      {
+        at: `POST ${AT}session`,
+        async answer({ json }) {
+          const url = URL.parse(text(await json(), 'url'))
+          if (!url || !/^https?:$/.test(url.protocol) || !LOOPBACK.has(url.hostname)) {
+            throw new Refusal('Only servers of this computer are shown.', { status: 403 })
+          }
+          try {
+            await fetch(url, { method: 'HEAD', redirect: 'manual' })
+          } catch {
+            throw new Refusal('The server does not answer.', { status: UNREACHED })
+          }
+          const token = randomUUID()
+          const expiresAt = clock.now() + LIFE_MS
+          sessions.set(token, { origin: url.origin, expiresAt })
+          const previewPath = `${AT}${token}${url.pathname}${url.search}${url.hash}`
+          return {
+            body: { token, previewPath, originLabel: url.host, expiresAt: new Date(expiresAt).toISOString() },
+          }
+        },
+      },
+      ...METHODS.map(
+        method => ({ at: `${method} ${AT}*`, open: true, framed: true, answer: forward }) as const,
+      ),
+    ],
+    close: () => websites.close(),
+  }
+}
+
+/** Addresses that begin at the server's top have to begin at the preview's. */
+function led(bytes: Buffer, type: string, prefix: string): Buffer | string {
+  if (/javascript/.test(type)) return ledScript(bytes.toString('utf8'), prefix)
+  if (/css/.test(type)) return ledStyle(bytes.toString('utf8'), prefix)
+  if (!/html/.test(type)) return bytes
+  const page = bytes
+    .toString('utf8')
+    .replace(/(<[a-z][^>]*?\s(?:src|href|action|poster)\s*=\s*["']?)\/(?!\/)/gi, `$1${prefix}/`)
+    .replace(
+      /(<script\b[^>]*>)([\s\S]*?)(<\/script>)/gi,
+      (_, start, script, end) => start + ledScript(script, prefix) + end,
+    )
+    .replace(
+      /(<style\b[^>]*>)([\s\S]*?)(<\/style>)/gi,
+      (_, start, style, end) => start + ledStyle(style, prefix) + end,
+    )
+  const head = /<head[^>]*>/i.exec(page) ?? /<!doctype[^>]*>/i.exec(page)
+  const at = head ? head.index + head[0].length : 0
+  return `${page.slice(0, at)}<script>(${inPage})(${JSON.stringify(prefix)})</script>${page.slice(at)}`
+}
+
+const ledScript = (script: string, prefix: string) =>
+  script.replace(/(\bfrom\s*|\bimport\s*\(?\s*)(["'])\/(?!\/)/g, `$1$2${prefix}/`)
+
+const ledStyle = (style: string, prefix: string) =>
+  style.replace(/(url\(\s*["']?|@import\s+["'])\/(?!\/)/g, `$1${prefix}/`)
+
+/** Runs in the page before its own scripts: what they ask for by themselves, and a memory for as long as it is open. */
+const inPage = `prefix => {
+  const led = url => (typeof url === 'string' && /^\\/(?!\\/)/.test(url) && !url.startsWith(prefix) ? prefix + url : url)
+  const { fetch } = window
+  window.fetch = (url, ...rest) => fetch(led(url), ...rest)
+  const { open } = XMLHttpRequest.prototype
+  XMLHttpRequest.prototype.open = function (method, url, ...rest) { return open.call(this, method, led(url), ...rest) }
+  for (const name of ['localStorage', 'sessionStorage']) {
+    const held = new Map()
+    const value = {
+      getItem: key => held.get(String(key)) ?? null, setItem: (key, text) => void held.set(String(key), String(text)),
+      removeItem: key => void held.delete(String(key)), clear: () => held.clear(),
+      key: place => [...held.keys()][place] ?? null, get length() { return held.size },
+    }
+    Object.defineProperty(window, name, { value })
+  }
+}`

@@ -1,0 +1,188 @@
+// A page that a server on the computer shows to itself, live on the phone.
+import { Stack, useLocalSearchParams } from 'expo-router'
+import { useState } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useMediaCommand } from '@/features/media/useMediaCommand'
+import { useT } from '@/i18n'
+import { WebFrame } from '@/platform/webFrame'
+import { isLoopbackUrl } from '@/tarn/files/loopback'
+import { PillButton } from '@/ui/forms/PillButton'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import {
+  elevation,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+  useScheme,
+} from '@/ui/theme/theme'
+import { fallbackOriginLabel } from './originLabel'
+
+/** A parameter that was given twice names nothing. */
+const textOf = (value: string | string[] | undefined) => (typeof value === 'string' ? value.trim() : '')
+
+export function LocalPreviewRoute() {
+  const params = useLocalSearchParams<Record<'url' | 'title', string | string[]>>()
+  const url = textOf(params.url)
+  const title = textOf(params.title)
+  // A link from outside may name any site, and the computer would ask it in its own name.
+  const isLocal = isLoopbackUrl(url)
+  const {
+    data: session,
+    error,
+    loading,
+    retry,
+  } = useMediaCommand('media.localPreviewSession', isLocal ? { url } : null)
+  const [reloads, setReloads] = useState(0)
+  const [broken, setBroken] = useState(false)
+  const failed = !isLocal || error !== null || broken
+  const origin = session?.originLabel || fallbackOriginLabel(url)
+
+  const tryAgain = () => {
+    setBroken(false)
+    setReloads(reloads + 1)
+    retry()
+  }
+  const refresh = () => {
+    if (!session) return tryAgain()
+    setBroken(false)
+    setReloads(reloads + 1)
+  }
+  return (
+    <>
+      <Stack.Screen options={{ headerShown: false }} />
+      <Stage
+        bar={
+          <Bar text={title ? `${title} · ${origin}` : origin} {...{ failed, loading }} onRefresh={refresh} />
+        }
+      >
+        {failed ? (
+          <Unreached origin={origin} onRetry={tryAgain} />
+        ) : session ? (
+          <WebFrame
+            // Another round begins with a view of its own.
+            key={`${session.token}:${reloads}`}
+            page={{ uri: session.url }}
+            title={title || origin}
+            scripts
+            onError={() => setBroken(true)}
+          />
+        ) : (
+          loading && <Opening />
+        )}
+      </Stage>
+    </>
+  )
+}
+
+function Stage({ bar, children }: { bar: React.ReactNode; children: React.ReactNode }) {
+  const { top } = useSafeAreaInsets()
+  const { paper } = useColors()
+  return (
+    <View style={{ flex: 1, paddingTop: top, backgroundColor: paper }}>
+      {bar}
+      <View style={{ flex: 1 }}>{children}</View>
+    </View>
+  )
+}
+
+interface BarProps {
+  text: string
+  failed: boolean
+  loading: boolean
+  onRefresh: () => void
+}
+
+function Bar({ text, failed, loading, onRefresh }: BarProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { danger, warning, success } = useColors()
+  return (
+    <View style={styles.bar}>
+      <CircleButton icon="back" label={t('Back')} onPress={leaveScreen} />
+      <View style={styles.status}>
+        <View style={[styles.dot, { backgroundColor: failed ? danger : loading ? warning : success }]} />
+        <AppText variant="secondary" numberOfLines={1} ellipsizeMode="middle" style={{ flexShrink: 1 }}>
+          {text}
+        </AppText>
+      </View>
+      <CircleButton icon="refresh" label={t('Refresh')} onPress={onRefresh} />
+    </View>
+  )
+}
+
+function Opening() {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View style={styles.middle}>
+      <ActivityIndicator color={useColors().muted} />
+      <AppText tone="muted">{t('Opening local preview…')}</AppText>
+    </View>
+  )
+}
+
+function Unreached({ origin, onRetry }: { origin: string; onRetry: () => void }) {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View style={styles.middle}>
+      <View role="alert" style={[styles.card, elevation[useScheme()].flat]}>
+        <AppText variant="heading" style={CENTERED_TEXT}>
+          {t("Couldn't reach local dev server")}
+        </AppText>
+        <AppText tone="inkSecondary" style={CENTERED_TEXT}>
+          {t('Start the server on your computer (for example {origin}), then tap try again.', { origin })}
+        </AppText>
+        <PillButton
+          tall
+          look="strong"
+          label={t('Try again')}
+          onPress={onRetry}
+          style={{ marginTop: space.md }}
+        />
+      </View>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.lg,
+    paddingVertical: space.md,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.hairline,
+  },
+  status: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.md,
+    height: sizes.iconButtonVisual,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+  dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2 },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: space.lg, padding: space.xxl },
+  card: {
+    width: '100%',
+    maxWidth: 380,
+    alignItems: 'center',
+    gap: space.md,
+    padding: space.xxl,
+    borderRadius: radii.composer,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+}))
