@@ -4,9 +4,12 @@ import { useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import type { WebFrameProps, WebPage } from './webFrame'
 
+/** From here on it is not the page's own server that answers. */
+const BAD_GATEWAY = 502
+
 export type { WebFrameProps, WebPage } from './webFrame'
 
-export function WebFrame({ page, title, scripts = false, style, onLoad }: WebFrameProps) {
+export function WebFrame({ page, title, scripts = false, style, onLoad, onError }: WebFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const [shown, setShown] = useState({ page, round: 0 })
   // Another page begins in a frame of its own; the same one, given again, is not loaded anew.
@@ -19,6 +22,23 @@ export function WebFrame({ page, title, scripts = false, style, onLoad }: WebFra
     window.addEventListener('message', hear)
     return () => window.removeEventListener('message', hear)
   }, [onLoad])
+
+  // A frame tells nobody how its server answered.
+  const isWatched = onError !== undefined
+  const uri = 'uri' in page && isWatched ? page.uri : null
+  const fail = useRef(onError)
+  useEffect(() => {
+    fail.current = onError
+  })
+  useEffect(() => {
+    if (!uri) return
+    const question = new AbortController()
+    fetch(uri, { method: 'HEAD', signal: question.signal }).then(
+      ({ status }) => status >= BAD_GATEWAY && fail.current?.(),
+      () => question.signal.aborted || fail.current?.(),
+    )
+    return () => question.abort()
+  }, [uri])
 
   return (
     <View style={[{ flex: 1, backgroundColor: '#ffffff' }, style]}>

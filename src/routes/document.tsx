@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { DocumentRoute as default } from '@/features/files/DocumentScreen'

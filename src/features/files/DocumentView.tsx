@@ -15,7 +15,8 @@ export interface DocumentViewProps {
 export function DocumentView({ page, title, top = 0, enableScripts = false }: DocumentViewProps) {
   const [loaded, setLoaded] = useState(false)
   return (
-    <View style={{ flex: 1, paddingTop: top }}>
+    // A header's fade would lie over the page as a shadow.
+    <View style={{ flex: 1, paddingTop: top, zIndex: 1, pointerEvents: 'box-none' }}>
       <WebFrame page={page} title={title} scripts={enableScripts} onLoad={() => setLoaded(true)} />
       {!loaded && (
         // Not in the way of what is there already.

@@ -1,12 +1,16 @@
 // The address of a file: named by its path in a project, or handed over whole.
-import { useLocalSearchParams } from 'expo-router'
+import { Stack, useLocalSearchParams } from 'expo-router'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useT } from '@/i18n'
 import { fileNameOf } from '@/tarn/files/kinds'
 import type { FileRouteParams } from '@/tarn/files/openTarget'
 import { mediaFile } from '@/tarn/files/shapes'
 import { readJson } from '@/tarn/shapes/shapes'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { FileScreen } from './FileScreen'
+import { FileNotice } from './previews/FileNotice'
 
 export function FileRoute() {
   const params = useLocalSearchParams<Partial<Record<keyof FileRouteParams | 'media', string>>>()
@@ -14,11 +18,17 @@ export function FileRoute() {
   // An address may name the project by its folder.
   const projectId = chatPlace(projects, params.projectId ?? '')?.id ?? params.projectId
   const line = Number(params.line)
+  const file = fileOf({ ...params, projectId })
+  if (!file.name) return <NoFile />
+  return <FileScreen file={file} line={line > 0 && Number.isFinite(line) ? line : undefined} />
+}
+
+function NoFile() {
   return (
-    <FileScreen
-      file={fileOf({ ...params, projectId })}
-      line={line > 0 && Number.isFinite(line) ? line : undefined}
-    />
+    <>
+      <Stack.Screen options={{ title: '', headerLeft: () => <LeaveButton onPress={leaveScreen} /> }} />
+      <FileNotice message={useT()("This page's address names no file.")} />
+    </>
   )
 }
 

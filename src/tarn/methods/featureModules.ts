@@ -11,11 +11,13 @@ import { mediaModule } from './media'
 import { pluginsModule } from './plugins'
 import { previewsModule } from './previews'
 import { reportsModule } from './reports'
+import { tarnbotDocumentModule } from './tarnbotDocument'
 import { tarnbotModule } from './tarnbots'
 import { textFileModule } from './textFile'
 
 export const FEATURE_MODULES = [
   tarnbotModule,
+  tarnbotDocumentModule,
   pluginsModule,
   filesModule,
   gitModule,

@@ -120,6 +120,7 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     'apps.connect': [],
     'apps.dismissSuggestion': [{ pluginId: 'linear', dismissed: true }],
     'tarnbot.update': [],
+    'tarnbot.document': [{ documentId: 'doc:p:a.md' }, { documentId: 'lib:p:a.ts' }],
     'device.push': [{}],
     'device.leave': [{}],
     'todos.list': [{}],

@@ -186,6 +186,7 @@ function modulesOf(host: Host): Record<string, Module | null> {
       getConstants: () => ({ settings: {} }),
       ...ignores('setValues deleteValues'),
     }),
+    RNCWebViewModule: ignores('shouldStartLoadWithLockIdentifier'),
     Vibration: { getConstants: () => ({}), ...ignores('vibrate cancel vibrateByPattern') },
     NativeAnimatedModule: onAndroid(animations(host)),
     NativeAnimatedTurboModule: onIOS(animations(host)),

@@ -24,6 +24,8 @@ const SAYS: { view: RegExp; at: Moment; tell: (host: Host, family: Family) => vo
       views.tell(family, 'topAppear')
     },
   },
+  // A page is there at once: what stands in it is a browser's business.
+  { view: /^RNCWebView$/, at: 'added', tell: ({ views }, family) => views.tell(family, 'topLoadingFinish') },
   { view: /ModalHostView/, at: 'added', tell: ({ views }, family) => views.tell(family, 'topShow') },
 ]
 

@@ -1,0 +1,185 @@
+// Large folders, long files, a full library and a page of a development server, in a browser slowed like a phone.
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { type Browser, chromium, type Page } from '@playwright/test'
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { findBrowser } from '../scripts/browser.ts'
+import { buildWeb } from '../scripts/webBuild.ts'
+import { report } from './report.ts'
+
+const SLOWDOWN = 6
+const ROUNDS = 7
+const ENTRIES = 5000
+const LIBRARY = 2000
+const PROJECT = 'projectId=project-lighthouse'
+
+function fill(folder: string): void {
+  const project = path.join(folder, 'home/lighthouse')
+  const line = (index: number) => `line ${index} of the log of the lamp\n`
+  const text = (length: number) => {
+    let whole = ''
+    for (let index = 1; whole.length < length; index++) whole += line(index)
+    return whole
+  }
+  mkdirSync(path.join(project, 'many'), { recursive: true })
+  for (let index = 0; index < ENTRIES; index++) writeFileSync(path.join(project, `many/${index}.txt`), '')
+  writeFileSync(path.join(project, 'short.txt'), text(1000))
+  writeFileSync(path.join(project, 'long.txt'), text(1_000_000))
+  const library = path.join(folder, 'home/Library')
+  mkdirSync(library, { recursive: true })
+  const picture = sunsetPicture()
+  for (let index = 0; index < LIBRARY; index++) writeFileSync(path.join(library, `${index}.png`), picture)
+}
+
+async function slowPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> {
+  const page = await (await browser.newContext({ viewport: { width: 390, height: 844 } })).newPage()
+  await page.goto(await desktop.newPairingLink())
+  await page.waitForURL(`${desktop.origin}/`)
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  return page
+}
+
+/** Milliseconds from the change of the address until the text is in the page. */
+const opening = (page: Page, address: string, text: string) =>
+  page.evaluate(
+    async ([to = '', wanted = '']) => {
+      const start = performance.now()
+      history.pushState(null, '', to)
+      dispatchEvent(new PopStateEvent('popstate'))
+      while (!document.body.textContent?.includes(wanted)) await new Promise(requestAnimationFrame)
+      return performance.now() - start
+    },
+    [address, text],
+  )
+
+async function folders(page: Page, desktop: DemoDesktop): Promise<boolean> {
+  await page.goto(`${desktop.origin}/files?${PROJECT}`)
+  const many = page.getByRole('button', { name: 'many', exact: true })
+  const frames: number[] = []
+  await many.waitFor()
+  await page.waitForLoadState('networkidle')
+  await page.waitForTimeout(2000)
+  for (let round = 0; round < ROUNDS; round++) {
+    frames.push(
+      await many.evaluate(async button => {
+        button.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+        for (let frame = 1; ; frame++) {
+          await new Promise(requestAnimationFrame)
+          if (document.querySelector('[aria-label="0.txt"]')) return frame
+        }
+      }),
+    )
+    const rows = await page.locator('[aria-label$=".txt"]').count()
+    if (round === 0 && !report(`rows there of ${ENTRIES}`, [rows], 80)) return false
+    await many.click()
+    await page.locator('[aria-label="0.txt"]').waitFor({ state: 'detached' })
+  }
+  return report('frames until a folder that was read ahead is open', frames, 1)
+}
+
+async function texts(page: Page, desktop: DemoDesktop): Promise<boolean> {
+  const ratios: number[] = []
+  const open = async (name: string) => {
+    const time = await opening(page, `/file?${PROJECT}&path=${name}`, 'line 3 of the log')
+    await page.waitForTimeout(1500)
+    await page.goto(`${desktop.origin}/files?${PROJECT}`)
+    await page.getByRole('button', { name: 'many', exact: true }).waitFor()
+    await page.waitForTimeout(1000)
+    return time
+  }
+  await open('short.txt')
+  for (let round = 0; round < ROUNDS; round++)
+    ratios.push((await open('long.txt')) / (await open('short.txt')))
+  return report('first lines of a file of 1 MB, against one of 1 KB', ratios, 1.5)
+}
+
+async function library(page: Page, desktop: DemoDesktop): Promise<boolean> {
+  await desktop.ask('library.sync')
+  const count = async (tag: string) => (await desktop.received(tag)).length
+  const [lists, pictures] = [await count('library.list'), await count('GET /api/local-image')]
+  await page.goto(`${desktop.origin}/settings/library`)
+  await page.getByRole('img', { name: '.png' }).first().waitFor()
+  await page.waitForLoadState('networkidle')
+  await page.waitForTimeout(2000)
+  return [
+    report(`listings for ${LIBRARY} files`, [(await count('library.list')) - lists], 1),
+    report('thumbnails that were fetched', [(await count('GET /api/local-image')) - pictures], 40),
+  ].every(Boolean)
+}
+
+/** The page of a small app as development servers send it: a few modules, and something to draw. */
+async function devPage(page: Page, desktop: DemoDesktop): Promise<boolean> {
+  let seen = () => {}
+  const server = createServer((request, response) => {
+    const name = request.url ?? ''
+    if (name.startsWith('/seen')) seen()
+    const isScript = name.endsWith('.js')
+    response.writeHead(200, { 'content-type': isScript ? 'text/javascript' : 'text/html' })
+    const next = Number(/(\d+)\.js/.exec(name)?.[1] ?? 0) + 1
+    const module = next < 12 ? `import '/${next}.js'\n${'// a comment\n'.repeat(4000)}` : ''
+    const draw = `document.body.append('The app')
+      requestAnimationFrame(() => requestAnimationFrame(() => fetch('/seen')))`
+    response.end(
+      isScript
+        ? module + (next === 2 ? draw : '')
+        : '<!doctype html><body><script type="module" src="/1.js"></script>',
+    )
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const address = `http://localhost:${(server.address() as AddressInfo).port}/`
+  const timed = async (go: () => Promise<unknown>) => {
+    const sight = new Promise<void>(resolve => {
+      seen = resolve
+    })
+    const start = performance.now()
+    await go()
+    await sight
+    return performance.now() - start
+  }
+  const direct = await page.context().newPage()
+  const session = await direct.context().newCDPSession(direct)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  const ratios: number[] = []
+  for (let round = 0; round <= ROUNDS; round++) {
+    await page.goto(`${desktop.origin}/files?${PROJECT}`)
+    await page.getByRole('button', { name: 'many', exact: true }).waitFor()
+    await page.waitForTimeout(1000)
+    const shown = await timed(() =>
+      page.evaluate(
+        to => {
+          history.pushState(null, '', to)
+          dispatchEvent(new PopStateEvent('popstate'))
+        },
+        `/preview?url=${encodeURIComponent(address)}`,
+      ),
+    )
+    const opened = await timed(() => direct.goto(address))
+    // The first round loads the screen itself.
+    if (round > 0) ratios.push(shown / opened)
+  }
+  server.close()
+  server.closeAllConnections()
+  return report('a page of a development server, against opening it directly', ratios, 1.3)
+}
+
+export default async function measureFiles(): Promise<boolean> {
+  const web = await buildWeb()
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-'))
+  const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
+  // The samples come first: a folder that is there already is taken for the user's own.
+  await (await startDemoDesktop({ folder })).close()
+  fill(folder)
+  const desktop = await startDemoDesktop({ web, folder })
+  const page = await slowPhone(browser, desktop)
+  const held: boolean[] = []
+  for (const measure of [folders, texts, library, devPage]) held.push(await measure(page, desktop))
+  await browser.close()
+  await desktop.close()
+  rmSync(folder, { recursive: true, force: true })
+  return held.every(Boolean)
+}

@@ -1,0 +1,223 @@
+// Every file of the computer is found and opens as what it is; a page that somebody else made stays where it is put.
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from '@playwright/test'
+import { startDemoDesktop } from '@tarn/demo-desktop'
+import { everywhere } from './everywhere'
+import { expect, Phone, test, web } from './phone'
+
+/** What stands in a web frame: it has a frame of its own inside of ours. */
+const framed = (page: Page) => page.frameLocator('iframe').frameLocator('iframe')
+
+const fileAt = (name: string) => `/file?projectId=project-lighthouse&path=${encodeURIComponent(name)}`
+
+everywhere('a file is found in its folder, and a table among them is one', async ({ phone }) => {
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.tap('Chat options')
+  await phone.tap('More')
+  await phone.tap('Files')
+  await phone.tap('data')
+  await phone.tap('tides.csv')
+  await phone.sees('Showing 4 of 4 rows')
+  await phone.tap('Close')
+  await phone.tap('site')
+  await phone.tap('index.html')
+  await phone.sees('Show source')
+})
+
+test('from a chat into its folders, to a word that is searched for, and to its line', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await page.getByRole('button', { name: 'Chat options' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('button', { name: 'Files', exact: true }).click()
+  await page.getByRole('button', { name: 'src', exact: true }).click()
+  await expect(page.getByRole('button', { name: 'sensor.ts' })).toBeVisible()
+
+  await page.getByRole('textbox', { name: 'Search files' }).fill('lamp')
+  await expect(page.getByRole('button', { name: 'src/lamp.ts', exact: true })).toBeVisible()
+  await page.getByRole('button', { name: 'lamp.ts, line 10' }).click()
+  await expect(page.getByText('export function tick(lamp')).toBeInViewport()
+  await page.getByRole('button', { name: 'Close', exact: true }).last().click()
+  await page
+    .getByRole('button', { name: 'Close search' })
+    .or(page.getByRole('button', { name: 'Clear search' }))
+    .first()
+    .click()
+  await expect(page.getByRole('button', { name: 'sensor.ts' })).toBeVisible()
+})
+
+test('a table, a page, a Word file, a workbook, a deck and a PDF open as what they are', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open(fileAt('data/tides.csv'))
+  await expect(page.getByRole('columnheader', { name: 'high' })).toBeVisible()
+  await expect(page.getByRole('row')).toHaveCount(5)
+  await page.getByRole('button', { name: 'Show source' }).click()
+  await expect(page.getByText('2026-01-05,06:12,12:31')).toBeVisible()
+  await page.getByRole('button', { name: 'Show preview' }).click()
+  await expect(page.getByText('Showing 4 of 4 rows')).toBeVisible()
+
+  await phone.open(fileAt('site/index.html'))
+  await framed(page).getByRole('button', { name: 'Light the lamp' }).click()
+  await expect(framed(page).getByRole('button', { name: 'The lamp is lit' })).toBeVisible()
+
+  await phone.open(fileAt('papers/handbook.docx'))
+  await expect(page.getByRole('heading', { name: 'Lighting the lamp' })).toBeVisible()
+  await phone.open(fileAt('papers/lamp-hours.xlsx'))
+  await page.getByRole('tab', { name: 'Ships' }).click()
+  await expect(page.getByText('Showing 500 of 620 rows')).toBeVisible()
+  expect(await page.getByRole('cell').count()).toBeLessThan(300)
+  await phone.open(fileAt('papers/new-lens.pptx'))
+  await expect(page.getByText('Speaker notes').first()).toBeVisible()
+  await phone.open(fileAt('papers/harbour-rules.pdf'))
+  await expect(framed(page).getByRole('img', { name: /Every skipper who ties up here/ })).toBeVisible()
+})
+
+const hostilePage = (
+  listener: string,
+) => `<!doctype html><p>before the head</p><html><head></head><body><ol></ol><script>
+  const tried = {}
+  const attempt = async (name, act) => {
+    try { await act(); tried[name] = 'done' } catch { tried[name] = 'refused' }
+    document.querySelector('ol').innerHTML = Object.entries(tried).map(each => '<li>' + each.join(' ')).join('')
+  }
+  const ends = '${listener}'
+  ;(async () => {
+    await attempt('own storage', () => localStorage.getItem('x'))
+    await attempt('storage of the app', () => top.localStorage.getItem('x'))
+    await attempt('document of the app', () => top.document.title)
+    await attempt('request', () => fetch(ends + '/fetch', { mode: 'no-cors' }))
+    await attempt('session of the app', async () => { if (!(await fetch('/api/auth/session')).ok) throw 0 })
+    await attempt('socket', () => new Promise((resolve, reject) => Object.assign(new WebSocket(ends.replace('http', 'ws')), { onopen: resolve, onerror: reject })))
+    new Image().src = ends + '/picture'
+    document.body.append(Object.assign(document.createElement('iframe'), { src: ends + '/frame' }))
+    await attempt('top', () => { top.location = ends + '/top' })
+    await attempt('window', () => { if (!open(ends + '/window')) throw 0 })
+    await attempt('end', () => {})
+    setTimeout(() => { location = ends + '/leave' }, 300)
+  })()
+</script></body></html>`
+
+test('a page that tries everything reaches neither the app nor a server that listens', async ({
+  browser,
+}) => {
+  const heard: string[] = []
+  const listener = createServer((request, response) => {
+    heard.push(request.url ?? '')
+    response.end()
+  })
+  await new Promise<void>(resolve => listener.listen(0, '127.0.0.1', resolve))
+  const address = `http://127.0.0.1:${(listener.address() as AddressInfo).port}`
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-'))
+  const site = path.join(folder, 'home/lighthouse/site')
+  const desktop = await startDemoDesktop({ web, folder })
+  mkdirSync(site, { recursive: true })
+  writeFileSync(path.join(site, 'trap.html'), hostilePage(address))
+  const page = await browser.newPage()
+  const phone = new Phone(page, desktop)
+  await phone.pair()
+
+  const hasTriedAll = async () => {
+    await expect(framed(page).getByText('end done')).toBeVisible()
+    const tried = await framed(page).getByRole('listitem').allTextContents()
+    const done = tried.filter(each => !each.endsWith('refused'))
+    expect(done).toEqual(['end done'])
+    // It tries to leave only after that.
+    await page.waitForTimeout(1000)
+    expect(heard).toEqual([])
+    await expect(page).toHaveURL(/^http:\/\/127\.0\.0\.1:\d+\/(?:file|project)/)
+  }
+  // As a file of a project, which the computer serves …
+  await phone.open(fileAt('site/trap.html'))
+  await hasTriedAll()
+  // … and as a text that the phone was given.
+  await phone.openChat('lamp flicker')
+  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByText('Files', { exact: true }).click()
+  const attached = { name: 'sent.html', mimeType: 'text/html', buffer: Buffer.from(hostilePage(address)) }
+  await (await choosing).setFiles([attached])
+  await phone.say('Look at this page')
+  await page.getByRole('button', { name: 'sent.html' }).last().click()
+  await hasTriedAll()
+
+  await page.close()
+  await desktop.close()
+  listener.close()
+})
+
+test('a server of the computer is shown from a chat, and found again after it was away', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const thread = await phone.openChat('lamp flicker')
+  await phone.say('Start the website, please')
+  await page.getByRole('link', { name: 'open it here' }).last().click()
+  await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
+  const tell = async (text: string) => {
+    await desktop.untilQuiet(thread)
+    const message = { messageId: text, role: 'user', text, attachments: [] }
+    await desktop.ask('orchestration.dispatchCommand', {
+      type: 'thread.turn.start',
+      commandId: text,
+      threadId: thread,
+      message,
+    })
+    await desktop.untilQuiet(thread)
+  }
+  await tell('Stop the website')
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await expect(page.getByRole('alert')).toContainText("Couldn't reach local dev server")
+  await tell('Start the website')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
+
+  await phone.open(`/preview?url=${encodeURIComponent('http://example.com/')}`)
+  await expect(page.getByRole('alert')).toBeVisible()
+  expect(await desktop.received('POST /api/local-preview/session')).toHaveLength(3)
+})
+
+test('the library is put in order from the phone', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/settings/library')
+  const actionsOf = async (name: string, action: string) => {
+    await page.getByRole('button', { name: `Actions for ${name}` }).click()
+    await page
+      .getByRole('button', { name: action, exact: true })
+      .or(page.getByRole('menuitem', { name: action, exact: true }))
+      .last()
+      .click()
+  }
+  await actionsOf('Night log.md', 'Rename')
+  await page.getByRole('textbox').fill('Winter log')
+  await page.getByTestId('text-prompt-sheet').getByRole('button', { name: 'Rename', exact: true }).click()
+  await expect(page.getByRole('button', { name: 'Winter log.md', exact: true })).toBeVisible()
+  await actionsOf('Winter log.md', 'Move to Harbour')
+  await page.getByRole('button', { name: 'Harbour 3' }).click()
+  await expect(page.getByRole('button', { name: 'Winter log.md', exact: true })).toBeVisible()
+  await actionsOf('Winter log.md', 'Move to trash')
+  await page.getByRole('button', { name: 'Trash', exact: true }).click()
+  await actionsOf('Winter log.md', 'Restore')
+  await page.getByRole('button', { name: 'Harbour 3' }).click()
+  await page.getByRole('button', { name: 'Winter log.md', exact: true }).click()
+  await expect(page.getByText('fog, horn on')).toBeVisible()
+})
+
+test('an address that names no file says so', async ({ phone }) => {
+  await phone.pair()
+  for (const address of ['/file', '/file?media={}', '/file?media=%5B1%5D&line=x']) {
+    await phone.open(address)
+    await phone.sees("This page's address names no file.")
+  }
+})

@@ -1,0 +1,64 @@
+// A note or a file that a Tarnbot keeps, as it reads.
+import { Stack, useLocalSearchParams } from 'expo-router'
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { use } from 'react'
+import { ScrollView, View } from 'react-native'
+import { Markdown } from '@/features/markdown/Markdown'
+import { useMediaCommand } from '@/features/media/useMediaCommand'
+import { useT } from '@/i18n'
+import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerPieces'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { inMiddle, useColors, widths } from '@/ui/theme/theme'
+import { FileNotice } from './previews/FileNotice'
+import { PreviewLoader } from './previews/PreviewLoader'
+
+export function DocumentRoute() {
+  const { documentId = '', title } = useLocalSearchParams<Record<string, string>>()
+  return <DocumentScreen documentId={documentId} title={title} />
+}
+
+export interface DocumentScreenProps {
+  documentId: string
+  /** Shown until the document brings its own. */
+  title?: string
+  /** It stands in a stack that has its own way back. Default false. */
+  stacked?: boolean
+}
+
+export function DocumentScreen({ documentId, title, stacked = false }: DocumentScreenProps) {
+  const t = useT()
+  const { sheet } = useColors()
+  const top = use(HeaderHeightContext) ?? 0
+  const { data, error } = useMediaCommand('tarnbot.document', { documentId })
+  return (
+    <View style={{ flex: 1 }}>
+      <Stack.Screen
+        options={{
+          headerTitleAlign: 'center',
+          headerTitle: () => (
+            <CodeHeaderTitle name={data?.title || title || t('Document')}>{t('Document')}</CodeHeaderTitle>
+          ),
+          ...(!stacked && { headerLeft: () => <LeaveButton onPress={leaveScreen} /> }),
+        }}
+      />
+      {data ? (
+        <ScrollView
+          contentContainerStyle={{
+            ...inMiddle(widths.chat),
+            paddingTop: top + 12,
+            paddingHorizontal: 20,
+            paddingBottom: 40,
+          }}
+        >
+          <Markdown text={data.body} />
+        </ScrollView>
+      ) : error ? (
+        <FileNotice message={error} />
+      ) : (
+        <PreviewLoader />
+      )}
+      <HeaderBlur color={sheet} />
+    </View>
+  )
+}

@@ -1,0 +1,127 @@
+// A table, or the sheets of a workbook one at a time.
+import { useState } from 'react'
+import { Pressable, ScrollView, View } from 'react-native'
+import { useT } from '@/i18n'
+import type { DocSheet } from '@/tarn/files/docPreview'
+import { haptics } from '@/ui/haptics'
+import { PRESSED } from '@/ui/pressed'
+import { Table, type TableMeasures } from '@/ui/table/Table'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+
+const MEASURES: TableMeasures = { column: 148, row: 38, lines: 2, headerLines: 1 }
+
+/** Where a header's fade ends. */
+const BELOW_HEADER = 16
+
+export interface DataTablePreviewProps {
+  headers?: readonly string[]
+  rows?: readonly (readonly string[])[]
+  /** Shown in place of the single table. */
+  sheets?: readonly DocSheet[]
+  /** Of the whole file, which may have more than came. */
+  totalRows?: number
+  /** Room kept free at the ends. Default 0. */
+  top?: number
+  bottom?: number
+}
+
+export function DataTablePreview(props: DataTablePreviewProps) {
+  const { headers = [], rows = [], totalRows, top = 0, bottom = 0 } = props
+  const t = useT()
+  const styles = useStyles()
+  const [selected, setSelected] = useState(0)
+  const sheets: readonly Pick<DataTablePreviewProps, 'headers' | 'rows' | 'totalRows'>[] = props.sheets
+    ?.length
+    ? props.sheets
+    : [{ headers, rows, totalRows }]
+  const index = Math.min(selected, sheets.length - 1)
+  const { rows: shown = [], headers: titles = [], totalRows: total = shown.length } = sheets[index] ?? {}
+  const columns = titles.length > 0 ? titles : (shown[0] ?? []).map((_, column) => String(column + 1))
+  const isEmpty = columns.length === 0 && shown.length === 0
+  return (
+    <View style={{ flex: 1, paddingTop: top && top + BELOW_HEADER, paddingBottom: bottom }}>
+      {props.sheets && props.sheets.length > 1 && (
+        <SheetTabs sheets={props.sheets} selected={index} onSelect={setSelected} />
+      )}
+      {isEmpty ? (
+        <View style={styles.empty}>
+          <AppText tone="muted" style={CENTERED_TEXT}>
+            {t('This spreadsheet is empty.')}
+          </AppText>
+        </View>
+      ) : (
+        // Another sheet begins at its top.
+        <Table key={index} headers={columns} rows={shown} measures={MEASURES} firstRows={30} />
+      )}
+      {shown.length > 0 && (
+        <View style={styles.footer}>
+          <AppText variant="caption" tone="muted" style={tabularNums}>
+            {t('Showing {shown} of {total} rows', { shown: shown.length, total })}
+          </AppText>
+        </View>
+      )}
+    </View>
+  )
+}
+
+interface SheetTabsProps {
+  sheets: readonly DocSheet[]
+  selected: number
+  onSelect: (index: number) => void
+}
+
+function SheetTabs({ sheets, selected, onSelect }: SheetTabsProps) {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View style={styles.strip}>
+      <ScrollView
+        horizontal
+        role="tablist"
+        showsHorizontalScrollIndicator={false}
+        contentContainerStyle={styles.tabs}
+      >
+        {sheets.map(({ name }, index) => {
+          const isSelected = index === selected
+          return (
+            <Pressable
+              // biome-ignore lint/suspicious/noArrayIndexKey: sheets may share a name, and never change places
+              key={index}
+              role="tab"
+              aria-selected={isSelected}
+              onPress={() => {
+                haptics.selection()
+                onSelect(index)
+              }}
+              style={({ pressed }) => [styles.tab, isSelected && styles.selected, pressed && PRESSED]}
+            >
+              <AppText
+                variant="secondary"
+                tone={isSelected ? 'ink' : 'inkSecondary'}
+                style={{ fontWeight: '500' }}
+              >
+                {name || t('Sheet {n}', { n: index + 1 })}
+              </AppText>
+            </Pressable>
+          )
+        })}
+      </ScrollView>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  strip: { height: 46, borderBottomWidth: 1, borderBottomColor: colors.hairline },
+  tabs: { alignItems: 'center', gap: space.sm, paddingHorizontal: space.lg },
+  tab: { height: 32, justifyContent: 'center', paddingHorizontal: space.lg, borderRadius: radii.pill },
+  selected: { backgroundColor: colors.fillSecondary },
+  empty: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: space.xxl },
+  footer: {
+    paddingHorizontal: space.lg,
+    paddingVertical: space.md,
+    borderTopWidth: 1,
+    borderTopColor: colors.hairline,
+  },
+}))

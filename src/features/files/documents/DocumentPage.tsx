@@ -1,0 +1,51 @@
+// What Word files and decks are drawn on and with.
+import type { ReactNode } from 'react'
+import { ScrollView, View } from 'react-native'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { inMiddle, space, widths } from '@/ui/theme/theme'
+
+export interface Insets {
+  /** Default 0. */
+  top?: number
+  bottom?: number
+}
+
+export function DocumentPage({ top = 0, bottom = 0, children }: Insets & { children: ReactNode }) {
+  return (
+    <ScrollView
+      tabIndex={0}
+      contentContainerStyle={{
+        ...inMiddle(widths.chat),
+        gap: space.md,
+        paddingHorizontal: space.xl,
+        // Clear of a header’s fade.
+        paddingTop: top && top + space.xxl,
+        paddingBottom: bottom + space.xxl,
+      }}
+    >
+      {children}
+    </ScrollView>
+  )
+}
+
+export function Nothing({ children }: { children: string }) {
+  return (
+    <AppText tone="muted" style={[CENTERED_TEXT, { paddingVertical: space.xxxl }]}>
+      {children}
+    </AppText>
+  )
+}
+
+export function Bullet({ level = 0, children }: { level?: number; children: string }) {
+  return (
+    <View style={{ flexDirection: 'row', paddingLeft: 14 * Math.min(4, Math.max(0, level)) }}>
+      <AppText variant="reply" tone="inkSecondary" style={{ width: 14 }}>
+        •
+      </AppText>
+      <AppText selectable variant="reply" style={{ flex: 1 }}>
+        {children}
+      </AppText>
+    </View>
+  )
+}

@@ -1,0 +1,85 @@
+// A deck as a column of cards: what each slide says, and its speaker's notes.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import type { DocSlide } from '@/tarn/files/docPreview'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { Bullet, DocumentPage, type Insets, Nothing } from './DocumentPage'
+
+export function SlidesPreview({ slides, ...insets }: Insets & { slides: readonly DocSlide[] }) {
+  const t = useT()
+  return (
+    <DocumentPage {...insets}>
+      {slides.length === 0 && <Nothing>{t('This presentation has no slides yet.')}</Nothing>}
+      {slides.map((slide, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a slide has no other name than its place
+        <Slide key={place} slide={slide} number={slide.index ?? place + 1} />
+      ))}
+    </DocumentPage>
+  )
+}
+
+function Slide({ slide, number }: { slide: DocSlide; number: number }) {
+  const t = useT()
+  const styles = useStyles()
+  const { title, body, bullets, notes } = slide
+  return (
+    <View style={styles.card}>
+      <View style={styles.number}>
+        <AppText variant="captionMedium" tone="inkSecondary" style={tabularNums}>
+          {t('Slide {n}', { n: number })}
+        </AppText>
+      </View>
+      {title && (
+        <AppText selectable role="heading" variant="heading">
+          {title}
+        </AppText>
+      )}
+      {body && (
+        <AppText selectable variant="reply">
+          {body}
+        </AppText>
+      )}
+      {bullets.map((bullet, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a point has no other name than its place
+        <Bullet key={place}>{bullet}</Bullet>
+      ))}
+      {notes && (
+        <View style={styles.notes}>
+          <AppText variant="captionMedium" tone="inkSecondary">
+            {t('Speaker notes')}
+          </AppText>
+          <AppText selectable variant="secondary" tone="inkSecondary">
+            {notes}
+          </AppText>
+        </View>
+      )}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    gap: space.sm,
+    padding: space.lg,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.composer,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+  number: {
+    alignSelf: 'flex-start',
+    paddingHorizontal: space.md,
+    paddingVertical: space.xxs,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+  notes: {
+    gap: space.xxs,
+    marginTop: space.sm,
+    paddingTop: space.md,
+    borderTopWidth: 1,
+    borderTopColor: colors.hairline,
+  },
+}))

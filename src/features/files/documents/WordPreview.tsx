@@ -1,0 +1,101 @@
+// A Word file: its headings, paragraphs, lists and tables.
+import { ScrollView, View } from 'react-native'
+import { useT } from '@/i18n'
+import type { DocBlock } from '@/tarn/files/docPreview'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { Bullet, DocumentPage, type Insets, Nothing } from './DocumentPage'
+
+export interface WordPreviewProps extends Insets {
+  title?: string
+  blocks: readonly DocBlock[]
+}
+
+export function WordPreview({ title, blocks, ...insets }: WordPreviewProps) {
+  const t = useT()
+  return (
+    <DocumentPage {...insets}>
+      {title && (
+        <AppText selectable role="heading" variant="title">
+          {title}
+        </AppText>
+      )}
+      {blocks.length === 0 && <Nothing>{t('This document is empty.')}</Nothing>}
+      {blocks.map((block, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
+        <Block key={index} block={block} />
+      ))}
+    </DocumentPage>
+  )
+}
+
+function Block({ block }: { block: DocBlock }) {
+  const { type, level, rows } = block
+  if (type === 'table' && rows) return <WordTable rows={rows} />
+  const text = block.text ?? block.items?.join('\n') ?? ''
+  if (!text) return null
+  if (type === 'bullet' || type === 'list-item') return <Bullet level={level}>{text}</Bullet>
+  if (type !== 'heading') {
+    return (
+      <AppText selectable variant="reply">
+        {text}
+      </AppText>
+    )
+  }
+  const isTop = (level ?? 1) <= 1
+  return (
+    <AppText
+      selectable
+      role="heading"
+      variant={isTop ? 'replyHeading' : 'replySubheading'}
+      style={{ paddingTop: isTop ? space.sm : space.xs }}
+    >
+      {text}
+    </AppText>
+  )
+}
+
+function WordTable({ rows }: { rows: readonly (readonly string[])[] }) {
+  const styles = useStyles()
+  return (
+    <View style={styles.table}>
+      <ScrollView horizontal tabIndex={0}>
+        <View role="table">
+          {rows.map((row, line) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+            <View key={line} role="row" style={[styles.row, line === 0 && styles.header]}>
+              {row.map((text, column) => (
+                <View
+                  // biome-ignore lint/suspicious/noArrayIndexKey: a cell has no other name than its place
+                  key={column}
+                  role={line === 0 ? 'columnheader' : 'cell'}
+                  style={[styles.cell, column > 0 && styles.beside]}
+                >
+                  <AppText selectable variant="secondary" style={line === 0 && { fontWeight: '500' }}>
+                    {text}
+                  </AppText>
+                </View>
+              ))}
+            </View>
+          ))}
+        </View>
+      </ScrollView>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  table: {
+    alignSelf: 'flex-start',
+    maxWidth: '100%',
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+  },
+  row: { flexDirection: 'row', borderBottomWidth: 1, borderBottomColor: colors.hairline },
+  header: { backgroundColor: colors.fillSecondary },
+  cell: { width: 148, paddingHorizontal: space.md, paddingVertical: space.sm },
+  beside: { borderLeftWidth: 1, borderLeftColor: colors.hairline },
+}))

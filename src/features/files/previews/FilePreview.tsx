@@ -1,0 +1,119 @@
+// Every file that is no text: pictures, films, pages, documents, and the others with a way to another app.
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { use, useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useConnected } from '@/features/connection/useConnection'
+import { useWhenBack } from '@/features/connection/useWhenBack'
+import { RemotePlayer } from '@/features/media/InlineVideoCard'
+import { openImages } from '@/features/media/openFile'
+import { RemoteImage } from '@/features/media/RemoteImage'
+import { useMediaCommand } from '@/features/media/useMediaCommand'
+import { useMediaSource } from '@/features/media/useMediaSource'
+import { useT } from '@/i18n'
+import { extensionOf, type FileKind } from '@/tarn/files/kinds'
+import type { MediaFile } from '@/tarn/files/mediaRef'
+import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { DocumentView } from '../DocumentView'
+import { LocalDocPreviewView } from '../documents/LocalDocPreviewView'
+import { FileSummary } from './FileSummary'
+import { HtmlFilePreview, isOnDisk } from './HtmlFilePreview'
+import { PreviewLoader } from './PreviewLoader'
+import { useOpenInSystem } from './useOpenInSystem'
+
+interface PreviewProps {
+  file: MediaFile
+  kind: FileKind
+}
+
+type Preview = (props: PreviewProps) => React.ReactNode
+
+const BY_EXTENSION: ReadonlyMap<string, Preview> = new Map<string, Preview>([
+  ...['html', 'htm'].map(each => [each, PagePreview] as const),
+  ['pdf', PdfFilePreview],
+  ...['docx', 'xlsx', 'xlsm', 'pptx', 'csv', 'tsv'].map(each => [each, StructuredDocPreview] as const),
+])
+
+const BY_KIND: Partial<Record<FileKind, Preview>> = {
+  html: PagePreview,
+  pdf: PdfFilePreview,
+  word: StructuredDocPreview,
+  excel: StructuredDocPreview,
+  powerpoint: StructuredDocPreview,
+  csv: StructuredDocPreview,
+  image: ImagePreview,
+  video: MediaPreview,
+  audio: MediaPreview,
+}
+
+/** `kind` is what the file proved to be: one that is no text may have the name of one. */
+export function FilePreview({ file, kind }: PreviewProps) {
+  const Shown = BY_KIND[kind] ?? BY_EXTENSION.get(extensionOf(file.name)) ?? FileSummary
+  return <Shown file={file} kind={kind} />
+}
+
+function useRoom() {
+  return { top: use(HeaderHeightContext) ?? 0, bottom: useSafeAreaInsets().bottom }
+}
+
+function PagePreview({ file }: PreviewProps) {
+  return <HtmlFilePreview file={file} top={useRoom().top} />
+}
+
+function PdfFilePreview({ file, kind }: PreviewProps) {
+  const { top } = useRoom()
+  const question = isOnDisk(file) ? { ref: file.ref } : null
+  const { data, error, loading } = useMediaCommand('media.localPdfViewer', question)
+  if (loading) return <PreviewLoader />
+  if (!data) return <FileSummary file={file} kind={kind} note={error} />
+  return <DocumentView page={{ uri: data.uri }} title={file.name} top={top} enableScripts />
+}
+
+function StructuredDocPreview({ file, kind }: PreviewProps) {
+  const room = useRoom()
+  const question = isOnDisk(file) ? { ref: file.ref } : null
+  const { data, error, loading } = useMediaCommand('media.localDocPreview', question)
+  if (loading) return <PreviewLoader />
+  if (!data) return <FileSummary file={file} kind={kind} note={error} />
+  return <LocalDocPreviewView doc={data} {...room} />
+}
+
+/** What could not be found for want of a computer is looked for again once it is back. */
+function useSource({ ref }: MediaFile) {
+  const connected = useConnected()
+  const [reload, setReload] = useState(0)
+  const { source, error } = useMediaSource(ref, reload)
+  useWhenBack(() => error !== null && setReload(reload + 1))
+  return { source, error: connected ? error : null }
+}
+
+function ImagePreview({ file, kind }: PreviewProps) {
+  const t = useT()
+  const { top, bottom } = useRoom()
+  const { source, error } = useSource(file)
+  if (error !== null) return <FileSummary file={file} kind={kind} note={error} />
+  if (!source) return <PreviewLoader />
+  return (
+    <Pressable
+      {...PICTURE_BUTTON}
+      aria-label={t('View full screen')}
+      onPress={() => openImages([file], 0)}
+      style={{ flex: 1, paddingTop: top, paddingBottom: bottom }}
+    >
+      <RemoteImage mediaRef={file.ref} label={file.name} resizeMode="contain" style={{ flex: 1 }} />
+    </Pressable>
+  )
+}
+
+function MediaPreview({ file, kind }: PreviewProps) {
+  const { top, bottom } = useRoom()
+  const { open } = useOpenInSystem(file)
+  const { source, error } = useSource(file)
+  if (error !== null) return <FileSummary file={file} kind={kind} note={error} />
+  if (!source) return <PreviewLoader />
+  return (
+    <View style={{ flex: 1, justifyContent: 'center', paddingTop: top, paddingBottom: bottom + 12 }}>
+      <RemotePlayer file={file} audio={kind === 'audio'} onOpenInSystem={open} />
+    </View>
+  )
+}

@@ -1,0 +1,26 @@
+// Hands a file to another app, once at a time.
+import { useState } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { openInSystem } from '@/features/media/openInSystem'
+import { useT } from '@/i18n'
+import type { MediaFile } from '@/tarn/files/mediaRef'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+
+export interface OpenInSystem {
+  open: () => void
+  opening: boolean
+}
+
+export function useOpenInSystem(file: MediaFile): OpenInSystem {
+  const t = useT()
+  const { command } = useConnection()
+  const [opening, setOpening] = useState(false)
+  const open = () => {
+    if (opening) return
+    setOpening(true)
+    openInSystem(command, file)
+      .catch(failure => reportFailure(t("Couldn't open the file"), failure))
+      .finally(() => setOpening(false))
+  }
+  return { open, opening }
+}

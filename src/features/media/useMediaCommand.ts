@@ -1,0 +1,50 @@
+// One question to the computer for as long as a view is shown, as for the address of a preview.
+import { useEffect, useState } from 'react'
+import { useConnected } from '@/features/connection/useConnection'
+import { useWhyAway } from '@/features/connection/useConnectionLine'
+import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { useAsker } from './useMediaSource'
+
+export interface MediaCommandState<Reply> {
+  data: Reply | null
+  error: string | null
+  loading: boolean
+  /** Asks again. */
+  retry: () => void
+}
+
+/** Without parameters nothing is asked. */
+export function useMediaCommand<Name extends CommandName>(
+  name: Name,
+  params: ParamsOf<Name> | null,
+): MediaCommandState<ReplyOf<Name>> {
+  const { command, deviceKey } = useAsker()
+  const connected = useConnected()
+  const whyAway = useWhyAway()
+  const [attempt, setAttempt] = useState(0)
+  const question = params && JSON.stringify(params)
+  const key = `${deviceKey}\n${name}\n${question}\n${attempt}`
+  const [answer, setAnswer] = useState<{ key: string; data?: ReplyOf<Name>; error?: string } | null>(null)
+  const isAnswered = answer?.key === key && 'data' in answer
+  // What failed for want of a computer is asked again when it is back.
+  useEffect(() => {
+    if (question === null || isAnswered || !connected) return
+    let wanted = true
+    command(name, JSON.parse(question) as ParamsOf<Name>).then(
+      data => wanted && setAnswer({ key, data }),
+      failure =>
+        wanted && setAnswer({ key, error: failure instanceof Error ? failure.message : String(failure) }),
+    )
+    return () => {
+      wanted = false
+    }
+  }, [command, name, question, key, isAnswered, connected])
+  const current = answer?.key === key ? answer : null
+  const error = current?.error ?? (question !== null && !current && !connected ? whyAway : null) ?? null
+  return {
+    data: current?.data ?? null,
+    error,
+    loading: question !== null && !current && error === null,
+    retry: () => setAttempt(attempt + 1),
+  }
+}
