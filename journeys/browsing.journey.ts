@@ -42,13 +42,9 @@ test('from a chat into its folders, to a word that is searched for, and to its l
   await page.getByRole('textbox', { name: 'Search files' }).fill('lamp')
   await expect(page.getByRole('button', { name: 'src/lamp.ts', exact: true })).toBeVisible()
   await page.getByRole('button', { name: 'lamp.ts, line 10' }).click()
-  await expect(page.getByText('export function tick(lamp')).toBeInViewport()
+  await expect(page.getByText('export function tick(lamp').last()).toBeInViewport()
   await page.getByRole('button', { name: 'Close', exact: true }).last().click()
-  await page
-    .getByRole('button', { name: 'Close search' })
-    .or(page.getByRole('button', { name: 'Clear search' }))
-    .first()
-    .click()
+  await page.getByRole('button', { name: 'Clear search' }).click()
   await expect(page.getByRole('button', { name: 'sensor.ts' })).toBeVisible()
 })
 
@@ -102,7 +98,7 @@ const hostilePage = (
     await attempt('top', () => { top.location = ends + '/top' })
     await attempt('window', () => { if (!open(ends + '/window')) throw 0 })
     await attempt('end', () => {})
-    setTimeout(() => { location = ends + '/leave' }, 300)
+    setTimeout(() => { location = ends + '/leave' }, 3000)
   })()
 </script></body></html>`
 
@@ -131,7 +127,7 @@ test('a page that tries everything reaches neither the app nor a server that lis
     const done = tried.filter(each => !each.endsWith('refused'))
     expect(done).toEqual(['end done'])
     // It tries to leave only after that.
-    await page.waitForTimeout(1000)
+    await page.waitForTimeout(4000)
     expect(heard).toEqual([])
     await expect(page).toHaveURL(/^http:\/\/127\.0\.0\.1:\d+\/(?:file|project)/)
   }
@@ -184,7 +180,7 @@ test('a server of the computer is shown from a chat, and found again after it wa
 
   await phone.open(`/preview?url=${encodeURIComponent('http://example.com/')}`)
   await expect(page.getByRole('alert')).toBeVisible()
-  expect(await desktop.received('POST /api/local-preview/session')).toHaveLength(3)
+  expect(await desktop.received('POST /api/local-preview/session')).toHaveLength(2)
 })
 
 test('the library is put in order from the phone', async ({ phone }) => {

@@ -96,9 +96,8 @@ const viewer = (file: string) => `<!doctype html>
       const say = text => { document.body.append(Object.assign(document.createElement('p'), { textContent: text })) }
       try {
         const pdf = await import(library + 'build/pdf.min.mjs')
-        // A page without an origin can't start a worker of another one, but one of its own that loads it.
-        const worker = new Blob(['import ' + JSON.stringify(library + 'build/pdf.worker.min.mjs')], { type: 'text/javascript' })
-        pdf.GlobalWorkerOptions.workerPort = new Worker(URL.createObjectURL(worker), { type: 'module' })
+        // A page without an origin has no worker of its own.
+        globalThis.pdfjsWorker = await import(library + 'build/pdf.worker.min.mjs')
         const file = await pdf.getDocument({
           url: new URL('${file}', location.href).href,
           cMapUrl: library + 'cmaps/', standardFontDataUrl: library + 'standard_fonts/',
