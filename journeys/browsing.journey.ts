@@ -122,10 +122,15 @@ test('a page that tries everything reaches neither the app nor a server that lis
   await phone.pair()
 
   const hasTriedAll = async () => {
-    await expect(framed(page).getByText('end done')).toBeVisible()
-    const tried = await framed(page).getByRole('listitem').allTextContents()
-    const done = tried.filter(each => !each.endsWith('refused'))
-    expect(done).toEqual(['end done'])
+    const tried = async () => {
+      const texts = page
+        .frames()
+        .map(frame => frame.evaluate(() => document.body.textContent).catch(() => ''))
+      return (await Promise.all(texts)).find(text => text.includes('end done'))?.match(/.* (?:done|refused)/g)
+    }
+    await expect
+      .poll(async () => (await tried())?.filter(each => !each.endsWith('refused')))
+      .toEqual(['end done'])
     // It tries to leave only after that.
     await page.waitForTimeout(4000)
     expect(heard).toEqual([])
