@@ -7,7 +7,8 @@ import { WebView } from 'react-native-webview'
 export type WebPage = { html: string } | { uri: string }
 
 export interface WebFrameProps {
-  page: WebPage
+  /** Null while it is only known that there will be one: what can be made ready is. */
+  page: WebPage | null
   /** Names it to screen readers. */
   title: string
   /** Whether the page may run its scripts. Default false. */
@@ -23,6 +24,7 @@ export interface WebFrameProps {
 const BAD_GATEWAY = 502
 
 export function WebFrame({ page, title, scripts = false, style, onLoad, onError }: WebFrameProps) {
+  if (!page) return null
   return (
     <WebView
       source={page}

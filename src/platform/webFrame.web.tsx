@@ -13,7 +13,13 @@ export function WebFrame({ page, title, scripts = false, style, onLoad, onError 
   const frame = useRef<HTMLIFrameElement>(null)
   const [shown, setShown] = useState({ page, round: 0 })
   // Another page begins in a frame of its own; the same one, given again, is not loaded anew.
-  if (!isSame(shown.page, page)) setShown({ page, round: shown.round + 1 })
+  if (!isSame(shown.page, page)) setShown({ page, round: shown.round + (shown.page ? 1 : 0) })
+  const [readyRound, setReadyRound] = useState<number>()
+  useEffect(() => {
+    // Without an origin the frame can't be named, but nothing else than our own page can stand in it yet.
+    if (shown.page && readyRound === shown.round)
+      frame.current?.contentWindow?.postMessage({ ...shown.page, scripts, title }, '*')
+  }, [shown, readyRound, scripts, title])
 
   useEffect(() => {
     const hear = ({ source, data }: MessageEvent) => {
@@ -25,7 +31,7 @@ export function WebFrame({ page, title, scripts = false, style, onLoad, onError 
 
   // A frame tells nobody how its server answered.
   const isWatched = onError !== undefined
-  const uri = 'uri' in page && isWatched ? page.uri : null
+  const uri = page && 'uri' in page && isWatched ? page.uri : null
   const fail = useRef(onError)
   useEffect(() => {
     fail.current = onError
@@ -49,14 +55,14 @@ export function WebFrame({ page, title, scripts = false, style, onLoad, onError 
         src="/frame.html"
         sandbox="allow-scripts allow-forms"
         referrerPolicy="no-referrer"
-        // Without an origin the frame can't be named, but nothing else than our own page can stand in it yet.
-        onLoad={() => frame.current?.contentWindow?.postMessage({ ...shown.page, scripts, title }, '*')}
+        onLoad={() => setReadyRound(shown.round)}
         style={{ flex: 1, width: '100%', border: 0 }}
       />
     </View>
   )
 }
 
-function isSame(a: WebPage, b: WebPage): boolean {
+function isSame(a: WebPage | null, b: WebPage | null): boolean {
+  if (!a || !b) return a === b
   return 'html' in a ? 'html' in b && a.html === b.html : 'uri' in b && a.uri === b.uri
 }

@@ -1,7 +1,7 @@
 // One file of the computer: its text with line numbers, or how it looks.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { use, useMemo, useState } from 'react'
+import { use, useEffect, useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { Markdown } from '@/features/markdown/Markdown'
@@ -9,6 +9,7 @@ import { useT } from '@/i18n'
 import { extensionOf, type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { FileContent } from '@/tarn/methods/textFile'
+import { afterPaint } from '@/ui/activity/afterPaint'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -62,9 +63,9 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const kind = content?.kind === 'file' ? 'file' : namedKind
   const previewed = isText(kind) ? previewedText(kind, path) : undefined
   const isPreviewing = previewed !== undefined && preview
-  const lines = useMemo(() => content?.text.split('\n'), [content?.text])
+  const { lines, isWhole } = useLines(content?.text, line !== undefined)
   const { name, dir } = splitPath(path)
-  const count = lines ? `\u00a0 ${t('{n} lines', { n: lines.length })}` : ''
+  const count = lines && isWhole ? `\u00a0 ${t('{n} lines', { n: lines.length })}` : ''
 
   return (
     <View style={{ flex: 1 }}>
@@ -117,6 +118,18 @@ export function FileScreen({ file, line }: FileScreenProps) {
       <HeaderBlur color={sheet} />
     </View>
   )
+}
+
+/** About two screens full. */
+const FIRST_CHARACTERS = 8000
+
+/** The first lines at once; the rest, which may be tens of thousands, when those are on the display. */
+function useLines(text: string | undefined, needsAll: boolean) {
+  const [whole, setWhole] = useState<string>()
+  const isWhole = needsAll || text === undefined || text.length <= FIRST_CHARACTERS || whole === text
+  useEffect(() => (isWhole ? undefined : afterPaint(() => setWhole(text))), [isWhole, text])
+  const shown = isWhole ? text : text.slice(0, text.lastIndexOf('\n', FIRST_CHARACTERS))
+  return { lines: useMemo(() => shown?.split('\n'), [shown]), isWhole }
 }
 
 function previewedText(kind: FileKind, path: string): PreviewedText | undefined {

@@ -1,6 +1,7 @@
 // The colours of a whole file, which fill in while it can be read already.
 import { useEffect, useState } from 'react'
 import { type CodeRun, HighlightJob, languageFor } from '@/features/code/codeHighlight'
+import { afterPaint } from '@/ui/activity/afterPaint'
 
 /** Between the steps of a long file, so that it can be scrolled meanwhile. */
 const PAUSE_MS = 40
@@ -9,16 +10,20 @@ export function useHighlighted(text: string | undefined, path: string): readonly
   const [colored, setColored] = useState<{ text: string; lines: readonly CodeRun[][] } | null>(null)
   useEffect(() => {
     if (!text) return
-    const job = new HighlightJob(text, languageFor(path))
-    let timer: ReturnType<typeof setTimeout>
+    let job: HighlightJob | undefined
+    let timer: ReturnType<typeof setTimeout> | undefined
     const step = () => {
+      job ??= new HighlightJob(text, languageFor(path))
       const hasMore = job.step()
       setColored({ text, lines: job.lines.slice() })
       if (hasMore) timer = setTimeout(step, PAUSE_MS)
     }
     // The first frame is the text's own.
-    timer = setTimeout(step, 0)
-    return () => clearTimeout(timer)
+    const stop = afterPaint(step)
+    return () => {
+      stop()
+      clearTimeout(timer)
+    }
   }, [text, path])
   return colored && colored.text === text ? colored.lines : []
 }

@@ -37,7 +37,9 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const [commits, setCommits] = useState(false)
   const staged = files.filter(isStaged)
   const others = files.filter(file => !isStaged(file))
-  const step = nextStep(files.length, staged.length, git.answer)
+  // A file that was changed again after it was staged goes into the commit as it was then.
+  const inCommit = files.filter(file => file.staged)
+  const step = nextStep(files.length, inCommit.length, git.answer)
   const reload = () => {
     changes.reload()
     git.reload()
@@ -97,7 +99,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
         onClose={() => setCommits(false)}
         draftScope={`${folder.projectId}:${folder.worktreePath ?? ''}`}
         git={git}
-        staged={staged}
+        staged={inCommit}
         changed={files.length}
         onChanged={reload}
       />

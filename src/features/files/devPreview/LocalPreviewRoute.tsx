@@ -64,17 +64,18 @@ export function LocalPreviewRoute() {
       >
         {failed ? (
           <Unreached origin={origin} onRetry={tryAgain} />
-        ) : session ? (
-          <WebFrame
-            // Another round begins with a view of its own.
-            key={`${session.token}:${reloads}`}
-            page={{ uri: session.url }}
-            title={title || origin}
-            scripts
-            onError={() => setBroken(true)}
-          />
         ) : (
-          loading && <Opening />
+          <>
+            <WebFrame
+              // Another round begins with a view of its own.
+              key={reloads}
+              page={session && { uri: session.url }}
+              title={title || origin}
+              scripts
+              onError={() => setBroken(true)}
+            />
+            {!session && <Opening />}
+          </>
         )}
       </Stage>
     </>
@@ -121,7 +122,7 @@ function Opening() {
   const t = useT()
   const styles = useStyles()
   return (
-    <View style={styles.middle}>
+    <View style={[styles.middle, styles.over]}>
       <ActivityIndicator color={useColors().muted} />
       <AppText tone="muted">{t('Opening local preview…')}</AppText>
     </View>
@@ -175,6 +176,7 @@ const useStyles = themedStyles(colors => ({
   },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2 },
   middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: space.lg, padding: space.xxl },
+  over: { position: 'absolute', inset: 0, backgroundColor: colors.paper },
   card: {
     width: '100%',
     maxWidth: 380,
