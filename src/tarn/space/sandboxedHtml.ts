@@ -86,7 +86,7 @@ function afterTag(html: string, at: number, name: 'html' | 'head'): number | nul
   return tag.test(html) ? tag.lastIndex : null
 }
 
-const ATTRIBUTES = String.raw`(?:\s+[^\s"'<>/=]+(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>\x60]+))?)*\s*>`
+const ATTRIBUTES = String.raw`(?:\s+[^\s"'<>/=]+(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>\x60]+))?){0,200}\s*>`
 const TAGS = { html: new RegExp(`<html${ATTRIBUTES}`, 'iy'), head: new RegExp(`<head${ATTRIBUTES}`, 'iy') }
 
 /** Without any policy, address or redirection of the page's own. */
