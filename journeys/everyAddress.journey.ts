@@ -4,7 +4,11 @@ import path from 'node:path'
 import { expect, onPhones } from './everywhere'
 
 const routes = path.resolve(import.meta.dirname, '../src/routes')
-const SAMPLES: Record<string, string> = { projectId: 'project-lighthouse', sessionId: 'thread-welcome' }
+const SAMPLES: Record<string, string> = {
+  projectId: 'project-lighthouse',
+  sessionId: 'thread-welcome',
+  automationId: 'task-papers',
+}
 
 const addresses = readdirSync(routes, { recursive: true, encoding: 'utf8' })
   .filter(file => file.endsWith('.tsx') && !/(^|\/)[_+]/.test(file))
@@ -21,7 +25,7 @@ for (let first = 0; first < addresses.length; first += AT_ONCE) {
     const complaints: string[] = []
     for (const address of some) {
       const before = phone.complaints.length
-      phone.open(address)
+      await phone.open(address)
       await phone.app.rest()
       complaints.push(...phone.complaints.slice(before).map(complaint => `${address}: ${complaint}`))
     }

@@ -11,6 +11,7 @@ export type AnyPhone = Pick<
   | 'start'
   | 'pair'
   | 'pasteLink'
+  | 'open'
   | 'openChat'
   | 'openDrawer'
   | 'write'

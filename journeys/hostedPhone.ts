@@ -43,14 +43,14 @@ export class HostedPhone {
     await this.tap('Connect')
   }
 
-  open(address: string): void {
+  async open(address: string): Promise<void> {
     this.app.open(address)
   }
 
   async openChat(title: string): Promise<string> {
     const thread = (await this.desktop.threads()).find(each => each.title.includes(title))
     if (!thread) throw new Error(`The desktop has no chat about ${title}`)
-    this.open(`/project/${thread.projectId}/session/${thread.id}`)
+    await this.open(`/project/${thread.projectId}/session/${thread.id}`)
     await this.sees(thread.title)
     return thread.id
   }

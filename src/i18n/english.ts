@@ -22,6 +22,13 @@ export const en: ReadonlyMap<string, string> = new Map([
   ['{n} attachments', '{n} attachment|{n} attachments'],
   ['Sending once {n} uploads finish…', 'Sending once the upload finishes…|Sending once {n} uploads finish…'],
   ['{n} runs finished', '{n} run finished|{n} runs finished'],
+  [
+    'Found {count} external CLI scheduled tasks',
+    'Found {count} external CLI scheduled task|Found {count} external CLI scheduled tasks',
+  ],
+  ['Imported {count} scheduled tasks', 'Imported {count} scheduled task|Imported {count} scheduled tasks'],
+  ['Ran {runs} times', 'Ran {runs} time|Ran {runs} times'],
+  ['{count} consecutive failures', '{count} consecutive failure|{count} consecutive failures'],
   ['Done in {elapsed} · {n} steps', 'Done in {elapsed} · {n} step|Done in {elapsed} · {n} steps'],
   ['Done · {n} steps', 'Done · {n} step|Done · {n} steps'],
   ['running {n} commands', 'running a command|running {n} commands'],

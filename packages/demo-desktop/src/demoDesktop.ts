@@ -61,6 +61,8 @@ export interface DemoDesktop {
   untilQuiet(threadId: string): Promise<void>
   /** Adds a chat with a history of so many turns; resolves to its thread id. */
   addHistory(turns: number): Promise<string>
+  /** Has so many scheduled tasks, with so many runs altogether, in place of its own. */
+  haveTasks(tasks: number, runs: number): Promise<void>
   /** How often a user message with exactly this text stands in any thread. */
   countMessages(text: string): Promise<number>
   thread(id: string): Promise<Thread | null>

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { Agents } from './agent/agents.ts'
 import { attachmentsArea, openAttachments } from './areas/attachments.ts'
-import { automationsArea } from './areas/automations.ts'
+import { automationsArea, type KeptAutomations, openAutomations } from './areas/automations.ts'
 import { conversationsArea } from './areas/conversations.ts'
 import { devServersArea } from './areas/devServers.ts'
 import { filesArea } from './areas/files.ts'
@@ -55,6 +55,7 @@ export interface Desktop {
   pairing: Pairing
   workspace: Workspace
   agents: Agents
+  automations: KeptAutomations
   service: Service
   dropEveryLink(): void
   close(): Promise<void>
@@ -73,6 +74,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const openFiles = new OpenFiles(workspace)
   const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed))
   const attachments = openAttachments(memory)
+  const automations = openAutomations(memory, clock)
   const settings = openSettings(memory)
   const providers = providersArea(settings, clock)
   const instanceId = randomUUID()
@@ -101,7 +103,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       gitArea(git, workspace, repositoryIn),
       guestShareArea(memory, workspace, agents, clock),
       automationsArea({
-        memory,
+        state: automations,
         workspace,
         agents,
         clock,
@@ -128,6 +130,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
     pairing,
     workspace,
     agents,
+    automations,
     service,
     dropEveryLink: door.dropEverySocket,
     async close() {

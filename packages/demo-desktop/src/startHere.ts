@@ -6,6 +6,7 @@ import path from 'node:path'
 import { HandClock, systemClock } from './clock.ts'
 import type { DemoDesktop, DemoDesktopOptions, PairingForm } from './demoDesktop.ts'
 import { openDesktop } from './desktop.ts'
+import { manyAutomations } from './samples/automations.ts'
 import { longHistory } from './samples/longHistory.ts'
 import { Receipts } from './service/receipts.ts'
 import { Trouble } from './service/trouble.ts'
@@ -113,6 +114,12 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
       })
       desktop.workspace.addThread(thread)
       return thread.id
+    },
+    async haveTasks(tasks, runs) {
+      const { automations } = desktop
+      for (const { id } of automations.now.definitions)
+        automations.record({ type: 'definition-deleted', automationId: id })
+      for (const event of manyAutomations(clock.now(), tasks, runs)) automations.record(event)
     },
     async countMessages(text) {
       const messages = desktop.workspace.allThreads().flatMap(thread => thread.messages)

@@ -1,5 +1,13 @@
-// How many runs of scheduled tasks ended without the user having looked. Provisional: the phone does not follow
-// the computer's tasks yet.
+// How many runs of scheduled tasks ended without the user having looked.
+import { useFollowed } from '@/features/connection/useFollowed'
+import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
+import { unreadRunCount } from '@/tarn/live/tasks'
+import { oncePer } from '@/tarn/once'
+
+const countOf = oncePer(unreadRunCount)
+
+/** The home shows it, whose first frame must not wait for a computer's whole past. */
 export function useUnseenRuns(): number {
-  return 0
+  const painted = usePostFirstPaint()
+  return useFollowed(painted ? 'tasks' : null, state => (state ? countOf(state) : 0))
 }

@@ -15,6 +15,7 @@ import { QuestionsSection } from './QuestionsSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
 import { TaskFormSection } from './TaskFormSection'
+import { TasksSection } from './TasksSection'
 import { TranscriptSection } from './TranscriptSection'
 import { TurnCardsSection } from './TurnCardsSection'
 import { UsageSection } from './UsageSection'
@@ -40,6 +41,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'questions', title: 'What agents ask', Section: QuestionsSection },
   { id: 'models', title: 'Models and accounts', Section: ModelsSection },
   { id: 'tasks', title: 'Scheduled tasks', Section: TaskFormSection },
+  { id: 'runs', title: 'Tasks, runs and to-dos', Section: TasksSection },
   { id: 'usage', title: 'Usage', Section: UsageSection },
   { id: 'pairing', title: 'Pairing', Section: PairingSection },
   { id: 'markdown', title: 'What agents write', Section: MarkdownSection },

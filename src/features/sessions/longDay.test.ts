@@ -20,6 +20,8 @@ const TASKS = [
   'usage limit',
 ]
 
+type Listing = Record<string, unknown>
+
 test(`after a long day the phone shows what the computer has (seed ${seed})`, async () => {
   const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
   // Git answers in its own time, not in the test's.
@@ -41,6 +43,30 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
   /** Whether it worked is for the user to see; here only what is left of it counts. */
   const tries = (work: Promise<unknown>) => void work.catch(() => {})
 
+  const liveOf = ({ connection }: TestPhone) =>
+    connection.phone.adapters.adapterFor(connection.pairing.current!).live
+  /** The pages of tasks and to-dos are open. Gives what they show. */
+  const pagesOf = (shown: TestPhone) => {
+    const { tasks, todos } = liveOf(shown)
+    for (const followed of [tasks, todos]) followed.subscribe(() => {})
+    return () => ({ ...tasks.snapshot().state, todos: todos.snapshot().state })
+  }
+  const pages = pagesOf(phone)
+  await clock.advance(3000)
+  const taskIds = pages().tasks.map(({ id }) => id)
+  const todoIds = pages().todos.map(({ id }) => id)
+  const task = () => ({
+    projectId: 'project-lighthouse',
+    name: `Task ${below(100)}`,
+    prompt: oneOf(['night log', 'Please fail', 'approval']),
+    schedule: { type: 'interval', everySeconds: 600 + below(6000) },
+    enabled: true,
+    runtimeMode: 'approval-required',
+    // Without git, which answers in its own time.
+    worktreeMode: 'local',
+    acknowledgedRisks: ['local-checkout'],
+  })
+
   const events = [
     () => open(oneOf(chats)),
     () =>
@@ -56,6 +82,13 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     },
     () => tries(atComputer(oneOf(chats), { type: 'thread.turn.start', message: message() })),
     () => tries(atComputer(oneOf(chats), { type: 'thread.meta.update', title: `Name ${below(100)}` })),
+    () => tries(phone.now.command('automations.save', task())),
+    () => tries(phone.now.command('automations.setEnabled', { id: oneOf(taskIds), enabled: random() < 0.5 })),
+    () => tries(desktop.ask('automation.update', { id: oneOf(taskIds), ...task() })),
+    () => tries(phone.now.command('automations.runNow', { id: oneOf(taskIds) })),
+    () => tries(phone.now.command('todos.add', { title: `To-do ${below(100)}` })),
+    () => tries(phone.now.command('todos.update', { id: oneOf(todoIds), completed: random() < 0.5 })),
+    () => tries(desktop.ask('todo.delete', { id: oneOf(todoIds) })),
     function pocket() {
       phone.show('background')
       clock.after(below(40_000), () => phone.show('active'))
@@ -85,7 +118,11 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     await clock.advance(150_000)
 
     const fresh = await pairedPhone()
+    const shown = pagesOf(phone)
     await clock.advance(35_000)
+    const { definitions, runs } = (await desktop.ask('automation.list')) as Listing
+    const { todos } = (await desktop.ask('todo.list')) as Listing
+    expect(shown()).toEqual({ tasks: definitions, runs, todos })
     expect(phone.now.error).toBeNull()
     expect(listsOf(phone)).toEqual(listsOf(fresh))
     for (const id of chats) {

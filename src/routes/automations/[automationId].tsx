@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ScheduledTaskScreen as default } from '@/features/automations/task/ScheduledTaskScreen'

@@ -1,2 +1,2 @@
-export { PlainStack as default } from '@/features/shell/PlainStack'
+export { AutomationsLayout as default } from '@/features/automations/AutomationsLayout'
 export { unstable_settings } from '@/features/shell/stack/homeFirst'

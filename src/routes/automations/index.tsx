@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ScheduledTasksScreen as default } from '@/features/automations/list/ScheduledTasksScreen'

@@ -1,1 +1,1 @@
-export { PlainStack as default } from '@/features/shell/PlainStack'
+export { TasksLayout as default } from '@/features/todos/TasksLayout'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { TodosScreen as default } from '@/features/todos/TodosScreen'

@@ -6,8 +6,11 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
 import { inMiddle, space, themedStyles, widths } from '@/ui/theme/theme'
 
-/** Options to merge into a stack screen's own. `end` stands at the other end of the line. */
-export function androidBackHeader(title: ReactNode, end?: ReactNode) {
+/**
+ * Options to merge into a stack screen's own. `end` stands at the other end of the line. The first page of a place
+ * that lies over the others `closes`.
+ */
+export function androidBackHeader(title: ReactNode, end?: ReactNode, closes = false) {
   return {
     headerBackVisible: false,
     headerLeft: () => null,
@@ -16,7 +19,7 @@ export function androidBackHeader(title: ReactNode, end?: ReactNode) {
     // All of the line is the title's, so that it stands right over the page's own column.
     headerTitleContainerStyle: { flexGrow: 1 },
     headerRightContainerStyle: { display: 'none' },
-    headerTitle: () => <BackHeaderTitle title={title} end={end} />,
+    headerTitle: () => <BackHeaderTitle title={title} end={end} closes={closes} />,
   }
 }
 
@@ -28,15 +31,16 @@ export function tabHeader(title: string) {
 interface BackHeaderTitleProps {
   title: ReactNode
   end?: ReactNode
+  closes?: boolean
   isTab?: boolean
 }
 
-function BackHeaderTitle({ title, end, isTab = false }: BackHeaderTitleProps) {
+function BackHeaderTitle({ title, end, closes = false, isTab = false }: BackHeaderTitleProps) {
   const styles = useStyles()
   return (
     <View style={styles.header}>
       <View style={styles.column}>
-        {!isTab && <LeaveButton back onPress={leaveScreen} />}
+        {!isTab && <LeaveButton back={!closes} onPress={leaveScreen} />}
         {typeof title === 'string' ? (
           <AppText variant="title" numberOfLines={1} style={styles.title}>
             {title}

@@ -7,7 +7,7 @@ import { type AutomationEvent, type Automations, applyAutomationEvent } from '..
 import { type CopyOf, Scheduler } from '../automations/scheduler.ts'
 import { Watches } from '../automations/watches.ts'
 import type { Clock } from '../clock.ts'
-import type { Memory } from '../keep.ts'
+import type { Kept, Memory } from '../keep.ts'
 import { cliTasks, sampleAutomations } from '../samples/automations.ts'
 import type { Area } from '../service/area.ts'
 import { type Fields, fieldsOf, list, numberOr, oneOf, optionalText, text } from '../service/fields.ts'
@@ -21,21 +21,25 @@ const COST_OF_A_RUN = 0.034
 const runtimeModes = ['approval-required', 'auto', 'full-access'] as const
 const worktreeModes = ['auto', 'local', 'worktree'] as const
 
+export type KeptAutomations = Kept<Automations, AutomationEvent>
+
+export const openAutomations = (memory: Memory, clock: Clock): KeptAutomations =>
+  memory.keep<Automations, AutomationEvent>(
+    'automations',
+    () => sampleAutomations(clock.now()),
+    applyAutomationEvent,
+  )
+
 interface Needs {
-  memory: Memory
+  state: KeptAutomations
   workspace: Workspace
   agents: Agents
   copyOf: CopyOf
   clock: Clock
 }
 
-export function automationsArea({ memory, workspace, agents, copyOf, clock }: Needs): Area {
-  const state = memory.keep<Automations, AutomationEvent>(
-    'automations',
-    () => sampleAutomations(clock.now()),
-    applyAutomationEvent,
-  )
-  const watches = new Watches(workspace)
+export function automationsArea({ state, workspace, agents, copyOf, clock }: Needs): Area {
+  const watches = new Watches(workspace, clock)
   const scheduler = new Scheduler(state, { workspace, agents, copyOf, watches, clock })
 
   const taskOf = (payload: Fields, name = 'automationId'): AutomationTask => {

@@ -3,7 +3,7 @@
 import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
 import { localParts } from '@tarn/shared/automations/wallClock'
 import { nextRun } from '../automations/nextRun.ts'
-import type { Automations } from '../automations/records.ts'
+import type { AutomationEvent, Automations } from '../automations/records.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -132,7 +132,7 @@ export function sampleAutomations(now: number): Automations {
         'horn',
         9,
         'Try the fog horn',
-        'Start the fog horn for a second and tell me whether it made a sound.',
+        'Start the fog horn for a second and tell me whether it made a sound or failed.',
         { type: 'weekly', dayOfWeek: 1, timeOfDay: '12:00', timezone },
         { enabled: false, disabledReason: 'failures', iterationCount: 3, consecutiveFailureCount: 3 },
       ),
@@ -212,4 +212,25 @@ export function sampleAutomations(now: number): Automations {
 const cronAt = (time: string) => {
   const [hour, minute] = time.split(':').map(Number)
   return `${minute} ${hour} * * 1-5`
+}
+
+/** A computer that has worked by itself for a long time. */
+export function manyAutomations(now: number, tasks: number, runs: number): AutomationEvent[] {
+  const { definitions, runs: samples } = sampleAutomations(now)
+  const [definition, run] = [definitions[0]!, samples[0]!]
+  const at = (index: number) => new Date(now - index * MINUTE).toISOString()
+  return [
+    ...Array.from({ length: tasks }, (_, index): AutomationEvent => {
+      const own = { id: `many-${index}`, name: `Task ${index + 1}`, createdAt: at(index) }
+      return { type: 'definition-upserted', definition: { ...definition, ...own } }
+    }),
+    ...Array.from({ length: runs }, (_, index): AutomationEvent => {
+      const own = {
+        id: `many-run-${index}`,
+        automationId: `many-${index % tasks}`,
+        createdAt: at(runs - index),
+      }
+      return { type: 'run-upserted', run: { ...run, ...own } }
+    }),
+  ]
 }

@@ -2,6 +2,7 @@
 // sending it. Each wish is taken from the address once.
 import { useLocalSearchParams, useRouter } from 'expo-router'
 import { useEffect } from 'react'
+import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { getLanguage } from '@/i18n'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -10,16 +11,23 @@ import type { ImageMode } from './imageMode'
 
 const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个例行任务：' }
 
+/** The words that a routine's set-up begins with: the screen's own, a template's, or a plain start. */
+function routineText(setupPrompt?: string, templateId?: string): string {
+  const template = SCHEDULED_TASK_TEMPLATES.find(({ id }) => id === templateId)
+  return setupPrompt?.trim() ? setupPrompt : (template?.prompt ?? ROUTINE_STARTER)[getLanguage()]
+}
+
 export function useRouteWishes(sessionId: string | undefined, setImage: (mode: ImageMode) => void): void {
   const router = useRouter()
   const draftKey = useDraftKey(sessionId)
-  const { createImage, setupAutomation, setupPrompt } = useLocalSearchParams<Record<string, string>>()
+  const params = useLocalSearchParams<Record<string, string>>()
+  const { createImage, setupAutomation, setupPrompt, setupTemplateId } = params
   const wantsImage = createImage === '1'
   const wantsRoutine = setupAutomation === '1'
   const fulfil = useStableCallback(() => {
     if (wantsImage) setImage({ ratio: 'auto', choosing: false })
     if (wantsRoutine) {
-      const text = setupPrompt?.trim() || ROUTINE_STARTER[getLanguage()]
+      const text = routineText(setupPrompt, setupTemplateId)
       outgoing.drafts.restoreToDraft(draftKey, { text, attachments: [] })
     }
     router.setParams(ONE_SHOT)

@@ -10,7 +10,29 @@ async function readTheLamp(turn: Turn): Promise<void> {
   await turn.work({ do: 'read', path: 'src/lamp.ts', content })
 }
 
+/** What the sample tasks of this desktop bring, by a word of their instructions. */
+const routines = [
+  [
+    'night log',
+    'The lamp was lit on time. At 23:40 fog came up and the horn was started; nothing has to be done today.',
+  ],
+  ['ships are expected', 'Two ships today: the ferry at 14:10 and a freighter after dark.'],
+  ['what is new', 'One new paper on the desk; the harbour master wants an answer by Friday.'],
+] as const
+
 export const working: readonly Script[] = [
+  {
+    words: routines.map(([word]) => word),
+    shows: 'what a scheduled task brings: a look into the papers, and one sentence',
+    async run(turn) {
+      const log = `${turn.cwd}/docs/night-log.md`
+      const content = turn.place.disk.isFile(log) ? turn.place.disk.text(log) : ''
+      await turn.work({ do: 'read', path: 'docs/night-log.md', content })
+      const asked = turn.prompt.text.toLowerCase()
+      const [, result] = routines.find(([word]) => asked.includes(word)) ?? routines[0]
+      await turn.say(result)
+    },
+  },
   {
     words: ['run the tests', 'run tests', 'test run', '运行测试'],
     shows: 'a long run of tools: reading, searching, editing, a failing and a passing test run',

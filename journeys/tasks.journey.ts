@@ -1,0 +1,72 @@
+// Work that happens while nobody looks, and the list of to-dos that people and agents share.
+import { everywhere } from './everywhere'
+import { expect, Phone, test } from './phone'
+
+const SOON_MS = 1000
+
+everywhere('a task that is due runs by itself, and its chat opens', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.open('/automations')
+  const task = (await desktop.ask('automation.create', {
+    requestId: 'one',
+    projectId: 'project-lighthouse',
+    name: 'Ships today',
+    prompt: 'Which ships are expected today?',
+    schedule: { type: 'manual' },
+    enabled: true,
+    runtimeMode: 'approval-required',
+    worktreeMode: 'auto',
+    acknowledgedRisks: ['local-checkout'],
+    modelSelection: { provider: 'codex', model: 'default' },
+  })) as { id: string }
+  await phone.tap('Ships today')
+  await phone.sees('Has not run yet')
+  const schedule = { type: 'once', runAt: new Date(Date.now() + SOON_MS).toISOString() }
+  await desktop.ask('automation.update', { id: task.id, schedule })
+  await phone.sees('Succeeded')
+  await phone.tap(/^Succeeded · /)
+  await phone.sees(/^Two ships today/)
+})
+
+test('a task is run and stopped by hand, and a suggested one is taken', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/automations')
+  await page.getByRole('button', { name: 'Look after the lamp' }).click()
+  await page.getByRole('button', { name: 'Run now' }).click()
+  await page.getByRole('button', { name: 'Stop this run' }).click()
+  await expect(page.getByRole('button', { name: /^Cancelled · / })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Run now' })).toBeVisible()
+
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Tides for the ferry' }).click()
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await expect(page.getByRole('switch', { name: 'On' })).toBeChecked()
+})
+
+test('a watch is set up in a chat, whose composer has the first words', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/automations')
+  await page.getByRole('tab', { name: 'Templates' }).click()
+  await page.getByRole('button', { name: 'Live project error watch' }).click()
+  await expect(phone.field).toHaveValue(/^Watch this repository every 5 minutes/)
+})
+
+test('a to-do is written on one phone and ticked on another', async ({ phone, desktop, browser }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tasks')
+  const other = new Phone(await browser.newPage(), desktop)
+  await other.pair()
+  await other.open('/tasks')
+  await page.getByLabel('New to-do').fill('Wind the clock')
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await other.page.getByRole('checkbox', { name: 'Wind the clock' }).click()
+  await expect(page.getByRole('checkbox', { name: 'Wind the clock' })).toBeChecked()
+  await page.getByRole('button', { name: 'Wind the clock' }).click()
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Delete' }).click()
+  await expect(other.page.getByText('Wind the clock')).toHaveCount(0)
+  await other.page.close()
+})

@@ -1,0 +1,126 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { DemoDesktop } from '../demoDesktop.ts'
+import { startDemoDesktop } from '../startDemoDesktop.ts'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+
+let desktop: DemoDesktop
+let folder: string
+beforeEach(async () => {
+  folder = mkdtempSync(path.join(tmpdir(), 'tarn-automations-'))
+  desktop = await startDemoDesktop({ time: 'by hand', folder })
+})
+afterEach(async () => {
+  await desktop.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+interface Answer extends AutomationTask {
+  definitions: AutomationTask[]
+  runs: AutomationRun[]
+  run: AutomationRun
+  content: string
+}
+
+const ask = (tag: string, payload = {}) => desktop.ask(`automation.${tag}`, payload) as Promise<Answer>
+const create = (fields = {}) =>
+  ask('create', {
+    requestId: crypto.randomUUID(),
+    projectId: 'project-lighthouse',
+    name: 'Log',
+    prompt: 'Read the night log.',
+    schedule: { type: 'interval', everySeconds: 3600 },
+    enabled: true,
+    runtimeMode: 'approval-required',
+    worktreeMode: 'auto',
+    acknowledgedRisks: ['local-checkout'],
+    modelSelection: { provider: 'codex', model: 'default' },
+    ...fields,
+  })
+const runsOf = async ({ id }: { id: string }) =>
+  (await ask('list')).runs.filter(run => run.automationId === id)
+
+/** The newest run once it is over. Git answers in its own time, whatever the clock says. */
+async function outcome(task: { id: string }): Promise<AutomationRun | undefined> {
+  for (;;) {
+    const run = (await runsOf(task)).at(-1)
+    if (run && !['pending', 'claimed', 'running'].includes(run.status)) return run
+    await desktop.advance(500)
+    await new Promise(resolve => setTimeout(resolve, 5))
+  }
+}
+
+test('a task runs when it is due, in a chat and a copy of its own, and tells what came of it', async () => {
+  const task = await create()
+  await desktop.advance(HOUR - MINUTE)
+  expect(await runsOf(task)).toEqual([])
+  await desktop.advance(MINUTE)
+  const run = await outcome(task)
+  expect(run).toMatchObject({ status: 'succeeded', trigger: { type: 'schedule' }, result: { unread: true } })
+  expect(run?.result?.summary).toContain('lit on time')
+  const thread = await desktop.thread(run?.threadId ?? '')
+  expect(thread).toMatchObject({ title: 'Log', worktreePath: expect.stringContaining('.worktrees') })
+  expect(thread?.messages[0]).toMatchObject({ text: 'Read the night log.', dispatchOrigin: 'automation' })
+  expect((await ask('getMemory', { automationId: task.id })).content).toContain('lit on time')
+})
+
+test('a run can be stopped, and a task that keeps failing is switched off', async () => {
+  const task = await create({ prompt: 'Please fail.', schedule: { type: 'manual' } })
+  const { run } = await ask('runNow', { automationId: task.id })
+  await ask('cancelRun', { runId: run.id })
+  await desktop.advance(MINUTE)
+  expect(await runsOf(task)).toMatchObject([{ status: 'cancelled' }])
+  await expect(ask('cancelRun', { runId: run.id })).rejects.toThrow('already over')
+  for (let attempt = 0; attempt < 3; attempt++) {
+    await ask('runNow', { automationId: task.id })
+    expect(await outcome(task)).toMatchObject({ status: 'failed' })
+  }
+  const { definitions } = await ask('list')
+  expect(definitions.find(({ id }) => id === task.id)).toMatchObject({
+    enabled: false,
+    disabledReason: 'failures',
+    consecutiveFailureCount: 3,
+  })
+})
+
+test('a watch runs for what its filter lets through, and notes what it did not', async () => {
+  const watch = {
+    mode: 'on-change',
+    sources: [{ type: 'folder', path: '/home/demo/lighthouse/docs' }],
+    state: { op: 'new_items' },
+    eventFilter: { filter: [{ field: 'name', op: 'ne', value: 'draft.md' }] },
+  }
+  const task = await create({ watch })
+  const write = (name: string) => writeFileSync(path.join(folder, 'home/lighthouse/docs', name), name)
+  await desktop.advance(HOUR)
+  expect(await runsOf(task)).toEqual([])
+  write('draft.md')
+  await desktop.advance(HOUR)
+  expect(await runsOf(task)).toMatchObject([{ status: 'skipped' }])
+  write('letter.md')
+  await desktop.advance(HOUR)
+  expect(await outcome(task)).toMatchObject({ status: 'succeeded', trigger: { type: 'watch' } })
+})
+
+test('what a phone names has its effect or is refused, and what it asks twice is done once', async () => {
+  const requestId = 'same'
+  expect((await create({ requestId })).id).toBe((await create({ requestId, name: 'Again' })).id)
+  for (const odd of [
+    { projectId: 'none' },
+    { prompt: ' ' },
+    { schedule: { type: 'daily', timeOfDay: '25:00' } },
+    { schedule: { type: 'cron', expression: 'whenever' } },
+    { schedule: { type: 'once', runAt: '2001-01-01T00:00:00Z' } },
+    { schedule: { type: 'daily', timeOfDay: '07:00', timezone: 'Sea/Shore' } },
+    { runtimeMode: 'full-access' },
+    { worktreeMode: 'local', acknowledgedRisks: [] },
+    { watch: { mode: 'on-change', sources: [] } },
+  ]) {
+    await expect(create(odd), JSON.stringify(odd)).rejects.toThrow()
+  }
+})

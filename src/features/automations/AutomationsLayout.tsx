@@ -1,0 +1,21 @@
+// The pages of the scheduled tasks.
+import { Stack } from 'expo-router'
+import { useT } from '@/i18n'
+import { modalStackOptions } from '@/ui/navigation/headerOptions'
+import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { useColors } from '@/ui/theme/theme'
+
+export function AutomationsLayout() {
+  const t = useT()
+  const colors = useColors()
+  const back = (title: string) => ({ title, ...androidBackHeader(title) })
+  return (
+    <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
+      <Stack.Screen name="index" options={{ title: t('Scheduled tasks') }} />
+      <Stack.Screen name="[automationId]" options={back(t('Scheduled tasks'))} />
+      <Stack.Screen name="edit" options={back(t('New task'))} />
+      <Stack.Screen name="pick" options={back('')} />
+    </Stack>
+  )
+}

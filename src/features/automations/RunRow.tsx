@@ -1,0 +1,116 @@
+// One run of a scheduled task, and the dot that tells how it went.
+import type { AutomationRun } from '@tarn/shared/automations/task'
+import { memo } from 'react'
+import { Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import { isRunUnread } from '@/tarn/live/tasks'
+import { type RunTone, runStatusLabel, runSummary, runTone, runWhen } from '@/tarn/words/tasks'
+import { RowButton } from '@/ui/choices/RowButton'
+import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { AppText } from '@/ui/text/AppText'
+import { type Palette, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+
+const DOTS: Readonly<Record<RunTone, keyof Palette>> = {
+  good: 'additions',
+  bad: 'deletions',
+  caution: 'caution',
+  busy: 'accent',
+  muted: 'faint',
+}
+
+/** Faint without a tone: nothing ran yet. */
+export function RunDot({ tone = 'muted', size = 9 }: { tone?: RunTone; size?: number }) {
+  const colors = useColors()
+  return (
+    <View
+      style={{ width: size, height: size, borderRadius: radii.pill, backgroundColor: colors[DOTS[tone]] }}
+    />
+  )
+}
+
+export interface RunRowProps {
+  run: AutomationRun
+  onPress: (run: AutomationRun) => void
+  onLongPress: (run: AutomationRun) => void
+}
+
+export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkHint, muted } = useColors()
+  const unread = isRunUnread(run)
+  const status = runStatusLabel(run.status)
+  const summary = runSummary(run)
+  const when = runWhen(run)
+  return (
+    <View style={styles.row}>
+      <RowButton
+        role="button"
+        aria-label={`${status} · ${when}`}
+        onPress={() => onPress(run)}
+        onLongPress={() => onLongPress(run)}
+        style={styles.open}
+      >
+        <View style={styles.dot}>
+          <RunDot tone={runTone(run)} />
+        </View>
+        <View style={styles.texts}>
+          <View style={styles.line}>
+            <AppText variant={unread ? 'uiMedium' : 'ui'} tone="ink" numberOfLines={1}>
+              {status}
+            </AppText>
+            <AppText
+              variant="caption"
+              tone="inkSecondary"
+              numberOfLines={1}
+              style={[tabularNums, styles.when]}
+            >
+              {run.trigger.type === 'manual' ? `${when} · ${t('by hand')}` : when}
+            </AppText>
+          </View>
+          {summary !== status && (
+            <AppText variant="secondary" tone="inkSecondary" numberOfLines={3}>
+              {summary}
+            </AppText>
+          )}
+        </View>
+        {unread && <RunDot tone="busy" />}
+      </RowButton>
+      <Pressable
+        role="button"
+        aria-label={t('Hide')}
+        hitSlop={space.md}
+        onPress={() => onLongPress(run)}
+        style={({ pressed }) => [styles.hide, pressed && PRESSED]}
+      >
+        <Icon name="more" size={sizes.iconSm} color={muted} />
+      </Pressable>
+      <View style={styles.chevron}>
+        {run.threadId ? <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} /> : null}
+      </View>
+    </View>
+  )
+})
+
+const useStyles = themedStyles(() => ({
+  row: { flexDirection: 'row', alignItems: 'center', paddingRight: space.lg },
+  open: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    minHeight: sizes.row,
+    paddingLeft: space.xl,
+    paddingRight: space.md,
+    paddingVertical: 10,
+  },
+  // Beside the first line, however many there are.
+  dot: { width: 14, alignSelf: 'flex-start', marginTop: 6 },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  line: { flexDirection: 'row', alignItems: 'baseline', gap: space.md },
+  when: { flexShrink: 1 },
+  hide: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center' },
+  chevron: { width: sizes.iconSm },
+}))

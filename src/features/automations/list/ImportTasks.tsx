@@ -1,0 +1,156 @@
+// Offers the scheduled tasks that agents' own command-line tools keep on the computer.
+import { StyleSheet, View } from 'react-native'
+import { useT } from '@/i18n'
+import type { ExternalCliTask } from '@/tarn/methods/automations'
+import { externalCliSourceLabel } from '@/tarn/words/tasks'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RowButton } from '@/ui/choices/RowButton'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import type { ExternalTasks } from './useExternalTasks'
+
+export function ImportBanner({ count, onPress }: { count: number; onPress: () => void }) {
+  const t = useT()
+  const styles = useStyles()
+  const { ink } = useColors()
+  return (
+    <View style={styles.banner}>
+      <RowButton
+        role="button"
+        aria-label={t('Import from CLI')}
+        onPress={() => {
+          haptics.selection()
+          onPress()
+        }}
+        style={styles.offer}
+      >
+        <Icon name="terminal" size={sizes.icon} color={ink} />
+        <View style={styles.texts}>
+          <AppText variant="uiMedium" tone="ink">
+            {t('Found {count} external CLI scheduled tasks', { count })}
+          </AppText>
+          <AppText variant="secondary" tone="inkSecondary">
+            {t('Import tasks from Claude, Codex, OpenCode, or Gemini into Tarn.')}
+          </AppText>
+          <AppText variant="secondary" tone="accent" style={styles.way}>
+            {t('Import from CLI')}
+          </AppText>
+        </View>
+      </RowButton>
+    </View>
+  )
+}
+
+export interface ImportSheetProps {
+  open: boolean
+  onClose: () => void
+  external: ExternalTasks
+}
+
+export function ImportSheet({ open, onClose, external }: ImportSheetProps) {
+  const t = useT()
+  const { found, importing, bringIn } = external
+  return (
+    <PageSheet
+      open={open}
+      onClose={onClose}
+      title={t('Import from CLI')}
+      maxHeight="78%"
+      headerRight={
+        found.length > 0 && (
+          <PillButton label={t('Import all')} busy={importing} onPress={() => void bringIn()} />
+        )
+      }
+    >
+      <AppText variant="secondary" tone="inkSecondary">
+        {found.length > 0
+          ? t('Import tasks from Claude, Codex, OpenCode, or Gemini into Tarn.')
+          : t('No external CLI tasks found.')}
+      </AppText>
+      {found.length > 0 && (
+        <ChoiceCard>
+          {found.map(task => (
+            <FoundTask
+              key={task.externalId}
+              task={task}
+              disabled={importing}
+              onPress={() => void bringIn([task.externalId])}
+            />
+          ))}
+        </ChoiceCard>
+      )}
+    </PageSheet>
+  )
+}
+
+interface FoundTaskProps {
+  task: ExternalCliTask
+  disabled: boolean
+  onPress: () => void
+}
+
+function FoundTask({ task, disabled, onPress }: FoundTaskProps) {
+  const styles = useStyles()
+  const { accent } = useColors()
+  const { name, source, scheduleHint, sourcePath } = task
+  return (
+    <RowButton
+      role="button"
+      aria-label={name}
+      disabled={disabled}
+      onPress={onPress}
+      style={[styles.found, disabled && styles.disabled]}
+    >
+      <View style={styles.texts}>
+        <View style={styles.title}>
+          <AppText tone="ink" numberOfLines={1} style={styles.name}>
+            {name}
+          </AppText>
+          <AppText variant="caption" tone="inkSecondary" style={styles.badge}>
+            {externalCliSourceLabel(source) ?? ''}
+          </AppText>
+        </View>
+        <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+          {scheduleHint || sourcePath}
+        </AppText>
+      </View>
+      <Icon name="add" size={sizes.icon} color={accent} />
+    </RowButton>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  banner: {
+    overflow: 'hidden',
+    marginBottom: space.xl,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  offer: { flexDirection: 'row', gap: space.lg, padding: space.xl },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  way: { marginTop: space.xs },
+  found: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.rowTwo,
+    paddingHorizontal: space.xl,
+    paddingVertical: 10,
+  },
+  disabled: { opacity: 0.5 },
+  title: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+  name: { flexShrink: 1 },
+  badge: {
+    overflow: 'hidden',
+    paddingHorizontal: space.sm,
+    borderRadius: radii.inline,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

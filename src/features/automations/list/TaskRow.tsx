@@ -1,0 +1,92 @@
+// A scheduled task in the list: when it runs, how it went last, and its switch.
+import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import { memo } from 'react'
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { canPause } from '@/tarn/live/tasks'
+import { runStatusLabel, runTone, runWhen } from '@/tarn/words/tasks'
+import { RowButton } from '@/ui/choices/RowButton'
+import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { RunDot } from '../RunRow'
+
+export interface TaskRowProps {
+  task: AutomationTask
+  /** When it runs; it grows old, so that the list words it anew. */
+  detail: string
+  latest: AutomationRun | undefined
+  unread: boolean
+  /** Where it runs, when that isn't plain. */
+  target?: string
+  onOpen: (task: AutomationTask) => void
+  onSwitch: (task: AutomationTask, on: boolean) => void
+}
+
+/** Drawn again only when something that it shows changed. */
+export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
+  const { task, detail, latest, unread, target, onOpen, onSwitch } = props
+  const t = useT()
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const ran = latest ? `${runStatusLabel(latest.status)} · ${runWhen(latest)}` : t('Has not run yet')
+  const hasSwitch = canPause(task) && task.proposalState !== 'pending'
+  return (
+    <View style={styles.row}>
+      <RowButton role="button" aria-label={task.name} onPress={() => onOpen(task)} style={styles.open}>
+        <View style={styles.texts}>
+          <View style={styles.title}>
+            <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={styles.name}>
+              {task.name}
+            </AppText>
+            {unread && <View role="img" aria-label={t('New result')} style={styles.news} />}
+          </View>
+          <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+            {detail}
+          </AppText>
+          <View style={styles.run}>
+            <RunDot size={7} {...(latest && { tone: runTone(latest) })} />
+            <AppText
+              variant="caption"
+              tone="inkSecondary"
+              numberOfLines={1}
+              style={[tabularNums, styles.name]}
+            >
+              {target ? `${ran} · ${target}` : ran}
+            </AppText>
+          </View>
+        </View>
+        {!hasSwitch && <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />}
+      </RowButton>
+      {hasSwitch && (
+        <View style={styles.switch}>
+          <TarnSwitch
+            accessibilityLabel={t('{name}, on', { name: task.name })}
+            value={task.enabled}
+            onValueChange={on => onSwitch(task, on)}
+          />
+        </View>
+      )}
+    </View>
+  )
+})
+
+const useStyles = themedStyles(colors => ({
+  row: { flexDirection: 'row', alignItems: 'stretch' },
+  open: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.lg,
+  },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  title: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+  name: { flexShrink: 1 },
+  news: { width: sizes.dot, height: sizes.dot, borderRadius: radii.pill, backgroundColor: colors.accent },
+  run: { flexDirection: 'row', alignItems: 'center', gap: space.sm, marginTop: 2 },
+  switch: { justifyContent: 'center', paddingRight: space.xl },
+}))

@@ -1,0 +1,103 @@
+// Templates of scheduled tasks, two side by side.
+import { Pressable, StyleSheet, View } from 'react-native'
+import { useLanguage } from '@/i18n'
+import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { localizedTemplateText, SCHEDULED_TASK_TEMPLATES, type TaskTemplate } from '../templates'
+
+export function Templates({ onChoose }: { onChoose: (template: TaskTemplate) => void }) {
+  return (
+    <View style={useStyles().grid}>
+      {SCHEDULED_TASK_TEMPLATES.map(template => (
+        <TemplateCard key={template.id} template={template} onPress={() => onChoose(template)} />
+      ))}
+    </View>
+  )
+}
+
+function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: () => void }) {
+  const styles = useStyles()
+  const isZh = useLanguage() === 'zh'
+  const { ink, muted } = useColors()
+  const title = localizedTemplateText(template.title, isZh)
+  return (
+    <Pressable
+      role="button"
+      aria-label={title}
+      onPress={onPress}
+      style={({ pressed }) => [styles.card, pressed && PRESSED]}
+    >
+      <View style={styles.icon}>
+        <Icon name={template.icon} size={18} color={ink} />
+      </View>
+      <AppText variant="uiMedium" tone="ink" numberOfLines={2}>
+        {title}
+      </AppText>
+      <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={styles.summary}>
+        {localizedTemplateText(template.summary, isZh)}
+      </AppText>
+      <View style={styles.when}>
+        <Icon name="clock" size={12} color={muted} />
+        <AppText variant="caption" tone="inkSecondary" numberOfLines={1} style={styles.meta}>
+          {localizedTemplateText(template.scheduleMeta, isZh)}
+        </AppText>
+      </View>
+    </Pressable>
+  )
+}
+
+/** While the computer's tasks are on their way. */
+export function AutomationsLoadingSkeleton() {
+  const styles = useStyles()
+  return (
+    <View style={styles.grid}>
+      {['a', 'b', 'c', 'd'].map(key => (
+        <SkeletonCard key={key} style={styles.waiting}>
+          <Skeleton width={32} height={32} />
+          <Skeleton width="72%" height={14} />
+          <Skeleton width="92%" height={12} />
+          <Skeleton width="48%" height={10} />
+        </SkeletonCard>
+      ))}
+    </View>
+  )
+}
+
+const HALF = '48.5%'
+
+const useStyles = themedStyles(colors => ({
+  grid: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', rowGap: space.lg },
+  card: {
+    width: HALF,
+    gap: space.xs,
+    padding: space.lg + 2,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  icon: {
+    width: 32,
+    height: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    marginBottom: space.xs,
+    borderRadius: radii.row,
+    backgroundColor: colors.fillSecondary,
+    ...RADIUS_CURVE,
+  },
+  summary: { flexGrow: 1 },
+  when: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
+    marginTop: space.xs,
+    height: sizes.iconSm,
+  },
+  meta: { flexShrink: 1 },
+  waiting: { width: HALF, gap: space.md },
+}))

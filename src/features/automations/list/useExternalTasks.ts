@@ -1,0 +1,57 @@
+// Scheduled tasks that agents' own command-line tools keep on the computer, and how they become Tarn's.
+import { useEffect, useState } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useT } from '@/i18n'
+import type { ExternalCliTask, TaskTarget } from '@/tarn/methods/automations'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { useStableCallback } from '@/ui/useStableCallback'
+
+export interface ExternalTasks {
+  found: readonly ExternalCliTask[]
+  importing: boolean
+  /** Keeps what is known when it fails. */
+  discover: () => Promise<void>
+  /** Those with these ids, or all. */
+  bringIn: (ids?: string[]) => Promise<void>
+}
+
+interface Place {
+  tarnbotId: string | undefined
+  targets: readonly TaskTarget[]
+  /** Called before the result is told. */
+  onImported: () => void
+}
+
+export function useExternalTasks({ tarnbotId, targets, onImported }: Place): ExternalTasks {
+  const t = useT()
+  const { command, connected } = useConnection()
+  const firstProject = useInWorkspace(({ projects }) => projects[0]?.id)
+  const [found, setFound] = useState<readonly ExternalCliTask[]>([])
+  const { busy, run } = useOneAtATime()
+
+  const discover = useStableCallback(async () => {
+    if (!connected) return
+    const answer = await command('automations.discoverExternal', {}).catch(() => null)
+    if (answer) setFound(answer.unimported)
+  })
+  useEffect(() => {
+    if (connected) void discover()
+  }, [connected, discover])
+
+  const bringIn = (externalIds?: string[]) =>
+    run(t('Could not import tasks'), async () => {
+      const projectId = tarnbotId ?? firstProject ?? targets[0]?.id
+      const { imported } = await command('automations.importExternal', {
+        ...(externalIds && { externalIds }),
+        ...(projectId && { projectId }),
+      })
+      haptics.success()
+      onImported()
+      await discover()
+      if (imported.length > 0) tell(t('Imported {count} scheduled tasks', { count: imported.length }))
+    })
+  return { found, importing: busy, discover, bringIn }
+}

@@ -1,0 +1,84 @@
+// Where a task runs, with what, and what it remembers.
+import type { AutomationTask } from '@tarn/shared/automations/task'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { adapterFor } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
+import { permissionModeWords } from '@/features/sessions/choice/accessModes'
+import { useLanguage, useT } from '@/i18n'
+import { modelName } from '@/tarn/adapter/rows'
+import { type PermissionMode, tarnRuntimeMode } from '@/tarn/agentProviders'
+import type { TaskTarget } from '@/tarn/methods/automations'
+import { haptics } from '@/ui/haptics'
+import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { space } from '@/ui/theme/theme'
+import { folded, pageWords } from './taskWords'
+
+export interface HowItRunsProps {
+  task: AutomationTask
+  target: TaskTarget | undefined
+  memory: string
+  onMemory: () => void
+}
+
+export function HowItRuns({ task, target, memory, onMemory }: HowItRunsProps) {
+  const t = useT()
+  const language = useLanguage()
+  const { pairing } = useConnection()
+  const [open, setOpen] = useState(false)
+  const { iterationCount = 0, maxIterations, modelSelection, runtimeMode } = task
+  return (
+    <>
+      <View style={{ marginTop: space.xxl }}>
+        <SettingsCard>
+          <SettingsRow
+            label={t('Advanced settings')}
+            value={pageWords(language, open ? 'hide' : 'show')}
+            showChevron={false}
+            onPress={() => {
+              haptics.selection()
+              setOpen(!open)
+            }}
+          />
+        </SettingsCard>
+      </View>
+      {open && (
+        <>
+          <SettingsHeading>{t('How it runs')}</SettingsHeading>
+          <SettingsCard inset={space.xl}>
+            <SettingsRow
+              label={target?.kind === 'tarnbot' ? pageWords(language, 'assistant') : t('Project')}
+              value={target?.name ?? '—'}
+            />
+            <SettingsRow
+              label={t('Model')}
+              value={pairing ? modelName(adapterFor(pairing), modelSelection) : modelSelection.model}
+            />
+            <SettingsRow
+              label={t('Permissions')}
+              value={permissionModeWords(accessOf(runtimeMode), language).label}
+            />
+            <SettingsRow
+              label={t('Runs so far')}
+              value={
+                maxIterations
+                  ? t('{count} of {limit}', { count: iterationCount, limit: maxIterations })
+                  : String(iterationCount)
+              }
+            />
+            {memory ? (
+              <SettingsRow label={pageWords(language, 'memory')} value={folded(memory)} onPress={onMemory} />
+            ) : null}
+          </SettingsCard>
+        </>
+      )}
+    </>
+  )
+}
+
+const CAREFUL = ['approval-required', 'supervised', 'auto']
+
+/** A mode that this phone doesn't know may allow anything. */
+const accessOf = (mode: string): PermissionMode =>
+  CAREFUL.includes(mode) ? tarnRuntimeMode(mode) : 'full-access'

@@ -1,0 +1,57 @@
+// How a task has been doing. Checks that found nothing that matters are folded away.
+import type { AutomationRun } from '@tarn/shared/automations/task'
+import { useState } from 'react'
+import { useLanguage, useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { space } from '@/ui/theme/theme'
+import { RunRow, type RunRowProps } from '../RunRow'
+import { pageWords } from './taskWords'
+
+const MOST_SHOWN = 20
+
+export interface RunsProps extends Pick<RunRowProps, 'onPress' | 'onLongPress'> {
+  /** Newest first. */
+  runs: readonly AutomationRun[]
+}
+
+export function Runs({ runs, ...row }: RunsProps) {
+  const t = useT()
+  const language = useLanguage()
+  const [showsFiltered, setShowsFiltered] = useState(false)
+  const listed = runs.filter(({ status }) => status !== 'skipped')
+  const filtered = runs.filter(({ status }) => status === 'skipped')
+  const count = filtered.length
+  const rowsOf = (some: readonly AutomationRun[]) =>
+    some.slice(0, MOST_SHOWN).map(run => <RunRow key={run.id} run={run} {...row} />)
+  return (
+    <>
+      <SettingsHeading>{t('Runs')}</SettingsHeading>
+      {listed.length > 0 ? (
+        <SettingsCard inset={RUN_INSET}>{rowsOf(listed)}</SettingsCard>
+      ) : (
+        <SettingsNote>{t('Has not run yet')}</SettingsNote>
+      )}
+      {count > 0 && (
+        <>
+          <SettingsHeading>{pageWords(language, 'filtered', { count })}</SettingsHeading>
+          <SettingsCard inset={RUN_INSET}>
+            <SettingsRow
+              label={pageWords(language, showsFiltered ? 'hideFiltered' : 'showFiltered', { count })}
+              showChevron={false}
+              onPress={() => {
+                haptics.selection()
+                setShowsFiltered(!showsFiltered)
+              }}
+            />
+            {showsFiltered && rowsOf(filtered)}
+          </SettingsCard>
+        </>
+      )}
+    </>
+  )
+}
+
+/** Under the words, past the dot. */
+const RUN_INSET = space.xl + 14 + space.md

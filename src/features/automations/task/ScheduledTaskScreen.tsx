@@ -1,0 +1,148 @@
+// One scheduled task: what it does, when it runs next, how it has been doing, and all that can be done with it.
+import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import { Stack, useLocalSearchParams } from 'expo-router'
+import { useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { tMaybe, useLanguage, useT } from '@/i18n'
+import { isRunActive, runsOf } from '@/tarn/live/tasks'
+import { ask } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import { HeaderButton } from '@/ui/navigation/headerPieces'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { SettingsButton, SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { SkeletonCard } from '@/ui/skeleton/Skeleton'
+import { space } from '@/ui/theme/theme'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { TaskFormSheet } from '../form/TaskFormSheet'
+import { useTasks } from '../useTasks'
+import { useTaskTargets } from '../useTaskTargets'
+import { HowItRuns } from './HowItRuns'
+import { Runs } from './Runs'
+import { Summary } from './Summary'
+import { TextSheet } from './TextSheet'
+import { folded, pageWords } from './taskWords'
+import { useOpenRun } from './useOpenRun'
+import { useTaskReadings } from './useTaskReadings'
+import { WatchFacts } from './WatchFacts'
+
+export function ScheduledTaskScreen() {
+  const t = useT()
+  const { automationId } = useLocalSearchParams<{ automationId: string }>()
+  const { snapshot, loaded, error } = useTasks()
+  const task = snapshot.tasks.find(({ id }) => id === automationId)
+  const { runs: all } = snapshot
+  const runs = useMemo(() => runsOf({ runs: all }, automationId), [all, automationId])
+  if (task) return <TaskPage key={task.id} task={task} runs={runs} />
+  const title = t('Scheduled tasks')
+  return (
+    <>
+      <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
+      <SettingsPage>
+        {loaded ? (
+          <SettingsNote>{t('This task is no longer on the computer.')}</SettingsNote>
+        ) : (
+          <View style={{ gap: space.lg }}>
+            <SkeletonCard />
+            <SkeletonCard />
+          </View>
+        )}
+        {error && <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>}
+      </SettingsPage>
+    </>
+  )
+}
+
+type Shown = 'prompt' | 'memory'
+
+function TaskPage({ task, runs }: { task: AutomationTask; runs: readonly AutomationRun[] }) {
+  const t = useT()
+  const language = useLanguage()
+  const { command } = useConnection()
+  const { id, name, prompt, watch } = task
+  const { busy, run } = useOneAtATime()
+  const target = useTaskTargets().find(each => each.id === task.projectId)
+  const { memory, usage } = useTaskReadings(id, task.iterationCount)
+  const [formOpen, setFormOpen] = useState(false)
+  const [shown, setShown] = useState<{ open: boolean; text: Shown }>({ open: false, text: 'prompt' })
+  const openRun = useStableCallback(useOpenRun(task, target))
+
+  const show = (text: Shown) => {
+    haptics.selection()
+    setShown({ open: true, text })
+  }
+  const hide = useStableCallback(async ({ id: runId }: AutomationRun) => {
+    const question = {
+      title: t('Hide this result?'),
+      message: t('The run leaves this list. Its conversation is kept.'),
+      confirm: t('Hide'),
+    }
+    if (await ask(question))
+      await run(t('Could not hide the result'), () => command('automations.archiveRun', { runId }))
+  })
+  const remove = async () => {
+    haptics.warning()
+    const question = {
+      title: t('Delete this task?'),
+      message: t('Its schedule stops. Conversations from earlier runs are kept.'),
+      confirm: t('Delete'),
+      destructive: true,
+    }
+    if (!(await ask(question))) return
+    await run(t('Could not delete the task'), async () => {
+      await command('automations.delete', { id })
+      leaveScreen()
+    })
+  }
+
+  const edit = <HeaderButton icon="edit" label={t('Edit task')} onPress={() => setFormOpen(true)} />
+  return (
+    <>
+      <Stack.Screen options={{ title: name, ...androidBackHeader(name, edit) }} />
+      <SettingsPage>
+        <Summary
+          task={task}
+          active={runs.find(isRunActive)}
+          usage={usage}
+          busy={busy}
+          onSwitch={enabled =>
+            void run(t('Could not change the task'), () => command('automations.setEnabled', { id, enabled }))
+          }
+          onRun={() => void run(t('Could not run the task'), () => command('automations.runNow', { id }))}
+          onStop={({ id: runId }) =>
+            void run(t('Could not stop the run'), () => command('automations.cancelRun', { runId }))
+          }
+          onDecide={accept =>
+            void run(t('Could not change the task'), () =>
+              command('automations.resolveProposal', { id, accept }),
+            )
+          }
+        />
+        <SettingsHeading>{t('What it does')}</SettingsHeading>
+        <SettingsCard>
+          <SettingsRow label={t('Instructions')} value={folded(prompt)} onPress={() => show('prompt')} />
+        </SettingsCard>
+        {watch && <WatchFacts watch={watch} name={name} />}
+        <Runs runs={runs} onPress={openRun} onLongPress={hide} />
+        <HowItRuns task={task} target={target} memory={memory} onMemory={() => show('memory')} />
+        <SettingsButton
+          tone="destructive"
+          icon="trash"
+          label={t('Delete task')}
+          disabled={busy}
+          onPress={() => void remove()}
+        />
+      </SettingsPage>
+      <TaskFormSheet open={formOpen} onClose={() => setFormOpen(false)} task={task} />
+      <TextSheet
+        open={shown.open}
+        onClose={() => setShown({ ...shown, open: false })}
+        title={shown.text === 'memory' ? pageWords(language, 'memory') : t('Instructions')}
+        text={shown.text === 'memory' ? memory : prompt}
+      />
+    </>
+  )
+}

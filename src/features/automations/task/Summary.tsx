@@ -1,0 +1,114 @@
+// The head of a task's page: when it runs, how it stands, and what can be done with it right now.
+import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import { StyleSheet, View } from 'react-native'
+import { useT } from '@/i18n'
+import { canPause, taskState } from '@/tarn/live/tasks'
+import type { AutomationUsage } from '@/tarn/methods/automations'
+import { scheduleWords } from '@/tarn/words/tasks'
+import { PillButton } from '@/ui/forms/PillButton'
+import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
+import { statusWords, usageWords } from './taskWords'
+
+export interface SummaryProps {
+  task: AutomationTask
+  /** The newest that is still under way. */
+  active: AutomationRun | undefined
+  usage: AutomationUsage | null
+  busy: boolean
+  onSwitch: (on: boolean) => void
+  onRun: () => void
+  onStop: (run: AutomationRun) => void
+  onDecide: (accept: boolean) => void
+}
+
+export function Summary({ task, active, usage, busy, onSwitch, onRun, onStop, onDecide }: SummaryProps) {
+  const t = useT()
+  const styles = useStyles()
+  const now = useMinute()
+  const isSuggested = taskState(task) === 'suggested'
+  const failures = task.consecutiveFailureCount ?? 0
+  return (
+    <View style={styles.card}>
+      <View style={styles.head}>
+        <View style={styles.texts}>
+          <AppText variant="hero" tone="ink">
+            {scheduleWords(task.schedule)}
+          </AppText>
+          <AppText tone="inkSecondary">{statusWords(task, now)}</AppText>
+        </View>
+        {canPause(task) && !isSuggested && (
+          <TarnSwitch accessibilityLabel={t('On')} value={task.enabled} onValueChange={onSwitch} />
+        )}
+      </View>
+      {failures > 0 && (
+        <AppText variant="secondary" tone="deletions">
+          {t('{count} consecutive failures', { count: failures })}
+        </AppText>
+      )}
+      {usage && (
+        <AppText variant="secondary" tone="inkSecondary">
+          {usageWords(usage)}
+        </AppText>
+      )}
+      <View style={styles.actions}>
+        {isSuggested ? (
+          <>
+            <PillButton
+              tall
+              label={t('Dismiss')}
+              disabled={busy}
+              onPress={() => onDecide(false)}
+              style={styles.action}
+            />
+            <PillButton
+              tall
+              look="strong"
+              label={t('Add')}
+              disabled={busy}
+              onPress={() => onDecide(true)}
+              style={styles.action}
+            />
+          </>
+        ) : active ? (
+          <PillButton
+            tall
+            icon="close"
+            label={t('Stop this run')}
+            disabled={busy}
+            onPress={() => onStop(active)}
+            style={styles.action}
+          />
+        ) : (
+          <PillButton
+            tall
+            look="strong"
+            icon="automation"
+            label={t('Run now')}
+            disabled={busy}
+            onPress={onRun}
+            style={styles.action}
+          />
+        )}
+      </View>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    gap: space.xs,
+    padding: space.xl,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  head: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  actions: { flexDirection: 'row', gap: space.lg, marginTop: space.lg },
+  action: { flex: 1 },
+}))

@@ -1,0 +1,53 @@
+// What only the page of a scheduled task says.
+import type { AutomationTask } from '@tarn/shared/automations/task'
+import { type TextKey, t } from '@/i18n'
+import { taskState } from '@/tarn/live/tasks'
+import type { AutomationUsage } from '@/tarn/methods/automations'
+import { messagesFrom } from '@/tarn/words/messages'
+import { dateTimeWords, disabledWords, formatAutomationUsageCost, nextRunWords } from '@/tarn/words/tasks'
+
+export const pageWords = messagesFrom({
+  summary: ['Summary', '摘要'],
+  watches: ['Watches', '关注目标'],
+  onlyWhen: ['Only when', '仅当'],
+  joiner: ['; ', '；'],
+  looksFor: ['Looks for', '查找内容'],
+  matching: ['Matching', '筛选标准'],
+  sureness: ["Keeps items it's at least {percent}% sure match", '保留至少有 {percent}% 把握匹配的内容'],
+  filtered: ['{count} irrelevant checks skipped automatically', '已自动忽略 {count} 条无关检查'],
+  showFiltered: ['Show {count} filtered checks', '查看 {count} 条已自动忽略的检查'],
+  hideFiltered: ['Hide filtered checks', '收起已忽略检查'],
+  show: ['Show', '展开'],
+  hide: ['Hide', '收起'],
+  assistant: ['Assistant', '助手'],
+  memory: ['Memory', '记忆'],
+})
+
+const STATES: Partial<Record<ReturnType<typeof taskState>, TextKey>> = {
+  suggested: 'Suggested',
+  paused: 'Paused',
+  done: 'Done',
+}
+
+export function statusWords(task: AutomationTask, now: number): string {
+  const state = taskState(task)
+  const words = STATES[state]
+  if (state === 'paused') return disabledWords(task) ?? t('Paused')
+  if (words) return t(words)
+  if (!task.nextRunAt) return t('Manual only')
+  const relative = nextRunWords(task.nextRunAt, now) ?? ''
+  return t('Next run {when} ({relative})', { when: dateTimeWords(task.nextRunAt), relative })
+}
+
+export function usageWords(usage: AutomationUsage): string {
+  const { runs, skipped } = usage
+  const parts = [
+    t('Ran {runs} times', { runs, count: runs }),
+    ...(skipped > 0 ? [t('skipped {count}', { count: skipped })] : []),
+    formatAutomationUsageCost(usage),
+  ]
+  return `${t('Last 7 days')}: ${parts.join(' · ')}`
+}
+
+/** For one line. */
+export const folded = (text: string): string => text.replace(/\s+/g, ' ').trim()

@@ -1,0 +1,37 @@
+// Opens the chat of a run. Looking at it is what makes its result read.
+import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import { openConversationFromPage } from '@/features/chat/navigate'
+import { useConnection } from '@/features/connection/useConnection'
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
+import { t } from '@/i18n'
+import { isRunUnread } from '@/tarn/live/tasks'
+import type { TaskTarget } from '@/tarn/methods/automations'
+import { tell } from '@/ui/dialogs/dialogQueue'
+
+export function useOpenRun(task: AutomationTask, target: TaskTarget | undefined) {
+  const { command } = useConnection()
+  const { routeProjects, tarnbots } = useWorkspace()
+  const drawer = useOptionalDrawerActions()
+  return ({ id: runId, projectId, threadId, ...run }: AutomationRun) => {
+    if (isRunUnread({ id: runId, projectId, ...run }))
+      command('automations.markRunRead', { runId, unread: false }).catch(() => {})
+    if (!threadId) return
+    if (routeProjects.some(({ id }) => id === projectId)) {
+      drawer?.close()
+      openConversationFromPage({
+        pathname: '/project/[projectId]/session/[sessionId]',
+        params: { projectId, sessionId: threadId, title: task.name },
+      })
+      return
+    }
+    const known = [projectId, task.projectId].find(place => tarnbots.some(({ id }) => id === place))
+    const tarnbotId = known ?? (target?.kind === 'tarnbot' ? target.id : undefined)
+    if (!tarnbotId) {
+      tell(t("This run's conversation is in the Tarnbot's own chat."))
+      return
+    }
+    drawer?.close()
+    openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+  }
+}

@@ -1,0 +1,58 @@
+// What the computer keeps telling, as screens read it: followed from the first screen on, and shown at once to the
+// next.
+import { useMemo, useSyncExternalStore } from 'react'
+import type { Told } from '@/tarn/live/liveState'
+import type { TarnLive } from '@/tarn/live/tarnLive'
+import type { Pairing } from '@/tarn/pairing/records'
+import { adapterFor } from './thisPhone'
+import { useConnection } from './useConnection'
+
+export type FollowedName = 'tasks' | 'todos'
+type ToldOf<Name extends FollowedName> = ReturnType<TarnLive[Name]['snapshot']>
+
+/** By computer: a new credential or address begins with an empty picture, and must not show it. */
+const lastKnown = new Map<string, Told<unknown>>()
+
+const nothing: Told<null> = { state: null, known: false, error: null }
+const never = () => () => {}
+
+/**
+ * `select` gives the same as long as nothing changed in it. It gets null while nothing is known. Without a name nothing
+ * is followed yet.
+ */
+export function useFollowed<Name extends FollowedName, Value>(
+  name: Name | null,
+  select: (state: ToldOf<Name>['state'] | null, told: Told<unknown>) => Value,
+): Value {
+  const { pairing } = useConnection()
+  const followed = useMemo(() => (pairing && name ? followedOf(pairing, name) : null), [pairing, name])
+  const read = () => {
+    const told = followed?.snapshot() ?? nothing
+    return select(told.known ? (told.state as ToldOf<Name>['state']) : null, told)
+  }
+  return useSyncExternalStore(followed?.subscribe ?? never, read, read)
+}
+
+function followedOf(pairing: Pairing, name: FollowedName) {
+  const key = `${pairing.desktop.fingerprint}\n${name}`
+  const followed = liveOf(pairing)?.[name]
+  if (!followed) return null
+  return {
+    subscribe: followed.subscribe,
+    snapshot(): Told<unknown> {
+      const told = followed.snapshot()
+      if (told.known) lastKnown.set(key, told)
+      const last = lastKnown.get(key)
+      return told.known || !last ? told : { ...last, error: told.error }
+    },
+  }
+}
+
+/** Null when the phone has just left this computer. */
+function liveOf(pairing: Pairing): TarnLive | null {
+  try {
+    return adapterFor(pairing).live
+  } catch {
+    return null
+  }
+}

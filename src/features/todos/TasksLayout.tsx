@@ -1,0 +1,17 @@
+// The page of the to-dos, which is a tab.
+import { Stack } from 'expo-router'
+import { useT } from '@/i18n'
+import { modalStackOptions } from '@/ui/navigation/headerOptions'
+import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
+import { tabHeader } from '@/ui/settings/androidBackHeader'
+import { useColors } from '@/ui/theme/theme'
+
+export function TasksLayout() {
+  const t = useT()
+  const colors = useColors()
+  return (
+    <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
+      <Stack.Screen name="index" options={{ title: t('To-dos'), ...tabHeader(t('To-dos')) }} />
+    </Stack>
+  )
+}

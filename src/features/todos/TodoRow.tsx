@@ -1,0 +1,89 @@
+// A to-do in the list: ticked off on its left, opened by its words.
+import type { Todo } from '@tarn/shared/automations/todo'
+import { memo } from 'react'
+import { Pressable, View } from 'react-native'
+import { RowButton } from '@/ui/choices/RowButton'
+import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+export interface TodoRowProps {
+  todo: Todo
+  detail: string
+  late: boolean
+  onToggle: (todo: Todo) => void
+  onOpen: (todo: Todo) => void
+}
+
+export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onOpen }: TodoRowProps) {
+  const styles = useStyles()
+  const { inkHint, onColor } = useColors()
+  const isDone = Boolean(todo.completedAt)
+  return (
+    <View style={styles.row}>
+      <Pressable
+        role="checkbox"
+        aria-checked={isDone}
+        aria-label={todo.title}
+        hitSlop={space.md}
+        onPress={() => onToggle(todo)}
+        style={({ pressed }) => [styles.tick, pressed && PRESSED]}
+      >
+        <View style={[styles.box, isDone && styles.ticked]}>
+          {isDone && <Icon name="check" size={14} strokeWidth={2.5} color={onColor} />}
+        </View>
+      </Pressable>
+      <RowButton role="button" aria-label={todo.title} onPress={() => onOpen(todo)} style={styles.open}>
+        <AppText
+          tone={isDone ? 'inkSecondary' : 'ink'}
+          numberOfLines={1}
+          style={[styles.title, isDone && styles.struck]}
+        >
+          {todo.title}
+        </AppText>
+        {detail ? (
+          <AppText
+            variant="caption"
+            tone={late ? 'deletions' : 'inkSecondary'}
+            numberOfLines={1}
+            style={styles.detail}
+          >
+            {detail}
+          </AppText>
+        ) : null}
+        <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+      </RowButton>
+    </View>
+  )
+})
+
+const BOX = 22
+
+const useStyles = themedStyles(colors => ({
+  row: { flexDirection: 'row', alignItems: 'stretch' },
+  tick: { width: sizes.touch, alignItems: 'center', justifyContent: 'center', paddingLeft: space.md },
+  box: {
+    width: BOX,
+    height: BOX,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1.5,
+    borderColor: colors.inkHint,
+    borderRadius: radii.pill,
+  },
+  ticked: { borderColor: colors.accent, backgroundColor: colors.accent },
+  open: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    minHeight: sizes.row,
+    paddingHorizontal: space.md,
+    paddingRight: space.xl,
+  },
+  title: { flex: 1, minWidth: 0 },
+  struck: { textDecorationLine: 'line-through' },
+  detail: { maxWidth: '38%' },
+}))

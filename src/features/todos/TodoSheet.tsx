@@ -1,0 +1,61 @@
+// One to-do whole, and what can be done with it.
+import type { Todo } from '@tarn/shared/automations/todo'
+import { useLanguage, useT } from '@/i18n'
+import { messagesFrom } from '@/tarn/words/messages'
+import { SettingsCard } from '@/ui/settings/SettingsKit'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import { AppText } from '@/ui/text/AppText'
+
+const words = messagesFrom({
+  done: ['Mark as done', '标为已完成'],
+  open: ['Mark as to do', '标为未完成'],
+})
+
+export interface TodoSheetProps {
+  /** None closes the sheet. */
+  todo: Todo | undefined
+  detail: { text: string; late: boolean }
+  onClose: () => void
+  onToggle: (todo: Todo) => void
+  onDelete: (todo: Todo) => void
+}
+
+export function TodoSheet({ todo, detail, onClose, onToggle, onDelete }: TodoSheetProps) {
+  const t = useT()
+  const language = useLanguage()
+  return (
+    <PageSheet open={todo !== undefined} onClose={onClose} title={t('To-dos')}>
+      {todo && (
+        <>
+          <AppText variant="heading" tone="ink" selectable>
+            {todo.title}
+          </AppText>
+          {detail.text ? (
+            <AppText variant="secondary" tone={detail.late ? 'deletions' : 'inkSecondary'}>
+              {detail.text}
+            </AppText>
+          ) : null}
+          <SettingsCard>
+            <SettingsRow
+              icon="check"
+              label={words(language, todo.completedAt ? 'open' : 'done')}
+              showChevron={false}
+              onPress={() => {
+                onToggle(todo)
+                onClose()
+              }}
+            />
+            <SettingsRow
+              icon="trash"
+              label={t('Delete')}
+              destructive
+              showChevron={false}
+              onPress={() => onDelete(todo)}
+            />
+          </SettingsCard>
+        </>
+      )}
+    </PageSheet>
+  )
+}

@@ -1,0 +1,216 @@
+// What is to be done, for people and agents alike, and the way to what the computer does by itself.
+import type { Todo } from '@tarn/shared/automations/todo'
+import { useRouter } from 'expo-router'
+import { useMemo, useState } from 'react'
+import { ActivityIndicator, Pressable, View } from 'react-native'
+import { useUnseenRuns } from '@/features/automations/unseenRuns'
+import { useConnection } from '@/features/connection/useConnection'
+import { useFollowed } from '@/features/connection/useFollowed'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { tMaybe, useT } from '@/i18n'
+import { groupTodos } from '@/tarn/live/todos'
+import { todoDetail } from '@/tarn/words/todos'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RowButton } from '@/ui/choices/RowButton'
+import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { radii, sizes, space, tabularNums, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { TodoRow } from './TodoRow'
+import { TodoSheet } from './TodoSheet'
+import { useAddTodo } from './useAddTodo'
+
+const LONGEST_TITLE = 500
+const NONE: Todo[] = []
+
+export function TodosScreen() {
+  const t = useT()
+  const styles = useStyles()
+  const { muted } = useColors()
+  const { command } = useConnection()
+  const todos = useFollowed('todos', state => state ?? NONE)
+  const isLoaded = useFollowed('todos', state => state !== null)
+  const error = useFollowed('todos', (_, told) => told.error)
+  const projects = useInWorkspace(({ allProjects }) => allProjects)
+  const { open, done } = useMemo(() => groupTodos(todos), [todos])
+  const [selectedId, setSelectedId] = useState<string | null>(null)
+  const now = useMinute()
+
+  const detailOf = (todo: Todo) =>
+    todoDetail(todo, id => projects.find(project => project.id === id)?.name, now)
+  const selected = todos.find(({ id }) => id === selectedId)
+  const toggle = useStableCallback(({ id, completedAt }: Todo) => {
+    haptics.selection()
+    command('todos.update', { id, completed: !completedAt }).catch(failure =>
+      reportFailure(t('Could not change the to-do'), failure),
+    )
+  })
+  const remove = async ({ id, title }: Todo) => {
+    haptics.warning()
+    const question = {
+      title: t('Delete this to-do?'),
+      message: title,
+      confirm: t('Delete'),
+      destructive: true,
+    }
+    if (!(await ask(question))) return
+    setSelectedId(now => (now === id ? null : now))
+    command('todos.delete', { id }).catch(failure => reportFailure(t('Could not delete the to-do'), failure))
+  }
+  const select = useStableCallback(({ id }: Todo) => setSelectedId(id))
+
+  const group = (heading: string, some: readonly Todo[]) =>
+    some.length > 0 && (
+      <>
+        <SettingsHeading>{heading}</SettingsHeading>
+        <ChoiceCard inset={sizes.touch + space.md}>
+          {some.map(todo => {
+            const { text, late } = detailOf(todo)
+            return (
+              <TodoRow
+                key={todo.id}
+                todo={todo}
+                detail={text}
+                late={late}
+                onToggle={toggle}
+                onOpen={select}
+              />
+            )
+          })}
+        </ChoiceCard>
+      </>
+    )
+  return (
+    <>
+      <SettingsPage>
+        <ScheduledTasksLink />
+        <NewTodo />
+        {error && !isLoaded && <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>}
+        {!error && !isLoaded && <ActivityIndicator color={muted} style={styles.waiting} />}
+        {isLoaded && todos.length === 0 && (
+          <View style={styles.empty}>
+            <Icon name="check" size={32} color={muted} />
+            <AppText tone="inkSecondary" style={CENTERED_TEXT}>
+              {t('Nothing to do yet.')}
+            </AppText>
+          </View>
+        )}
+        {group(t('To do'), open)}
+        {group(t('Done'), done)}
+      </SettingsPage>
+      <TodoSheet
+        todo={selected}
+        detail={selected ? detailOf(selected) : { text: '', late: false }}
+        onClose={() => setSelectedId(null)}
+        onToggle={toggle}
+        onDelete={todo => void remove(todo)}
+      />
+    </>
+  )
+}
+
+function ScheduledTasksLink() {
+  const t = useT()
+  const styles = useStyles()
+  const router = useRouter()
+  const { ink, inkHint } = useColors()
+  const n = useUnseenRuns()
+  const label = t('Scheduled tasks')
+  return (
+    <ChoiceCard>
+      <RowButton
+        role="button"
+        aria-label={label}
+        onPress={() => router.push('/automations')}
+        style={styles.link}
+      >
+        <Icon name="clock" size={18} color={ink} />
+        <AppText tone="ink" numberOfLines={1} style={styles.linkLabel}>
+          {label}
+        </AppText>
+        {n > 0 && (
+          <AppText variant="secondary" tone="accent" style={tabularNums}>
+            {t('{n} new', { n })}
+          </AppText>
+        )}
+        <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+      </RowButton>
+    </ChoiceCard>
+  )
+}
+
+/** On its own, so that a letter redraws no row. */
+function NewTodo() {
+  const t = useT()
+  const styles = useStyles()
+  const { onColor } = useColors()
+  const { entry, setEntry, add } = useAddTodo()
+  const isEmpty = !entry.trim()
+  return (
+    <View style={styles.entry}>
+      <AppTextInput
+        value={entry}
+        onChangeText={setEntry}
+        accessibilityLabel={t('New to-do')}
+        placeholder={t('Add a to-do')}
+        returnKeyType="done"
+        submitBehavior="submit"
+        maxLength={LONGEST_TITLE}
+        onSubmitEditing={() => void add()}
+        style={styles.field}
+      />
+      <Pressable
+        role="button"
+        aria-label={t('Add')}
+        aria-disabled={isEmpty}
+        disabled={isEmpty}
+        hitSlop={space.md}
+        onPress={() => void add()}
+        style={({ pressed }) => [styles.add, isEmpty && styles.off, pressed && PRESSED]}
+      >
+        <Icon name="add" size={18} color={onColor} />
+      </Pressable>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  waiting: { paddingVertical: space.xxxl },
+  empty: { alignItems: 'center', gap: space.lg, paddingVertical: space.xxxl * 2 },
+  link: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.row,
+    paddingHorizontal: space.xl,
+  },
+  linkLabel: { flex: 1, minWidth: 0 },
+  entry: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    marginTop: space.xl,
+    paddingLeft: space.xl,
+    paddingRight: space.md,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+  field: { ...typography.reply, flex: 1, minWidth: 0, height: sizes.row, color: colors.ink },
+  add: {
+    width: 32,
+    height: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.pill,
+    backgroundColor: colors.accent,
+  },
+  off: { opacity: 0.35 },
+}))

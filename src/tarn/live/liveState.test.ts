@@ -1,0 +1,113 @@
+import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import { expect, test } from 'vitest'
+import { ManualClock } from '../manualClock'
+import { ScriptedLink } from './scriptedLink'
+import { latestRun, listedTasks, liveTasks, runsOf, unreadRunCount } from './tasks'
+
+const task = (id: string, more: Partial<AutomationTask> = {}): AutomationTask => ({
+  id,
+  projectId: 'p',
+  name: id,
+  prompt: 'Do it',
+  schedule: { type: 'daily', timeOfDay: '07:00' },
+  enabled: true,
+  runtimeMode: 'auto',
+  worktreeMode: 'auto',
+  acknowledgedRisks: [],
+  modelSelection: { provider: 'codex', model: 'default' },
+  createdAt: '2026-05-01T07:00:00Z',
+  ...more,
+})
+const run = (id: string, automationId: string, more: Partial<AutomationRun> = {}): AutomationRun => ({
+  id,
+  automationId,
+  status: 'succeeded',
+  trigger: { type: 'schedule' },
+  projectId: 'p',
+  createdAt: '2026-05-02T07:00:00Z',
+  ...more,
+})
+const TAG = 'automation.subscribe'
+
+function follow() {
+  const link = new ScriptedLink()
+  const clock = new ManualClock()
+  const tasks = liveTasks(link, clock)
+  let told = 0
+  tasks.subscribe(() => told++)
+  const names = () => tasks.snapshot().state.tasks.map(({ name }) => name)
+  return { link, clock, tasks, names, told: () => told }
+}
+
+test('nothing is known until everything was told, and what says the same tells nobody', async () => {
+  const { link, clock, tasks, names, told } = follow()
+  link.push(TAG, { type: 'definition-upserted', definition: task('early') })
+  expect(tasks.snapshot().known).toBe(false)
+  link.push(TAG, { type: 'snapshot', definitions: [task('a'), task('b')], runs: [run('1', 'a')] })
+  expect([tasks.snapshot().known, names()]).toEqual([true, ['a', 'b']])
+  const { state } = tasks.snapshot()
+  const before = told()
+  link.push(TAG, { type: 'snapshot', definitions: [task('a'), task('b')], runs: [run('1', 'a')] })
+  tasks.apply({ type: 'definition-upserted', definition: task('b') })
+  link.push(TAG, { type: 'something-new' })
+  await clock.advance(60_000)
+  expect([told(), tasks.snapshot().state, link.requests]).toEqual([before, state, []])
+  link.push(TAG, { type: 'definition-deleted', automationId: 'a' })
+  expect(tasks.snapshot().state).toEqual({ tasks: [task('b')], runs: [] })
+})
+
+test('a computer whose stream does not begin with everything is asked, and newer events stand on top', async () => {
+  const { link, clock, tasks, names } = follow()
+  let answer = (_: unknown) => {}
+  link.answer('automation.list', () => new Promise(resolve => (answer = resolve)))
+  await clock.advance(2000)
+  expect(link.asked('automation.list')).toBe(1)
+  link.push(TAG, { type: 'definition-upserted', definition: task('a', { name: 'renamed' }) })
+  link.push(TAG, { type: 'definition-deleted', automationId: 'b' })
+  answer({ definitions: [task('a'), task('b'), task('c')], runs: [] })
+  await clock.advance(0)
+  expect(names()).toEqual(['renamed', 'c'])
+
+  tasks.beginAfresh()
+  link.answer('automation.list', () => {
+    throw new Error('away')
+  })
+  await clock.advance(2000)
+  expect([tasks.snapshot().error, names()]).toEqual(['away', ['renamed', 'c']])
+  link.answer('automation.list', () => ({ definitions: [task('d')], runs: [] }))
+  await clock.advance(4000)
+  expect([tasks.snapshot().error, names()]).toEqual([null, ['d']])
+})
+
+test('lists leave out what nobody looks for, and know the newest run of each task', () => {
+  const tasks = [
+    task('old'),
+    task('new', { createdAt: '2026-05-03T07:00:00Z' }),
+    task('archived', { archivedAt: '2026-05-03T07:00:00Z' }),
+    task('declined', { proposalState: 'dismissed' }),
+    task('Lighthouse · Project events'),
+    task('events', { schedule: { type: 'project-event' } }),
+    task('told', {
+      prompt:
+        "Watch this project's  threads. When a thread finishes, dies, errors, hits a quota limit, or is interrupted, reply in this chat with a short status. Thanks.",
+    }),
+    task('by hand', { schedule: { type: 'manual' }, targetThreadId: 'member', projectId: 'other' }),
+    task('of the bot', { targetThreadId: 'member', projectId: 'other' }),
+  ]
+  const unread = { result: { unread: true } }
+  const runs = [
+    run('1', 'old', unread),
+    run('2', 'old', { createdAt: '2026-05-04T07:00:00Z' }),
+    run('3', 'old', { createdAt: '2026-05-05T07:00:00Z', result: { unread: true, archivedAt: 'then' } }),
+    run('4', 'declined', unread),
+  ]
+  const names = (scope?: Parameters<typeof listedTasks>[1]) =>
+    listedTasks({ tasks }, scope).map(({ id }) => id)
+  expect(names()).toEqual(['new', 'old', 'by hand', 'of the bot'])
+  expect(names({ projectId: 'bot', coordinatorThreadId: null, memberThreadIds: ['member'] })).toEqual([
+    'of the bot',
+  ])
+  expect(runsOf({ runs }, 'old').map(({ id }) => id)).toEqual(['2', '1'])
+  expect([latestRun({ runs }, 'old')?.id, latestRun({ runs }, 'new')]).toEqual(['2', undefined])
+  expect(unreadRunCount({ tasks, runs })).toBe(1)
+})

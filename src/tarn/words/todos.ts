@@ -1,0 +1,53 @@
+// What people read of a to-do beside its title.
+import type { Todo } from '@tarn/shared/automations/todo'
+import { type TextKey, t } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
+
+const PRIORITIES: ReadonlyMap<string, TextKey> = new Map<string, TextKey>([
+  ['urgent', 'Urgent'],
+  ['high', 'High priority'],
+  ['medium', 'Medium priority'],
+  ['low', 'Low priority'],
+])
+
+export function priorityWords(priority: string): string | null {
+  const words = PRIORITIES.get(priority)
+  return words === undefined ? null : t(words)
+}
+
+const monthAndDay = dateFormat({ month: 'short', day: 'numeric' })
+
+/** "2024-05-12", by this phone's clocks. */
+function localDay(date: Date): string {
+  const two = (part: number) => String(part).padStart(2, '0')
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+}
+
+export function dueWords(
+  dueDate: string | null | undefined,
+  now = Date.now(),
+): { label: string; late: boolean } | null {
+  if (!dueDate) return null
+  const date = new Date(now)
+  const today = localDay(date)
+  const tomorrow = localDay(new Date(date.getFullYear(), date.getMonth(), date.getDate() + 1))
+  const [year = 0, month = 1, day = 1] = dueDate.split('-').map(Number)
+  const due = new Date(year, month - 1, day).getTime()
+  const named = dueDate === today ? t('Today') : dueDate === tomorrow ? t('Tomorrow') : null
+  return { label: named ?? (Number.isNaN(due) ? dueDate : monthAndDay(due)), late: dueDate < today }
+}
+
+export function todoDetail(
+  todo: Todo,
+  projectName: (id: string) => string | undefined,
+  now = Date.now(),
+): { text: string; late: boolean } {
+  const due = dueWords(todo.dueDate, now)
+  const parts = [
+    priorityWords(todo.priority),
+    due && t('Due {day}', { day: due.label }),
+    todo.projectId && projectName(todo.projectId),
+    todo.threadId && t('Handed to a chat'),
+  ]
+  return { text: parts.filter(Boolean).join(' · '), late: due?.late === true && !todo.completedAt }
+}
