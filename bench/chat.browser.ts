@@ -1,68 +1,16 @@
 // The main job in a browser slowed like a phone: opening a chat, sending in it, reading the answer as it comes.
-import { type Browser, chromium, type Page } from '@playwright/test'
+import { chromium, type Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { WebSocket } from 'ws'
 import { findBrowser } from '../scripts/browser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
 import { report } from './report.ts'
+import { opening, slowPhone, whenReadable } from './slowPhone.ts'
 
-const SLOWDOWN = 6
 const FRAME_MS = 1000 / 60
 const ROUNDS = 7
 /** Single frames are counted: the middle of a few would be one of two neighbours by chance. */
 const MESSAGES = 19
-
-async function slowPhone(browser: Browser, pairingLink: string): Promise<Page> {
-  const viewport = { width: 390, height: 844 }
-  const page = await (await browser.newContext({ viewport, hasTouch: true })).newPage()
-  await page.addInitScript(`window.whenReadable = ${whenReadable}`)
-  await page.goto(pairingLink)
-  await page.getByText('What should we build?').waitFor()
-  await page.waitForLoadState('networkidle')
-  const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
-  return page
-}
-
-/**
- * Runs in the page. Gives the start of the first frame in which a text stands on the screen and is more there than
- * not, as milliseconds since `begin`, which starts what leads to it.
- */
-function whenReadable(text: string, begin: () => number | Promise<number>): Promise<number> {
-  const canBeRead = (place: Element) => {
-    let opacity = 1
-    for (let at: Element | null = place; at; at = at.parentElement)
-      opacity *= Number(getComputedStyle(at).opacity)
-    const { left, top, width } = place.getBoundingClientRect()
-    return opacity >= 0.5 && width > 0 && left >= 0 && top > 0 && top < innerHeight
-  }
-  const places = () => {
-    const found = document.evaluate(`//*[text()[contains(.,"${text}")]]`, document, null, 7)
-    return Array.from({ length: found.snapshotLength }, (_, i) => found.snapshotItem(i) as Element)
-  }
-  return new Promise(done => {
-    const look = (start: number) => {
-      const frame = performance.now()
-      if (places().some(canBeRead)) done(frame - start)
-      else requestAnimationFrame(() => look(start))
-    }
-    Promise.resolve(begin()).then(look)
-  })
-}
-
-/** Milliseconds from the change of the address until the text can be read. */
-function opening(page: Page, address: string, text: string): Promise<number> {
-  return page.evaluate(
-    ([to = '', wanted = '']) =>
-      whenReadable(wanted, () => {
-        const start = performance.now()
-        history.pushState(null, '', to)
-        dispatchEvent(new PopStateEvent('popstate'))
-        return start
-      }),
-    [address, text],
-  )
-}
 
 /** Frames from the moment in which the page hears of a touch on "Send" to the first one that shows the message. */
 async function sending(page: Page, text: string): Promise<number> {

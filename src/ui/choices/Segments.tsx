@@ -12,6 +12,8 @@ interface SegmentsProps<Value extends string> {
   onChange: (value: Value) => void
   /** Longer words get more room. Default: all are as wide. */
   byWords?: boolean
+  /** They turn the pages of what lies below. */
+  tabs?: boolean
 }
 
 export function Segments<Value extends string>({
@@ -19,19 +21,21 @@ export function Segments<Value extends string>({
   value,
   onChange,
   byWords = false,
+  tabs = false,
 }: SegmentsProps<Value>) {
   const styles = useStyles()
   const scheme = useScheme()
   const { composer: raised } = useElevation()
   return (
-    <View style={styles.segments}>
+    <View style={styles.segments} {...(tabs && { role: 'tablist' })}>
       {options.map(option => {
         const isChosen = option.value === value
         return (
           <Pressable
             key={option.value}
-            role="button"
-            {...toggleState(isChosen)}
+            {...(tabs
+              ? { role: 'tab', 'aria-selected': isChosen }
+              : { role: 'button', ...toggleState(isChosen) })}
             onPress={() => {
               haptics.selection()
               onChange(option.value)

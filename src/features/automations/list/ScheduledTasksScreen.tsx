@@ -11,6 +11,7 @@ import { tMaybe, useT } from '@/i18n'
 import { latestRun, listedTasks, unreadRunsOf } from '@/tarn/live/tasks'
 import { taskDetail } from '@/tarn/words/tasks'
 import { CardRow } from '@/ui/choices/CardRow'
+import { Segments } from '@/ui/choices/Segments'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
@@ -28,12 +29,14 @@ import { useTasks } from '../useTasks'
 import { useTaskTargets } from '../useTaskTargets'
 import { ImportBanner, ImportSheet } from './ImportTasks'
 import { NoTasks } from './NoTasks'
-import { type ListTab, Tabs } from './Tabs'
 import { TaskRow } from './TaskRow'
 import { AutomationsLoadingSkeleton, Templates } from './Templates'
 import { useExternalTasks } from './useExternalTasks'
 
 const ROWS_AT_ONCE = 10
+
+/** The user's own tasks, or templates for new ones. */
+type ListTab = 'yours' | 'templates'
 
 export function ScheduledTasksScreen() {
   const t = useT()
@@ -109,7 +112,20 @@ export function ScheduledTasksScreen() {
         ListHeaderComponent={
           <>
             {tarnbot && <SettingsHeading first>{tarnbot}</SettingsHeading>}
-            <Tabs shown={tab} count={listed.length} onChoose={setChosen} />
+            <View style={{ marginBottom: space.xl }}>
+              <Segments
+                tabs
+                options={[
+                  {
+                    value: 'yours',
+                    label: listed.length > 0 ? `${t('Yours')} ${listed.length}` : t('Yours'),
+                  },
+                  { value: 'templates', label: t('Templates') },
+                ]}
+                value={tab}
+                onChange={setChosen}
+              />
+            </View>
             {isWaiting && <AutomationsLoadingSkeleton />}
             {!isWaiting && external.found.length > 0 && (
               <ImportBanner count={external.found.length} onPress={() => setImportOpen(true)} />
