@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { root, run } from './run.ts'
+import { spkiOf, testKey } from './testRelease.ts'
 
 function sourceStamp(): string {
   const hash = createHash('sha256')
@@ -28,7 +29,11 @@ function sourceStamp(): string {
 
 /** Returns the folder of the build. The one with the gallery is for pictures and never for users. */
 export function buildWeb({ gallery = false } = {}): Promise<string> {
-  return gallery ? build('dist/gallery', { EXPO_PUBLIC_TARN_GALLERY: '1' }) : build('dist/web', {})
+  if (!gallery) return build('dist/web', {})
+  return build('dist/gallery', {
+    EXPO_PUBLIC_TARN_GALLERY: '1',
+    EXPO_PUBLIC_TARN_UPDATE_KEY: spkiOf(testKey),
+  })
 }
 
 /** An app of the same framework with one word on one page, for the benches. */

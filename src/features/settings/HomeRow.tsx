@@ -9,6 +9,7 @@ import {
   useNotificationsAvailable,
   useNotificationsBlocked,
 } from '@/features/sessions/notifications/SessionNotifications'
+import { useAppUpdate } from '@/features/update/useAppUpdate'
 import { NavBarSheet } from '@/features/workspace/tabs/NavBarSheet'
 import { useTabs } from '@/features/workspace/tabs/pinnedTabs'
 import { useT } from '@/i18n'
@@ -19,6 +20,7 @@ import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { useAppearancePreference } from '@/ui/theme/appearance'
 import { useReduceMotionPreference } from '@/ui/theme/reduceMotion'
+import { useColors } from '@/ui/theme/theme'
 import { PhoneCameraRow } from './PhoneCameraRow'
 import { ReportProblemSheet } from './report/ReportProblemSheet'
 import { SwitchRow } from './SwitchRow'
@@ -43,6 +45,8 @@ export function HomeRow({ row }: { row: SettingRow }) {
       return <PhoneCameraRow />
     case 'report':
       return <ReportRow row={row} />
+    case 'updates':
+      return <UpdatesRow row={row} />
     case 'haptics':
       return <HapticsRow row={row} />
     case 'reduceMotion':
@@ -108,6 +112,21 @@ function NavigationBarRow({ row: { icon, label } }: { row: SettingRow }) {
         {() => <NavBarSheet open={open} onClose={() => setOpen(false)} />}
       </FromFirstOpening>
     </>
+  )
+}
+
+function UpdatesRow({ row: { icon, label } }: { row: SettingRow }) {
+  const t = useT()
+  const { accent } = useColors()
+  const { availableManifest, currentVersion, checkForUpdates } = useAppUpdate()
+  return (
+    <SettingsRow
+      icon={icon}
+      label={t(label)}
+      value={`v${availableManifest?.version ?? currentVersion}`}
+      {...(availableManifest && { valueColor: accent })}
+      onPress={() => void checkForUpdates({ manual: true })}
+    />
   )
 }
 

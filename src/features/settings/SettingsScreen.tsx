@@ -5,6 +5,7 @@ import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { forgetDefaults } from '@/features/sessions/choice/defaultModels'
 import { outgoing } from '@/features/sessions/outgoing'
+import { AppUpdateBanner } from '@/features/update/AppUpdateBanner'
 import { useT } from '@/i18n'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -31,6 +32,7 @@ export function SettingsScreen() {
         <View style={{ gap: space.xxl, paddingBottom: SEARCH_BAND }}>
           {!query && <AccountCard />}
           {!query && <ComputerCard />}
+          {!query && <AppUpdateBanner />}
           {sections.map(
             (rows, index) =>
               rows.length > 0 && (

@@ -15,6 +15,7 @@ export type RowId =
   | 'usage'
   | 'devices'
   | 'report'
+  | 'updates'
 
 export interface SettingRow {
   section: Section
@@ -79,6 +80,13 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     page: '/settings/devices',
   },
   { section: 'phone', id: 'report', label: 'Report a problem', icon: 'info' },
+  {
+    section: 'advanced',
+    id: 'updates',
+    label: 'Check for updates',
+    icon: 'refresh',
+    words: ['check for updates', 'updates', 'version', '检查更新', '更新', '版本'],
+  },
   { section: 'advanced', label: 'Advanced', icon: 'settings', page: '/settings/advanced' },
   {
     section: 'advanced',

@@ -8,6 +8,7 @@ import { StyleSheet } from 'react-native'
 import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
 import { useConnection } from '@/features/connection/useConnection'
 import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
+import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
 import { useLanguage } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
 import { PanRoot } from '@/platform/pan'
@@ -37,7 +38,9 @@ export function RootLayout() {
               <BrowserPage />
               <ReducedMotion />
               {/* Texts are read as screens are built: another language builds them all anew. */}
-              <Shell key={useLanguage()} />
+              <AppUpdateProvider>
+                <Shell key={useLanguage()} />
+              </AppUpdateProvider>
               <TextPromptHost />
               <ConfirmSheetHost />
             </ConnectionProvider>

@@ -22,6 +22,7 @@ import { zh_shell2 } from './shell2'
 import { zh_simple } from './simple'
 import { zh_space } from './space'
 import { zh_tarnbot } from './tarnbot'
+import { zh_update } from './update'
 
 /** Each under the name of its file. */
 export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
@@ -34,6 +35,7 @@ export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> 
   account: zh_account,
   login: zh_login,
   simple: zh_simple,
+  update: zh_update,
   shell: zh_shell,
   shell2: zh_shell2,
   chat: zh_chat,

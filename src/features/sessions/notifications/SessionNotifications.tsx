@@ -126,7 +126,10 @@ function notify({ session, category }: SessionNews, catalog: Catalog): void {
 function useTaps(): void {
   const response = notifications.useLastNotificationResponse()
   const route = useEffectEvent((data: Record<string, unknown>) => {
-    const { projectId, sessionId, tarnbotId } = data
+    const { projectId, sessionId, tarnbotId, kind } = data
+    // That of a new version, which opens a sheet of its own.
+    if (kind !== undefined) return
+    notifications.clearLastNotificationResponseAsync().catch(() => {})
     if (typeof projectId === 'string' && typeof sessionId === 'string') {
       openConversationFromPage(chatHref(projectId, sessionId))
     } else if (typeof tarnbotId === 'string') {
@@ -135,7 +138,6 @@ function useTaps(): void {
   })
   useEffect(() => {
     if (!response || response.actionIdentifier !== notifications.defaultActionIdentifier) return
-    notifications.clearLastNotificationResponseAsync().catch(() => {})
     route(response.notification.request.content.data ?? {})
   }, [response])
 }

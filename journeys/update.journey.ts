@@ -1,0 +1,54 @@
+// A new version of the app, from its feed to the page where it is fetched. The feed is played by the test.
+import type { Page } from '@playwright/test'
+import { signatureOf, testManifest } from '../scripts/testRelease'
+import { expect, test } from './phone'
+
+// The build that believes the test's key.
+test.use({ gallery: true })
+
+const CHANNEL = 'android-latest.json'
+
+async function release(
+  page: Page,
+  manifest: string,
+  signature = signatureOf(CHANNEL, manifest),
+): Promise<void> {
+  await page.unroute(/\/mobile\/android-latest/)
+  await page.route(/\/mobile\/android-latest/, route =>
+    route.fulfill({
+      headers: { 'access-control-allow-origin': '*' },
+      body: route.request().url().includes('.sig') ? signature : manifest,
+    }),
+  )
+}
+
+test('a new version invites to itself, is read about, and is put off', async ({ phone, page }) => {
+  await release(page, testManifest())
+  await phone.pair()
+  await phone.open('/settings')
+  const banner = page.getByTestId('app-update-banner')
+  await expect(banner).toContainText('Tarn v1.1.0 is available')
+  await banner.getByRole('button', { name: /is available/ }).click()
+  const sheet = page.getByTestId('app-update-sheet')
+  await expect(sheet).toContainText('The lamp turns smoothly.')
+  await expect(sheet).toContainText('Current version v1.0.17 · 42.0 MB')
+  await expect(sheet.getByRole('button', { name: 'Download page' })).toBeVisible()
+  await sheet.getByRole('button', { name: 'Remind me later' }).click()
+  await expect(banner).toHaveCount(0)
+  await phone.open('/settings')
+  await expect(page.getByText('v1.1.0', { exact: true })).toBeVisible()
+  await expect(banner).toHaveCount(0)
+})
+
+test('a release that was tampered with is refused, and the app goes on', async ({ phone, page }) => {
+  const manifest = testManifest()
+  await release(page, manifest.replace('1.1.0', '9.1.0'), signatureOf(CHANNEL, manifest))
+  await phone.pair()
+  await phone.open('/settings')
+  await page.getByRole('button', { name: 'Check for updates' }).click()
+  const sheet = page.getByTestId('app-update-sheet')
+  await expect(sheet).toContainText('Signature verification failed on')
+  await release(page, testManifest({ version: '1.0.17', buildNumber: 10017 }))
+  await sheet.getByRole('button', { name: 'Retry check' }).click()
+  await expect(sheet).toContainText('You are already on the latest version.')
+})

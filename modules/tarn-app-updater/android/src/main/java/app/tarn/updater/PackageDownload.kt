@@ -1,0 +1,65 @@
+// Brings a package onto the phone. What isn't exactly the one that was expected is deleted at once.
+package app.tarn.updater
+
+import java.io.File
+import java.io.IOException
+import java.net.HttpURLConnection
+import java.net.URL
+import java.security.MessageDigest
+
+private const val PATIENCE_MS = 30_000
+private const val PIECE = 64 * 1024
+
+class ExpectedPackage(val url: String, val sha256: String, val size: Long)
+
+class PackageDownload(private val expected: ExpectedPackage, private val file: File) {
+  @Volatile private var isCancelled = false
+
+  fun cancel() {
+    isCancelled = true
+  }
+
+  fun run(told: (received: Long) -> Unit): File {
+    val address = URL(expected.url)
+    if (address.protocol != "https") throw IOException("Updates are downloaded over HTTPS only")
+    file.parentFile?.mkdirs()
+    val connection = address.openConnection() as HttpURLConnection
+    connection.connectTimeout = PATIENCE_MS
+    connection.readTimeout = PATIENCE_MS
+    try {
+      if (connection.responseCode != HttpURLConnection.HTTP_OK) {
+        throw IOException("HTTP ${connection.responseCode} from ${expected.url}")
+      }
+      if (receive(connection, told) != expected.sha256) throw IOException("The package is not the one that was released")
+      return file
+    } catch (failure: IOException) {
+      file.delete()
+      throw failure
+    } finally {
+      connection.disconnect()
+    }
+  }
+
+  private fun receive(connection: HttpURLConnection, told: (Long) -> Unit): String {
+    val hash = MessageDigest.getInstance("SHA-256")
+    val piece = ByteArray(PIECE)
+    var received = 0L
+    connection.inputStream.use { source ->
+      file.outputStream().use { target ->
+        while (true) {
+          if (isCancelled) throw IOException("Download cancelled")
+          val length = source.read(piece)
+          if (length < 0) break
+          received += length
+          // A longer one than was signed would fill the phone before its hash refuses it.
+          if (expected.size in 1 until received) throw IOException("The package is larger than was released")
+          hash.update(piece, 0, length)
+          target.write(piece, 0, length)
+          told(received)
+        }
+      }
+    }
+    if (expected.size > 0 && received != expected.size) throw IOException("The package is smaller than was released")
+    return hash.digest().joinToString("") { byte -> "%02x".format(byte) }
+  }
+}

@@ -1,0 +1,26 @@
+// Who counts as being in mainland China, and which of the two download channels that means.
+import { type AccessLane, TARN_ACCESS_LANE_SPECS } from './accessLanes.ts'
+
+export { TARN_MANAGED_PROVIDER_INSTANCE_IDS } from './managedInstances.ts'
+
+export type DownloadChannel = 'cn-mirror' | 'official'
+
+export const TARN_MAINLAND_CHINA_TIME_ZONES: readonly string[] = [
+  'Asia/Shanghai',
+  'Asia/Chongqing',
+  'Asia/Chungking',
+  'Asia/Harbin',
+  'Asia/Urumqi',
+  'Asia/Kashgar',
+  'PRC',
+]
+
+export function resolveTarnDownloadChannel(place: {
+  lane: AccessLane | null
+  timeZone: string
+}): DownloadChannel {
+  const isMainland = place.lane
+    ? TARN_ACCESS_LANE_SPECS[place.lane].realm === 'cn'
+    : TARN_MAINLAND_CHINA_TIME_ZONES.includes(place.timeZone)
+  return isMainland ? 'cn-mirror' : 'official'
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { resolveTarnDownloadChannel } from './downloadChannel.ts'
+import {
+  readActiveTarnAccessLane,
+  TARN_DOWNLOAD_SOURCES,
+  tarnDownloadSourceOrder,
+  tarnDownloadSourceUrls,
+} from './tarnDownloadSources.ts'
+
+test.each([
+  ['enterprise', 'en-US', 'Europe/Berlin', 'cn'],
+  ['global', 'zh-CN', 'Asia/Shanghai', 'global'],
+  [null, 'zh_CN', 'Europe/Berlin', 'cn'],
+  [null, 'zh-Hans-CN', undefined, 'cn'],
+  [null, 'zh-TW', 'Europe/Berlin', 'global'],
+  [null, 'en-CN', undefined, 'global'],
+  [null, 'en-US', ' Asia/Urumqi ', 'cn'],
+] as const)(
+  'lane %s, locale %s and zone %s ask the sources in the order %s',
+  (lane, locale, timeZone, order) => {
+    expect(tarnDownloadSourceOrder({ lane, locale, timeZone })).toBe(order)
+  },
+)
+
+test('a path stays below its sources', () => {
+  expect(tarnDownloadSourceUrls('cn', 'mobile/')).toEqual(
+    TARN_DOWNLOAD_SOURCES.cn.map(base => `${base}mobile/`),
+  )
+  const refused = {
+    'C:/x': 'must be relative',
+    '//x': 'must be relative',
+    'a?b': 'query or a fragment',
+    'a\\b': 'forward slashes',
+    'a%zz': 'is not valid',
+    '%2e%2e/x': '"." or ".." segments',
+  }
+  for (const [path, reason] of Object.entries(refused))
+    expect(() => tarnDownloadSourceUrls('global', path)).toThrow(reason)
+})
+
+test('the channel follows the lane, else the time zone as it stands', () => {
+  expect(resolveTarnDownloadChannel({ lane: 'enterprise', timeZone: 'UTC' })).toBe('cn-mirror')
+  expect(resolveTarnDownloadChannel({ lane: null, timeZone: 'PRC' })).toBe('cn-mirror')
+  expect(resolveTarnDownloadChannel({ lane: null, timeZone: ' PRC ' })).toBe('official')
+})
+
+test('the lane is that of the first managed agent that is on', () => {
+  const instances = {
+    codex_tarn: { enabled: false, config: { realm: 'cn' } },
+    codex_byok: { config: { realm: 'moon' } },
+    claude_tarn: { config: { realm: 'global' } },
+  }
+  expect(readActiveTarnAccessLane(instances)).toBe('global')
+  expect(readActiveTarnAccessLane([instances])).toBeNull()
+})

@@ -1,0 +1,74 @@
+// The two places that the product's own downloads come from, and which of them is asked first.
+import { type AccessLane, isTarnAccessLane, TARN_ACCESS_LANE_SPECS } from './accessLanes.ts'
+import { TARN_MAINLAND_CHINA_TIME_ZONES, TARN_MANAGED_PROVIDER_INSTANCE_IDS } from './downloadChannel.ts'
+
+export type SourceOrder = 'cn' | 'global'
+
+// Set by whoever releases the product. These names are reserved and lead nowhere, so an app that was built without
+// the real ones finds no updates and asks no stranger for them.
+const STORAGE_BASE = 'https://tarn.storage.example/'
+const UPDATE_HOST_BASE = 'https://updates.tarn.example/'
+/** Every bucket of the storage service lies below it. */
+export const STORAGE_DOMAIN = '.storage.example'
+
+export const TARN_DOWNLOAD_SOURCES: Readonly<Record<SourceOrder, readonly string[]>> = Object.freeze({
+  cn: Object.freeze([STORAGE_BASE, UPDATE_HOST_BASE]),
+  global: Object.freeze([UPDATE_HOST_BASE, STORAGE_BASE]),
+})
+
+export function tarnDownloadSourceOrder(place: {
+  lane: AccessLane | null
+  locale?: string | undefined
+  timeZone?: string | undefined
+}): SourceOrder {
+  if (place.lane) return TARN_ACCESS_LANE_SPECS[place.lane].realm
+  const isMainland =
+    isMainlandLocale(place.locale ?? '') ||
+    TARN_MAINLAND_CHINA_TIME_ZONES.includes((place.timeZone ?? '').trim())
+  return isMainland ? 'cn' : 'global'
+}
+
+/** Read by hand: not every engine can take a language tag apart. */
+function isMainlandLocale(locale: string): boolean {
+  const [language = '', ...rest] = locale.trim().replaceAll('_', '-').toLowerCase().split('-')
+  const region = /^[a-z]{4}$/.test(rest[0] ?? '') ? rest[1] : rest[0]
+  return language === 'zh' && region === 'cn'
+}
+
+/** The path below every source. It can't lead out of them. */
+export function tarnDownloadSourceUrls(order: SourceOrder, path: string): string[] {
+  if (/^(?:[a-z][a-z\d+.-]*:|[/\\])/i.test(path)) throw new Error(`Download path must be relative: ${path}`)
+  if (/[?#]/.test(path)) throw new Error(`Download path must not carry a query or a fragment: ${path}`)
+  if (path.includes('\\')) throw new Error(`Download path must use forward slashes: ${path}`)
+  for (const segment of path.split('/')) {
+    if (['.', '..'].includes(decoded(segment, path)))
+      throw new Error(`Download path must not contain "." or ".." segments: ${path}`)
+  }
+  return TARN_DOWNLOAD_SOURCES[order].map(base => {
+    const url = new URL(path, base).href
+    if (!url.startsWith(base)) throw new Error(`Download path leaves its source: ${path}`)
+    return url
+  })
+}
+
+function decoded(segment: string, path: string): string {
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    throw new Error(`Download path is not valid: ${path}`)
+  }
+}
+
+/** The lane of the first managed agent that is switched on, of the computer's provider instances by their ids. */
+export function readActiveTarnAccessLane(instances: unknown): AccessLane | null {
+  if (!isRecord(instances)) return null
+  for (const id of TARN_MANAGED_PROVIDER_INSTANCE_IDS) {
+    const entry = Object.hasOwn(instances, id) ? instances[id] : null
+    if (!isRecord(entry) || entry.enabled === false || !isRecord(entry.config)) continue
+    if (isTarnAccessLane(entry.config.realm)) return entry.config.realm
+  }
+  return null
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)

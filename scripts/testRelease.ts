@@ -1,0 +1,32 @@
+// A key for builds that no user gets, so that journeys can release updates to them.
+import { createPrivateKey, createPublicKey, type KeyObject, sign } from 'node:crypto'
+
+/** Everybody knows it: what it signs must be worth nothing. */
+const PRIVATE_KEY = Buffer.concat([
+  Buffer.from('302e020100300506032b657004220420', 'hex'),
+  Buffer.alloc(32, 'tarn'),
+])
+
+export const testKey: KeyObject = createPrivateKey({ key: PRIVATE_KEY, format: 'der', type: 'pkcs8' })
+
+export const spkiOf = (key: KeyObject): string =>
+  createPublicKey(key).export({ format: 'der', type: 'spki' }).toString('base64')
+
+/** A manifest's signature, as the release tool writes it. */
+export const signatureOf = (channelFile: string, manifest: string, key = testKey): string =>
+  sign(null, Buffer.from(`tarn-update-manifest-v1\n${channelFile}\n${manifest}`), key).toString('base64')
+
+export const testManifest = (change: object = {}): string =>
+  `${JSON.stringify({
+    schemaVersion: 1,
+    platform: 'android',
+    channel: 'stable',
+    version: '1.1.0',
+    buildNumber: 10100,
+    releaseDate: '2026-12-01',
+    releaseNotes: { en: 'The lamp turns smoothly.', zh: '灯转得更平稳了。' },
+    fileName: 'Tarn-Android-1.1.0.apk',
+    size: 44_040_192,
+    sha256: 'a5'.repeat(32),
+    ...change,
+  })}\n`

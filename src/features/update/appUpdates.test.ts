@@ -1,0 +1,140 @@
+// The way of an update on a phone that a test plays.
+import { expect, test } from 'vitest'
+import { ManualClock } from '@/tarn/manualClock'
+import { testManifest } from '../../../scripts/testRelease'
+import { AppUpdates, type UpdateFacilities } from './appUpdates'
+import { parseTarnMobileUpdateManifest } from './feed/updateManifest'
+import type { UpdateCheckResult } from './types'
+
+const release = (
+  change: object = {},
+  status: UpdateCheckResult['status'] = 'available',
+): UpdateCheckResult => ({
+  status,
+  currentVersion: '1.0.17',
+  currentBuildNumber: 10017,
+  manifest: parseTarnMobileUpdateManifest(testManifest(change)),
+  sourceFeedUrl: 'https://a.example/',
+  artifactUrls: ['https://a.example/x.apk', 'https://b.example/x.apk'],
+})
+
+function phoneWith(feed: () => UpdateCheckResult) {
+  const clock = new ManualClock()
+  const kept = new Map<string, string>()
+  const seen = {
+    active: true,
+    comeBack: () => {},
+    told: [] as string[],
+    installed: [] as string[],
+    /** What the download of an address comes to. */
+    packages: {} as Record<string, string | Error>,
+    install: 'done',
+    checks: 0,
+  }
+  const updater: UpdateFacilities['updater'] = {
+    fallbackAppVersion: () => ({ versionName: '1.0.17', buildNumber: 10017 }),
+    supportsInAppApkUpdate: () => true,
+    readInstalledAppVersion: async () => ({ versionName: '1.0.17', buildNumber: 10017 }),
+    canRequestPackageInstalls: async () => seen.install === 'done',
+    openInstallPermissionSettings: async () => true,
+    async downloadAndVerifyApk({ url }) {
+      const found = seen.packages[url]
+      if (typeof found !== 'string') throw found ?? new Error('HTTP 404')
+      return { path: found }
+    },
+    cancelNativeDownload: async () => {},
+    async installVerifiedApk(path) {
+      seen.installed.push(path)
+      return { status: seen.install }
+    },
+    subscribeDownloadProgress: () => () => {},
+  }
+  const updates = new AppUpdates({
+    clock,
+    store: {
+      get: key => kept.get(key) ?? null,
+      set: (key, text) => void kept.set(key, text),
+      remove: key => void kept.delete(key),
+      keys: () => [...kept.keys()],
+    },
+    updater,
+    async check() {
+      seen.checks++
+      return feed()
+    },
+    app: {
+      isActive: () => seen.active,
+      onActiveChange(listener) {
+        seen.comeBack = listener
+        return () => {}
+      },
+    },
+    notifications: { areAllowed: async () => true, tell: async version => void seen.told.push(version) },
+  })
+  const pass = (ms: number) => clock.advance(ms)
+  const stop = updates.start()
+  return { updates, seen, pass, stop, now: updates.snapshot }
+}
+
+test('a release is found by itself, told of once, and put off for a day', async () => {
+  let found = release()
+  const { updates, seen, pass, now } = phoneWith(() => found)
+  await pass(2000)
+  expect(now()).toMatchObject({ status: 'available', bannerVisible: true, sheetOpen: false })
+  updates.snapshot().snoozeUpdate()
+  await pass(240_000)
+  expect([now().bannerVisible, seen.told]).toEqual([false, ['1.1.0']])
+  found = release({ version: '1.2.0' })
+  await pass(120_000)
+  expect([now().bannerVisible, seen.told]).toEqual([true, ['1.1.0', '1.2.0']])
+})
+
+test('only a check that the user asked for shows that it failed', async () => {
+  const { pass, now } = phoneWith(() => {
+    throw new Error('Signature verification failed on https://a.example/')
+  })
+  await pass(2000)
+  expect(now()).toMatchObject({ status: 'idle', error: null })
+  void now().checkForUpdates({ manual: true })
+  expect(now()).toMatchObject({ status: 'checking', sheetOpen: true })
+  await pass(0)
+  expect(now()).toMatchObject({ status: 'error', error: expect.stringContaining('Signature') })
+})
+
+test('a damaged package is fetched elsewhere, and installed once the user has allowed it', async () => {
+  const { seen, pass, now } = phoneWith(() => release())
+  await pass(2000)
+  seen.packages = { 'https://a.example/x.apk': new Error('Wrong size'), 'https://b.example/x.apk': '/x.apk' }
+  seen.install = 'needs_permission'
+  await now().downloadAndInstall()
+  expect(now()).toMatchObject({ status: 'needs_permission', artifactUrl: 'https://b.example/x.apk' })
+  seen.install = 'done'
+  const { checks } = seen
+  seen.comeBack()
+  await pass(0)
+  expect([now().status, seen.installed, seen.checks]).toEqual(['ready', ['/x.apk', '/x.apk'], checks])
+})
+
+test('a package is never installed in the name of a newer release', async () => {
+  let found = release()
+  const { seen, pass, now } = phoneWith(() => found)
+  await pass(2000)
+  seen.packages = { 'https://a.example/x.apk': '/old.apk' }
+  await now().downloadAndInstall()
+  found = release({ version: '1.2.0', sha256: 'b6'.repeat(32) })
+  await pass(120_000)
+  expect(now()).toMatchObject({ status: 'available', downloadedApkPath: null })
+  seen.packages = { 'https://a.example/x.apk': '/new.apk' }
+  await now().retryInstall()
+  expect(seen.installed).toEqual(['/old.apk', '/new.apk'])
+})
+
+test('a download that every place refuses says why, and a cancelled one is just offered again', async () => {
+  const { seen, pass, now } = phoneWith(() => release())
+  await pass(2000)
+  await now().downloadAndInstall()
+  expect(now()).toMatchObject({ status: 'error', error: 'HTTP 404' })
+  seen.packages = { 'https://a.example/x.apk': new Error('Download cancelled') }
+  await now().downloadAndInstall()
+  expect(now()).toMatchObject({ status: 'available', error: null })
+})

@@ -1,0 +1,16 @@
+// Base64 as signatures and keys are written in: white space is ignored, anything else that is odd refuses the text.
+const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
+
+export function decodeTarnUpdateBase64Strict(text: string): Uint8Array | null {
+  const packed = text.replace(/\s/g, '')
+  if (packed === '' || packed.length % 4 !== 0 || !/^[A-Za-z\d+/]*={0,2}$/.test(packed)) return null
+  const padding = packed.endsWith('==') ? 2 : packed.endsWith('=') ? 1 : 0
+  const bytes = new Uint8Array((packed.length / 4) * 3 - padding)
+  for (let at = 0, to = 0; at < packed.length; at += 4) {
+    let bits = 0
+    for (let i = at; i < at + 4; i++) bits = (bits << 6) | Math.max(ALPHABET.indexOf(packed.charAt(i)), 0)
+    // What lies beyond the end of the array is dropped.
+    for (const shift of [16, 8, 0]) bytes[to++] = (bits >> shift) & 0xff
+  }
+  return bytes
+}

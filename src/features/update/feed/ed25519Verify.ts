@@ -1,0 +1,98 @@
+// Whether an Ed25519 signature is that of a message. All of it is public, so nothing has to take constant time.
+import { sha512 } from './sha512'
+
+const P = 2n ** 255n - 19n
+/** The order of the base point. */
+const L = 2n ** 252n + 27742317777372353535851937790883648493n
+
+interface Point {
+  X: bigint
+  Y: bigint
+  Z: bigint
+  T: bigint
+}
+
+const mod = (value: bigint, by = P) => {
+  const rest = value % by
+  return rest < 0n ? rest + by : rest
+}
+
+function power(base: bigint, exponent: bigint): bigint {
+  let result = 1n
+  for (let square = base, left = exponent; left > 0n; left >>= 1n) {
+    if (left & 1n) result = mod(result * square)
+    square = mod(square * square)
+  }
+  return result
+}
+
+const D = mod(-121665n * power(121666n, P - 2n))
+const ROOT_OF_MINUS_ONE = power(2n, (P - 1n) / 4n)
+const NEUTRAL: Point = { X: 0n, Y: 1n, Z: 1n, T: 0n }
+
+function add(a: Point, b: Point): Point {
+  const A = mod((a.Y - a.X) * (b.Y - b.X))
+  const B = mod((a.Y + a.X) * (b.Y + b.X))
+  const C = mod(2n * D * mod(a.T * b.T))
+  const Z = mod(2n * a.Z * b.Z)
+  const [E, F, G, H] = [B - A, Z - C, Z + C, B + A]
+  return { X: mod(E * F), Y: mod(G * H), Z: mod(F * G), T: mod(E * H) }
+}
+
+function times(point: Point, factor: bigint): Point {
+  let result = NEUTRAL
+  for (let doubled = point, left = factor; left > 0n; left >>= 1n) {
+    if (left & 1n) result = add(result, doubled)
+    doubled = add(doubled, doubled)
+  }
+  return result
+}
+
+const isSame = (a: Point, b: Point) => mod(a.X * b.Z - b.X * a.Z) === 0n && mod(a.Y * b.Z - b.Y * a.Z) === 0n
+
+function numberOf(bytes: Uint8Array): bigint {
+  let value = 0n
+  for (const byte of [...bytes].reverse()) value = (value << 8n) | BigInt(byte)
+  return value
+}
+
+function pointAt(y: bigint, isOdd: boolean): Point | null {
+  if (y >= P) return null
+  const u = mod(y * y - 1n)
+  const v = mod(D * y * y + 1n)
+  let x = mod(u * power(v, 3n) * power(mod(u * power(v, 7n)), (P - 5n) / 8n))
+  const square = mod(v * x * x)
+  if (square !== u) {
+    if (square !== mod(-u)) return null
+    x = mod(x * ROOT_OF_MINUS_ONE)
+  }
+  if (x === 0n && isOdd) return null
+  if (((x & 1n) === 1n) !== isOdd) x = P - x
+  return { X: x, Y: y, Z: 1n, T: mod(x * y) }
+}
+
+function pointOf(bytes: Uint8Array): Point | null {
+  const value = numberOf(bytes)
+  return pointAt(value & (2n ** 255n - 1n), value >> 255n === 1n)
+}
+
+const BASE = pointAt(mod(4n * power(5n, P - 2n)), false)
+
+export function verifyEd25519Signature(signed: {
+  message: Uint8Array
+  signature: Uint8Array
+  publicKey: Uint8Array
+}): boolean {
+  const { message, signature, publicKey } = signed
+  if (signature.length !== 64 || publicKey.length !== 32) return false
+  const S = numberOf(signature.subarray(32))
+  const A = pointOf(publicKey)
+  const R = pointOf(signature.subarray(0, 32))
+  if (S >= L || !A || !R || !BASE) return false
+  const hashed = new Uint8Array(64 + message.length)
+  hashed.set(signature.subarray(0, 32))
+  hashed.set(publicKey, 32)
+  hashed.set(message, 64)
+  const k = mod(numberOf(sha512(hashed)), L)
+  return isSame(times(times(BASE, S), 8n), times(add(R, times(A, k)), 8n))
+}

@@ -1,0 +1,130 @@
+// Asks the feed, place by place, whether there is a newer release. The first that proves its answer is believed.
+import { type SourceOrder, tarnDownloadSourceOrder } from '@tarn/shared/tarnDownloadSources'
+import { readInstalledAppVersion } from '@/platform/appUpdater'
+import type { UpdateCheckResult } from '../types'
+import { type SignedManifest, verifyTarnMobileManifestSignature } from './manifestSignature'
+import { tarnMobileUpdateMirrorConfigs, type UpdateMirrorConfig } from './mirrors'
+import { resolveMobileArtifactUrls } from './packageUrls'
+import { isNewerMobileRelease, parseTarnMobileUpdateManifest } from './updateManifest'
+
+const REQUEST_MS = 8000
+
+export interface UpdateCheckOptions {
+  /** Default "android". */
+  platform?: 'android' | 'ios'
+  /** Which place is asked first; default by where the phone seems to be. */
+  region?: SourceOrder
+  mirrors?: readonly UpdateMirrorConfig[]
+  fetchImpl?: typeof fetch
+  /** Of each request; default 8 seconds. */
+  timeoutMs?: number
+  /** Asks past every cache on the way. Default false. */
+  bustCache?: boolean
+  currentVersion?: string
+  currentBuildNumber?: number
+  /** Default false. */
+  allowLoopback?: boolean
+}
+
+interface Ask {
+  fetchImpl: typeof fetch
+  timeoutMs: number
+  bustCache: boolean
+}
+
+export function resolveUpdateRegion(): SourceOrder {
+  try {
+    const { locale, timeZone } = new Intl.DateTimeFormat().resolvedOptions()
+    return tarnDownloadSourceOrder({ lane: null, locale, timeZone })
+  } catch {
+    return 'cn'
+  }
+}
+
+export async function checkMobileUpdateFeed(options: UpdateCheckOptions = {}): Promise<UpdateCheckResult> {
+  const { platform = 'android', region = resolveUpdateRegion(), allowLoopback = false } = options
+  const { mirrors = tarnMobileUpdateMirrorConfigs(region), fetchImpl = fetch } = options
+  const { timeoutMs = REQUEST_MS, bustCache = false } = options
+  const installed = await installedVersion(options)
+  const channelFile = platform === 'ios' ? 'ios-latest.json' : 'android-latest.json'
+  let firstFailure: unknown
+  for (const mirror of mirrors) {
+    const feed = mirror.feedUrl.endsWith('/') ? mirror.feedUrl : `${mirror.feedUrl}/`
+    try {
+      const text = await provenManifest(mirror, feed, channelFile, { fetchImpl, timeoutMs, bustCache })
+      const manifest = parseTarnMobileUpdateManifest(text)
+      if (manifest.platform !== platform)
+        throw new Error(`Platform mismatch on ${feed}: got ${manifest.platform}`)
+      const answer = { ...installed, manifest, sourceFeedUrl: feed }
+      if (!isNewerMobileRelease({ candidate: manifest, ...installed }))
+        return { status: 'up-to-date', ...answer }
+      const feeds = [feed, ...mirrors.map(({ feedUrl }) => feedUrl)]
+      const urls = platform === 'android' ? resolveMobileArtifactUrls(feeds, manifest, { allowLoopback }) : []
+      const [artifactUrl] = urls
+      return { status: 'available', ...answer, ...(artifactUrl && { artifactUrl, artifactUrls: urls }) }
+    } catch (failure) {
+      firstFailure ??= failure
+    }
+  }
+  throw firstFailure ?? new Error('Unable to check for updates.')
+}
+
+async function installedVersion({ currentVersion, currentBuildNumber }: UpdateCheckOptions) {
+  if (currentVersion !== undefined && currentBuildNumber !== undefined)
+    return { currentVersion, currentBuildNumber }
+  const { versionName, buildNumber } = await readInstalledAppVersion()
+  return {
+    currentVersion: currentVersion ?? versionName,
+    currentBuildNumber: currentBuildNumber ?? buildNumber,
+  }
+}
+
+async function provenManifest(
+  { manifestPublicKey, manifestPqcPublicKey }: UpdateMirrorConfig,
+  feed: string,
+  channelFile: string,
+  ask: Ask,
+): Promise<string> {
+  const [manifest = '', signatureBase64 = '', pqcSignatureBase64] = await Promise.all(
+    ['', '.sig', ...(manifestPqcPublicKey ? ['.mldsa65.sig'] : [])].map(ending =>
+      textAt(new URL(channelFile + ending, feed), ask),
+    ),
+  )
+  const signed = {
+    channelFile,
+    manifest,
+    signatureBase64,
+    manifestPublicKeySpkiBase64: manifestPublicKey,
+    pqcSignatureBase64,
+    manifestPqcPublicKeySpkiBase64: manifestPqcPublicKey,
+  }
+  if (!isProven(signed)) throw new Error(`Signature verification failed on ${feed}`)
+  return manifest
+}
+
+let proven = ''
+
+/** The feed is asked every two minutes and hardly ever changes, and the proof costs a phone a noticeable moment. */
+function isProven(signed: SignedManifest): boolean {
+  const key = JSON.stringify(signed)
+  if (key === proven) return true
+  if (!verifyTarnMobileManifestSignature(signed)) return false
+  proven = key
+  return true
+}
+
+async function textAt(url: URL, { fetchImpl, timeoutMs, bustCache }: Ask): Promise<string> {
+  if (bustCache) url.searchParams.set('noCache', Date.now().toString(36))
+  const limit = typeof AbortController === 'undefined' ? null : new AbortController()
+  const timer = setTimeout(() => limit?.abort(), timeoutMs)
+  try {
+    const response = await fetchImpl(url.href, {
+      cache: 'no-store',
+      ...(limit && { signal: limit.signal }),
+    })
+    if (!response.ok) throw new Error(`HTTP ${response.status} from ${url.href}`)
+    return await response.text()
+  } finally {
+    clearTimeout(timer)
+  }
+}

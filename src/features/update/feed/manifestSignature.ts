@@ -1,0 +1,63 @@
+// Whether the latest release was named by whoever signs releases.
+import { ml_dsa65 } from '@noble/post-quantum/ml-dsa.js'
+import { decodeTarnUpdateBase64Strict } from './base64'
+import { verifyEd25519Signature } from './ed25519Verify'
+import {
+  detectTarnUpdateManifestPublicKeyAlgorithm,
+  extractEd25519PublicKeyFromSpkiBase64,
+  extractMlDsa65PublicKeyFromSpkiBase64,
+  type KeyAlgorithm,
+} from './publicKeys'
+import { TARN_UPDATE_MANIFEST_PUBLIC_KEY, TARN_UPDATE_SIGNATURE_DOMAIN } from './release'
+import { utf8ToBytes } from './utf8'
+
+const ML_DSA_65_SIGNATURE = 3309
+
+export interface SignedManifest {
+  /** The manifest's file name: one that was signed for iPhones proves nothing on Android. */
+  channelFile: string
+  /** Exactly as received. */
+  manifest: string
+  signatureBase64: string
+  manifestPublicKeySpkiBase64?: string | undefined
+  pqcSignatureBase64?: string | undefined
+  manifestPqcPublicKeySpkiBase64?: string | undefined
+}
+
+export const buildTarnUpdateSignaturePayload = (channelFile: string, manifest: string): string =>
+  `${TARN_UPDATE_SIGNATURE_DOMAIN}\n${channelFile}\n${manifest}`
+
+/** Never fails: what can't be checked is not proven. */
+export function verifyTarnMobileManifestSignature(signed: SignedManifest): boolean {
+  const { manifestPublicKeySpkiBase64 = TARN_UPDATE_MANIFEST_PUBLIC_KEY } = signed
+  const { manifestPqcPublicKeySpkiBase64, pqcSignatureBase64 = '' } = signed
+  try {
+    const message = utf8ToBytes(buildTarnUpdateSignaturePayload(signed.channelFile, signed.manifest))
+    if (!isSignedBy(message, signed.signatureBase64, manifestPublicKeySpkiBase64)) return false
+    if (!manifestPqcPublicKeySpkiBase64) return true
+    return isSignedBy(message, pqcSignatureBase64, manifestPqcPublicKeySpkiBase64, 'ml-dsa-65')
+  } catch {
+    return false
+  }
+}
+
+function isSignedBy(
+  message: Uint8Array,
+  signatureBase64: string,
+  keyBase64: string,
+  wanted?: KeyAlgorithm,
+): boolean {
+  const algorithm = detectTarnUpdateManifestPublicKeyAlgorithm(keyBase64)
+  const signature = decodeTarnUpdateBase64Strict(signatureBase64)
+  if (!algorithm || !signature || (wanted && wanted !== algorithm)) return false
+  if (algorithm === 'ed25519') {
+    const publicKey = extractEd25519PublicKeyFromSpkiBase64(keyBase64)
+    return publicKey !== null && verifyEd25519Signature({ message, signature, publicKey })
+  }
+  const publicKey = extractMlDsa65PublicKeyFromSpkiBase64(keyBase64)
+  return (
+    publicKey !== null &&
+    signature.length === ML_DSA_65_SIGNATURE &&
+    ml_dsa65.verify(signature, message, publicKey)
+  )
+}

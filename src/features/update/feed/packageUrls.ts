@@ -1,0 +1,50 @@
+// Where the package of a release lies, below each place that has the feed.
+import { STORAGE_DOMAIN } from '@tarn/shared/tarnDownloadSources'
+import type { MobileUpdateManifest } from '../types'
+import { packageName } from './updateManifest'
+
+export interface PackageUrlOptions {
+  /** Default false: plain HTTP is for tests on the same machine alone. */
+  allowLoopback?: boolean
+}
+
+const LOOPBACK = ['localhost', '127.0.0.1', '[::1]']
+
+/** The storage service serves packages under its own domain only with a name of their own. */
+export function isCosDefaultDomainFeed(url: string): boolean {
+  try {
+    return new URL(url).hostname.toLowerCase().endsWith(STORAGE_DOMAIN)
+  } catch {
+    return false
+  }
+}
+
+export function resolveMobileArtifactUrl(
+  feedUrl: string,
+  manifest: MobileUpdateManifest,
+  { allowLoopback = false }: PackageUrlOptions = {},
+): string {
+  const feed = new URL(feedUrl)
+  const isAllowed = LOOPBACK.includes(feed.hostname) ? allowLoopback : feed.protocol === 'https:'
+  if (!isAllowed) throw new Error('Mobile update feed base URL must use HTTPS.')
+  if (!['https:', 'http:'].includes(feed.protocol))
+    throw new Error('Mobile update feed base URL must be HTTP(S).')
+  if (feed.username || feed.password || feed.search || feed.hash)
+    throw new Error('Mobile update feed base URL must not carry credentials, query, or hash.')
+  const base = feed.href.endsWith('/') ? feed.href : `${feed.href}/`
+  const { path = manifest.fileName, mirrorPath } = manifest
+  const name = packageName((isCosDefaultDomainFeed(base) && mirrorPath) || path, 'path', ['apk', 'bin'])
+  const url = new URL(name, base).href
+  if (url !== base + name) throw new Error(`Artifact URL escaped feed base URL: ${url}`)
+  return url
+}
+
+export function resolveMobileArtifactUrls(
+  feedUrls: readonly string[],
+  manifest: MobileUpdateManifest,
+  options?: PackageUrlOptions,
+): string[] {
+  const isLast = (feedUrl: string) => !manifest.mirrorPath && isCosDefaultDomainFeed(feedUrl)
+  const inOrder = [...feedUrls.filter(url => !isLast(url)), ...feedUrls.filter(isLast)]
+  return [...new Set(inOrder.map(url => resolveMobileArtifactUrl(url, manifest, options)))]
+}

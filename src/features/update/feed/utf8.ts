@@ -1,0 +1,23 @@
+// Text as UTF-8. The phones' engine has no encoder of its own.
+const REPLACEMENT = 0xfffd
+
+/** Half a character, as in a text that was cut in the middle of one, becomes the replacement character. */
+export function utf8ToBytes(text: string): Uint8Array {
+  const bytes: number[] = []
+  for (const character of text) {
+    const point = character.codePointAt(0) ?? REPLACEMENT
+    const code = point >= 0xd800 && point <= 0xdfff ? REPLACEMENT : point
+    if (code < 0x80) bytes.push(code)
+    else if (code < 0x800) bytes.push(0xc0 | (code >> 6), 0x80 | (code & 0x3f))
+    else if (code < 0x10000)
+      bytes.push(0xe0 | (code >> 12), 0x80 | ((code >> 6) & 0x3f), 0x80 | (code & 0x3f))
+    else
+      bytes.push(
+        0xf0 | (code >> 18),
+        0x80 | ((code >> 12) & 0x3f),
+        0x80 | ((code >> 6) & 0x3f),
+        0x80 | (code & 0x3f),
+      )
+  }
+  return Uint8Array.from(bytes)
+}

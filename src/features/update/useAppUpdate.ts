@@ -1,0 +1,43 @@
+// How an update stands, for every screen that shows it.
+import { createContext, useContext, useSyncExternalStore } from 'react'
+import { DEFAULT_APP_BUILD_NUMBER, DEFAULT_APP_VERSION } from '@/platform/appUpdater'
+import type { AppUpdateState, AppUpdates } from './appUpdates'
+
+const nothing = () => {}
+const nothingSoon = async () => {}
+
+/** Where nothing looks for updates. */
+export const FALLBACK_APP_UPDATE_CONTEXT: AppUpdateState = {
+  status: 'idle',
+  canSelfInstallApk: false,
+  currentVersion: DEFAULT_APP_VERSION,
+  currentBuildNumber: DEFAULT_APP_BUILD_NUMBER,
+  availableManifest: null,
+  sourceFeedUrl: null,
+  artifactUrl: null,
+  downloadedApkPath: null,
+  progress: null,
+  error: null,
+  lastCheckedAt: null,
+  sheetOpen: false,
+  bannerVisible: false,
+  checkForUpdates: async () => undefined,
+  openSheet: nothing,
+  closeSheet: nothing,
+  dismissBanner: nothing,
+  snoozeUpdate: nothing,
+  downloadAndInstall: nothingSoon,
+  retryInstall: nothingSoon,
+  openPermissionSettings: nothingSoon,
+  cancelDownload: nothingSoon,
+}
+
+export const AppUpdateContext = createContext<Pick<AppUpdates, 'subscribe' | 'snapshot'>>({
+  subscribe: () => nothing,
+  snapshot: () => FALLBACK_APP_UPDATE_CONTEXT,
+})
+
+export function useAppUpdate(): AppUpdateState {
+  const { subscribe, snapshot } = useContext(AppUpdateContext)
+  return useSyncExternalStore(subscribe, snapshot, snapshot)
+}

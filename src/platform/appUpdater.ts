@@ -1,0 +1,135 @@
+// Installs new versions of the app on Android, with native code of our own. Other builds don't have it: there an
+// update is fetched from its page.
+
+import { requireOptionalNativeModule } from 'expo'
+import Constants from 'expo-constants'
+
+export interface AppVersion {
+  versionName: string
+  buildNumber: number
+}
+
+export interface DownloadProgress {
+  receivedBytes: number
+  /** 0 when nobody tells. */
+  totalBytes: number
+  /** From 0 to 1, or -1 when nobody tells. */
+  progress: number
+}
+
+interface TarnAppUpdater {
+  getAppVersion?(): Promise<{ versionName?: unknown; buildNumber?: unknown }>
+  /** Gives a path only once hash and size are those expected. */
+  downloadAndVerifyApk?(url: string, name: string, sha256: string, size: number): Promise<{ path: string }>
+  installApk?(path: string): Promise<{ status: string }>
+  canRequestPackageInstalls?(): Promise<boolean>
+  openInstallPermissionSettings?(): Promise<unknown>
+  cancelDownload?(): Promise<unknown>
+  addListener?(event: string, listener: (progress: unknown) => void): { remove(): void }
+}
+
+/** Of this build, wherever the installed version can't be read. */
+export const DEFAULT_APP_VERSION = '1.0.17'
+export const DEFAULT_APP_BUILD_NUMBER = 10017
+
+const PROGRESS = 'TarnAppUpdaterProgress'
+
+function nativeModule(): TarnAppUpdater | null {
+  try {
+    return requireOptionalNativeModule<TarnAppUpdater>('TarnAppUpdater')
+  } catch {
+    return null
+  }
+}
+
+const nameOf = (value: unknown, other: string) => (typeof value === 'string' && value.trim()) || other
+const countOf = (value: unknown, other: number) => {
+  const count = Math.floor(Number(value))
+  return Number.isFinite(count) && count > 0 ? count : other
+}
+
+export function fallbackAppVersion(): AppVersion {
+  return { versionName: DEFAULT_APP_VERSION, buildNumber: DEFAULT_APP_BUILD_NUMBER }
+}
+
+export function supportsInAppApkUpdate(): boolean {
+  const { downloadAndVerifyApk, installApk, canRequestPackageInstalls: ask } = nativeModule() ?? {}
+  return [downloadAndVerifyApk, installApk, ask].every(each => typeof each === 'function')
+}
+
+/** Never fails. */
+export async function readInstalledAppVersion(): Promise<AppVersion> {
+  const { version, android, ios } = Constants.expoConfig ?? {}
+  const configured = {
+    versionName: nameOf(version, DEFAULT_APP_VERSION),
+    buildNumber: countOf(android?.versionCode ?? ios?.buildNumber, DEFAULT_APP_BUILD_NUMBER),
+  }
+  try {
+    const installed = await nativeModule()?.getAppVersion?.()
+    return {
+      versionName: nameOf(installed?.versionName, configured.versionName),
+      buildNumber: countOf(installed?.buildNumber, configured.buildNumber),
+    }
+  } catch {
+    return configured
+  }
+}
+
+export async function canRequestPackageInstalls(): Promise<boolean> {
+  try {
+    return (await nativeModule()?.canRequestPackageInstalls?.()) === true
+  } catch {
+    return false
+  }
+}
+
+export async function openInstallPermissionSettings(): Promise<unknown> {
+  return (await nativeModule()?.openInstallPermissionSettings?.()) ?? false
+}
+
+export async function downloadAndVerifyApk(wanted: {
+  url: string
+  fileName: string
+  expectedSha256: string
+  expectedSize: number
+}): Promise<{ path: string }> {
+  const updater = nativeModule()
+  if (!updater?.downloadAndVerifyApk) throw new Error('In-app APK updates require a native Android build.')
+  const { url, fileName, expectedSha256, expectedSize } = wanted
+  return updater.downloadAndVerifyApk(url, fileName, expectedSha256, expectedSize)
+}
+
+export async function cancelNativeDownload(): Promise<void> {
+  try {
+    await nativeModule()?.cancelDownload?.()
+  } catch {
+    // A download that can't be cancelled ends by itself.
+  }
+}
+
+export async function installVerifiedApk(path: string): Promise<{ status: string }> {
+  const updater = nativeModule()
+  if (!updater?.installApk) throw new Error('In-app APK installation requires a native Android build.')
+  return updater.installApk(path)
+}
+
+export function subscribeDownloadProgress(listener: (progress: DownloadProgress) => void): () => void {
+  try {
+    const subscription = nativeModule()?.addListener?.(PROGRESS, told => {
+      const progress = readProgress(told)
+      if (progress) listener(progress)
+    })
+    return () => subscription?.remove()
+  } catch {
+    return () => {}
+  }
+}
+
+export function readProgress(told: unknown): DownloadProgress | null {
+  if (typeof told !== 'object' || told === null) return null
+  const { receivedBytes = 0, totalBytes = 0, progress = -1 } = told as Record<string, unknown>
+  const numberOr = (value: unknown, other: number) => (Number.isFinite(Number(value)) ? Number(value) : other)
+  const received = numberOr(receivedBytes, Number.NaN)
+  if (Number.isNaN(received)) return null
+  return { receivedBytes: received, totalBytes: numberOr(totalBytes, 0), progress: numberOr(progress, -1) }
+}
