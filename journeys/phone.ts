@@ -22,7 +22,8 @@ export class Phone {
   /** Opens the printed address as a new user would, and waits until it has led to the workspace. */
   async pair(): Promise<void> {
     await this.page.goto(await this.desktop.newPairingLink())
-    await expect(this.page).toHaveURL(`${this.desktop.origin}/`)
+    // The first page of a browser takes a busy machine its time.
+    await expect(this.page).toHaveURL(`${this.desktop.origin}/`, { timeout: 30_000 })
   }
 
   async open(address: string): Promise<void> {

@@ -228,7 +228,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.md,
     padding: space.lg,
     borderRadius: radii.card,
-    backgroundColor: colors.panel,
+    backgroundColor: colors.fillSecondary,
   },
   notes: { flexDirection: 'column', alignItems: 'stretch', gap: space.sm },
   scroll: { maxHeight: 160 },
