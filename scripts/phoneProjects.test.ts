@@ -116,6 +116,7 @@ test('an Android phone is asked for nothing that the app does without', async ()
     'READ_MEDIA_IMAGES',
     'READ_MEDIA_VISUAL_USER_SELECTED',
     'RECEIVE_BOOT_COMPLETED', // notifications that were planned before a restart
+    'REQUEST_INSTALL_PACKAGES', // new versions of the app itself
     'VIBRATE',
     'WRITE_EXTERNAL_STORAGE',
   ])
