@@ -66,7 +66,8 @@ test('a new name, a pin and a chat that is put away show on both phones', async 
   await command({ type: 'sidebar-section.thread.place', ...place })
   for (const each of [phone, other]) {
     await each.openDrawer()
-    await expect(each.page.getByText('Pinned', { exact: true })).toBeVisible()
+    // Pinned chats come first, the one that was used last before the others.
+    await expect(each.page.getByTestId(/^drawer-recent-row/).first()).toContainText('The tower at night')
   }
   await command({ type: 'thread.archive' })
   for (const { page } of [phone, other]) await expect(page.getByText('The tower at night')).toHaveCount(0)

@@ -30,7 +30,8 @@ export function isChatSessionPath(path: string): boolean {
   return CHAT_PATH.test(path)
 }
 
-function decoded(text: string): string {
+/** A part of an address; one that nobody can have written stays as it is. */
+export function decoded(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {

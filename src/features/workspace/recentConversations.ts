@@ -59,16 +59,12 @@ export function recentConversations({
 }: RecentQuery & Partial<WithCompanions>): RecentConversation[] {
   const matches = matcher(query)
   const speaks = ({ name, lastMessage }: Tarnbot | TarnbotRoom) => matches(name) || matches(lastMessage)
-  const rows: RecentConversation[] = [
+  const found: RecentConversation[] = [
     ...chatRows(chats, projects, matches),
-    ...tarnbots.filter(speaks).map(tarnbot => {
-      return { kind: 'tarnbot', key: `tarnbot:${tarnbot.id}`, at: tarnbot.lastActiveAt, tarnbot } as const
-    }),
-    ...rooms.filter(speaks).map(room => {
-      return { kind: 'room', key: `room:${room.id}`, at: room.lastActiveAt, room } as const
-    }),
+    ...tarnbots.filter(speaks).map(recentTarnbot),
+    ...rooms.filter(speaks).map(recentRoom),
   ]
-  return rows.sort(newestFirst).slice(0, limit)
+  return found.sort(newestFirst).slice(0, limit)
 }
 
 export function newestFirst(a: Recent, b: Recent): number {
@@ -88,18 +84,29 @@ function chatRows(
   // Many chats share a project: its name is searched once.
   const places = new Map(projects.map(({ id, name }) => [id, { name, matches: matches(name) }]))
   const seen = new Set<string>()
-  const rows: RecentChat[] = []
+  const found: RecentChat[] = []
   for (const chat of chats) {
     const place = places.get(chat.projectId)
     if (!place || seen.has(chat.id) || !(place.matches || matches(chat.title))) continue
     seen.add(chat.id)
-    rows.push(recentChat(chat, place.name))
+    found.push(recentChat(chat, place.name))
   }
-  return rows
+  return found
+}
+
+const rows = new WeakMap<object, RecentConversation>()
+
+/** An unchanged record keeps its row, so that lists draw only what changed. */
+function keptRow<Row extends RecentConversation>(record: object, row: Row): Row {
+  const before = rows.get(record)
+  const projectOf = (one: RecentConversation) => (one.kind === 'chat' ? one.project : '')
+  if (before && projectOf(before) === projectOf(row)) return before as Row
+  rows.set(record, row)
+  return row
 }
 
 export function recentChat(chat: SessionSummary, project: string): RecentChat {
-  return {
+  return keptRow(chat, {
     kind: 'chat',
     key: `chat:${chat.id}`,
     at: chat.updatedAt,
@@ -107,7 +114,20 @@ export function recentChat(chat: SessionSummary, project: string): RecentChat {
     project,
     status: chatStatus(chat),
     pinned: chat.pinned === true,
-  }
+  })
+}
+
+function recentTarnbot(tarnbot: Tarnbot): RecentTarnbot {
+  return keptRow(tarnbot, {
+    kind: 'tarnbot',
+    key: `tarnbot:${tarnbot.id}`,
+    at: tarnbot.lastActiveAt,
+    tarnbot,
+  })
+}
+
+function recentRoom(room: TarnbotRoom): RecentRoom {
+  return keptRow(room, { kind: 'room', key: `room:${room.id}`, at: room.lastActiveAt, room })
 }
 
 /** A chat that works and waits for the user is told as waiting. */

@@ -1,10 +1,9 @@
 // The options of an open chat, behind the button at the end of its header.
 import { router } from 'expo-router'
 import { type ReactElement, useEffect, useRef, useState } from 'react'
-import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { afterMenu } from '@/features/transcript/menus/afterMenu'
 import { UsageSheet } from '@/features/usage/UsageSheet'
-import { renameChat } from '@/features/workspace/renameChat'
+import { useSessionActions } from '@/features/workspace/useSessionActions'
 import { useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import { ask } from '@/ui/dialogs/dialogQueue'
@@ -14,7 +13,6 @@ import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import type { ChoiceItem, ChoiceSection } from '@/ui/menus/choices'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sizes } from '@/ui/theme/theme'
-import { useOneAtATime } from '@/ui/useOneAtATime'
 import { ChatFilesSheet } from '../files/ChatFilesSheet'
 import { openNewChat } from '../navigate'
 import { RecapSheet } from '../recap/RecapSheet'
@@ -157,42 +155,23 @@ function useSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void): r
 
 function useChangesOf({ project, session }: ChatMenuProps) {
   const t = useT()
-  const { pinSession, renameSession, archiveSession, deleteSession } = useWorkspace()
-  const pinning = useOneAtATime()
-  const leaving = useOneAtATime()
   const isShown = useIsShown()
-
-  /** Another chat that was opened meanwhile stays on screen. */
-  const leave = (failureTitle: string, work: (conversationId: string) => Promise<void>) =>
-    session &&
-    leaving.run(failureTitle, async () => {
-      await work(session.id)
-      if (isShown()) openNewChat(project.container ? {} : { projectId: project.id })
-    })
+  const actions = useSessionActions(() => {
+    // Another chat that was opened meanwhile stays on screen.
+    if (isShown()) openNewChat(project.container ? {} : { projectId: project.id })
+  })
   const title = session?.title ?? ''
   return {
-    rename: () => session && void renameChat(session, { renameSession }),
-    togglePin: () =>
-      session &&
-      void pinning.run(session.pinned ? t('Could not unpin the chat') : t('Could not pin the chat'), () =>
-        pinSession(session.id, !session.pinned),
-      ),
+    rename: () => session && void actions.rename(session),
+    togglePin: () => session && void actions.togglePin(session),
+    remove: () => session && void actions.remove(session),
     async archive() {
       const sure = await ask({
         title: t('Archive “{title}”?', { title }),
         message: t('It moves to the archive in Tarn on your computer.'),
         confirm: t('Archive'),
       })
-      if (sure) await leave(t('Could not archive the chat'), archiveSession)
-    },
-    async remove() {
-      const sure = await ask({
-        title: t('Delete “{title}”?', { title }),
-        message: t('This can’t be undone.'),
-        confirm: t('Delete'),
-        destructive: true,
-      })
-      if (sure) await leave(t('Could not delete the chat'), deleteSession)
+      if (sure && session) await actions.archive(session)
     },
   }
 }

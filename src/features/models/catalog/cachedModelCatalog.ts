@@ -3,16 +3,9 @@ import { resolveTarnModelReplacement } from '@tarn/shared/effectiveModel'
 import { isTarnManagedInstanceId } from '@tarn/shared/managedInstances'
 import { getTarnManagedModelDefinition } from '@tarn/shared/managedModels'
 import { TARN_MANAGED_MODEL_DEFINITIONS } from '@tarn/shared/managedModelTable'
-import { store } from '@/platform/store'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { readStoredCatalog } from './modelCatalogCache'
 
 type CatalogModels = Pick<ModelCatalog, 'models'> & Partial<ModelCatalog>
-
-/** The last catalog of a computer as the store has it, for lists that only draw logos. */
-export function readCachedModelCatalog(fingerprint: string | null | undefined): CatalogModels | null {
-  return fingerprint ? readStoredCatalog(store, fingerprint) : null
-}
 
 const NAMES = new Set(
   TARN_MANAGED_MODEL_DEFINITIONS.map(({ displayName }) => displayName.trim().toLowerCase()),

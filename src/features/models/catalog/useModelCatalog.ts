@@ -1,7 +1,7 @@
 // The model catalog of a project or chat: at once from what this phone has seen, then fresh from the computer.
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/thisPhone'
-import { useConnection } from '@/features/connection/useConnection'
+import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { useInWorkspace, type WorkspaceValue } from '@/features/sessions/useWorkspace'
 import { store } from '@/platform/store'
@@ -19,6 +19,15 @@ export const clearModelCatalogCache = (options?: { keepDisk?: boolean }) => cata
 
 /** What a computer answered last, for whichever project or chat. */
 export const lastCatalogOf = (fingerprint: string | undefined) => catalogs.lastOf(fingerprint)
+
+/** The same for lists that only draw logos. */
+export function useLastCatalog(): ModelCatalog | null {
+  const { subscribe, value } = useConnectionSource()
+  const readId = () => value().computer?.id
+  const fingerprint = useSyncExternalStore(subscribe, readId, readId)
+  const read = () => catalogs.lastOf(fingerprint)
+  return useSyncExternalStore(catalogs.subscribe, read, read)
+}
 
 export interface ShownCatalog {
   catalog: ModelCatalog | null

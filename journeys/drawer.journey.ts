@@ -1,0 +1,98 @@
+// From the drawer a thumb reaches every project and every chat there ever was.
+import { randomUUID } from 'node:crypto'
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { expect, test } from './phone'
+
+/** So many new chats that the phone's list no longer holds the old ones. */
+async function buryChats(desktop: DemoDesktop): Promise<void> {
+  const [like] = await desktop.threads()
+  for (let night = 1; night <= 65; night++) {
+    await desktop.ask('orchestration.dispatchCommand', {
+      type: 'thread.create',
+      commandId: randomUUID(),
+      threadId: randomUUID(),
+      projectId: like?.projectId,
+      title: `Night ${night}`,
+      modelSelection: like?.modelSelection,
+    })
+  }
+}
+
+test('an old chat is found by a word that was said in it, and renamed by holding its row', async ({
+  phone,
+  desktop,
+}) => {
+  await buryChats(desktop)
+  const { page } = phone
+  await phone.pair()
+  await phone.openDrawer()
+  await page.getByRole('button', { name: 'Search', exact: true }).click()
+  await page.keyboard.type('hinge of the lamp')
+  const row = page.getByRole('button', { name: /^Two hundred nights/ })
+  await expect(row).toContainText('hinge of the lamp room door')
+  await expect(page.getByText('Projects', { exact: true })).toHaveCount(0)
+
+  await row.click({ delay: 700 })
+  await page.getByText('Rename', { exact: true }).click()
+  const name = page.getByRole('textbox', { name: 'Rename chat' })
+  await name.fill('The squeaking hinge')
+  await name.press('Enter')
+  const renamed = page.getByRole('button', { name: /^The squeaking hinge/ })
+  await expect(renamed).toBeVisible()
+  await expect
+    .poll(async () => (await desktop.threads()).map(each => each.title))
+    .toContain('The squeaking hinge')
+  await renamed.click()
+  await expect(page.getByRole('heading', { name: 'The squeaking hinge' })).toBeVisible()
+  await phone.openDrawer()
+  await expect(page.getByText('Projects', { exact: true })).toBeVisible()
+})
+
+test('a project is pinned, muted and folded away, and stays so after a reload', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openDrawer()
+  const project = page.getByRole('button', { name: 'Lighthouse', exact: true })
+  const hold = () => project.first().click({ button: 'right' })
+  await hold()
+  await page.getByText('Pin', { exact: true }).click()
+  await expect(page.getByRole('button', { name: 'Collapse pinned' })).toBeVisible()
+  await hold()
+  await page.getByText('Notifications: Muted').click()
+  await project.first().click()
+  await expect(page.getByRole('button', { name: /^Deploy the new lamp/ })).toHaveCount(0)
+  await expect(page.getByTestId(/^drawer-project-waiting/)).toHaveCount(0)
+
+  await page.reload()
+  await phone.openDrawer()
+  await expect(page.getByRole('button', { name: 'Collapse pinned' })).toBeVisible()
+  await expect(page.getByRole('button', { name: /^Deploy the new lamp/ })).toBeVisible()
+  // The strip that tells of other chats at work leaves out what is muted.
+  await expect(page.getByText('Awaiting approval: Deploy the new lamp')).toHaveCount(0)
+})
+
+test('the chat on screen is deleted from the drawer, or at the computer under its open menu', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  await phone.openDrawer()
+  await page.getByRole('button', { name: /^Why does the lamp flicker/ }).click({ button: 'right' })
+  await page.getByText('Delete', { exact: true }).click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect(page).toHaveURL(`${desktop.origin}/`)
+  const row = page.getByRole('button', { name: /^The fog horn stays silent/ })
+  await row.click({ button: 'right' })
+  const gone = (await desktop.threads()).find(({ title }) => title.startsWith('The fog horn'))
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.delete',
+    commandId: randomUUID(),
+    threadId: gone?.id,
+  })
+  await expect(row).toHaveCount(0)
+  await page.getByText('Archive', { exact: true }).click()
+  await expect(page.getByText('Could not archive the chat')).toBeVisible()
+})

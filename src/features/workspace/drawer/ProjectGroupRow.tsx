@@ -1,0 +1,91 @@
+// The head of a project's chats: folds them away, and starts another.
+import { memo } from 'react'
+import { Pressable, View } from 'react-native'
+import { useShellT } from '@/features/shell/places/shellTexts'
+import { RowButton } from '@/ui/choices/RowButton'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { holdForMenu } from '@/ui/menus/holdForMenu'
+import { PRESSED } from '@/ui/pressed'
+import { resolveProjectColor } from '@/ui/projects/projectAppearance'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, themedStyles, useColors, useScheme } from '@/ui/theme/theme'
+import { type DrawerProject, projectIcon } from './drawerData'
+import { useRowStyles } from './rowParts'
+
+export interface ProjectGroupRowProps {
+  project: DrawerProject
+  threadCount: number
+  expanded: boolean
+  /** One of its chats can't go on without the user. */
+  hasWaiting: boolean
+  muted: boolean
+  onToggle: (projectId: string, threadCount: number) => void
+  onNewChat: (projectId: string) => void
+  onLongPress: (project: DrawerProject) => void
+}
+
+export const ProjectGroupRow = memo(function ProjectGroupRow({
+  project,
+  threadCount,
+  expanded,
+  hasWaiting,
+  muted,
+  onToggle,
+  onNewChat,
+  onLongPress,
+}: ProjectGroupRowProps) {
+  const shellT = useShellT()
+  const rows = useRowStyles()
+  const styles = useStyles()
+  const { inkHint, inkSecondary } = useColors()
+  const scheme = useScheme()
+  const { id, name, coordinatorColor, color } = project
+  const ink = resolveProjectColor(coordinatorColor || color, scheme, color || inkSecondary)
+  return (
+    <View testID={`drawer-project-group-${id}`} style={styles.line}>
+      <RowButton
+        testID={`drawer-project-toggle-${id}`}
+        accessibilityRole="button"
+        accessibilityLabel={name}
+        {...(threadCount > 0 && { accessibilityState: { expanded } })}
+        onPress={() => onToggle(id, threadCount)}
+        {...holdForMenu(() => onLongPress(project))}
+        style={[rows.row, styles.main]}
+      >
+        <Icon name={projectIcon(project)} size={sizes.iconSm} color={muted ? inkHint : ink} />
+        <AppText
+          variant="uiMedium"
+          tone={muted ? 'inkSecondary' : 'ink'}
+          numberOfLines={1}
+          style={styles.name}
+        >
+          {name}
+        </AppText>
+        {!expanded && hasWaiting && <View testID={`drawer-project-waiting-${id}`} style={rows.dot} />}
+        {threadCount > 0 && (
+          <Icon name={expanded ? 'chevronDown' : 'chevronRight'} size={14} color={inkHint} />
+        )}
+      </RowButton>
+      <Pressable
+        testID={`drawer-project-new-${id}`}
+        accessibilityRole="button"
+        accessibilityLabel={shellT('drawer.newChatIn', { name })}
+        onPress={() => {
+          haptics.selection()
+          onNewChat(id)
+        }}
+        style={({ pressed }) => [styles.add, pressed && PRESSED]}
+      >
+        <Icon name="compose" size={sizes.iconSm} color={inkHint} />
+      </Pressable>
+    </View>
+  )
+})
+
+const useStyles = themedStyles(() => ({
+  line: { flexDirection: 'row', alignItems: 'center' },
+  main: { flex: 1, minWidth: 0 },
+  name: { flexShrink: 1 },
+  add: { width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
+}))

@@ -1,0 +1,172 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SessionSummary, Tarnbot } from '@/tarn/adapter/records'
+import { recentConversations } from '../recentConversations'
+import { debounceSearch, type ThreadSearchHit } from './conversationSearch'
+import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerProject } from './drawerData'
+import { browseRows, type Folding, toggled, UNFOLDED } from './drawerRows'
+import { searchResults } from './searchResults'
+import { rowKeyOf } from './useDrawerWays'
+
+vi.mock('expo-router', () => ({}))
+
+const project = (id: string, fields: Partial<DrawerProject> = {}) =>
+  ({ id, name: id, color: '#111111', ...fields }) as DrawerProject
+const lamp = project('lamp', { mascot: 'rocket' })
+const log = project('log', { coordinatorColor: 'teal' })
+const home = project('home', { name: '', container: true })
+const projects = [home, lamp, log]
+const chat = (id: string, updatedAt: number, fields: Partial<SessionSummary> = {}) =>
+  ({ id, projectId: 'lamp', title: id, updatedAt, busy: false, ...fields }) as SessionSummary
+const bot = (id: string, status: Tarnbot['status']) =>
+  ({ id, name: id, color: '', status, lastMessage: '', lastActiveAt: 99 }) as Tarnbot
+const rowsOf = (...chats: SessionSummary[]) => recentConversations({ chats, projects })
+
+test('pinned things come kind after kind; a Tarnbot that is busy needs no pin', () => {
+  const pinnedChats = rowsOf(
+    chat('a', 1, { waiting: 'question' }),
+    chat('b', 2, { projectId: 'home' }),
+  ).toReversed()
+  const items = buildDrawerPinnedItems({
+    pinnedChats,
+    tarnbots: [bot('idle', 'idle'), bot('kept', 'idle'), bot('news', 'working'), bot('works', 'working')],
+    projects,
+    spacePages: [
+      { id: 'p1', title: '', kind: 'board', pinned: true },
+      { id: 'p2', title: 'Sums', kind: 'sheet', pinned: true },
+      { id: 'p3', title: 'Gone', kind: 'slides', pinned: true, trashedAt: '2026-01-01' },
+    ],
+    unreadTarnbots: new Set(['news']),
+    pinnedTarnbotIds: new Set(['kept']),
+    pinnedProjectIds: new Set(['log', 'lamp', 'home']),
+  })
+  expect(items.map(({ key, icon, status }) => `${key} ${icon} ${status}`)).toEqual([
+    'pinned:chat:a code waiting',
+    'pinned:chat:b chat idle',
+    'pinned:tarnbot:kept bot idle',
+    'pinned:tarnbot:news bot waiting',
+    'pinned:tarnbot:works bot working',
+    'pinned:project:lamp sunrise idle',
+    'pinned:project:log folder idle',
+    'pinned:space:p1 note idle',
+    'pinned:space:p2 table idle',
+  ])
+  expect(items.flatMap(({ accentColor, kind }) => (kind === 'pinned-project' ? accentColor : []))).toEqual([
+    '#111111',
+    'teal',
+  ])
+})
+
+test('chats stand under their projects, the pinned and newest first; the others by themselves', () => {
+  const recents = recentConversations({
+    chats: [
+      chat('old pin', 1, { pinned: true }),
+      chat('b', 5, { waiting: 'approval' }),
+      chat('a', 5),
+      chat('alone', 3, { projectId: 'home', pinned: true }),
+    ],
+    projects,
+    tarnbots: [bot('ada', 'idle')],
+    rooms: [],
+  })
+  const { projectGroups, standaloneRows } = buildProjectDrawerGroups({ projects, recents })
+  expect(
+    projectGroups.map(group => [group.project.id, group.hasWaiting, group.threads.map(row => row.chat.id)]),
+  ).toEqual([
+    ['lamp', true, ['old pin', 'a', 'b']],
+    ['log', false, []],
+  ])
+  expect(standaloneRows.map(({ key }) => key)).toEqual(['chat:alone', 'tarnbot:ada'])
+})
+
+test.each([
+  [8, 3, 24, []],
+  [9, 4, 25, ['more:project:lamp', 'more:pinned', 'more:recents']],
+])('of %i chats, %i pins and %i others the first are shown', (chats, pins, others, more) => {
+  const many = (count: number, fields = {}) =>
+    rowsOf(...Array.from({ length: count }, (_, i) => chat(`c${i}`, i, fields)))
+  const lists = {
+    groups: [{ project: lamp, threads: many(chats), hasWaiting: false }],
+    pinned: buildDrawerPinnedItems({
+      pinnedChats: many(pins),
+      tarnbots: [],
+      projects,
+    }),
+    recents: many(others, { projectId: 'home' }),
+  }
+  const counts = (folding: Folding) => {
+    const rows = browseRows(lists, folding)
+    const count = (kind: string) => rows.filter(({ entryKind }) => entryKind === kind).length
+    return [count('project-thread'), count('pinned'), count('recent')]
+  }
+  const keys = browseRows(lists, UNFOLDED).flatMap(row => (row.entryKind === 'more' ? row.key : []))
+  expect(keys).toEqual(more)
+  expect(counts(UNFOLDED)).toEqual([8, 3, 24])
+  expect(counts({ ...UNFOLDED, shownInFull: new Set(keys) })).toEqual([chats, pins, others])
+  const folded = { ...UNFOLDED, pinnedCollapsed: true, collapsedProjects: toggled(new Set(), 'lamp') }
+  expect(counts(folded)).toEqual([0, 0, 24])
+  expect(browseRows({ groups: [], pinned: [], recents: [] }, UNFOLDED)).toEqual([])
+})
+
+test('a search shows each chat once, with what was said in it, and as the user left it', () => {
+  const hit = (threadId: string, session?: SessionSummary): ThreadSearchHit => {
+    return { threadId, excerpt: `said in ${threadId}`, matchCount: 2, session }
+  }
+  const results = searchResults({
+    query: 'fog',
+    sessions: [chat('fog horn', 9), chat('listed', 1)],
+    found: [chat('fog horn', 2, { title: 'stale fog' }), chat('old fog', 3)],
+    hits: [
+      hit('listed'),
+      hit('fog horn'),
+      hit('said', chat('said', 4)),
+      hit('deleted', chat('deleted', 5)),
+      hit('elsewhere', chat('elsewhere', 6, { projectId: 'unknown' })),
+      hit('archived'),
+    ],
+    projects,
+    tarnbots: [],
+    rooms: [],
+    edited: row => (row.id === 'deleted' ? null : row.id === 'said' ? { ...row, title: 'Renamed' } : row),
+  })
+  const titles = results.map(({ row, searchHit }) => {
+    return [row.kind === 'chat' && row.chat.title, searchHit?.excerpt]
+  })
+  expect(titles).toEqual([
+    ['fog horn', 'said in fog horn'],
+    ['old fog', undefined],
+    ['listed', 'said in listed'],
+    ['Renamed', 'said in said'],
+  ])
+})
+
+test.each([
+  ['/project/p/session/c%20d', 'chat:c d'],
+  ['/tarnbot/ada', 'tarnbot:ada'],
+  ['/tarnbot-room/crew', 'room:crew'],
+  ['/settings', undefined],
+])('%s is marked at %s', (path, key) => expect(rowKeyOf(path)).toBe(key))
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+test('the computer is asked when typing pauses, and only the answer to the latest words counts', async () => {
+  const answers = new Map<string, (result: string) => void>()
+  const search = vi.fn((query: string) => new Promise<string>(resolve => answers.set(query, resolve)))
+  const deliver = vi.fn()
+  const { update, cancel } = debounceSearch(search, deliver)
+  update('f')
+  vi.advanceTimersByTime(249)
+  update('fo')
+  vi.advanceTimersByTime(250)
+  expect(search.mock.calls).toEqual([['fo']])
+  update('fog')
+  update('fo')
+  answers.get('fo')?.('first')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(deliver.mock.calls).toEqual([['fo', 'first']])
+  vi.advanceTimersByTime(250)
+  cancel()
+  answers.get('fo')?.('late')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(deliver).toHaveBeenCalledTimes(1)
+})

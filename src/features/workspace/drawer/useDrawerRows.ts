@@ -1,0 +1,43 @@
+// Reads what the drawer lists: the workspace's own lists, or what a search finds.
+import { usePinnedProjectIds } from '@/features/projects/projectPreferences'
+import { noProject } from '@/features/sessions/chatPlace'
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
+import { useTarnbotRoster } from '@/features/tarnbots/roster'
+import type { Project, Tarnbot } from '@/tarn/adapter/records'
+import { recentConversations } from '../recentConversations'
+import { useChatSearch, useThreadFullTextSearch } from './conversationSearch'
+import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerPage } from './drawerData'
+import { browseRows, type DrawerRow, type Folding, resultRows } from './drawerRows'
+import { searchResults } from './searchResults'
+
+const MOST_RECENTS = 200
+/** Where a chat without a project is filed until the computer has it. */
+const STARTING: Project = noProject()
+const NO_TARNBOTS: readonly Tarnbot[] = []
+
+export function useDrawerRows(
+  query: string,
+  folding: Folding,
+  spacePages: readonly DrawerPage[],
+): DrawerRow[] {
+  const { sessions, projects, routeProjects, tarnbots, edited } = useWorkspace()
+  const { pinnedIds } = usePinnedProjectIds()
+  const { rooms } = useTarnbotRoster()
+  const places = [...routeProjects.filter(({ container }) => container), STARTING, ...projects]
+  const found = useChatSearch(query, places)
+  const hits = useThreadFullTextSearch(query)
+  const lists = { projects: places, tarnbots: isBuiltPlace('tarnbots') ? tarnbots : NO_TARNBOTS, rooms }
+  if (query) return resultRows(searchResults({ ...lists, query, sessions, found, hits, edited }))
+
+  const recents = recentConversations({ ...lists, chats: sessions, limit: MOST_RECENTS })
+  const { projectGroups, standaloneRows } = buildProjectDrawerGroups({ projects, recents })
+  const pinned = buildDrawerPinnedItems({
+    pinnedChats: [],
+    tarnbots: [],
+    projects,
+    spacePages,
+    pinnedProjectIds: pinnedIds,
+  })
+  return browseRows({ groups: projectGroups, pinned, recents: standaloneRows }, folding)
+}

@@ -1,0 +1,48 @@
+// The ways out of the drawer. One over the content closes behind whoever leaves; one beside it stays.
+import { usePathname } from 'expo-router'
+import { useMemo } from 'react'
+import { decoded, extractChatTarget } from '@/features/chat/navigate'
+import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
+import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
+import { useStableCallback } from '@/ui/useStableCallback'
+
+/** The same for the drawer's life. */
+export interface DrawerWays {
+  /** It lies over the content. */
+  closable: boolean
+  /** The address of the moment, also for what ends later. */
+  path: () => string
+  close: () => void
+  leave: (navigate: () => void) => void
+}
+
+export function useDrawerWays(docked: boolean): DrawerWays {
+  const actions = useOptionalDrawerActions()
+  const host = docked ? null : actions
+  const pathname = usePathname()
+  const path = useStableCallback(() => pathname)
+  const close = useStableCallback(() => {
+    dismissSearchKeyboard()
+    host?.close()
+  })
+  const leave = useStableCallback((navigate: () => void) => {
+    dismissSearchKeyboard()
+    if (host) host.closeThen(navigate)
+    else navigate()
+  })
+  const closable = host !== null
+  return useMemo(() => ({ closable, path, close, leave }), [closable, path, close, leave])
+}
+
+const ROW_OF_ADDRESS = [
+  ['/tarnbot/', 'tarnbot:'],
+  ['/tarnbot-room/', 'room:'],
+] as const
+
+/** The key of the row that stands for an address's conversation. */
+export function rowKeyOf(path: string): string | undefined {
+  const chat = extractChatTarget(path)
+  if (chat) return `chat:${chat.sessionId}`
+  const [place, kind] = ROW_OF_ADDRESS.find(([start]) => path.startsWith(start)) ?? []
+  return place && kind + decoded(path.slice(place.length).split('/')[0] ?? '')
+}

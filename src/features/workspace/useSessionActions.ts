@@ -1,0 +1,55 @@
+// What can be done to a chat wherever it is listed, with the questions that come first and what is told of a failure.
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { t } from '@/i18n'
+import type { SessionSummary } from '@/tarn/adapter/records'
+import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
+import { promptText } from '@/ui/dialogs/promptState'
+
+export interface SessionActions {
+  rename: (session: SessionSummary) => Promise<void>
+  togglePin: (session: SessionSummary) => Promise<void>
+  archive: (session: SessionSummary) => Promise<void>
+  remove: (session: SessionSummary) => Promise<void>
+}
+
+/** `onGone` hears of each chat that was archived or deleted here. */
+export function useSessionActions(onGone: (session: SessionSummary) => void = () => {}): SessionActions {
+  const { renameSession, pinSession, archiveSession, deleteSession } = useWorkspace()
+  const attempt = async (failure: string, work: () => Promise<void>) => {
+    try {
+      await work()
+      return true
+    } catch (error) {
+      reportFailure(failure, error)
+      return false
+    }
+  }
+  return {
+    async rename(session) {
+      const title = await promptText({
+        title: t('Rename chat'),
+        initial: session.title,
+        confirm: t('Rename'),
+      })
+      if (!title || title === session.title) return
+      await attempt(t('Could not rename the chat'), () => renameSession(session, title))
+    },
+    async togglePin({ id, pinned }) {
+      const failure = pinned ? t('Could not unpin the chat') : t('Could not pin the chat')
+      await attempt(failure, () => pinSession(id, !pinned))
+    },
+    async archive(session) {
+      if (await attempt(t('Could not archive the chat'), () => archiveSession(session.id))) onGone(session)
+    },
+    async remove(session) {
+      const sure = await ask({
+        title: t('Delete “{title}”?', { title: session.title }),
+        message: t('This can’t be undone.'),
+        confirm: t('Delete'),
+        destructive: true,
+      })
+      if (!sure) return
+      if (await attempt(t('Could not delete the chat'), () => deleteSession(session.id))) onGone(session)
+    },
+  }
+}
