@@ -10,4 +10,14 @@ export const zh_drawer: Readonly<Record<string, string>> = {
   Results: '搜索结果',
   'Touch and hold for more': '长按查看更多',
   '{n} matches': '{n} 处匹配',
+
+  Chats: '对话',
+  'New chat in this project': '在此文件夹中新建对话',
+  'No chats in this project yet.': '此文件夹还没有对话。',
+  'Show earlier chats': '显示更早的对话',
+  'Files and changes': '文件与更改',
+  None: '无',
+  Branch: '分支',
+  'Work on a separate copy': '在独立副本中工作',
+  'New chat on a new copy': '在新副本中新建对话',
 }

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ProjectRoute as default } from '@/features/projects/ProjectRoute'

@@ -1,4 +1,4 @@
-// The short texts of the tab bar, the quick-jump panel and the drawer, side by side in both languages.
+// The short texts of the tab bar, the quick-jump panel, the drawer and a project's page, side by side in both languages.
 import { getLanguage, useLanguage } from '@/i18n'
 
 const TEXTS = {
@@ -47,6 +47,8 @@ const TEXTS = {
   'drawer.offline': ['Offline', '离线'],
   'drawer.collapsePinned': ['Collapse pinned', '收起置顶'],
   'drawer.expandPinned': ['Expand pinned', '展开置顶'],
+  'project.seeAllChats': ['All chats', '查看全部对话'],
+  'project.allChats': ['All chats', '全部对话'],
 } as const satisfies Record<string, readonly [english: string, chinese: string]>
 
 export type ShellTextKey = keyof typeof TEXTS
