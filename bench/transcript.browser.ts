@@ -5,6 +5,7 @@ import { chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/browser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
+import { countDrawnRows, drawnWithin } from './drawnRows.ts'
 import { report } from './report.ts'
 
 const SLOWDOWN = 6
@@ -17,7 +18,7 @@ export default async function measureTranscript(): Promise<boolean> {
   const desktop = await startDemoDesktop({ web: await buildWeb() })
   const viewport = { width: 390, height: 844 }
   const page = await (await browser.newContext({ viewport, hasTouch: true, deviceScaleFactor: 2 })).newPage()
-  await page.addInitScript(countDrawnRows)
+  await page.addInitScript(countDrawnRows, '^transcript-turn$')
   const session = await page.context().newCDPSession(page)
   const slow = (rate: number) => session.send('Emulation.setCPUThrottlingRate', { rate })
   await addEmptyChat(desktop)
@@ -174,53 +175,11 @@ function watchMovingFrames(page: Page): Promise<number[]> {
 
 // ---- Streaming
 
-/** Runs in the page: React tells every commit to this hook, and every row says by its mark that it is one. */
-function countDrawnRows(): void {
-  interface Fiber {
-    alternate: Fiber | null
-    child: Fiber | null
-    sibling: Fiber | null
-    flags: number
-    memoizedProps: { 'data-testid'?: string } | null
-  }
-  const PERFORMED_WORK = 1
-  const drawn: number[] = []
-  const count = (fiber: Fiber | null, inRow: boolean): number => {
-    let rows = 0
-    for (let each = fiber; each; each = each.sibling) {
-      const worked = each.alternate !== null && (each.flags & PERFORMED_WORK) !== 0
-      if (inRow && worked) return 1
-      if (each.alternate?.child === each.child) continue
-      const isRow = each.memoizedProps?.['data-testid'] === 'transcript-turn'
-      const below = count(each.child, inRow || isRow)
-      if (inRow && below) return 1
-      rows += below
-    }
-    return rows
-  }
-  Object.assign(window, {
-    drawn,
-    __REACT_DEVTOOLS_GLOBAL_HOOK__: {
-      supportsFiber: true,
-      inject: () => 1,
-      onCommitFiberUnmount() {},
-      onCommitFiberRoot(_: number, root: { current: Fiber }) {
-        drawn.push(count(root.current.child, false))
-      },
-    },
-  })
-}
-
 async function measureStreaming(page: Page): Promise<boolean> {
   await page.locator('#composer-input').fill('Tell me a long story')
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByText('Night 1', { exact: true }).waitFor()
   await page.waitForTimeout(500)
-  const drawn = await page.evaluate(async () => {
-    const { drawn } = window as unknown as { drawn: number[] }
-    drawn.length = 0
-    await new Promise(resolve => setTimeout(resolve, 3000))
-    return drawn.filter(rows => rows > 0)
-  })
+  const drawn = (await drawnWithin(page, 3000)).filter(rows => rows > 0)
   return report(`rows drawn again for each of ${drawn.length} streamed pieces`, drawn, 1)
 }

@@ -97,37 +97,34 @@ function chatRows(
 const rows = new WeakMap<object, RecentConversation>()
 
 /** An unchanged record keeps its row, so that lists draw only what changed. */
-function keptRow<Row extends RecentConversation>(record: object, row: Row): Row {
-  const before = rows.get(record)
-  const projectOf = (one: RecentConversation) => (one.kind === 'chat' ? one.project : '')
-  if (before && projectOf(before) === projectOf(row)) return before as Row
+function kept<Row extends RecentConversation>(
+  record: object,
+  make: () => Row,
+  holds = (_before: Row) => true,
+): Row {
+  const before = rows.get(record) as Row | undefined
+  if (before && holds(before)) return before
+  const row = make()
   rows.set(record, row)
   return row
 }
 
 export function recentChat(chat: SessionSummary, project: string): RecentChat {
-  return keptRow(chat, {
-    kind: 'chat',
-    key: `chat:${chat.id}`,
-    at: chat.updatedAt,
-    chat,
-    project,
-    status: chatStatus(chat),
-    pinned: chat.pinned === true,
-  })
+  const make = (): RecentChat => {
+    const { id, updatedAt: at, pinned = false } = chat
+    return { kind: 'chat', key: `chat:${id}`, at, chat, project, status: chatStatus(chat), pinned }
+  }
+  return kept(chat, make, before => before.project === project)
 }
 
 function recentTarnbot(tarnbot: Tarnbot): RecentTarnbot {
-  return keptRow(tarnbot, {
-    kind: 'tarnbot',
-    key: `tarnbot:${tarnbot.id}`,
-    at: tarnbot.lastActiveAt,
-    tarnbot,
+  return kept(tarnbot, () => {
+    return { kind: 'tarnbot', key: `tarnbot:${tarnbot.id}`, at: tarnbot.lastActiveAt, tarnbot }
   })
 }
 
 function recentRoom(room: TarnbotRoom): RecentRoom {
-  return keptRow(room, { kind: 'room', key: `room:${room.id}`, at: room.lastActiveAt, room })
+  return kept(room, () => ({ kind: 'room', key: `room:${room.id}`, at: room.lastActiveAt, room }))
 }
 
 /** A chat that works and waits for the user is told as waiting. */

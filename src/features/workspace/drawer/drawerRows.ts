@@ -80,6 +80,6 @@ function rowsOfGroup(group: ProjectDrawerGroup, folding: Folding): DrawerRow[] {
 
 export function resultRows(results: readonly SearchResult[]): DrawerRow[] {
   return headed('results', results.length, () =>
-    results.map(result => ({ entryKind: 'recent', key: result.row.key, ...result })),
+    results.map(({ row, searchHit }) => ({ entryKind: 'recent', key: row.key, row, searchHit })),
   )
 }

@@ -1,0 +1,35 @@
+// While an agent writes, the drawer beside the chat, and the closed one under it, rest.
+import { chromium } from '@playwright/test'
+import { startDemoDesktop } from '@tarn/demo-desktop'
+import { findBrowser } from '../scripts/browser.ts'
+import { buildWeb } from '../scripts/webBuild.ts'
+import { countDrawnRows, drawnWithin } from './drawnRows.ts'
+import { report } from './report.ts'
+
+const WINDOWS = { 'beside the chat': 1000, 'under the chat': 390 }
+const STREAM_MS = 3000
+
+export default async function measureDrawer(): Promise<boolean> {
+  const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
+  const desktop = await startDemoDesktop({ web: await buildWeb() })
+  const held: boolean[] = []
+  for (const [place, width] of Object.entries(WINDOWS)) {
+    const page = await (await browser.newContext({ viewport: { width, height: 844 } })).newPage()
+    await page.addInitScript(countDrawnRows, '^drawer-(recent-row|pinned-row|project-group)-')
+    await page.goto(await desktop.newPairingLink())
+    await page.waitForURL(`${desktop.origin}/`)
+    await page.locator('#composer-input').fill('Tell me a long story')
+    await page.getByRole('button', { name: 'Send', exact: true }).click()
+    await page.getByText('Night 1', { exact: true }).waitFor()
+    // By then the row of the chat says that it works.
+    await page.waitForTimeout(1500)
+    const commits = await drawnWithin(page, STREAM_MS)
+    if (commits.length < 10) throw new Error(`Only ${commits.length} pieces were streamed`)
+    const rows = commits.reduce((sum, drawn) => sum + drawn, 0)
+    held.push(report(`rows of the drawer ${place} drawn for ${commits.length} streamed pieces`, [rows], 0))
+    await page.context().close()
+  }
+  await browser.close()
+  await desktop.close()
+  return held.every(Boolean)
+}

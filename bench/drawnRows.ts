@@ -1,0 +1,52 @@
+// Counts the rows of a list that React draws again.
+import type { Page } from '@playwright/test'
+
+/**
+ * Runs in the page: React tells every commit to this hook, and every row says by its test id that it is one.
+ * `page.addInitScript(countDrawnRows, '^transcript-turn$')`
+ */
+export function countDrawnRows(rowId: string): void {
+  interface Fiber {
+    alternate: Fiber | null
+    child: Fiber | null
+    sibling: Fiber | null
+    flags: number
+    memoizedProps: { 'data-testid'?: string } | null
+  }
+  const PERFORMED_WORK = 1
+  const row = new RegExp(rowId)
+  const drawn: number[] = []
+  const count = (fiber: Fiber | null, inRow: boolean): number => {
+    let rows = 0
+    for (let each = fiber; each; each = each.sibling) {
+      const worked = each.alternate !== null && (each.flags & PERFORMED_WORK) !== 0
+      if (inRow && worked) return 1
+      if (each.alternate?.child === each.child) continue
+      const below = count(each.child, inRow || row.test(each.memoizedProps?.['data-testid'] ?? ''))
+      if (inRow && below) return 1
+      rows += below
+    }
+    return rows
+  }
+  Object.assign(window, {
+    drawn,
+    __REACT_DEVTOOLS_GLOBAL_HOOK__: {
+      supportsFiber: true,
+      inject: () => 1,
+      onCommitFiberUnmount() {},
+      onCommitFiberRoot(_: number, root: { current: Fiber }) {
+        drawn.push(count(root.current.child, false))
+      },
+    },
+  })
+}
+
+/** The rows of each commit in the time to come. */
+export function drawnWithin(page: Page, ms: number): Promise<number[]> {
+  return page.evaluate(async time => {
+    const { drawn } = window as unknown as { drawn: number[] }
+    drawn.length = 0
+    await new Promise(resolve => setTimeout(resolve, time))
+    return drawn.slice()
+  }, ms)
+}
