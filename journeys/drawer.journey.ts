@@ -44,7 +44,7 @@ test('an old chat is found by a word that was said in it, and renamed by holding
     .toContain('The squeaking hinge')
   await renamed.click()
   await expect(page.getByRole('heading', { name: 'The squeaking hinge' })).toBeVisible()
-  await phone.openDrawer()
+  await phone.swipe([60, 400], [300, 430])
   await expect(page.getByText('Projects', { exact: true })).toBeVisible()
 })
 
@@ -79,7 +79,7 @@ test('the chat on screen is deleted from the drawer, or at the computer under it
   await phone.pair()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
-  await phone.openDrawer()
+  await phone.swipe([60, 400], [300, 430])
   await page.getByRole('button', { name: /^Why does the lamp flicker/ }).click({ button: 'right' })
   await page.getByText('Delete', { exact: true }).click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
