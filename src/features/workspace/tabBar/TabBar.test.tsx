@@ -23,6 +23,8 @@ vi.mock('@/features/shell/places/builtPlaces', async () => {
 const { TabBar } = await import('./TabBar')
 
 test('a drag across the bar draws it once for each slot it enters, and its end once more', async () => {
+  // However slow the machine: no touch here lasts long enough for a long press.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   HTMLElement.prototype.setPointerCapture = () => {}
   const home = document.createElement('div')
   await act(async () => createRoot(home).render(<TabBar path="/" />))
