@@ -20,7 +20,11 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
   // The column reaches to the window's edge, the content beside it doesn't.
   const beside = useMemo(() => (pinned ? { ...insets, left: 0 } : insets), [pinned, insets])
   return (
-    <View style={styles.row} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
+    <View
+      testID="workspace-layout"
+      style={styles.row}
+      onLayout={event => setWidth(event.nativeEvent.layout.width)}
+    >
       {pinned && (
         <View style={[styles.column, { width: COLUMN_WIDTH + left, paddingLeft: left }]}>
           <RowBoundary>

@@ -85,8 +85,8 @@ export const RecentRow = memo(function RecentRow({
       {searchHit && searchHit.matchCount > 0 && (
         <View
           testID={`drawer-search-badge-${row.key}`}
-          accessible
-          accessibilityLabel={t('{n} matches', { n: searchHit.matchCount })}
+          role="img"
+          aria-label={t('{n} matches', { n: searchHit.matchCount })}
           style={styles.badge}
         >
           <AppText variant="captionMedium" tone="inkSecondary">
