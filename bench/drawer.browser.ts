@@ -19,10 +19,11 @@ export default async function measureDrawer(): Promise<boolean> {
     await page.goto(await desktop.newPairingLink())
     await page.waitForURL(`${desktop.origin}/`)
     await page.locator('#composer-input').fill('Tell me a long story')
+    const beginning = drawnWithin(page, STREAM_MS)
     await page.getByRole('button', { name: 'Send', exact: true }).click()
     await page.getByText('Night 1', { exact: true }).waitFor()
-    // By then the row of the chat says that it works.
-    await page.waitForTimeout(1500)
+    // The new chat has a row, which says that it works: so rows that are drawn are counted.
+    if (!(await beginning).some(Boolean)) throw new Error('No row was drawn for a new chat')
     const commits = await drawnWithin(page, STREAM_MS)
     if (commits.length < 10) throw new Error(`Only ${commits.length} pieces were streamed`)
     const rows = commits.reduce((sum, drawn) => sum + drawn, 0)

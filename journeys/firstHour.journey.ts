@@ -45,9 +45,9 @@ everywhere('the computer goes away and comes back without another start', async 
   await phone.pair()
   await desktop.goAway()
   await phone.openDrawer()
-  await phone.sees('Offline')
+  await phone.sees(/Offline$/)
   await desktop.comeBack()
-  await phone.sees('Online')
+  await phone.sees(/Online$/)
 })
 
 onPhones(
