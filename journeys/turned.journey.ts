@@ -7,7 +7,7 @@ test('a turned phone keeps the chat and what is being written, with the drawer b
   await phone.pair()
   await phone.openChat('lamp flicker')
   await phone.write('Half a thought')
-  const menu = page.getByRole('button', { name: 'New chat' })
+  const menu = page.getByRole('button', { name: 'New chat', exact: true })
   await expect(menu).not.toBeInViewport()
 
   await page.setViewportSize({ width: 844, height: 390 })
