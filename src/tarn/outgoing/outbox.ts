@@ -212,6 +212,12 @@ export class Outbox {
       if (!sending) return
       if (owner !== currentPairingScope()) throw dropped()
       await this.kept()
+      const [next = sending] = this.messages.of(conversationId)
+      if (next.id !== sending.id) {
+        // Another window had one on its way, and this one hears of it only now.
+        this.messages.replace(sending, { state: retry ? 'unsure' : 'waiting' })
+        return
+      }
       await courier.send(sending, retry)
       this.forget(sending)
     } catch (failure) {

@@ -39,6 +39,22 @@ test('what waits in two windows is sent once and in order, each message by the w
   expect([one.sent, other.sent, waitingIn(one), waitingIn(other)]).toEqual([['first'], ['second'], [], []])
 })
 
+test('what two windows send in the same moment arrives in the order in which it was written', async () => {
+  let arrived = () => {}
+  one.answer = () =>
+    new Promise<void>(resolve => {
+      arrived = resolve
+    })
+  await other.clock.advance(1)
+  say(one, 'first')
+  say(other, 'second')
+  await settle()
+  expect([one.sent, other.sent]).toEqual([['first'], []])
+  arrived()
+  await settle()
+  expect([other.sent, waitingIn(one), waitingIn(other)]).toEqual([['second'], [], []])
+})
+
 test.each([
   ['was closed', () => browser.close('window 1')],
   ['sleeps', () => other.clock.advance(OTHER_WINDOW_MS)],
