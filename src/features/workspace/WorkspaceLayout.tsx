@@ -5,6 +5,7 @@ import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area
 import { ContentPane } from '@/features/shell/drawer/contentPane'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { themedStyles } from '@/ui/theme/theme'
+import { useForgetsGoneChats } from './tabs/goneChats'
 import { WorkspaceDrawer } from './WorkspaceDrawer'
 
 /** From this width on, without the window's edges, the drawer stands beside the content. */
@@ -12,6 +13,7 @@ export const WIDE_WINDOW = 740
 const COLUMN_WIDTH = 260
 
 export function WorkspaceLayout({ children }: { children: ReactNode }) {
+  useForgetsGoneChats()
   const styles = useStyles()
   const insets = useSafeAreaInsets()
   const { left, right } = insets

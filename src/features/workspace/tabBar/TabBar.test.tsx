@@ -15,7 +15,6 @@ vi.mock('./needsYou', () => ({
   },
 }))
 vi.mock('@/features/shell/drawer/contentPane', () => ({ useContentWidth: () => 390 }))
-vi.mock('../tabs/goneChats', () => ({ useForgetsGoneChats() {} }))
 vi.mock('@/features/shell/places/builtPlaces', async () => {
   const { PLACES, PLACE_IDS } = await import('@/features/shell/places/places')
   return { BUILT_PLACES: PLACES, isBuiltPlace: (id: never) => PLACE_IDS.includes(id) }

@@ -27,7 +27,6 @@ import {
 import { useStableCallback } from '@/ui/useStableCallback'
 import { QUICK_JUMP_GAP } from '../quickJump/place'
 import { TabQuickJumpPanel } from '../quickJump/QuickJumpPanel'
-import { useForgetsGoneChats } from '../tabs/goneChats'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
 import { IconWithDot, Magnified, MoreIcon, TabIcon } from './BarIcon'
@@ -125,7 +124,6 @@ export const TabBar = memo(function TabBar({ path }: { path: string }) {
   const touches = useBarTouch(motion, seen, reduced, told)
 
   const area = useZone(menu === 'shut' ? jump.raised : facts.panel - BAR)
-  useForgetsGoneChats()
   useEffect(() => {
     if (active === 'home') rememberChatPath(path)
   }, [active, path])
