@@ -5,6 +5,7 @@ import { ChatSection } from './ChatSection'
 import { ColorsSection } from './ColorsSection'
 import { ComposerSection } from './ComposerSection'
 import { ControlsSection } from './ControlsSection'
+import { DocumentsSection } from './DocumentsSection'
 import { FaultsSection } from './FaultsSection'
 import { IconsSection } from './IconsSection'
 import { MarkdownSection, StreamingSection } from './MarkdownSection'
@@ -43,6 +44,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'tasks', title: 'Scheduled tasks', Section: TaskFormSection },
   { id: 'runs', title: 'Tasks, runs and to-dos', Section: TasksSection },
   { id: 'usage', title: 'Usage', Section: UsageSection },
+  { id: 'documents', title: 'Pages and tables', Section: DocumentsSection },
   { id: 'pairing', title: 'Pairing', Section: PairingSection },
   { id: 'markdown', title: 'What agents write', Section: MarkdownSection },
   { id: 'streaming', title: 'As it arrives', Section: StreamingSection },
