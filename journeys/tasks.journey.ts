@@ -60,8 +60,12 @@ test('a to-do is written on one phone and ticked on another', async ({ phone, de
   const other = new Phone(await browser.newPage(), desktop)
   await other.pair()
   await other.open('/tasks')
+  // One after the other, without leaving the field.
   await page.getByLabel('New to-do').fill('Wind the clock')
-  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Sweep the stairs')
+  await page.keyboard.press('Enter')
+  await expect(other.page.getByRole('checkbox', { name: 'Sweep the stairs' })).toBeVisible()
   await other.page.getByRole('checkbox', { name: 'Wind the clock' }).click()
   await expect(page.getByRole('checkbox', { name: 'Wind the clock' })).toBeChecked()
   await page.getByRole('button', { name: 'Wind the clock' }).click()

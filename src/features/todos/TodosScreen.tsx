@@ -163,6 +163,8 @@ function NewTodo() {
         placeholder={t('Add a to-do')}
         returnKeyType="done"
         submitBehavior="submit"
+        // The same in the older word, which is the one that browsers' fields know.
+        blurOnSubmit={false}
         maxLength={LONGEST_TITLE}
         onSubmitEditing={() => void add()}
         style={styles.field}
