@@ -21,7 +21,7 @@ everywhere('a drag to the last slot opens the menu, and a place is chosen from a
   await phone.sees('Settings')
   await phone.glideTo('Projects')
   await phone.lift()
-  await phone.sees('Search projects')
+  await phone.sees('Logbook')
   await phone.tap('Chat')
   await phone.sees('What should we build?')
 })
