@@ -1,0 +1,61 @@
+// Scheduled tasks as people write and change them.
+import type { AutomationTask } from '@tarn/shared/automations/task'
+import { expect, test } from './phone'
+
+interface Listing {
+  definitions: AutomationTask[]
+}
+
+test('a cron line shows its words and next runs, and becomes a task', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/automations/edit')
+  await page.getByLabel('What should it do?').fill('Count the ships of yesterday.')
+  await page.getByRole('button', { name: 'Repeats' }).click()
+  await page.getByRole('radio', { name: 'Custom (cron)' }).click()
+  const line = page.getByLabel('Schedule (cron)')
+  await line.fill('61 9 * * 1-5')
+  await expect(page.getByText('Minute: use numbers from 0 to 59.')).toHaveCount(1)
+  await line.fill('0 9 * * 1-5')
+  await expect(page.getByText('Weekdays · 09:00', { exact: true })).toHaveCount(2)
+  await expect(page.getByText(/^(Mon|Tue|Wed|Thu|Fri), .* 09:00$/)).toHaveCount(3)
+  await page.getByRole('button', { name: 'Works in' }).click()
+  await page.getByRole('radio', { name: 'The project folder' }).click()
+  await page.getByRole('button', { name: 'Create task' }).click()
+  await expect(page.getByText('Work in the project folder?')).toBeVisible()
+  await page.getByRole('button', { name: 'Allow' }).click()
+  await expect(page).not.toHaveURL(/edit/)
+  const { definitions } = (await desktop.ask('automation.list', {})) as Listing
+  expect(definitions.find(({ name }) => name === 'Count the ships of yesterday.')).toMatchObject({
+    schedule: { type: 'cron', expression: '0 9 * * 1-5' },
+    worktreeMode: 'local',
+  })
+})
+
+test('a task that watches two places is renamed while it runs, and keeps both', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const papers = async () => {
+    const { definitions } = (await desktop.ask('automation.list', {})) as Listing
+    return definitions.find(({ id }) => id === 'task-papers')!
+  }
+  const { sources, state } = (await papers()).watch!
+  expect(sources).toHaveLength(2)
+  await phone.open('/automations/edit?automationId=task-papers')
+  const name = page.getByLabel('Name', { exact: true })
+  await name.fill('')
+  const words = 'Everything that is new on the desk of the keeper'
+  await Promise.all([
+    name.pressSequentially(words, { delay: 20 }),
+    desktop.ask('automation.runNow', { automationId: 'task-papers' }),
+    desktop.ask('automation.update', { id: 'task-papers', enabled: false }),
+  ])
+  await expect(name).toHaveValue(words)
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(page).not.toHaveURL(/edit/)
+  // What happened at the computer meanwhile holds too.
+  expect(await papers()).toMatchObject({ name: words, enabled: false, watch: { sources, state } })
+})

@@ -1,0 +1,165 @@
+import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
+import { expect, test } from 'vitest'
+import { deviceTimezone } from '@/tarn/words/tasks'
+import { intervalChoices, timezoneChoices, withKind } from './choices'
+import { formProblem, newRisks, saveInputFromForm, taskNameFrom, timeOfDayFrom } from './savedTask'
+import { formFromTask, formFromTemplate, type TaskForm } from './taskForm'
+
+const NOW = new Date(2024, 4, 12, 10, 30)
+
+const taskWith = (fields: Partial<AutomationTask>): AutomationTask => ({
+  id: 'task-1',
+  projectId: 'harbour',
+  name: 'Ships',
+  prompt: 'Which ships are expected?',
+  schedule: { type: 'daily', timeOfDay: '07:00' },
+  enabled: true,
+  runtimeMode: 'auto',
+  worktreeMode: 'auto',
+  acknowledgedRisks: ['local-checkout'],
+  modelSelection: { provider: 'codex', model: 'default' },
+  createdAt: '2024-05-01T08:00:00Z',
+  ...fields,
+})
+
+const watch: TaskWatch = {
+  mode: 'on-change',
+  sources: [
+    { type: 'github', repository: 'acme/lighthouse', pullRequest: 41 },
+    { type: 'folder', path: '/logs' },
+  ],
+  state: { op: 'crossed', field: 'price', below: 10, rearmAt: 20 },
+  eventFilter: {
+    filter: [{ field: 'title', op: 'contains', value: 'lamp' }],
+    classify: { fire: 'The lamp is out', minConfidence: 0.85 },
+  },
+}
+const connector: TaskWatch = {
+  mode: 'on-change',
+  sources: [{ type: 'mcp-tool', connectorId: 'mail', tool: 'list' }],
+}
+
+test('a new task runs every morning, asks first, and needs only its words', () => {
+  const form = formFromTask(null, 'harbour', NOW)
+  expect(formProblem(form)).toBe('Say what the task should do.')
+  expect(saveInputFromForm({ ...form, prompt: ` Read the log.\nThen sum it up. ` })).toEqual({
+    projectId: 'harbour',
+    name: 'Read the log.',
+    prompt: 'Read the log.\nThen sum it up.',
+    schedule: { type: 'daily', timeOfDay: '09:00', timezone: deviceTimezone() },
+    enabled: true,
+    runtimeMode: 'approval-required',
+    worktreeMode: 'auto',
+    acknowledgedRisks: ['local-checkout'],
+  })
+  expect(taskNameFrom('a'.repeat(40))).toHaveLength(40)
+  expect(taskNameFrom('a'.repeat(41))).toBe(`${'a'.repeat(39)}…`)
+})
+
+test.each<[string, TaskSchedule, (TaskWatch | null)?]>([
+  ['a watch of two sources', { type: 'interval', everySeconds: 120 }, watch],
+  ['a connector', { type: 'daily', timeOfDay: '07:00' }, connector],
+  ['a day without a time zone', { type: 'daily', timeOfDay: '07:00' }],
+  ['an hour', { type: 'interval', everySeconds: 3600 }],
+  ['seconds', { type: 'once', runAt: '2099-05-01T08:00:17Z' }],
+  ['a spaced cron text', { type: 'cron', expression: '0  9 * * 1-5', timezone: 'Asia/Tokyo' }],
+  ['what forms cannot show', { type: 'project-event' }],
+])('a renamed task keeps %s', (_, schedule, watched = null) => {
+  const form = formFromTask(taskWith({ schedule, watch: watched }), 'other', NOW)
+  const renamed = saveInputFromForm({ ...form, name: 'New name' })
+  expect(formProblem(form)).toBeNull()
+  expect(renamed).toMatchObject({ id: 'task-1', name: 'New name', projectId: 'harbour' })
+  expect(renamed.schedule).toBe(schedule)
+  expect(renamed).not.toHaveProperty('watch')
+})
+
+const changed = (task: Partial<AutomationTask>, change: Partial<TaskForm>) =>
+  saveInputFromForm({ ...formFromTask(taskWith(task), '', NOW), ...change })
+
+test('of a watch only what was changed is new', () => {
+  const [, logs] = watch.sources
+  expect(changed({ watch }, { watchClassifyFire: 'The horn is silent' }).watch).toEqual({
+    ...watch,
+    eventFilter: { ...watch.eventFilter, classify: { fire: 'The horn is silent', minConfidence: 0.85 } },
+  })
+  expect(changed({ watch }, { watchGithubRepo: 'acme/horn ' }).watch).toEqual({
+    ...watch,
+    sources: [{ type: 'github', repository: 'acme/horn' }, logs],
+  })
+  expect(changed({ watch }, { watchSourceKind: 'web', watchWebUrl: 'https://a.example' }).watch).toEqual({
+    ...watch,
+    sources: [{ type: 'web', url: 'https://a.example', format: 'text' }, logs],
+    state: { op: 'diff' },
+  })
+  expect(
+    changed({ watch: connector }, { watchSourceKind: 'tarn', watchClassifyFire: 'A bill' }).watch,
+  ).toEqual({
+    ...connector,
+    eventFilter: { classify: { fire: 'A bill', minConfidence: 0.8 } },
+  })
+  expect(changed({ watch }, { triggerMode: 'schedule' })).toMatchObject({ watch: null })
+  expect(changed({}, { triggerMode: 'watch', watchFolderPath: '/logs' })).toMatchObject({
+    schedule: { type: 'interval', everySeconds: 900 },
+    watch: { mode: 'on-change', sources: [{ type: 'folder', path: '/logs' }], state: { op: 'new_items' } },
+  })
+})
+
+test('templates that watch begin with what they watch', () => {
+  const words = { en: 'Prices', zh: '价格' }
+  const template = { title: words, prompt: words, schedule: { kind: 'weekly', timeOfDay: '17:00' } as const }
+  expect(formFromTemplate({ id: 'competitor-price-watch', ...template }, 'p', true, NOW)).toMatchObject({
+    name: '价格',
+    triggerMode: 'watch',
+    watchSourceKind: 'web',
+    watchIntervalSeconds: 1800,
+    kind: 'weekly',
+    dayOfWeek: 1,
+  })
+})
+
+test.each<[Partial<TaskForm>, string | null]>([
+  [{ projectId: '' }, 'Pick where the task runs.'],
+  [{ kind: 'cron', cron: '61 * * * *' }, 'Minute: use numbers from 0 to 59.'],
+  [{ kind: 'cron', timezone: 'Nowhere' }, 'Pick a time zone.'],
+  [{ kind: 'once', timeOfDay: '10:30' }, 'Pick a time in the future.'],
+  [{ kind: 'once', timeOfDay: '10:31' }, null],
+  [{ triggerMode: 'watch' }, 'Enter a folder path to watch.'],
+  [
+    { triggerMode: 'watch', watchSourceKind: 'web', watchWebUrl: 'file:///etc' },
+    'Enter a valid webpage URL.',
+  ],
+  [
+    { triggerMode: 'watch', watchSourceKind: 'github', watchGithubRepo: 'a/b/c' },
+    'Enter a GitHub repository as owner/name.',
+  ],
+  [{ triggerMode: 'watch', watchSourceKind: 'tarn' }, null],
+])('%o: %s', (fields, problem) => {
+  const form = { ...formFromTask(null, 'p', NOW), prompt: 'Look', ...fields }
+  expect(formProblem(form, NOW.getTime())).toBe(problem)
+})
+
+test("the project's folder is asked for whenever it is newly chosen", () => {
+  const risks = (task: Partial<AutomationTask> | null, change: Partial<TaskForm>) =>
+    newRisks({ ...formFromTask(task && taskWith(task), 'p', NOW), ...change })
+  expect(risks(null, { worktreeMode: 'local', runtimeMode: 'full-access' })).toEqual([
+    'full-access',
+    'local-checkout',
+  ])
+  expect(risks(null, {})).toEqual([])
+  // "Its own copy" had acknowledged it without a question.
+  expect(risks({}, { worktreeMode: 'local' })).toEqual(['local-checkout'])
+  expect(risks({ worktreeMode: 'local' }, { name: 'x' })).toEqual([])
+})
+
+test('lists hold what the form has', () => {
+  expect(intervalChoices(600)).toEqual([600, 900, 1800, 7200, 21600, 43200])
+  expect(intervalChoices(3600)).not.toContain(3600)
+  expect(timezoneChoices('Asia/Tokyo', 'UTC').slice(0, 3)).toEqual(['UTC', 'Asia/Tokyo', 'Asia/Shanghai'])
+  const daily = formFromTask(taskWith({}), 'p', NOW)
+  expect(withKind(daily, 'weekly')).toEqual({ kind: 'weekly' })
+  const hourly = formFromTask(taskWith({ schedule: { type: 'interval', everySeconds: 3600 } }), 'p', NOW)
+  expect(withKind(hourly, 'weekly')).toEqual({ kind: 'weekly', timezone: deviceTimezone() })
+  expect(
+    ['9:5', '24:0', '1:60', ':3'].map(text => timeOfDayFrom(...(text.split(':') as [string, string]))),
+  ).toEqual(['09:05', null, null, null])
+})

@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import type { TaskSaveInput } from '@/tarn/methods/automations'
+import { clearDialogs } from '@/ui/dialogs/dialogQueue'
+import { formFromTask } from './taskForm'
+import { useSaveTask } from './useSaveTask'
+
+let saving: ReturnType<typeof useSaveTask>
+const onSaved = vi.fn()
+
+function Saver() {
+  saving = useSaveTask('Not saved', onSaved)
+  return null
+}
+
+test('a task whose answer got lost is saved again as the same one, with the newest words', async () => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+  const sent: [TaskSaveInput, string | undefined][] = []
+  const command = async (_: string, input: TaskSaveInput, id?: string) => {
+    sent.push([input, id])
+    if (sent.length < 3) throw new Error('No answer came')
+    return { ...input, id: 'made-before' }
+  }
+  const connection = { command } as unknown as ConnectionValue
+  const source = { subscribe: () => () => {}, value: () => connection }
+  const root = createRoot(document.createElement('div'))
+  await act(async () =>
+    root.render(
+      <ConnectionContext value={source}>
+        <Saver />
+      </ConnectionContext>,
+    ),
+  )
+  const form = { ...formFromTask(null, 'harbour'), prompt: 'Light the lamp' }
+  await act(() => saving.save(form))
+  await act(() => saving.save(form))
+  expect(onSaved).not.toHaveBeenCalled()
+  await act(() => saving.save({ ...form, prompt: 'Light the lamp at six' }))
+  expect(onSaved).toHaveBeenCalledOnce()
+  expect(new Set(sent.slice(0, 3).map(([, id]) => id)).size).toBe(1)
+  expect(sent.map(([{ id, prompt }]) => [id, prompt])).toEqual([
+    [undefined, 'Light the lamp'],
+    [undefined, 'Light the lamp'],
+    [undefined, 'Light the lamp at six'],
+    ['made-before', 'Light the lamp at six'],
+  ])
+  clearDialogs()
+  await act(async () => root.unmount())
+})
