@@ -4,9 +4,9 @@ import { startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/browser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
 import { report } from './report.ts'
+import { FRAME_MS, keysUntilShown, watchKeys } from './shownKeys.ts'
 
 const SLOWDOWN = 6
-const FRAME_MS = 1000 / 60
 const AT_MOST = 2
 
 export default async function measureTyping(): Promise<boolean> {
@@ -21,22 +21,11 @@ export default async function measureTyping(): Promise<boolean> {
   const field = page.locator('#composer-input')
   await field.tap()
   await page.waitForLoadState('networkidle')
-  await page.evaluate(() => {
-    // From the key to the frame on the display, as the browser itself measures it.
-    const shown: number[] = []
-    Object.assign(window, { shown })
-    const watch: PerformanceObserverInit & { durationThreshold: number } = {
-      type: 'event',
-      durationThreshold: 16,
-    }
-    new PerformanceObserver(list => {
-      for (const { name, duration } of list.getEntries()) if (name === 'keydown') shown.push(duration)
-    }).observe(watch)
-  })
+  await watchKeys(page)
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
   await field.pressSequentially('The lamp turns every ten seconds, and nobody knows why.', { delay: 120 })
-  const shown = await page.evaluate(() => (window as unknown as { shown: number[] }).shown)
+  const shown = await keysUntilShown(page)
   await browser.close()
   await desktop.close()
   return report(

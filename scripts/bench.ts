@@ -1,5 +1,6 @@
-// npm run bench [name…]: runs bench/*.bench.ts on the phone's JavaScript engine and bench/*.browser.ts in a
-// browser that is slowed like a phone, and prints their ratios. One marked TOO SLOW makes the command fail.
+// npm run bench [name…]: runs bench/*.bench.ts on the phone's JavaScript engine, bench/*.browser.ts in a browser
+// that is slowed like a phone, and bench/*.node.ts, which measures what runs on computers, here. Prints their ratios;
+// one marked TOO SLOW makes the command fail.
 import { execFileSync, spawn } from 'node:child_process'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -83,8 +84,8 @@ function benches(ending: string): string[] {
 }
 
 const onEngine = benches('.bench.ts')
-const inBrowser = benches('.browser.ts')
-if (onEngine.length + inBrowser.length === 0) {
+const here = ['.browser.ts', '.node.ts'].flatMap(ending => benches(ending).map(name => name + ending))
+if (onEngine.length + here.length === 0) {
   console.error(`No bench is named ${wanted.join(' or ')}.`)
   process.exit(1)
 }
@@ -96,11 +97,9 @@ for (const name of onEngine) {
   const { code, text } = await run(await program(name))
   if (code !== 0 || /TOO SLOW|Unhandled promise rejection/.test(text)) failed = true
 }
-for (const name of inBrowser) {
-  console.log(`\n${name}`)
-  const bench: { default: () => Promise<boolean> } = await import(
-    path.join(root, 'bench', `${name}.browser.ts`)
-  )
+for (const file of here) {
+  console.log(`\n${file.split('.')[0]}`)
+  const bench: { default: () => Promise<boolean> } = await import(path.join(root, 'bench', file))
   if (!(await bench.default())) failed = true
 }
 process.exit(failed ? 1 : 0)

@@ -1,10 +1,10 @@
 // A labelled field of text for screens that ask for a few values.
-import { StyleSheet, type TextInputProps, View } from 'react-native'
+import { Platform, StyleSheet, type TextInputProps, type TextStyle, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 
-type Passed = 'placeholder' | 'keyboardType' | 'onSubmitEditing' | 'maxLength' | 'returnKeyType' | 'multiline'
+type Passed = 'placeholder' | 'keyboardType' | 'onSubmitEditing' | 'maxLength' | 'returnKeyType'
 
 export interface FormFieldProps extends Pick<TextInputProps, Passed> {
   /** What screen readers call the field, and what stands above it. */
@@ -17,28 +17,35 @@ export interface FormFieldProps extends Pick<TextInputProps, Passed> {
   help?: string
   /** Replaces the help and marks the field. */
   error?: string
+  /** From the start; it grows with its text. Default: a single line, however long. */
+  lines?: number
   /** Sentences for people, with capitals and corrections. Default: names and addresses, which stay as typed. */
   prose?: boolean
 }
 
 export function FormField(props: FormFieldProps) {
-  const { label, title = label, secret = false, help, error, prose = false, ...input } = props
+  const { label, title = label, secret = false, help, error, lines, prose = false, ...input } = props
   const styles = useStyles()
   return (
     <View style={styles.column}>
       {title ? (
-        <AppText variant="secondary" tone="inkSecondary">
+        <AppText variant="captionMedium" tone="inkSecondary" style={styles.title}>
           {title}
         </AppText>
       ) : null}
       <AppTextInput
         {...input}
-        style={[styles.field, input.multiline && styles.tall, error ? styles.wrong : null]}
+        multiline={lines !== undefined}
+        style={[
+          styles.field,
+          lines !== undefined && [styles.grows, { minHeight: lines * LINE + 2 * space.lg }],
+          error ? styles.wrong : null,
+        ]}
         accessibilityLabel={label}
         secureTextEntry={secret}
         autoCapitalize={prose ? 'sentences' : 'none'}
         autoCorrect={prose}
-        textAlignVertical={input.multiline ? 'top' : 'center'}
+        textAlignVertical={lines ? 'top' : 'center'}
       />
       {error || help ? (
         <AppText variant="caption" tone={error ? 'danger' : 'inkSecondary'}>
@@ -49,8 +56,13 @@ export function FormField(props: FormFieldProps) {
   )
 }
 
+const LINE = typography.reply.lineHeight
+/** Phones do so by themselves. */
+const BROWSER_GROWS = Platform.select({ web: { fieldSizing: 'content' } }) as TextStyle | undefined
+
 const useStyles = themedStyles(colors => ({
-  column: { gap: space.sm },
+  column: { gap: space.md },
+  title: { marginLeft: space.xl },
   field: {
     ...typography.reply,
     height: sizes.row,
@@ -62,6 +74,6 @@ const useStyles = themedStyles(colors => ({
     color: colors.ink,
     ...RADIUS_CURVE,
   },
-  tall: { height: undefined, minHeight: 116, paddingVertical: space.lg },
+  grows: { height: undefined, paddingVertical: space.lg, ...BROWSER_GROWS },
   wrong: { borderColor: colors.danger },
 }))

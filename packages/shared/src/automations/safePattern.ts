@@ -7,8 +7,8 @@
 
 const MAX_PATTERN = 256
 const MAX_TEXT = 8192
-/** Counted repeats are written out; this is how much of a pattern may come of that. */
-const MAX_PARTS = 500
+/** Counted repeats are written out. It is as much as a pattern without them can have. */
+const MAX_PARTS = 260
 const MAX_KNOWN = 500
 
 const NESTED_REPEAT = /[+*|]|\{\d+,\d*\}/
@@ -316,38 +316,42 @@ function follow(
 ): boolean {
   const { length, answers, row, width } = subject
   const seen = new Int32Array(steps.length).fill(-1)
-  const open = new Int32Array(steps.length * 3 + 2)
-  const waiting = new Int32Array(steps.length)
+  const open = new Int32Array(steps.length + 1)
+  let waiting = new Int32Array(steps.length)
+  let next = new Int32Array(steps.length)
   let count = 0
   for (let walked = 0; walked <= length; walked++) {
     const at = isBackwards ? length - walked : walked
-    // A match may begin anywhere.
-    let opened = 1
-    open[0] = 0
     const character = isBackwards ? at : at - 1
     const base = count ? row[character]! * width : 0
-    for (let index = 0; index < count; index++) {
-      const step = waiting[index]!
-      const test = first[step]!
-      const answer = answers[base + test]!
-      if (answer === YES || (answer === UNASKED && subject.ask(character, test))) open[opened++] = step + 1
-    }
-    count = 0
-    while (opened) {
-      let step = open[--opened]!
-      while (seen[step] !== walked) {
-        seen[step] = walked
-        const kind = steps[step]!
-        if (kind === CHARACTER) waiting[count++] = step
-        else if (kind === SPLIT) {
-          open[opened++] = second[step]!
-          step = first[step]!
-        } else if (kind === PLACE) {
-          if (holds[first[step]!]![at]) step++
-        } else if (ends) ends[at] = 1
-        else return true
+    let found = 0
+    // The last round is for a match that begins here: it may anywhere.
+    for (let index = 0; index <= count; index++) {
+      let step = 0
+      if (index < count) {
+        step = waiting[index]!
+        const test = first[step]!
+        const answer = answers[base + test]!
+        if (answer === NO || (answer === UNASKED && !subject.ask(character, test))) continue
+        step++
+      }
+      for (let opened = 0; opened >= 0; step = open[--opened]!) {
+        while (seen[step] !== walked) {
+          seen[step] = walked
+          const kind = steps[step]!
+          if (kind === CHARACTER) next[found++] = step
+          else if (kind === SPLIT) {
+            open[opened++] = second[step]!
+            step = first[step]!
+          } else if (kind === PLACE) {
+            if (holds[first[step]!]![at]) step++
+          } else if (ends) ends[at] = 1
+          else return true
+        }
       }
     }
+    ;[waiting, next] = [next, waiting]
+    count = found
   }
   return false
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { randomPatterns } from './randomPatterns.fixture.ts'
 import { compileSafePattern } from './safePattern.ts'
 import type { WatchStateRule } from './task.ts'
 import { evaluateStatefulWatchDetector, type WatchDetectorState } from './watchChanges.ts'
@@ -65,35 +66,15 @@ test('patterns that repeat what repeats are refused, at any depth', () => {
  * surrogates: some engines find places in their middle.
  */
 test.each([1, 2, 3])('random patterns find what the engine finds (seed %i)', seed => {
-  let state = seed
-  const below = (limit: number) => {
-    state = (state * 48271) % 2147483647
-    return state % limit
-  }
-  const one = <Item>(items: readonly Item[]) => items[below(items.length)]!
-  const CHARACTERS = ['a', 'b', 'B', '中', '😀', '\\u{62}', '.', '\\w', '[^a]', '\\p{L}', '[\\]a)]']
-  const PLACES = ['^', '$', '\\b', '\\B']
-  const GROUPS = ['(', '(?:', '(?=', '(?!', '(?<=', '(?<!']
-  const part = (depth: number): string => {
-    if (!below(8)) return one(PLACES)
-    if (depth === 0 || below(3)) return one(CHARACTERS) + one(['', '', '+', '*', '?', '{2}', '{1,2}', '+?'])
-    const group = one(GROUPS)
-    return `${group}${pattern(depth - 1)})${/[=!]/.test(group) ? '' : one(['', '+', '?', '{2}'])}`
-  }
-  const pattern = (depth: number): string =>
-    Array.from({ length: 1 + below(3) }, () => part(depth)).join(below(4) ? '' : '|')
+  const random = randomPatterns(seed)
   let compared = 0
   for (let round = 0; round < 4000; round++) {
-    const source = pattern(3)
+    const source = random.pattern()
     const safe = compileSafePattern(source)
     if (!safe) continue
-    const text = Array.from({ length: below(9) }, () => one(['a', 'b', 'A', '中', ' ', '\n', '\ud83d']))
+    const text = random.text(['a', 'b', 'A', '中', ' ', '\n', '\ud83d'], 8)
     compared++
-    expect([source, text, safe.test(text.join(''))]).toEqual([
-      source,
-      text,
-      new RegExp(source, 'iu').test(text.join('')),
-    ])
+    expect([source, text, safe.test(text)]).toEqual([source, text, new RegExp(source, 'iu').test(text)])
   }
   expect(compared).toBeGreaterThan(1000)
 })

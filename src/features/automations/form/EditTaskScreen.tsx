@@ -25,9 +25,9 @@ export function EditTaskScreen() {
   const t = useT()
   const navigation = useNavigation()
   const { automationId, tarnbotId } = useLocalSearchParams<{ automationId?: string; tarnbotId?: string }>()
-  const { snapshot, loaded } = useTasks()
+  const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
-  const form = useDraftOf(automationId ? task !== undefined : loaded, useFreshForm({ task, tarnbotId }))
+  const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }))
   const title = form?.id ? t('Edit task') : t('New task')
   useLayoutEffect(() => navigation.setOptions(androidBackHeader(title)), [navigation, title])
   return (
@@ -69,7 +69,7 @@ function Fields({ form, task }: FieldsProps) {
       <View style={{ gap: space.lg }}>
         <FormField
           prose
-          multiline
+          lines={4}
           label={t('What should it do?')}
           title=""
           placeholder={t("Summarise yesterday's commits and anything that looks risky.")}

@@ -1,7 +1,7 @@
 // The sheet that makes a scheduled task or changes one, over whatever screen asked for it.
 import { useState } from 'react'
-import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { Section } from '@/ui/choices/Section'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { FormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -13,8 +13,6 @@ import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
-import { AppText } from '@/ui/text/AppText'
-import { space } from '@/ui/theme/theme'
 import { Choices } from './Choices'
 import { TASK_FIELD_TITLES, type TaskField } from './fields'
 import { HowRows } from './HowRows'
@@ -154,18 +152,15 @@ function MainView({ targetName, onAdvanced, ...part }: MainViewProps) {
       />
       <FormField
         prose
-        multiline
+        lines={4}
         label={t('Instructions')}
         placeholder={t('Describe what this task should do on each run…')}
         value={form.prompt}
         onChangeText={prompt => onChange({ prompt })}
       />
-      <View style={{ gap: space.sm }}>
-        <AppText variant="secondary" tone="inkSecondary">
-          {t('Trigger')}
-        </AppText>
+      <Section title={t('Trigger')}>
         <WhenFields {...part} hasTitles />
-      </View>
+      </Section>
       <SettingsCard>
         <SettingsRow
           label={t('Advanced settings')}

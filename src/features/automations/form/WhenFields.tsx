@@ -169,6 +169,7 @@ function WatchFields({ form, onChange, onPick, hasTitles = false }: WhenFieldsPr
       )}
       <FormField
         prose
+        lines={1}
         label={t('Notify condition (optional)')}
         title={hasTitles ? undefined : ''}
         placeholder={t('e.g. Only notify when a crash or price drop appears')}
