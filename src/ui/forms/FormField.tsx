@@ -2,9 +2,10 @@
 import { Platform, StyleSheet, type TextInputProps, type TextStyle, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
+import { useTypedText } from '@/ui/text/useTypedText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 
-type Passed = 'placeholder' | 'keyboardType' | 'onSubmitEditing' | 'maxLength' | 'returnKeyType'
+type Passed = 'placeholder' | 'keyboardType' | 'onBlur' | 'onSubmitEditing' | 'maxLength' | 'returnKeyType'
 
 export interface FormFieldProps extends Pick<TextInputProps, Passed> {
   /** What screen readers call the field, and what stands above it. */
@@ -21,6 +22,12 @@ export interface FormFieldProps extends Pick<TextInputProps, Passed> {
   lines?: number
   /** Sentences for people, with capitals and corrections. Default: names and addresses, which stay as typed. */
   prose?: boolean
+}
+
+/** For forms that draw much: see useTypedText. */
+export function TypedField({ value, onChangeText, ...field }: FormFieldProps) {
+  const { text, type, end } = useTypedText(value, onChangeText)
+  return <FormField {...field} value={text} onChangeText={type} onBlur={end} />
 }
 
 export function FormField(props: FormFieldProps) {

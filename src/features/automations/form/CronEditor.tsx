@@ -1,13 +1,14 @@
 // Where a schedule is written as a cron expression: the text, ready-made ones, and what it comes to.
 import { CRON_MAX_LENGTH, foldCron, readCron } from '@tarn/shared/automations/cron'
-import { useDeferredValue } from 'react'
 import { ScrollView, View } from 'react-native'
-import { useT } from '@/i18n'
+import { getLanguage, useLanguage, useT } from '@/i18n'
+import { oncePer } from '@/tarn/once'
 import { CRON_PRESETS, cronPreview, cronRunWords, cronWords } from '@/tarn/words/cron'
 import { Chip } from '@/ui/choices/Chip'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { MONO_FONT } from '@/ui/text/fonts'
+import { useTypedText } from '@/ui/text/useTypedText'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 interface CronEditorProps {
@@ -20,14 +21,14 @@ interface CronEditorProps {
 export function CronEditor({ value, timezone, onChange }: CronEditorProps) {
   const t = useT()
   const styles = useStyles()
-  // The letter shows first; what it comes to follows.
-  const read = useDeferredValue(value)
+  const { text, type, end } = useTypedText(value, onChange)
   return (
     <View style={styles.editor}>
       <View style={styles.card}>
         <AppTextInput
-          value={value}
-          onChangeText={onChange}
+          value={text}
+          onChangeText={type}
+          onBlur={end}
           maxLength={CRON_MAX_LENGTH}
           placeholder="0 9 * * 1-5"
           accessibilityLabel={t('Schedule (cron)')}
@@ -42,16 +43,21 @@ export function CronEditor({ value, timezone, onChange }: CronEditorProps) {
           {t('minute  hour  day  month  weekday')}
         </AppText>
       </View>
-      <CronPresets chosen={foldCron(read)} onChange={onChange} />
-      <Preview text={read} timezone={timezone} />
+      <CronPresets
+        chosen={foldCron(value)}
+        onChange={preset => {
+          end()
+          onChange(preset)
+        }}
+      />
+      <Preview text={value} timezone={timezone} />
     </View>
   )
 }
 
 function CronPresets({ chosen, onChange }: { chosen: string; onChange: (text: string) => void }) {
   const styles = useStyles()
-  // Their words are in the app's language.
-  useT()
+  useLanguage()
   return (
     <ScrollView
       horizontal
@@ -60,20 +66,22 @@ function CronPresets({ chosen, onChange }: { chosen: string; onChange: (text: st
       style={styles.presets}
       contentContainerStyle={styles.presetRow}
     >
-      {CRON_PRESETS.map(preset => {
-        const reading = readCron(preset)
-        return (
-          <Chip
-            key={preset}
-            label={reading.ok ? cronWords(reading.cron) : preset}
-            chosen={chosen === preset}
-            onPress={() => onChange(preset)}
-          />
-        )
-      })}
+      {labelled(CRON_PRESETS).map(({ preset, label }) => (
+        <Chip key={preset} label={label} chosen={chosen === preset} onPress={() => onChange(preset)} />
+      ))}
     </ScrollView>
   )
 }
+
+/** They are drawn with every letter. */
+const labelled = oncePer(
+  (presets: typeof CRON_PRESETS) =>
+    presets.map(preset => {
+      const reading = readCron(preset)
+      return { preset, label: reading.ok ? cronWords(reading.cron) : preset }
+    }),
+  getLanguage,
+)
 
 function Preview({ text, timezone }: { text: string; timezone: string }) {
   const t = useT()

@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/tasks'
-import { FormField } from '@/ui/forms/FormField'
+import { TypedField } from '@/ui/forms/FormField'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsButton, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -67,7 +67,7 @@ function Fields({ form, task }: FieldsProps) {
     <>
       <SettingsHeading first>{t('What should it do?')}</SettingsHeading>
       <View style={{ gap: space.lg }}>
-        <FormField
+        <TypedField
           prose
           lines={4}
           label={t('What should it do?')}
@@ -76,7 +76,7 @@ function Fields({ form, task }: FieldsProps) {
           value={form.prompt}
           onChangeText={prompt => changeDraft({ prompt })}
         />
-        <FormField
+        <TypedField
           prose
           label={t('Name')}
           title=""

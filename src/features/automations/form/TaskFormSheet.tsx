@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
 import { ask } from '@/ui/dialogs/dialogQueue'
-import { FormField } from '@/ui/forms/FormField'
+import { TypedField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
@@ -141,7 +141,7 @@ function MainView({ targetName, onAdvanced, ...part }: MainViewProps) {
   const problem = unsaidProblem(form)
   return (
     <>
-      <FormField
+      <TypedField
         prose
         label={t('Name')}
         placeholder={t('e.g. Daily briefing')}
@@ -150,7 +150,7 @@ function MainView({ targetName, onAdvanced, ...part }: MainViewProps) {
         value={form.name}
         onChangeText={name => onChange({ name })}
       />
-      <FormField
+      <TypedField
         prose
         lines={4}
         label={t('Instructions')}

@@ -1,11 +1,10 @@
 // When a task runs: by the clock, or when something changes.
 import { View } from 'react-native'
 import { type TextKey, useLanguage, useT } from '@/i18n'
-import { cronPreview } from '@/tarn/words/cron'
 import { intervalWords, scheduleWords, weekdayWord } from '@/tarn/words/tasks'
 import { formatTaskWatchSourceHuman } from '@/tarn/words/watches'
 import { Segments } from '@/ui/choices/Segments'
-import { FormField } from '@/ui/forms/FormField'
+import { TypedField } from '@/ui/forms/FormField'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
@@ -32,11 +31,10 @@ export interface FormPartProps {
   onPick: (field: TaskField) => void
 }
 
-/** What is wrong, unless the cron editor says it already. */
+/** What is wrong, apart from what the cron editor says itself. */
 export function unsaidProblem(form: TaskForm): string | null {
-  const problem = formProblem(form)
-  const isSaid = form.triggerMode === 'schedule' && form.kind === 'cron'
-  return isSaid && problem === cronPreview(form.cron, form.timezone).problem ? null : problem
+  const isCron = form.triggerMode === 'schedule' && form.kind === 'cron'
+  return formProblem(isCron ? { ...form, kind: 'manual' } : form)
 }
 
 interface FieldRowProps {
@@ -159,7 +157,7 @@ function WatchFields({ form, onChange, onPick, hasTitles = false }: WhenFieldsPr
         )}
       </SettingsCard>
       {watched && (
-        <FormField
+        <TypedField
           label={t('What to watch')}
           title={hasTitles ? t(watched.title) : ''}
           placeholder={t(watched.placeholder)}
@@ -167,7 +165,7 @@ function WatchFields({ form, onChange, onPick, hasTitles = false }: WhenFieldsPr
           onChangeText={text => onChange({ [watched.name]: text })}
         />
       )}
-      <FormField
+      <TypedField
         prose
         lines={1}
         label={t('Notify condition (optional)')}
