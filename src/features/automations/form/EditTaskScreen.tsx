@@ -1,6 +1,6 @@
 // The page that makes a scheduled task or changes one. Its lists of options are pages of their own.
-import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
+import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/tasks'
@@ -23,15 +23,14 @@ import { unsaidProblem, WhenFields } from './WhenFields'
 
 export function EditTaskScreen() {
   const t = useT()
-  const navigation = useNavigation()
   const { automationId, tarnbotId } = useLocalSearchParams<{ automationId?: string; tarnbotId?: string }>()
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
   const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }))
   const title = form?.id ? t('Edit task') : t('New task')
-  useLayoutEffect(() => navigation.setOptions(androidBackHeader(title)), [navigation, title])
   return (
     <SettingsPage>
+      <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
       {form ? <Fields form={form} task={task} /> : <ActivityIndicator style={{ marginTop: space.xxxl }} />}
     </SettingsPage>
   )

@@ -1,6 +1,5 @@
 // The list of options of one field of the edit page's form.
-import { useLocalSearchParams, useNavigation } from 'expo-router'
-import { useLayoutEffect } from 'react'
+import { Stack, useLocalSearchParams } from 'expo-router'
 import { useT } from '@/i18n'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
@@ -14,12 +13,15 @@ import { useFormSurroundings } from './useFormSurroundings'
 
 export function PickScreen() {
   const t = useT()
-  const navigation = useNavigation()
   const { field } = useLocalSearchParams<{ field?: string }>()
   const draft = useDraft()
   const title = isTaskField(field) ? t(TASK_FIELD_TITLES[field]) : t('Options')
-  useLayoutEffect(() => navigation.setOptions(androidBackHeader(title)), [navigation, title])
-  return <SettingsPage>{draft && isTaskField(field) && <Picker field={field} form={draft} />}</SettingsPage>
+  return (
+    <SettingsPage>
+      <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
+      {draft && isTaskField(field) && <Picker field={field} form={draft} />}
+    </SettingsPage>
+  )
 }
 
 function Picker({ field, form }: { field: TaskField; form: TaskForm }) {
