@@ -15,6 +15,7 @@ export type AnyPhone = Pick<
   | 'openChat'
   | 'openDrawer'
   | 'write'
+  | 'fill'
   | 'send'
   | 'say'
   | 'tap'

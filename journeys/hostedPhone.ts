@@ -67,6 +67,10 @@ export class HostedPhone {
     await this.tap('Send')
   }
 
+  async fill(name: string, text: string): Promise<void> {
+    await this.app.type(name, text)
+  }
+
   async say(text: string): Promise<void> {
     await this.write(text)
     await this.send()

@@ -50,6 +50,11 @@ export class Phone {
     await this.page.getByRole('button', { name: 'Send', exact: true }).click()
   }
 
+  /** Into the field of that name. */
+  async fill(name: string, text: string): Promise<void> {
+    await this.page.getByLabel(name, { exact: true }).fill(text)
+  }
+
   async say(text: string): Promise<void> {
     await this.write(text)
     await this.send()

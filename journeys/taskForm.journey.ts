@@ -1,10 +1,26 @@
 // Scheduled tasks as people write and change them.
 import type { AutomationTask } from '@tarn/shared/automations/task'
+import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
 interface Listing {
   definitions: AutomationTask[]
 }
+
+everywhere('a task is made with a few words and taps', async ({ phone }) => {
+  await phone.pair()
+  await phone.open('/automations')
+  await phone.tap('New task')
+  await phone.tap('Set up yourself')
+  await phone.fill('Instructions', 'Count the ships of yesterday.')
+  await phone.tap('Repeats')
+  await phone.tap('Weekdays')
+  await phone.fill('Hour', '6')
+  await phone.tap('Create')
+  await phone.seesNoMore('New scheduled task')
+  await phone.sees('Count the ships of yesterday.')
+  await phone.sees(/^Weekdays at 06:00/)
+})
 
 test('a cron line shows its words and next runs, and becomes a task', async ({ phone, desktop }) => {
   const { page } = phone

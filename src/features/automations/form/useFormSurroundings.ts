@@ -1,17 +1,22 @@
 // What a form is shown with besides its own fields.
 import type { AutomationTask } from '@tarn/shared/automations/task'
+import { adapterFor } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
 import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { draftModel } from '@/features/models/modelSettings'
+import { modelName } from '@/tarn/adapter/rows'
 import { useTaskTargets } from '../useTaskTargets'
 import type { FormSurroundings } from './fields'
 import type { TaskForm } from './taskForm'
 
 export function useFormSurroundings(
-  form: TaskForm | null,
+  form: TaskForm,
   task: AutomationTask | null | undefined,
   { needsModels = true } = {},
 ): FormSurroundings {
   const targets = useTaskTargets()
-  const { catalog, error } = useModelCatalog(needsModels && form ? form.projectId || null : null)
-  return { targets, catalog, catalogError: error, model: form && draftModel(form, task, catalog) }
+  const { pairing } = useConnection()
+  const { catalog, error } = useModelCatalog(needsModels ? form.projectId || null : null)
+  const named = task && pairing && { ...task, modelName: modelName(adapterFor(pairing), task.modelSelection) }
+  return { targets, catalog, catalogError: error, model: draftModel(form, named, catalog) }
 }
