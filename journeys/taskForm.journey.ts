@@ -7,19 +7,20 @@ interface Listing {
   definitions: AutomationTask[]
 }
 
-everywhere('a task is made with a few words and taps', async ({ phone }) => {
+everywhere('a task is made of a template with a few words and taps', async ({ phone }) => {
   await phone.pair()
   await phone.open('/automations')
-  await phone.tap('New task')
-  await phone.tap('Set up yourself')
-  await phone.fill('Instructions', 'Count the ships of yesterday.')
+  await phone.tap('Templates')
+  await phone.tap('System health check')
+  await phone.fill('Name', 'Night watch')
   await phone.tap('Repeats')
   await phone.tap('Weekdays')
   await phone.fill('Hour', '6')
   await phone.tap('Create')
   await phone.seesNoMore('New scheduled task')
-  await phone.sees('Count the ships of yesterday.')
-  await phone.sees(/^Weekdays at 06:00/)
+  await phone.tap(/^Yours/)
+  await phone.sees('Night watch')
+  await phone.sees(/^Weekdays at 06:47/)
 })
 
 test('a cron line shows its words and next runs, and becomes a task', async ({ phone, desktop }) => {
