@@ -74,6 +74,13 @@ export function answersOf(host: Host, moduleOf: (name: string) => Foreign): Answ
         })),
       getCalendars: () => [{ calendar: 'gregory', timeZone: 'UTC', uses24hourClock: true, firstWeekday: 2 }],
     },
+    TarnAppUpdater: {
+      getAppVersion: async () => ({
+        versionName: manifest.version,
+        buildNumber: manifest.android.versionCode,
+      }),
+      canRequestPackageInstalls: async () => false,
+    },
     ExpoNetwork: {
       getNetworkStateAsync: async () => ({ type: 'WIFI', isConnected: true, isInternetReachable: true }),
     },
