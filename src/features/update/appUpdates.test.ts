@@ -138,3 +138,34 @@ test('a download that every place refuses says why, and a cancelled one is just 
   await now().downloadAndInstall()
   expect(now()).toMatchObject({ status: 'available', error: null })
 })
+
+test('a download that was cancelled never installs, and can be started again before the phone has ended it', async () => {
+  const { seen, pass, now } = phoneWith(() => release())
+  await pass(2000)
+  seen.packages = { 'https://b.example/x.apk': '/x.apk' }
+  const first = now().downloadAndInstall()
+  await now().cancelDownload()
+  await first
+  expect([now().status, seen.installed]).toEqual(['available', []])
+  const second = now().downloadAndInstall()
+  void now().cancelDownload()
+  void now().downloadAndInstall()
+  expect(now().status).toBe('downloading')
+  await second
+  expect([now().status, seen.installed]).toEqual(['ready', ['/x.apk']])
+})
+
+test('what the installer answers about an older package says nothing of the newer release', async () => {
+  let found = release()
+  const { seen, pass, now } = phoneWith(() => found)
+  await pass(2000)
+  seen.packages = { 'https://a.example/x.apk': '/old.apk' }
+  seen.install = 'needs_permission'
+  await now().downloadAndInstall()
+  found = release({ version: '1.2.0', sha256: 'b6'.repeat(32) })
+  const check = now().checkForUpdates()
+  const install = now().retryInstall()
+  await Promise.all([check, install])
+  await pass(0)
+  expect(now()).toMatchObject({ status: 'available', downloadedApkPath: null })
+})

@@ -88,6 +88,7 @@ export interface UpdateFacilities {
 
 const messageOf = (failure: unknown, other = '') =>
   (failure instanceof Error ? failure.message : String(failure ?? '')) || other
+const CANCELLED = 'Download cancelled'
 const isCancelled = (failure: unknown) => /cancelled/i.test(messageOf(failure))
 
 export class AppUpdates {
@@ -96,7 +97,8 @@ export class AppUpdates {
   /** The package on the phone, and of which release it is: another one must not be installed in its name. */
   private held: { path: string; sha256: string } | null = null
   private dismissed = false
-  private downloading = false
+  /** The download that goes on. The phone may take a while to end a cancelled one. */
+  private download: { isCancelled: boolean; startsAgain: boolean } | null = null
   private running = false
   private checking: Promise<UpdateCheckResult | undefined> | null = null
   private readonly listeners = new Listeners()
@@ -222,19 +224,25 @@ export class AppUpdates {
     const urls = this.urls.length > 0 ? this.urls : artifactUrl ? [artifactUrl] : []
     if (!manifest?.fileName || !manifest.sha256 || urls.length === 0) return
     if (this.held) return this.installHeld()
-    if (this.downloading) return
-    this.downloading = true
+    if (this.download) {
+      this.download.startsAgain = this.download.isCancelled
+      return this.change({ error: null, status: 'downloading' })
+    }
+    const download = { isCancelled: false, startsAgain: false }
+    this.download = download
     const { size = 0, sha256, fileName } = manifest
     const progress = { receivedBytes: 0, totalBytes: size, progress: 0 }
     this.change({ error: null, progress, status: 'downloading' })
     const stop = this.phone.updater.subscribeDownloadProgress(told => this.change({ progress: told }))
     try {
-      const { path, url } = await this.download(urls, {
+      const { path, url } = await this.bring(urls, {
         fileName,
         expectedSha256: sha256,
         expectedSize: size,
       })
       if (!this.running) return
+      // It was cancelled too late for the phone to notice.
+      if (download.isCancelled) throw new Error(CANCELLED)
       // A newer release may have been found while this one came.
       if (this.facts.availableManifest?.sha256 !== sha256) {
         return this.change({
@@ -246,15 +254,17 @@ export class AppUpdates {
       this.change({ artifactUrl: url, status: 'ready' })
       await this.installHeld()
     } catch (failure) {
-      if (isCancelled(failure)) this.change({ progress: null, status: 'available' })
-      else this.change({ error: messageOf(failure, 'Download failed'), status: 'error' })
+      if (isCancelled(failure)) {
+        if (!download.startsAgain) this.offerAgain()
+      } else this.change({ error: messageOf(failure, 'Download failed'), status: 'error' })
     } finally {
-      this.downloading = false
+      this.download = null
       stop()
     }
+    if (download.startsAgain && this.running) await this.downloadAndInstall()
   }
 
-  private async download(
+  private async bring(
     urls: readonly string[],
     wanted: { fileName: string; expectedSha256: string; expectedSize: number },
   ): Promise<{ path: string; url: string }> {
@@ -265,6 +275,8 @@ export class AppUpdates {
         return { path, url }
       } catch (failure) {
         if (isCancelled(failure)) throw failure
+        // Whatever ended it: the next place is not asked for what nobody wants.
+        if (this.download?.isCancelled) throw new Error(CANCELLED)
         last = failure
       }
     }
@@ -272,20 +284,28 @@ export class AppUpdates {
   }
 
   private async installHeld(): Promise<void> {
-    if (!this.held) return
+    const { held } = this
+    if (!held) return
     this.change({ error: null, status: 'installing' })
     try {
-      const { status } = await this.phone.updater.installVerifiedApk(this.held.path)
-      this.change({ status: status === 'needs_permission' ? 'needs_permission' : 'ready' })
+      const { status } = await this.phone.updater.installVerifiedApk(held.path)
+      // A check may have given the package up meanwhile, and has said how things stand.
+      if (this.held === held)
+        this.change({ status: status === 'needs_permission' ? 'needs_permission' : 'ready' })
     } catch (failure) {
-      this.change({ error: messageOf(failure), status: 'error' })
+      if (this.held === held) this.change({ error: messageOf(failure), status: 'error' })
     }
   }
 
   private readonly retryInstall = () => (this.held ? this.installHeld() : this.downloadAndInstall())
 
   private readonly cancelDownload = async (): Promise<void> => {
+    if (this.download) Object.assign(this.download, { isCancelled: true, startsAgain: false })
+    this.offerAgain()
     await this.phone.updater.cancelNativeDownload()
+  }
+
+  private offerAgain(): void {
     this.change({ progress: null, status: this.facts.availableManifest ? 'available' : 'idle' })
   }
 
