@@ -169,3 +169,23 @@ test('what the installer answers about an older package says nothing of the newe
   await pass(0)
   expect(now()).toMatchObject({ status: 'available', downloadedApkPath: null })
 })
+
+test('a newer release that is asked for during a download follows it', async () => {
+  let found = release()
+  const { seen, pass, now } = phoneWith(() => found)
+  await pass(2000)
+  seen.packages = { 'https://b.example/x.apk': '/x.apk' }
+  const download = now().downloadAndInstall()
+  found = {
+    ...release({ version: '1.2.0', sha256: 'b6'.repeat(32) }),
+    artifactUrls: ['https://new.example/'],
+  }
+  seen.packages['https://new.example/'] = '/new.apk'
+  // As the check's answer comes before the package.
+  const check = now().checkForUpdates({ manual: true })
+  await Promise.race([check, download])
+  void now().downloadAndInstall()
+  await download
+  await pass(0)
+  expect([now().status, seen.installed]).toEqual(['ready', ['/new.apk']])
+})

@@ -98,7 +98,7 @@ export class AppUpdates {
   private held: { path: string; sha256: string } | null = null
   private dismissed = false
   /** The download that goes on. The phone may take a while to end a cancelled one. */
-  private download: { isCancelled: boolean; startsAgain: boolean } | null = null
+  private download: { sha256: string; isCancelled: boolean; startsAgain: boolean } | null = null
   private running = false
   private checking: Promise<UpdateCheckResult | undefined> | null = null
   private readonly listeners = new Listeners()
@@ -225,12 +225,13 @@ export class AppUpdates {
     if (!manifest?.fileName || !manifest.sha256 || urls.length === 0) return
     if (this.held) return this.installHeld()
     if (this.download) {
-      this.download.startsAgain = this.download.isCancelled
+      const { isCancelled, sha256 } = this.download
+      this.download.startsAgain = isCancelled || sha256 !== manifest.sha256
       return this.change({ error: null, status: 'downloading' })
     }
-    const download = { isCancelled: false, startsAgain: false }
-    this.download = download
     const { size = 0, sha256, fileName } = manifest
+    const download = { sha256, isCancelled: false, startsAgain: false }
+    this.download = download
     const progress = { receivedBytes: 0, totalBytes: size, progress: 0 }
     this.change({ error: null, progress, status: 'downloading' })
     const stop = this.phone.updater.subscribeDownloadProgress(told => this.change({ progress: told }))
@@ -243,16 +244,14 @@ export class AppUpdates {
       if (!this.running) return
       // It was cancelled too late for the phone to notice.
       if (download.isCancelled) throw new Error(CANCELLED)
-      // A newer release may have been found while this one came.
-      if (this.facts.availableManifest?.sha256 !== sha256) {
-        return this.change({
-          progress: null,
-          status: this.facts.availableManifest ? 'available' : 'up-to-date',
-        })
+      const { availableManifest } = this.facts
+      if (availableManifest?.sha256 === sha256) {
+        this.held = { path, sha256 }
+        this.change({ artifactUrl: url, status: 'ready' })
+      } else if (!download.startsAgain) {
+        // Another release was found while this one came.
+        this.change({ progress: null, status: availableManifest ? 'available' : 'up-to-date' })
       }
-      this.held = { path, sha256 }
-      this.change({ artifactUrl: url, status: 'ready' })
-      await this.installHeld()
     } catch (failure) {
       if (isCancelled(failure)) {
         if (!download.startsAgain) this.offerAgain()
@@ -261,7 +260,8 @@ export class AppUpdates {
       this.download = null
       stop()
     }
-    if (download.startsAgain && this.running) await this.downloadAndInstall()
+    if (!this.running) return
+    await (download.startsAgain ? this.downloadAndInstall() : this.installHeld())
   }
 
   private async bring(
