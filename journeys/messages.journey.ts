@@ -136,7 +136,7 @@ test('a request for a picture that was refused goes out as it was typed, once th
   await phone.pair()
   await phone.openChat('lamp flicker')
   await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
-  await page.getByRole('button', { name: 'Create image' }).click()
+  await page.getByRole('switch', { name: 'Create image' }).click()
   await desktop.refuse('orchestration.dispatchCommand', 'The keeper sleeps.')
   await phone.say('A red lamp')
   await expect(page.getByText('Message not sent')).toBeVisible()

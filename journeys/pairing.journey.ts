@@ -17,6 +17,14 @@ test('the printed address opens the app paired, and it stays so', async ({ phone
   await phone.seesWorkspace()
 })
 
+test('a new address pairs in the page in which an old one was refused', async ({ phone, page, desktop }) => {
+  await phone.open('/pair#token=used-up')
+  await expect(page.getByText(USED_OR_EXPIRED)).toBeVisible()
+  await page.goto(await desktop.newPairingLink())
+  await phone.seesWorkspace()
+  await expect(page).toHaveURL(`${desktop.origin}/`)
+})
+
 test('a link that opens the app pairs it, and is redeemed once', async ({ phone, desktop }) => {
   const { search } = new URL(await desktop.newPairingLink('app'))
   await phone.open(`/pair${search}`)

@@ -13,7 +13,16 @@ export const links = {
   appOrigin: typeof window === 'undefined' ? null : window.location.origin,
   initial: async (): Promise<string | null> => pairingAddress(),
   ofThisPage: pairingAddress,
-  onOpen: (_listener: (url: string) => void) => () => {},
+  /** Another printed address, opened in the page of an earlier one, differs from it behind the "#" alone. */
+  onOpen(listener: (url: string) => void): () => void {
+    if (typeof window === 'undefined') return () => {}
+    const tell = () => {
+      const address = pairingAddress()
+      if (address) listener(address)
+    }
+    window.addEventListener('hashchange', tell)
+    return () => window.removeEventListener('hashchange', tell)
+  },
   async open(url: string): Promise<void> {
     window.open(url, '_blank', 'noopener')
   },

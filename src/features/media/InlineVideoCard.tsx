@@ -7,6 +7,7 @@ import { fileCaption } from '@/tarn/files/fileCaption'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { withAlpha } from '@/ui/theme/color'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
@@ -84,8 +85,10 @@ export function RemotePlayer({ file, audio = false, onOpenInSystem }: RemotePlay
   const { source, error } = useMediaSource(file.ref, 0, Platform.OS === 'web')
   if (error !== null) {
     return (
-      <Pressable role="button" onPress={onOpenInSystem}>
-        <AppText variant="caption">{t("Couldn't play this media.")}</AppText>
+      <Pressable role="button" onPress={onOpenInSystem} style={{ padding: space.xl }}>
+        <AppText variant="secondary" tone="muted" style={CENTERED_TEXT}>
+          {t("Couldn't play this media.")}
+        </AppText>
       </Pressable>
     )
   }

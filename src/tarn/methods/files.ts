@@ -46,7 +46,7 @@ const lines = record({
 
 export const filesModule = {
   methods: {
-    /** An absolute path for each name asked, or null where there is no such file. */
+    /** A path for each name asked, absolute or from the folder; null where there is no such file. */
     async 'project.resolveFiles'(computer: Computer, { paths, ...folder }: FileNames) {
       const cwd = await computer.cwd(folder.projectId, folder.worktreePath)
       const relativePaths = paths.slice(0, MOST_PATHS)

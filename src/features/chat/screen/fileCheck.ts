@@ -6,7 +6,7 @@ import type { FileCheck } from '@/features/markdown/contexts'
 const MOST_PATHS = 50
 const MOST_PLACES = 32
 
-/** Absolute paths in the order asked, null where there is no such file. */
+/** Paths in the order asked, absolute or from the chat's folder; null where there is no such file. */
 export type ResolveFiles = (paths: readonly string[]) => Promise<readonly (string | null)[]>
 
 type Known = Map<string, string | null>

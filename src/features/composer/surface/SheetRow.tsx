@@ -68,18 +68,16 @@ export function SheetRow({ icon, leading, label, value, trailing, onPress, ...sp
       </View>
     )
   }
-  const button = (
-    <RowButton role="button" aria-label={name} onPress={onPress} style={trailing ? styles.face : styles.row}>
-      {face}
-      {!trailing && <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />}
-    </RowButton>
-  )
-  if (!trailing) return button
+  // Beside a control of its own the row only makes the place to press it larger: what is spoken and focused is the
+  // control.
+  const spokenAs = trailing
+    ? { accessible: false, tabIndex: -1 as const }
+    : { role: 'button' as const, 'aria-label': name }
   return (
-    <View style={styles.withTrailing}>
-      {button}
-      {trailing}
-    </View>
+    <RowButton {...spokenAs} onPress={onPress} style={styles.row}>
+      {face}
+      {trailing ?? <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />}
+    </RowButton>
   )
 }
 
@@ -97,8 +95,6 @@ const useStyles = themedStyles(colors => ({
   },
   pressed: { opacity: 0.72 },
   row: { ...line, paddingHorizontal: space.xl },
-  withTrailing: { flexDirection: 'row', alignItems: 'center', paddingRight: space.xl },
-  face: { ...line, flex: 1, paddingLeft: space.xl, paddingRight: space.lg },
   mark: { width: 24, alignItems: 'center' },
   label: { flex: 1 },
   // Where both are long, the value gives way.

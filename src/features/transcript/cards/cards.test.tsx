@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { router } from 'expo-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/contexts'
 import { viewedImages } from '@/features/media/openFile'
 import { getViewerMeta, getViewerVersions } from '@/features/media/viewerMeta'
 import { links } from '@/platform/links'
@@ -61,6 +62,24 @@ test('finished images open together, each with the others as versions', async ()
   await press('a.png · Tap to edit')
   expect(getViewerVersions()).toEqual([])
   expect([4, 0.25, 0, Number.NaN, 1.5].map(displayRatio)).toEqual([2.5, 0.5, 1, 1, 1.5])
+})
+
+test('a video that a reply names from the folder of its chat opens from there', async () => {
+  const path = 'out/tour.webm'
+  const named = { id: path, name: 'tour.webm', ref: { path } }
+  const check = Object.assign(async () => path, { peek: () => path })
+  await read(
+    <MarkdownFileScope value={{ projectId: 'lighthouse' }}>
+      <MarkdownFileCheck value={check}>
+        <ResultMediaCards
+          media={[{ id: 'v', kind: 'video', sourceId: 'turn', status: 'ready', file: named }]}
+        />
+      </MarkdownFileCheck>
+    </MarkdownFileScope>,
+  )
+  await press('Play tour.webm')
+  const media = JSON.stringify({ ...named, ref: { projectId: 'lighthouse', path } })
+  expect(router.push).toHaveBeenCalledWith({ pathname: '/file', params: { media } })
 })
 
 test('a choice goes out once, and can be made again when it did not', async () => {
