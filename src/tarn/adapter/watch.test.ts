@@ -99,6 +99,14 @@ test('a thread that the computer does not have is told, and shows once it begins
   expect(watch.take()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
 })
 
+test('a thread that is deleted while it is watched is told once', async () => {
+  computer.shows([], [chat(2)])
+  const [watch] = await watching(chat(2))
+  computer.shows([], [])
+  computer.shows([], [])
+  expect(watch.take()).toEqual([{ error: 'This workspace item is no longer available' }])
+})
+
 test('another language tells every turn anew whose words depend on it', async () => {
   const payload = { itemType: 'command_execution', data: { toolCallId: 'c', command: 'npm test' } }
   const createdAt = new Date(Date.UTC(2020, 0, 1, 0, 1, 0)).toISOString()

@@ -22,7 +22,7 @@ export const GONE: TextKey = 'This workspace item is no longer available'
 
 export type BuildConversation = (thread: Thread, now: number) => Conversation
 
-type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached'>
+type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached' | 'threads' | 'onShell'>
 
 export class Watch {
   private frames: WatchFrame[] = []
@@ -40,6 +40,7 @@ export class Watch {
   private readonly closeListeners = new Listeners()
   private readonly stopListening: Stop
   private readonly stopLanguage: Stop
+  private readonly stopLists: Stop
   private readonly threadId: string
   private readonly window: TurnWindow
   private readonly live: WatchedThreads
@@ -61,6 +62,13 @@ export class Watch {
     this.stopListening = live.watch(threadId, () => this.lookSoon())
     // What the agent did is told in the app's language, and a quiet chat would keep the old one.
     this.stopLanguage = subscribeLanguage(() => this.look())
+    // A thread that is deleted says nothing of it itself: it leaves the lists.
+    let listed = live.threads.has(threadId)
+    this.stopLists = live.onShell(() => {
+      const wasListed = listed
+      listed = live.threads.has(threadId)
+      if (wasListed && !listed) this.handOver({ error: t(GONE) })
+    })
     // What can't be read now is told by the mirror's later changes.
     live.thread(threadId).then(
       thread => (thread ? this.look() : this.handOver({ error: t(GONE) })),
@@ -108,6 +116,7 @@ export class Watch {
     this.stopGrace?.()
     this.stopListening()
     this.stopLanguage()
+    this.stopLists()
     this.wakeReader?.()
     this.closeListeners.tell()
   }
