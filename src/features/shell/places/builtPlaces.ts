@@ -5,7 +5,7 @@ const IS_BUILT: Readonly<Record<PlaceId, boolean>> = {
   hubs: false,
   projects: true,
   images: false,
-  tasks: false,
+  tasks: true,
   apps: false,
   space: false,
   computer: false,
