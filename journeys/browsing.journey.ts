@@ -123,11 +123,16 @@ test('a page that tries everything reaches neither the app nor a server that lis
 
   const hasTriedAll = async () => {
     const tried = async () => {
-      const texts = page
+      const lists = page
         .frames()
-        .map(frame => frame.evaluate(() => document.body.textContent).catch(() => ''))
-      return (await Promise.all(texts)).find(text => text.includes('end done'))?.match(/.* (?:done|refused)/g)
+        .map(frame =>
+          frame
+            .evaluate(() => Array.from(document.querySelectorAll('li'), each => each.textContent ?? ''))
+            .catch((): string[] => []),
+        )
+      return (await Promise.all(lists)).find(list => list.includes('end done'))
     }
+    // What is done then is only its end.
     await expect
       .poll(async () => (await tried())?.filter(each => !each.endsWith('refused')))
       .toEqual(['end done'])
