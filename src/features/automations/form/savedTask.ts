@@ -171,8 +171,15 @@ export function taskNameFrom(prompt: string): string {
   return line.length > NAME_LENGTH ? `${line.slice(0, NAME_LENGTH - 1)}…` : line
 }
 
+/** What runs once has no switch and is off after its run: a new time is what turns it on again. */
+function isSetAnew({ isSuggested, original }: TaskForm, schedule: TaskSchedule): boolean {
+  if (!original || isSuggested || schedule === original) return false
+  return original.type === 'once' || schedule.type === 'once'
+}
+
 export function saveInputFromForm(form: TaskForm): TaskSaveInput {
   const { id, projectId, name, prompt, enabled, runtimeMode, worktreeMode, acknowledgedRisks, model } = form
+  const schedule = scheduleFromForm(form)
   const watch = watchFromForm(form)
   // The computer may know more of a watch than this phone can read: what is left alone is not sent at all.
   const isWatchKept = watch === undefined || (watch !== null && structuralEqual(watch, form.originalWatch))
@@ -181,9 +188,9 @@ export function saveInputFromForm(form: TaskForm): TaskSaveInput {
     projectId,
     name: name.trim() || taskNameFrom(prompt),
     prompt: prompt.trim(),
-    schedule: scheduleFromForm(form),
+    schedule,
     ...(!isWatchKept && { watch }),
-    enabled,
+    enabled: enabled || isSetAnew(form, schedule),
     runtimeMode,
     worktreeMode,
     acknowledgedRisks: [...new Set([...acknowledgedRisks, ...risksOf(form)])],

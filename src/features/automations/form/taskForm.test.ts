@@ -104,6 +104,15 @@ test('of a watch only what was changed is new', () => {
   })
 })
 
+test('a new time turns on what runs once, which has no switch', () => {
+  const over = { enabled: false, schedule: { type: 'once', runAt: '2024-05-01T08:00:00Z' } }
+  expect(changed(over, { name: 'New name' }).enabled).toBe(false)
+  expect(changed(over, { onceDate: '2099-05-01' }).enabled).toBe(true)
+  expect(changed({ ...over, proposalState: 'pending' }, { onceDate: '2099-05-01' }).enabled).toBe(false)
+  expect(changed({ enabled: false }, { kind: 'once' }).enabled).toBe(true)
+  expect(changed({ enabled: false }, { timeOfDay: '08:00' }).enabled).toBe(false)
+})
+
 test('templates that watch begin with what they watch', () => {
   const words = { en: 'Prices', zh: '价格' }
   const template = { title: words, prompt: words, schedule: { kind: 'weekly', timeOfDay: '17:00' } as const }

@@ -44,6 +44,8 @@ export interface TaskForm {
   worktreeMode: string
   originalWorktreeMode?: string
   enabled: boolean
+  /** The user hasn't taken it yet. */
+  isSuggested?: boolean
   acknowledgedRisks: string[]
   /** Only once the user chose one. */
   model?: NamedModel
@@ -106,6 +108,7 @@ export function formFromTask(
     worktreeMode,
     originalWorktreeMode: worktreeMode,
     enabled,
+    isSuggested: task.proposalState === 'pending',
     acknowledgedRisks,
   }
 }
