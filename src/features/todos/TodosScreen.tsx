@@ -152,13 +152,13 @@ function NewTodo() {
   const t = useT()
   const styles = useStyles()
   const { onColor } = useColors()
-  const { entry, setEntry, add } = useAddTodo()
+  const { entry, write, add } = useAddTodo()
   const isEmpty = !entry.trim()
   return (
     <View style={styles.entry}>
       <AppTextInput
         value={entry}
-        onChangeText={setEntry}
+        onChangeText={write}
         accessibilityLabel={t('New to-do')}
         placeholder={t('Add a to-do')}
         returnKeyType="done"
@@ -205,7 +205,16 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.pill,
     backgroundColor: colors.fillSecondary,
   },
-  field: { ...typography.reply, flex: 1, minWidth: 0, height: sizes.row, color: colors.ink },
+  field: {
+    ...typography.reply,
+    flex: 1,
+    minWidth: 0,
+    height: sizes.row,
+    color: colors.ink,
+    // The pill is the field's frame.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   add: {
     width: 32,
     height: 32,

@@ -28,5 +28,10 @@ export function useAddTodo() {
       reportFailure(t('Could not add the to-do'), failure)
     }
   }
-  return { entry, setEntry, add }
+  const write = (text: string) => {
+    // Whoever clears the field has seen the to-do in the list, or gave it up: the same words are a new one.
+    if (!text) failed.current.clear()
+    setEntry(text)
+  }
+  return { entry, write, add }
 }

@@ -122,7 +122,14 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
   },
-  text: { height: sizes.row, fontFamily: MONO_FONT, fontSize: 17 },
+  text: {
+    height: sizes.row,
+    fontFamily: MONO_FONT,
+    fontSize: 17,
+    // The card is the field's frame.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   legend: { fontFamily: MONO_FONT },
   // Chips run to the edge of the page and not to that of the column.
   presets: { marginHorizontal: -space.xl, flexGrow: 0 },
