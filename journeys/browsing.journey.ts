@@ -77,6 +77,22 @@ test('a table, a page, a Word file, a workbook, a deck and a PDF open as what th
   await expect(framed(page).getByRole('img', { name: /Every skipper who ties up here/ })).toBeVisible()
 })
 
+test('a page that is opened in a tab of its own has no part in the app', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open(fileAt('site/index.html'))
+  await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
+  const address =
+    page
+      .frames()
+      .find(frame => frame.url().includes('/api/'))
+      ?.url() ?? ''
+  const tab = await page.context().newPage()
+  await tab.goto(address)
+  await expect(tab.getByRole('button', { name: 'Light the lamp' })).toBeVisible()
+  expect(await tab.evaluate(() => self.origin)).toBe('null')
+})
+
 const hostilePage = (
   listener: string,
 ) => `<!doctype html><p>before the head</p><html><head></head><body><ol></ol><script>

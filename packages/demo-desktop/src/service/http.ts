@@ -85,7 +85,15 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
     response.destroy()
     return
   }
-  write(response, result, { cut: fault?.kind === 'cut', headOnly: request.method === 'HEAD' })
+  const given = route.framed ? { ...result, headers: sandboxed(result.headers) } : result
+  write(response, given, { cut: fault?.kind === 'cut', headOnly: request.method === 'HEAD' })
+}
+
+/** A page that somebody else made has no part of the app's origin, in a tab of its own either. */
+function sandboxed(headers: Record<string, string> = {}): Record<string, string> {
+  const own = headers['content-security-policy']
+  const sandbox = 'sandbox allow-scripts allow-forms'
+  return { ...headers, 'content-security-policy': own ? `${sandbox}, ${own}` : sandbox }
 }
 
 async function resultOf(
