@@ -181,8 +181,14 @@ export const automationsModule = {
       return {}
     },
 
-    'automations.runNow': (computer: Computer, { id: automationId }: { id: string }) =>
-      runSaved(computer, 'automation.runNow', { automationId }),
+    /** The answer is the run as it began: what was told of it meanwhile is newer. */
+    async 'automations.runNow'(computer: Computer, { id: automationId }: { id: string }) {
+      const { run } = await computer.ask('automation.runNow', { automationId }, changedRun)
+      const { tasks } = computer.live
+      if (!tasks.snapshot().state.runs.some(({ id: runId }) => runId === run.id))
+        tasks.apply({ type: 'run-upserted', run })
+      return run
+    },
 
     'automations.cancelRun': (computer: Computer, { runId }: { runId: string }) =>
       runSaved(computer, 'automation.cancelRun', { runId }),
