@@ -167,7 +167,8 @@ function WatchFields({ form, onChange, onPick, hasTitles = false }: WhenFieldsPr
       )}
       <TypedField
         prose
-        lines={1}
+        // Its example needs two.
+        lines={2}
         label={t('Notify condition (optional)')}
         title={hasTitles ? undefined : ''}
         placeholder={t('e.g. Only notify when a crash or price drop appears')}
