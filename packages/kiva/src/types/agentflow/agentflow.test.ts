@@ -186,6 +186,8 @@ describe('a drawing', () => {
     const svg = draw('flow F [Hidden]', ' A --> B', 'end', 'F@{ view: collapsed }', 'B --> C')
     expect(svg).toContain('kiva-shape-collapsed"')
     expect(svg.match(/kiva-edge-sequence/g)).toHaveLength(1)
+    const withLoop = draw('flow F', ' A --> A', ' A --> B', 'end', 'F@{ view: collapsed }')
+    expect(withLoop.match(/data-id="L_\w+"/g)).toEqual(['data-id="L_A_A_0"'])
   })
 
   it('turns when it is wider than its room', () => {

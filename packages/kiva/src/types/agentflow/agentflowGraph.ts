@@ -33,6 +33,7 @@ function agentflowToGraph(model: AgentflowModel, curve: string | undefined): Flo
     shapeOf: ({ type }) =>
       type === undefined || type === 'square' ? 'squareRect' : agentflowShapeForType(type),
     parentsOf: groups => parentsWithoutLoops(model, groups),
+    showsHiddenLoops: true,
   })
   for (const node of graph.nodes) {
     if (node.isGroup || node.shape === 'collapsedGroup') node.colorIndex = GROUP_SLOT

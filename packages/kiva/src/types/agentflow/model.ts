@@ -111,6 +111,8 @@ export class AgentflowModel extends FlowModel {
   addMetadata(id: string, text: string, range: TextRange): void {
     if (!id.trim()) return
     const metadata = this.readMetadata(id, text, range)
+    const { shape } = metadata
+    if (typeof shape === 'string') metadata.shape = agentflowShapeForType(shape)
     const owner = this.subgraph(id) ?? this.connectors.get(id)
     if (owner) {
       owner.metadata = Object.assign(owner.metadata ?? emptyRecord(), metadata)
@@ -126,10 +128,7 @@ export class AgentflowModel extends FlowModel {
     }
     if (!this.canBeVertex(id)) return
     const node = this.vertex(id, undefined)
-    if (metadata.shape) {
-      node.type = this.shapeNamed(metadata.shape, range)
-      metadata.shape = node.type
-    }
+    if (shape) node.type = this.shapeNamed(shape, range)
     node.metadata = Object.assign(node.metadata ?? emptyRecord(), metadata)
     if (metadata.label) {
       node.text = textOf(metadata.label)

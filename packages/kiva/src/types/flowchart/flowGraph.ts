@@ -68,12 +68,15 @@ export interface GraphRules {
   shapeOf(vertex: FlowNode): string
   /** Groups that don't show are left out. The outermost come first. */
   parentsOf(groups: readonly FlowSubgraph[]): ReadonlyMap<string, string>
+  /** Whether a collapsed group shows the loops of what it hides. */
+  showsHiddenLoops: boolean
 }
 
 const FLOWCHART: GraphRules = {
   groupShape: 'rect',
   shapeOf: assetShapeName,
   parentsOf: groups => new Map(groups.flatMap(({ id, nodes }) => nodes.map(node => [node, id] as const))),
+  showsHiddenLoops: false,
 }
 
 /** `curve` holds for edges without one of their own. */
@@ -128,7 +131,8 @@ export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWC
   const edges = model.edges.flatMap((edge): FlowGraphEdge[] => {
     const start = collapsedInto.get(edge.start) ?? edge.start
     const end = collapsedInto.get(edge.end) ?? edge.end
-    if (start === end && (start !== edge.start || end !== edge.end)) return []
+    const isHidden = start !== edge.start || end !== edge.end
+    if (start === end && isHidden && !(rules.showsHiddenLoops && edge.start === edge.end)) return []
     return [
       {
         id: edge.id,
