@@ -10,7 +10,16 @@ import type { Clock } from '../clock.ts'
 import type { Kept, Memory } from '../keep.ts'
 import { cliTasks, sampleAutomations } from '../samples/automations.ts'
 import type { Area } from '../service/area.ts'
-import { type Fields, fieldsOf, list, numberOr, oneOf, optionalText, text } from '../service/fields.ts'
+import {
+  type Fields,
+  fieldsOf,
+  list,
+  numberOr,
+  oneOf,
+  optionalFlag,
+  optionalText,
+  text,
+} from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
@@ -86,10 +95,8 @@ export function automationsArea({ state, workspace, agents, copyOf, clock }: Nee
       checkSchedule(read.schedule, clock.now())
     }
     if (payload.watch !== undefined) read.watch = payload.watch === null ? null : watchFrom(payload.watch)
-    if (payload.enabled !== undefined) {
-      if (typeof payload.enabled !== 'boolean') throw new Refusal('"enabled" must be true or false.')
-      read.enabled = payload.enabled
-    }
+    const enabled = optionalFlag(payload, 'enabled')
+    if (enabled !== undefined) read.enabled = enabled
     const runtimeMode = oneOf(payload, 'runtimeMode', runtimeModes)
     const worktreeMode = oneOf(payload, 'worktreeMode', worktreeModes)
     if (runtimeMode) read.runtimeMode = runtimeMode
@@ -142,9 +149,10 @@ export function automationsArea({ state, workspace, agents, copyOf, clock }: Nee
       },
       'automation.runNow': payload => ({ run: scheduler.run(taskOf(payload), 'manual') }),
       'automation.cancelRun': payload => ({ run: scheduler.cancel(runOf(payload)) }),
-      'automation.markRunRead': payload => markRun(payload, { unread: payload.unread === true }),
+      'automation.markRunRead': payload =>
+        markRun(payload, { unread: optionalFlag(payload, 'unread') ?? false }),
       'automation.archiveRun': payload =>
-        markRun(payload, { archivedAt: payload.archived === false ? null : workspace.at() }),
+        markRun(payload, { archivedAt: optionalFlag(payload, 'archived') === false ? null : workspace.at() }),
       'automation.getMemory': payload => ({ content: state.now.memories[taskOf(payload).id] ?? '' }),
       'automation.resolveProposal'(payload) {
         const task = taskOf(payload)

@@ -4,7 +4,7 @@ import type { Clock } from '../clock.ts'
 import type { Memory } from '../keep.ts'
 import { sampleTodos } from '../samples/todos.ts'
 import type { Area } from '../service/area.ts'
-import { type Fields, oneOf, optionalText, text } from '../service/fields.ts'
+import { type Fields, oneOf, optionalFlag, optionalText, text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
@@ -71,7 +71,7 @@ export function todosArea(memory: Memory, workspace: Workspace, clock: Clock): A
         const priority = oneOf(payload, 'priority', priorities)
         const projectId = projectFrom(payload)
         const dueDate = dayFrom(payload)
-        const isDone = payload.completed === undefined ? completedAt : payload.completed === true
+        const isDone = optionalFlag(payload, 'completed') ?? Boolean(completedAt)
         return put({
           ...open,
           ...(payload.title !== undefined && { title: titleFrom(payload) }),

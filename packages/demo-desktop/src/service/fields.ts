@@ -38,6 +38,12 @@ export function numberOr(fields: Fields, name: string, otherwise: number): numbe
   return typeof value === 'number' && Number.isFinite(value) ? value : otherwise
 }
 
+export function optionalFlag(fields: Fields, name: string): boolean | undefined {
+  const value = fields[name]
+  if (value !== undefined && typeof value !== 'boolean') throw new Refusal(`"${name}" must be true or false.`)
+  return value
+}
+
 export function oneOf<Choice extends string>(
   fields: Fields,
   name: string,
