@@ -30,13 +30,27 @@ import { useTaskReadings } from './useTaskReadings'
 import { WatchFacts } from './WatchFacts'
 
 export function ScheduledTaskScreen() {
-  const t = useT()
   const { automationId } = useLocalSearchParams<{ automationId: string }>()
   const { snapshot, loaded, error } = useTasks()
+  const [formOpen, setFormOpen] = useState(false)
   const task = snapshot.tasks.find(({ id }) => id === automationId)
   const { runs: all } = snapshot
   const runs = useMemo(() => runsOf({ runs: all }, automationId), [all, automationId])
-  if (task) return <TaskPage key={task.id} task={task} runs={runs} />
+  return (
+    <>
+      {task ? (
+        <TaskPage key={task.id} task={task} runs={runs} onEdit={() => setFormOpen(true)} />
+      ) : (
+        <NoTask loaded={loaded} error={error} />
+      )}
+      {/* What was typed outlives a task that is deleted meanwhile. */}
+      <TaskFormSheet open={formOpen} onClose={() => setFormOpen(false)} task={task ?? null} />
+    </>
+  )
+}
+
+function NoTask({ loaded, error }: { loaded: boolean; error: string | null }) {
+  const t = useT()
   const title = t('Scheduled tasks')
   return (
     <>
@@ -58,7 +72,13 @@ export function ScheduledTaskScreen() {
 
 type Shown = 'prompt' | 'memory'
 
-function TaskPage({ task, runs }: { task: AutomationTask; runs: readonly AutomationRun[] }) {
+interface TaskPageProps {
+  task: AutomationTask
+  runs: readonly AutomationRun[]
+  onEdit: () => void
+}
+
+function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const t = useT()
   const language = useLanguage()
   const { command } = useConnection()
@@ -66,7 +86,6 @@ function TaskPage({ task, runs }: { task: AutomationTask; runs: readonly Automat
   const { busy, run } = useOneAtATime()
   const target = useTaskTargets().find(each => each.id === task.projectId)
   const { memory, usage } = useTaskReadings(id, task.iterationCount)
-  const [formOpen, setFormOpen] = useState(false)
   const [shown, setShown] = useState<{ open: boolean; text: Shown }>({ open: false, text: 'prompt' })
   const openRun = useStableCallback(useOpenRun(task, target))
 
@@ -98,7 +117,7 @@ function TaskPage({ task, runs }: { task: AutomationTask; runs: readonly Automat
     })
   }
 
-  const edit = <HeaderButton icon="edit" label={t('Edit task')} onPress={() => setFormOpen(true)} />
+  const edit = <HeaderButton icon="edit" label={t('Edit task')} onPress={onEdit} />
   return (
     <>
       <Stack.Screen options={{ title: name, ...androidBackHeader(name, edit) }} />
@@ -136,7 +155,6 @@ function TaskPage({ task, runs }: { task: AutomationTask; runs: readonly Automat
           onPress={() => void remove()}
         />
       </SettingsPage>
-      <TaskFormSheet open={formOpen} onClose={() => setFormOpen(false)} task={task} />
       <TextSheet
         open={shown.open}
         onClose={() => setShown({ ...shown, open: false })}
