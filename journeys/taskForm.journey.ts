@@ -76,3 +76,20 @@ test('a task that watches two places is renamed while it runs, and keeps both', 
   // What happened at the computer meanwhile holds too.
   expect(await papers()).toMatchObject({ name: words, enabled: false, watch: { sources, state } })
 })
+
+test('a form keeps what was typed when its task is deleted at the computer', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/automations')
+  await page.getByRole('button', { name: 'Harbour briefing' }).click()
+  await page.getByRole('button', { name: 'Edit task' }).click()
+  await page.getByLabel('Instructions').last().fill('Count the gulls, too.')
+  const { definitions } = (await desktop.ask('automation.list', {})) as Listing
+  await desktop.ask('automation.delete', {
+    id: definitions.find(({ name }) => name === 'Harbour briefing')!.id,
+  })
+  await expect(page.getByText('This task is no longer on the computer.')).toHaveCount(1)
+  await expect(page.getByLabel('Instructions').last()).toHaveValue('Count the gulls, too.')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByText('This task is no longer there.')).toBeVisible()
+})
