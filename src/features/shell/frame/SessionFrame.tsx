@@ -1,7 +1,7 @@
 // The one frame around every screen of the workspace. It stays while screens come and go, draws the focused
 // one's header and composer over it, and tells the screen how much room is left.
 import { usePathname } from 'expo-router'
-import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { Activity, type ReactNode, useCallback, useMemo, useState } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { KeyboardGestureArea, useKeyboardMotion } from '@/platform/keyboard'
@@ -17,7 +17,7 @@ import {
 } from '@/ui/perf/keyboardProbe'
 import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
 import { inMiddle, themedStyles, useColors, widths } from '@/ui/theme/theme'
-import { isPersistentTabRoute } from '../places/places'
+import { activeTabForPath, isPersistentTabRoute } from '../places/places'
 import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
 import {
   HeaderLeading,
@@ -28,7 +28,7 @@ import {
 } from './HeaderParts'
 import { JumpButton, JumpToEndContext, useJumpToEndState } from './jumpToEnd'
 import { type FrameMeasures, HEADER_GAP, HEADER_HEIGHT, measureFrame } from './layoutRules'
-import { isModalRoute } from './sceneKeys'
+import { isModalRoute, sceneKeyFor } from './sceneKeys'
 import { isChromeShallowEqual, RegisterChromeContext, type ScreenChrome } from './screenChrome'
 import { GrowthContext, InsetsContext, type SessionLayout, useKeyboardLift } from './sessionLayout'
 import { useSceneKey } from './useSceneKey'
@@ -39,6 +39,8 @@ export interface SessionFrameProps {
   /** The tab bar for an address. */
   footer?: (path: string) => ReactNode
 }
+
+const HOME = sceneKeyFor('/', undefined)
 
 /** Outlives the frame, like the composer's height. */
 let lastFooterHeight = 0
@@ -55,6 +57,9 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const [held, register] = useHeldChrome()
   const chrome = held && held.sceneKey === sceneKey && !modal ? held.chrome : null
   const hasComposer = chrome?.composer !== undefined
+  // The chat home lies under the places of the tab bar: its pieces wait with it, and the way back builds none anew.
+  const waits = held?.sceneKey === HOME && isPersistentTabRoute(path) && activeTabForPath(path) !== 'home'
+  const kept = chrome ?? (waits ? held.chrome : null)
 
   const footerShown = footer !== undefined && !modal && (isPersistentTabRoute(path) || hasComposer)
   const [footerHeight, setFooterHeight] = useState(lastFooterHeight)
@@ -93,21 +98,30 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                   color={paper}
                 />
               )}
-              {chrome && (
-                <Header chrome={chrome} sceneKey={sceneKey} measures={measures} safeTop={safe.top} />
+              {kept && (
+                <Activity mode={chrome ? 'visible' : 'hidden'}>
+                  <Header
+                    chrome={kept}
+                    sceneKey={chrome ? sceneKey : HOME}
+                    measures={measures}
+                    safeTop={safe.top}
+                  />
+                </Activity>
               )}
               {(hasComposer || footerShown) && (
                 <View style={[styles.dock, hasComposer && chrome?.dockStyle]}>
                   <BottomFade measures={measures} restingComposer={hasComposer ? composer.resting : null} />
-                  {chrome?.composer && (
-                    <ComposerBlock
-                      measures={measures}
-                      composer={composer}
-                      footerShown={footerShown}
-                      jump={jump}
-                    >
-                      <RowBoundary style={styles.fault}>{chrome.composer}</RowBoundary>
-                    </ComposerBlock>
+                  {kept?.composer && (
+                    <Activity mode={chrome ? 'visible' : 'hidden'}>
+                      <ComposerBlock
+                        measures={measures}
+                        composer={composer}
+                        footerShown={footerShown}
+                        jump={jump}
+                      >
+                        <RowBoundary style={styles.fault}>{kept.composer}</RowBoundary>
+                      </ComposerBlock>
+                    </Activity>
                   )}
                   {footerShown && (
                     <View
