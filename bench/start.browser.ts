@@ -7,7 +7,7 @@ import { report } from './report.ts'
 
 const SLOWDOWN = 6
 const ROUNDS = 7
-const AT_MOST = 1.5
+const AT_MOST = 1.3
 const HOME = 'What should we build?'
 
 /** A slowed page that notes in which frame the text comes. */
