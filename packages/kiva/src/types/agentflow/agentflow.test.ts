@@ -182,6 +182,19 @@ describe('a drawing', () => {
     expect(Number(y1)).toBeGreaterThan(Number(y0))
   })
 
+  it.each(['LR', 'TB'])('has room for the labels of links to a border (%s)', direction => {
+    const text = `agentflow-beta ${direction}\nflow F\nF -->|comes from far outside of it| A\nA -->|leaves it again, and much later than it came| F\nend`
+    const { svg, width, height } = render(text, { measurer: fallbackMeasurer })
+    const labels = /<g class="kiva-edge-label"[^>]*><rect x="(.+?)" y="(.+?)" width="(.+?)" height="(.+?)"/g
+    const boxes = [...svg.matchAll(labels)].map(found => found.slice(1).map(Number))
+    expect(boxes).toHaveLength(2)
+    for (const [x = 0, y = 0, w = 0, h = 0] of boxes) {
+      expect(Math.min(x, y)).toBeGreaterThanOrEqual(0)
+      expect(x + w).toBeLessThanOrEqual(width)
+      expect(y + h).toBeLessThanOrEqual(height)
+    }
+  })
+
   it('shows a collapsed flow with what its contents are linked to', () => {
     const svg = draw('flow F [Hidden]', ' A --> B', 'end', 'F@{ view: collapsed }', 'B --> C')
     expect(svg).toContain('kiva-shape-collapsed"')

@@ -1,4 +1,5 @@
 // Edges between a flow and something in it: short straight ones from the node to the flow's border.
+import { translateLayout } from '../../layout/cluster/geometry.ts'
 import type { LayoutNode, Side } from '../../layout/cluster/records.ts'
 import { type DrawnEdge, directionAt, type FlowScene } from '../flowchart/flowScene.ts'
 
@@ -61,4 +62,22 @@ function isCrossing(route: readonly number[], { x, y, w, h }: LayoutNode): boole
     Math.min(y0, y1) - 1 < y + h / 2 &&
     Math.max(y0, y1) + 1 > y - h / 2
   )
+}
+
+/** The layout knows nothing of their labels: near the border of the drawing these may stand out of it. */
+export function makeRoomForLabels(
+  borderEdges: readonly DrawnEdge[],
+  { boxes, edges }: FlowScene,
+  { width, height }: { width: number; height: number },
+): { width: number; height: number } {
+  let [left, right, top, bottom] = [0, width, 0, height]
+  for (const { label, link } of borderEdges) {
+    left = Math.max(left, label.width / 2 - link.labelX)
+    right = Math.max(right, link.labelX + label.width / 2)
+    top = Math.max(top, label.height / 2 - link.labelY)
+    bottom = Math.max(bottom, link.labelY + label.height / 2)
+  }
+  const links = edges.map(({ link }) => link)
+  translateLayout(boxes, links, left, top)
+  return { width: left + right, height: top + bottom }
 }

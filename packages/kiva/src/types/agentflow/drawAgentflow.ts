@@ -25,7 +25,7 @@ import type { MeasuredNode, Room } from '../flowchart/measureNodes.ts'
 import { loopPath, routeOnShapes, writeEdges } from '../flowchart/writeEdges.ts'
 import { classSuffixOf, writeNode } from '../flowchart/writeNode.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
-import { isHolding, routeBorderEdges } from './borderEdges.ts'
+import { isHolding, makeRoomForLabels, routeBorderEdges } from './borderEdges.ts'
 import { AGENTFLOW_KINDS, type AgentflowKind, GROUP_SLOT } from './kinds.ts'
 import type { AgentflowModel } from './model.ts'
 
@@ -75,8 +75,9 @@ function drawAgentflow(
     rankSep: configSize(section, 'rankSpacing', 48),
     portSep: 20,
   })
-  const title = placeUnderTitle(scene, size, model.title, 4000, room, options)
   routeBorderEdges(toBorders, scene)
+  const wholeSize = makeRoomForLabels(toBorders, scene, size)
+  const title = placeUnderTitle(scene, wholeSize, model.title, 4000, room, options)
 
   const drawnLinks: DiagramLink[] = []
   const { clusters, regions } = drawFlows(scene, options)
