@@ -1,0 +1,76 @@
+// What the computer's media service tells of the pictures and videos that it makes.
+import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+
+const asset = record({
+  /** On the computer's own web server when it begins with a slash. */
+  downloadPath: text,
+  /** Its place among the results of the job. */
+  index: number,
+  kind: optional(text),
+  contentType: optional(text),
+})
+/** One file that a job made. */
+export type MediaAsset = Shaped<typeof asset>
+
+/** `status` is "queued" or "running" while it is being worked on; every other word means that it has settled. */
+export const mediaJob = record({
+  jobId: id,
+  revision: optional(number),
+  /** The chat that it belongs to. */
+  conversationId: optional(text),
+  /** The job whose picture this one changed. */
+  parentJobId: nullable(text),
+  status: or(text, 'queued'),
+  prompt: or(text, ''),
+  createdAt: or(text, new Date(0).toISOString()),
+  modelId: or(text, ''),
+  imageUrls: or(list(text), []),
+  videoUrls: optional(list(text)),
+  /** "video" where one was asked for. */
+  operation: optional(text),
+  persistenceStatus: optional(text),
+  assets: optional(list(asset)),
+  errorCode: optional(text),
+  /** The service's own words. */
+  errorMessage: optional(text),
+  aspectRatio: optional(text),
+})
+export type MediaJob = Shaped<typeof mediaJob>
+
+export const mediaModel = record({
+  id: text,
+  label: text,
+  /** "image" or "video". */
+  kind: optional(text),
+  /** Whether it can be used now. */
+  available: optional(flag),
+  supportsMaskEdits: optional(flag),
+  supportsTransparentBackground: optional(flag),
+  supportsReferences: optional(flag),
+})
+export type MediaModel = Shaped<typeof mediaModel>
+
+const account = record({ id: text, realm: text })
+/** Whose pictures they are. */
+export type MediaAccount = Shaped<typeof account>
+
+export const mediaCatalog = record({
+  account: or<MediaAccount | null>(account, null),
+  models: or(list(mediaModel), []),
+  jobs: or(list(mediaJob), []),
+  nextCursor: nullable(text),
+  errorCode: optional(text),
+})
+export type MediaCatalog = Shaped<typeof mediaCatalog>
+
+export const mediaHistoryPage = record({
+  account: or<MediaAccount | null>(account, null),
+  jobs: or(list(mediaJob), []),
+  /** Null on the last page. */
+  nextCursor: or<string | null>(id, null),
+})
+export type MediaHistoryPage = Shaped<typeof mediaHistoryPage>
+
+export function isSettled({ status }: Pick<MediaJob, 'status'>): boolean {
+  return status !== 'queued' && status !== 'running'
+}
