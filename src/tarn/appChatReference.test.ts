@@ -5,7 +5,7 @@ const connector = (more: Partial<Mentionable> = {}): Mentionable => ({
   name: 'Mail',
   state: 'connected',
   serverName: 'mail_2',
-  ref: { kind: 'connector', connectorId: 'c' },
+  ref: { kind: 'connector', presetId: null, connectorId: 'c' },
   ...more,
 })
 
@@ -24,7 +24,7 @@ test.each<Partial<Mentionable>>([
   { serverName: '2mail' },
   { serverName: 'my-mail' },
   { ref: { kind: 'app', connectionId: 'a', slug: 'x'.repeat(101) } },
-  { ref: { kind: 'service' } },
+  { ref: { kind: 'service', pluginId: 'p' } },
 ])('%o can not be mentioned', more => {
   expect(chatApp(connector(more))).toBeNull()
 })

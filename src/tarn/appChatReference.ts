@@ -1,4 +1,5 @@
 // An app or connector that a message calls by name.
+import type { AppItem } from './apps/records'
 import { isRecord } from './tools/payload'
 import { TARN_APPS_SERVER_NAME } from './words/appsServer'
 
@@ -28,12 +29,7 @@ export interface ChatApp {
 }
 
 /** What decides whether a listed app or connector can be mentioned. */
-export interface Mentionable {
-  name: string
-  state: string
-  serverName?: string
-  ref: { kind: string; connectorId?: string; connectionId?: string; slug?: string }
-}
+export type Mentionable = Pick<AppItem, 'name' | 'state' | 'serverName' | 'ref'>
 
 /** Null for what is not connected, and for names that an agent could not call. */
 export function chatApp({ name, state, serverName, ref }: Mentionable): ChatApp | null {
@@ -46,8 +42,7 @@ export function chatApp({ name, state, serverName, ref }: Mentionable): ChatApp 
     const path = SCHEME + serverName
     return CONNECTOR.test(path) ? { label, mention: { name: label, path } } : null
   }
-  const isApp = ref.kind === 'app' && ref.connectionId && /^[\w-]{1,100}$/.test(ref.slug ?? '')
-  return isApp && ref.slug
+  return ref.kind === 'app' && ref.connectionId && /^[\w-]{1,100}$/.test(ref.slug)
     ? { label, mention: { name: ref.slug, path: SCHEME + TARN_APPS_SERVER_NAME } }
     : null
 }

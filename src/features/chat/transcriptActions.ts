@@ -1,7 +1,6 @@
 // What the rows of a transcript can do to their chat. Each action rejects when the computer refuses it.
 import { createContext, use } from 'react'
-import type { AppRef } from '@/tarn/appRef'
-import type { ConnectReply } from '@/tarn/methods/plugins'
+import type { AppRef, ConnectReply } from '@/tarn/apps/records'
 
 export type { ConnectReply }
 

@@ -1,5 +1,5 @@
 // Where the plugin that an agent suggests is installed from: at once, or on its own page where it must be set up.
-import type { AppRef } from '@/tarn/appRef'
+import type { AppRef } from '@/tarn/apps/records'
 import type { PluginSuggestion } from '@/tarn/conversation/types'
 
 export type SuggestionTarget = { routeId: string } | { ref: AppRef }
