@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import {
+  parseAppPreview,
+  parseBoardSummary,
+  parseDesignSummary,
+  parseMediaMetaFromContent,
+} from './contentSummaries'
+
+test.each<[string, unknown]>([
+  ['< 3', { mode: 'empty' }],
+  ['<!doctype html>x', { mode: 'html', html: '<!doctype html>x', capabilitiesCount: 0 }],
+  [
+    '{"html":" <p> ","form":"dashboard","capabilities":[1,2]}',
+    { mode: 'html', html: ' <p> ', capabilitiesCount: 2 },
+  ],
+  [
+    '{"files":{"b.ts":"","a.ts":""},"datasets":[{"name":"","id":"x"},{"id":"tides"},"plain"]}',
+    { mode: 'dashboard', title: 'Dashboard', fileNames: ['b.ts', 'a.ts'], datasetNames: ['tides'] },
+  ],
+  ['{"datasets":{}}', { mode: 'empty' }],
+])('the app %s', (text, preview) => {
+  expect(parseAppPreview(text)).toEqual(preview)
+})
+
+test('designs and boards are counted, whatever stands among their parts', () => {
+  expect(
+    parseDesignSummary('{"boards":["odd",{"w":199.5,"h":"9"},{"id":"b","name":" Home ","hidden":1}]}'),
+  ).toEqual({
+    pagesCount: 1,
+    boards: [
+      { id: 'board-1', name: 'Artboard 1', width: 200, height: 0, html: '', hidden: false },
+      { id: 'b', name: 'Home', width: 0, height: 0, html: '', hidden: true },
+    ],
+  })
+  const elements = [
+    { type: 'text', text: ' a ' },
+    { type: 'text', text: ' ' },
+    { type: 'line' },
+    { type: 'image' },
+    { type: 7 },
+  ]
+  const gone = [{ type: 'text', isDeleted: true }, null]
+  expect(parseBoardSummary(JSON.stringify({ elements: [...elements, ...gone] }))).toEqual({
+    totalElements: 5,
+    shapeCount: 1,
+    textCount: 2,
+    connectorCount: 1,
+    imageCount: 1,
+    textSnippets: ['a'],
+  })
+  expect(parseDesignSummary('{"boards":1}') ?? parseBoardSummary('plain')).toBeNull()
+})
+
+test.each<[string, unknown]>([
+  ['{"url":"","src":"x","name":"n","alt":"c"}', { fileName: 'n', caption: 'c' }],
+  ['![ sea ](/api/x.png) more', { uri: '/api/x.png', caption: 'sea', markdown: 'more' }],
+  ['[notes](C:\\notes.md)', { fileName: 'notes', path: 'C:\\notes.md' }],
+  ['[](x.png)', { markdown: '[](x.png)' }],
+  ['/home/a b.png', { path: '/home/a b.png' }],
+  ['# Sea\n/home/a.png', { markdown: '# Sea\n/home/a.png' }],
+  ['data:image/png;base64,xx', { uri: 'data:image/png;base64,xx' }],
+])('the picture or file %s', (text, meta) => {
+  expect(parseMediaMetaFromContent(text)).toEqual(meta)
+})

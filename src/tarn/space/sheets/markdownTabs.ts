@@ -1,0 +1,78 @@
+// Spreadsheets that stand in a page as markdown: one table under each heading of the second level.
+import { type Grid, normalizeGrid } from '@tarn/shared/delimitedText'
+import { columnLetters } from './formulas'
+
+interface Tab {
+  name: string
+  /** Lines before the first heading make a tab too, but never an empty one. */
+  titled: boolean
+  lines: string[]
+}
+
+const HEADING = /^##\s+(\S.*)$/
+const DIVIDER = /^:?-+:?$/
+const EMPTY_MARK = /（空）|\(empty\)/i
+
+export function parseMarkdownWorkbookTabs(
+  text: string,
+): { name: string; headers: string[]; rows: string[][] }[] | null {
+  const tabs: Tab[] = []
+  for (const line of text.split(/\r\n?|\n/)) {
+    const name = HEADING.exec(line.trim())?.[1]
+    if (name !== undefined) tabs.push({ name, titled: true, lines: [] })
+    else {
+      if (tabs.length === 0) tabs.push({ name: 'Sheet1', titled: false, lines: [] })
+      tabs.at(-1)?.lines.push(line)
+    }
+  }
+  const sheets = tabs.flatMap(({ name, titled, lines }) => {
+    const table = parseMarkdownTableFromLines(lines)
+    if (table) return [{ name, ...table }]
+    return titled && lines.some(line => EMPTY_MARK.test(line)) ? [{ name, headers: [], rows: [] }] : []
+  })
+  return sheets.length > 0 ? sheets : null
+}
+
+/** The first table only. Blank lines never end one. */
+function parseMarkdownTableFromLines(all: readonly string[]): Grid | null {
+  const lines = all.map(line => line.trim()).filter(Boolean)
+  const start = lines.findIndex((line, at) => line.includes('|') && isDivider(lines[at + 1]))
+  if (start < 0) return null
+  const after = lines.slice(start + 2)
+  const end = after.findIndex(line => !line.includes('|'))
+  const header = splitPipeRow(lines[start] as string)
+  const body = (end < 0 ? after : after.slice(0, end)).map(splitPipeRow)
+  return normalizeGrid(isLabelled(header, body) ? body.map(row => row.slice(1)) : [header, ...body])
+}
+
+const isDivider = (line = '') => line.includes('|') && splitPipeRow(line).every(cell => DIVIDER.test(cell))
+
+/** Written out with its column letters and row numbers, which belong to no cell. */
+const isLabelled = ([corner, ...letters]: readonly string[], body: readonly string[][]) =>
+  corner === '' &&
+  letters.length > 0 &&
+  letters.every((letter, at) => letter === columnLetters(at + 1)) &&
+  body.length > 0 &&
+  body.every(([number = '']) => /^\d+$/.test(number))
+
+/** A bar after a backslash belongs to its cell. */
+export function splitPipeRow(line: string): string[] {
+  let row = line.trim()
+  if (row.startsWith('|')) row = row.slice(1)
+  if (/(?<!\\)(?:\\\\)*\|$/.test(row)) row = row.slice(0, -1)
+  const cells: string[] = []
+  let cell = ''
+  let from = 0
+  for (let bar = row.indexOf('|'); bar >= 0; bar = row.indexOf('|', from)) {
+    const escaped = row[bar - 1] === '\\' && bar > from
+    cell += row.slice(from, escaped ? bar - 1 : bar)
+    from = bar + 1
+    if (escaped) {
+      cell += '|'
+      continue
+    }
+    cells.push(cell.trim())
+    cell = ''
+  }
+  return [...cells, (cell + row.slice(from)).trim()]
+}

@@ -1,0 +1,166 @@
+import { describe, expect, test } from 'vitest'
+import { createSheetEvaluator, formatEvaluatedNumber } from './formulas'
+import { parseSheetFromContent, parseWorkbookFromContent } from './workbook'
+
+/** A sheet of the desktop: cells by their names, formulas with "=". */
+function sheetOf(cells: Record<string, unknown>) {
+  return JSON.stringify({
+    sheets: [
+      {
+        name: 'Tides',
+        cells: Object.entries(cells).map(([name, value]) => {
+          const [, letter = '', row] = /^([A-Z])(\d+)$/.exec(name) ?? []
+          const isFormula = typeof value === 'string' && value.startsWith('=')
+          const place = { r: Number(row) - 1, c: letter.charCodeAt(0) - 65 }
+          return isFormula ? { ...place, v: null, f: value } : { ...place, v: value }
+        }),
+      },
+    ],
+  })
+}
+
+// What can't be computed shows itself.
+const UNKNOWN = ['=A1+B1', '=D1+1', '=1/0', '=A0', '=A501', '=BI1', '=1e3', '=2^2', '=SUM()', '=COUNT(F1:F3)']
+UNKNOWN.push('=LOG(A1)', '=constructor(A1)', '=SUM(A1', '=A1 A2', `=${'('.repeat(9000)}1${')'.repeat(9000)}`)
+
+describe('formulas', () => {
+  const given = { A1: 4, B1: 'abc', C1: '3,5', D1: '+12', A2: 6, A3: null }
+  test.each([
+    ['=A1+A2*2', '16'],
+    ['=(A1+A2)*2', '20'],
+    ['=-2*3--1', '-5'],
+    ['=0.1+0.2', '0.3'],
+    ['=-1/3', '-0.333333333'],
+    ['=C1*2', '70'],
+    ['=SUM(A1:D1)', '39'],
+    ['= sum( a1 : a2 , 1 ) ', '11'],
+    ['=AVG($A$1,A2)', '5'],
+    ['=MAX(A1,SUM(A1,A2),B1)-MIN(A1:A2)', '6'],
+    ['=COUNT(1,,2)', '2'],
+    ...UNKNOWN.map((formula): [string, string] => [formula, formula]),
+  ])('%.40s shows %.40s', (formula, shown) => {
+    const { rows } = parseSheetFromContent(sheetOf({ ...given, A5: 'x', E5: formula }))
+    expect(rows.at(-1)?.[4]).toBe(shown)
+  })
+
+  test('a total over its own column leaves itself out, and cells that need each other show their formulas', () => {
+    const total = parseSheetFromContent(sheetOf({ A1: 1, A2: 2, A3: '=SUM(A1:A3)' }))
+    expect(total.rows.at(-1)).toEqual(['3'])
+    const circle = parseSheetFromContent(sheetOf({ A1: '=B1+1', B1: '=A1+1', C1: '=A1' }))
+    expect(circle.headers).toEqual(['=B1+1', '=A1+1', '=A1'])
+  })
+
+  test('a chain through every cell of the grid ends, and so do totals of everything', () => {
+    const name = (at: number) => {
+      const column = at % 60
+      const letters =
+        column < 26
+          ? String.fromCharCode(65 + column)
+          : `${column < 52 ? 'A' : 'B'}${String.fromCharCode(65 + ((column - 26) % 26))}`
+      return letters + (Math.floor(at / 60) + 1)
+    }
+    const chain = Array.from({ length: 30_000 }, (_, at) => ({
+      r: Math.floor(at / 60),
+      c: at % 60,
+      ...(at === 29_999 ? { v: 1 } : { f: `=${name(at + 1)}+1` }),
+    }))
+    expect(createSheetEvaluator(chain)(0, 0)).toBe(30_000)
+    const totals = Array.from({ length: 30_000 }, (_, at) => ({
+      r: Math.floor(at / 60),
+      c: at % 60,
+      f: '=SUM(A1:BH500)',
+    }))
+    const began = performance.now()
+    const evaluate = createSheetEvaluator(totals)
+    for (const { r, c } of totals) evaluate(r, c)
+    expect(performance.now() - began).toBeLessThan(5000)
+  })
+
+  test('numbers are shown without the dust of binary fractions', () => {
+    expect([1e300, -0, 1e-10, 12345678.9, Number.NaN].map(formatEvaluatedNumber)).toEqual([
+      '1e+300',
+      '0',
+      '0',
+      '12345678.9',
+      '',
+    ])
+  })
+})
+
+describe('any text becomes a workbook', () => {
+  test.each<[string, string, unknown[]]>([
+    ['nothing', ' \n ', []],
+    ['a line of bare commas', ',,,', []],
+    [
+      'the sheet document, with places outside its grid and sheets without names',
+      JSON.stringify({
+        sheets: [
+          {
+            id: 's',
+            name: ' Tides ',
+            cells: [
+              { r: 0, c: 1, v: 12, f: '=A1*2' },
+              { r: 600, c: 0, v: 'far' },
+              { r: 0, c: 'x', v: 'odd' },
+            ],
+          },
+          'odd',
+          {
+            cells: [
+              { r: 3, c: 0, v: 'low' },
+              { r: 3, c: 0, v: 'later' },
+            ],
+          },
+        ],
+      }),
+      [
+        { id: 's', name: 'Tides', headers: ['', '12'], rows: [] },
+        { id: 'sheet-2', name: 'Sheet 2', headers: ['later'], rows: [] },
+      ],
+    ],
+    [
+      'rows with headers',
+      '{"columns":["a","b"],"rows":[[1],[true,{"x":1},3],"odd"]}',
+      [
+        {
+          name: 'Sheet1',
+          headers: ['a', 'b'],
+          rows: [
+            ['1', ''],
+            ['true', '{"x":1}', '3'],
+          ],
+        },
+      ],
+    ],
+    [
+      'a list of records, whose names may be any word',
+      '[{"b":1,"constructor":"x"},{"a":null}]',
+      [
+        {
+          name: 'Sheet1',
+          headers: ['b', 'constructor', 'a'],
+          rows: [
+            ['1', 'x', ''],
+            ['', '', ''],
+          ],
+        },
+      ],
+    ],
+    ['a JSON list of no such form', '[1, 2, 3]', [{ name: 'Sheet1', headers: ['[1', '2', '3]'], rows: [] }]],
+    [
+      'tables under headings, one written with its letters and numbers',
+      '## Tides\n\n|  | A | B |\n|--|--|--|\n| 1 | time | a\\|b |\n| 2 | 6:00 | 3 |\n\n## Later\n（空）\n## Prose\nno table',
+      [
+        { name: 'Tides', headers: ['time', 'a|b'], rows: [['6:00', '3']] },
+        { name: 'Later', headers: [], rows: [] },
+      ],
+    ],
+    [
+      'text with tabs',
+      'a\tb,c\n"1\n2"\t 3',
+      [{ name: 'Sheet1', headers: ['a', 'b,c'], rows: [['1\n2', '3']] }],
+    ],
+  ])('%s', (_, text, sheets) => {
+    expect(parseWorkbookFromContent(text)).toEqual({ sheets })
+  })
+})

@@ -1,0 +1,131 @@
+// Reads any text that may be a spreadsheet: the desktop's sheet document, tables of a page, lists in JSON, or text with
+// commas or tabs. Nothing here fails: what fits no richer form is read as a simpler one.
+import { type Grid, normalizeGrid, parseDelimitedGrid } from '@tarn/shared/delimitedText'
+import { isRecord, type PayloadRecord, textOf } from '../../tools/payload'
+import {
+  columnLetters,
+  createSheetEvaluator,
+  formatEvaluatedNumber,
+  formulaOf,
+  placeOf,
+  type SheetEvaluator,
+} from './formulas'
+import { parseMarkdownWorkbookTabs } from './markdownTabs'
+
+export type SheetGrid = Grid
+
+export interface WorkbookSheet extends SheetGrid {
+  /** Only sheets of the desktop's own document have one. */
+  id?: string
+  name: string
+}
+
+export interface Workbook {
+  sheets: WorkbookSheet[]
+}
+
+const ONLY_SHEET = 'Sheet1'
+
+export function parseWorkbookFromContent(content: string): Workbook {
+  const text = content.trim()
+  if (!text) return { sheets: [] }
+  const sheets = jsonSheets(text) ?? parseMarkdownWorkbookTabs(text)
+  return { sheets: sheets ?? onlySheet(parseDelimitedGrid(text)) }
+}
+
+/** The first sheet with something in it. */
+export function parseSheetFromContent(content: string): SheetGrid {
+  return firstFilledSheet(parseWorkbookFromContent(content))
+}
+
+export function firstFilledSheet({ sheets }: Workbook): SheetGrid {
+  const { headers, rows } = sheets.find(isFilled) ?? sheets[0] ?? { headers: [], rows: [] }
+  return { headers, rows }
+}
+
+const isFilled = ({ headers, rows }: SheetGrid) => headers.length > 0 || rows.length > 0
+
+const onlySheet = (grid: SheetGrid) => (isFilled(grid) ? [{ name: ONLY_SHEET, ...grid }] : [])
+
+/** The text of a value, as cells and slides show it. */
+export function cellValueToString(value: unknown): string {
+  if (value === undefined || value === null) return ''
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+function jsonSheets(text: string): WorkbookSheet[] | null {
+  if (!/^[{[]/.test(text)) return null
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch {
+    return null
+  }
+  if (isRecord(value) && Array.isArray(value.sheets) && value.sheets.length > 0)
+    return value.sheets.filter(isRecord).map(documentSheet)
+  const grid = parseJsonSheet(value)
+  return grid && [{ name: ONLY_SHEET, ...grid }]
+}
+
+// ---- The desktop's sheet document
+
+function documentSheet(sheet: PayloadRecord, place: number): WorkbookSheet {
+  const id = typeof sheet.id === 'string' && sheet.id ? sheet.id : `sheet-${place + 1}`
+  const name = textOf(sheet.name) ?? `Sheet ${place + 1}`
+  const cells = Array.isArray(sheet.cells) ? sheet.cells.filter(isRecord) : []
+  return { id, name, ...gridOfCells(cells) }
+}
+
+function gridOfCells(cells: readonly PayloadRecord[]): SheetGrid {
+  let evaluator: SheetEvaluator | undefined
+  const rows: string[][] = []
+  let width = 0
+  for (const cell of cells) {
+    const place = placeOf(cell)
+    if (!place) continue
+    const text = textOfCell(cell, () => {
+      evaluator ??= createSheetEvaluator(cells)
+      return evaluator(place.row, place.column)
+    })
+    if (!text) continue
+    while (rows.length <= place.row) rows.push([])
+    const row = rows[place.row] as string[]
+    while (row.length <= place.column) row.push('')
+    row[place.column] = text
+    width = Math.max(width, row.length)
+  }
+  return normalizeGrid(rows)
+}
+
+function textOfCell(cell: PayloadRecord, evaluate: () => number | null): string {
+  if ((cell.v ?? null) !== null) return cellValueToString(cell.v)
+  if (formulaOf(cell) === null) return cellValueToString(cell.f)
+  const value = evaluate()
+  return value === null ? (cell.f as string) : formatEvaluatedNumber(value)
+}
+
+// ---- Tables in other JSON
+
+function parseJsonSheet(value: unknown): SheetGrid | null {
+  if (isRecord(value)) {
+    const headers = Array.isArray(value.headers) ? value.headers : value.columns
+    if (!Array.isArray(headers) || !Array.isArray(value.rows)) return null
+    const texts = headers.map(cellValueToString)
+    return { headers: texts, rows: value.rows.filter(Array.isArray).map(row => filledUp(row, texts.length)) }
+  }
+  if (!Array.isArray(value)) return null
+  if (Array.isArray(value[0])) return normalizeGrid(value.filter(Array.isArray).map(row => filledUp(row, 0)))
+  if (!isRecord(value[0])) return null
+  const records = value.filter(isRecord)
+  const headers = [...new Set(records.flatMap(Object.keys))]
+  const rows = records.map(entry =>
+    headers.map(name => (Object.hasOwn(entry, name) ? cellValueToString(entry[name]) : '')),
+  )
+  return { headers, rows }
+}
+
+function filledUp(row: readonly unknown[], width: number): string[] {
+  const texts = row.map(cellValueToString)
+  while (texts.length < width) texts.push('')
+  return texts
+}

@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import { parseSlidesFromContent } from './slides'
+
+const element = (fields: object) => JSON.stringify([{ elements: [fields] }])
+
+test.each<[string, string, unknown[]]>([
+  ['an empty document', '[]', []],
+  ['an object without slides is markdown', '{}', [{ body: '{}' }]],
+  [
+    'simple slides; what says nothing is dropped',
+    '[{"heading":" Lamp ","subtitle":"s","content":"c","text":"t","bullets":[1," ",true]},{"speakerNotes":"n"},{},7,{"elements":[]}]',
+    [{ title: 'Lamp', body: 's\n\nc\n\n- 1\n- true' }, { body: '', notes: 'n' }, { body: '' }],
+  ],
+  [
+    'the first heading among the elements becomes the title',
+    '[{"elements":[{"type":"text","text":"Two\\n lines","body":{"style":"heading"}},{"type":"text","role":"title","text":"x"}]}]',
+    [{ title: 'Two lines', body: 'x' }],
+  ],
+  [
+    'a title of its own stays',
+    '[{"title":"Own","elements":[{"type":"text","role":"title","text":"x"}]}]',
+    [{ title: 'Own', body: 'x' }],
+  ],
+  [
+    'numbers go on at their level and begin anew after a bullet',
+    element({
+      type: 'shape',
+      body: {
+        paragraphs: ['number:a', 'number:b:1', 'number:c', 'bullet:d', 'number:e'].map(line => {
+          const [list, text, level] = line.split(':')
+          return { list, runs: [{ text }], level: Number(level) }
+        }),
+      },
+    }),
+    [{ body: '1. a\n  1. b\n2. c\n- d\n1. e' }],
+  ],
+  [
+    'a table with cells',
+    element({ type: 'table', rows: [{ cells: ['a|b'] }, { cells: [1, { body: { text: 'x\ny' } }] }] }),
+    [{ body: '| a\\|b |  |\n| --- | --- |\n| 1 | x y |' }],
+  ],
+  [
+    'a table of lists',
+    element({
+      type: 'table',
+      rows: [
+        ['a', null],
+        [1, 2],
+      ],
+    }),
+    [{ body: '| a |  |\n| 1 | 2 |' }],
+  ],
+  [
+    'a chart with labels',
+    element({
+      type: 'chart',
+      labels: ['May', ''],
+      series: [{ name: 'High', values: [1, 2] }, { values: [3] }],
+    }),
+    [{ body: '|  | High | Value |\n| --- | --- | --- |\n| May | 1 | 3 |\n| 2 | 2 |  |' }],
+  ],
+  [
+    'a chart without',
+    element({ type: 'chart', series: [{ values: [1, 2] }] }),
+    [{ body: '- **Series**: 1, 2' }],
+  ],
+  ['a picture', element({ type: 'image', alt: ' sea ', caption: 'c' }), [{ body: '[sea]' }]],
+  ['an embed without a title', element({ type: 'embed', caption: 'c' }), [{ body: 'c' }]],
+  ['rules outside code', 'a\r\n---\n```\n---\n```\n', [{ body: 'a' }, { body: '```\n---\n```' }]],
+  ['a single rule at the end stays', 'a\n\n---', [{ body: 'a\n\n---' }]],
+  [
+    'headings, below the title of the deck',
+    '# Deck\n\n## One\nx\n## Two\n### small\n# kept',
+    [
+      { title: 'One', body: 'x' },
+      { title: 'Two', body: '### small\n# kept' },
+    ],
+  ],
+  [
+    'notes in a comment',
+    '## A\nx <!-- Notes: say hello --> y',
+    [{ title: 'A', body: 'x  y', notes: 'say hello' }],
+  ],
+  [
+    'notes at the end',
+    'Notes: not these\ntext\nspeaker notes: say\nhello',
+    [{ body: 'Notes: not these\ntext', notes: 'say\nhello' }],
+  ],
+])('%s', (_, text, slides) => {
+  expect(parseSlidesFromContent(text)).toEqual(slides)
+})
