@@ -204,6 +204,24 @@ describe('calls', () => {
     expect(desktop.socket.sent('git.push')).toHaveLength(1)
   })
 
+  test('what acts at once leaves in the same turn before all who wait, or never', async () => {
+    const { link } = await desktop.openLink()
+    const click = () => link.request('computer.input.click', {}, undefined, { atOnce: true })
+    for (let place = 0; place < 12; place++) void link.request('server.getSettings').catch(() => {})
+    const clicked = expect(click()).rejects.toThrow('Busy')
+    expect(desktop.socket.sent('computer.input.click')).toHaveLength(1)
+    desktop.socket.fail('computer.input.click', { message: 'Busy', retryable: true, retryAfterMs: 100 })
+    await clicked
+    await desktop.liveOn(1000)
+    expect(desktop.socket.sent('computer.input.click')).toHaveLength(1)
+
+    desktop.socket.drop()
+    await expect(click()).rejects.toEqual(unreachable())
+    await desktop.clock.advance(1000)
+    expect(link.currentState).toBe('open')
+    expect(desktop.socket.sent('computer.input.click')).toHaveLength(0)
+  })
+
   test('two long reads run at once, and what the user waits for goes before what he does not', async () => {
     const { link } = await desktop.openLink()
     const order: string[] = []

@@ -105,9 +105,10 @@ export class TarnLink implements DesktopLink {
     tag: string,
     payload: unknown = {},
     timeoutMs: number = REQUEST_LIMIT_MS,
-    { priority = 'foreground' }: RequestOptions = {},
+    { priority = 'foreground', atOnce = false }: RequestOptions = {},
   ): Promise<unknown> {
     const question = questionOf(tag, payload)
+    if (atOnce) return ask(this.exchanges, this.network.clock, question, timeoutMs)
     const attempt = async () => {
       await this.ready(timeoutMs)
       return ask(this.exchanges, this.network.clock, question, timeoutMs)

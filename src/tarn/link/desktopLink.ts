@@ -20,6 +20,11 @@ export type RequestPriority = 'foreground' | 'background'
 export interface RequestOptions {
   /** "foreground" when left out. */
   priority?: RequestPriority
+  /**
+   * It leaves in this very turn or fails: it waits for no place and no link, and is never sent again. For what acts on
+   * something that changes meanwhile.
+   */
+  atOnce?: boolean
 }
 
 /** What a long action hands over to be told its end. */

@@ -27,6 +27,14 @@ const TAGS: Readonly<Record<Exclude<RequestClass, 'standard'>, readonly string[]
     'automation.cancelRun',
     'automation.markRunRead',
     'automation.archiveRun',
+    // A silent socket is kept for whoever expects a long answer. It might still deliver these.
+    'computer.input.click',
+    'computer.moveCursor',
+    'computer.drag',
+    'computer.input.scroll',
+    'computer.input.key',
+    'computer.typeText',
+    'computer.setControlEnabled',
   ],
   'interactive-read': [
     'server.prewarmVoice',

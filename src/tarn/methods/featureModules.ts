@@ -10,6 +10,7 @@ import { libraryModule } from './library'
 import { mediaModule } from './media'
 import { pluginsModule } from './plugins'
 import { previewsModule } from './previews'
+import { remoteModule } from './remote'
 import { reportsModule } from './reports'
 import { tarnbotDocumentModule } from './tarnbotDocument'
 import { tarnbotModule } from './tarnbots'
@@ -26,6 +27,7 @@ export const FEATURE_MODULES = [
   libraryModule,
   previewsModule,
   accountModule,
+  remoteModule,
   reportsModule,
   chatToolsModule,
   automationsModule,

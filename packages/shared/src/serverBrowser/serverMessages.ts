@@ -1,0 +1,89 @@
+// What the desktop tells the viewers of an agent's browser, beside its picture.
+
+/** Fields that are not named here stay as they came. */
+export interface BrowserTab {
+  tabId: string
+  title: string
+  url: string
+  loading: boolean
+}
+
+type Test<Value> = (value: unknown) => value is Value
+
+const text: Test<string> = value => typeof value === 'string'
+const number: Test<number> = (value): value is number => Number.isFinite(value)
+const flag: Test<boolean> = value => typeof value === 'boolean'
+const textOrNull: Test<string | null> = value => value === null || text(value)
+const tabs: Test<BrowserTab[]> = value => Array.isArray(value) && value.every(isTab)
+
+function oneOf<const Word extends string>(...words: readonly Word[]): Test<Word> {
+  return (value): value is Word => (words as readonly unknown[]).includes(value)
+}
+
+const MESSAGES = {
+  tabs: { tabs, selectedTabId: textOrNull },
+  viewport: { width: number, height: number },
+  control: {
+    canOperate: flag,
+    controller: oneOf('agent', 'you', 'another-viewer'),
+    generation: number,
+  },
+  /** A dialog that the agent's browser answered by itself. */
+  dialog: { kind: text, message: text, action: oneOf('accepted', 'dismissed') },
+  error: { message: text },
+  reveal: { tabId: text },
+  /** A dialog that waits for an answer. */
+  dialogOpen: { id: text, kind: text, message: text, defaultPrompt: text },
+  dialogClosed: { id: text },
+  fileChooser: { id: text, multiple: flag, accept: text },
+  fileChooserClosed: { id: text },
+  download: { fileName: text, sizeBytes: number, path: text },
+  clipboard: { text },
+  navigationBlocked: { host: text },
+}
+
+type Fields<Tests> = { [Name in keyof Tests]: Tests[Name] extends Test<infer Value> ? Value : never }
+
+export type ServerBrowserServerMessage = {
+  [Type in keyof typeof MESSAGES]: { type: Type } & Fields<(typeof MESSAGES)[Type]>
+}[keyof typeof MESSAGES]
+
+/** One kind of them, as in `ServerBrowserMessage<'control'>`. */
+export type ServerBrowserMessage<Type extends ServerBrowserServerMessage['type']> = Extract<
+  ServerBrowserServerMessage,
+  { type: Type }
+>
+
+const tests = new Map<unknown, [name: string, test: Test<unknown>][]>(
+  Object.entries(MESSAGES).map(([type, fields]) => [type, Object.entries(fields)]),
+)
+
+/** Null for whatever is no whole message: half of one would show a state that the browser never had. */
+export function decodeServerBrowserServerMessage(json: string): ServerBrowserServerMessage | null {
+  const given = parsedRecord(json)
+  const fields = given && tests.get(given.type)
+  if (!fields) return null
+  const message: Record<string, unknown> = { type: given.type }
+  for (const [name, test] of fields) {
+    if (!test(given[name])) return null
+    message[name] = given[name]
+  }
+  return message as ServerBrowserServerMessage
+}
+
+function isTab(value: unknown): value is BrowserTab {
+  return isRecord(value) && text(value.tabId) && text(value.title) && text(value.url) && flag(value.loading)
+}
+
+export function parsedRecord(json: string): Readonly<Record<string, unknown>> | null {
+  try {
+    const value: unknown = JSON.parse(json)
+    return isRecord(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}

@@ -1,0 +1,81 @@
+// What screens can ask of the computer's own screen, and do on it. `src/tarn/remote/computerCommands` brings what is
+// sent into bounds.
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
+import {
+  computerHistory,
+  computerState,
+  computerStatus,
+  computerSuggestions,
+  computerWindows,
+} from '../remote/computerRecords'
+
+/** On the computer's screen, in its points. */
+export interface ComputerPoint {
+  x: number
+  y: number
+}
+
+export interface ComputerClick extends ComputerPoint {
+  button?: string
+  clickCount?: number
+}
+
+export interface ComputerDrag {
+  from: ComputerPoint
+  to: ComputerPoint
+  durationMs?: number
+}
+
+export interface ComputerScroll extends ComputerPoint {
+  deltaX: number
+  deltaY: number
+}
+
+export interface ComputerKey {
+  /** A name as "escape" or "arrowup", or a single character. */
+  key: string
+  /** Any of "ctrl", "alt", "shift" and "meta". */
+  modifiers?: string[]
+}
+
+export interface HistoryRange {
+  limit?: number
+  sinceMs?: number
+  untilMs?: number
+}
+
+/** A click that waited for a place or a link would hit whatever stands there by then. */
+const NOW = { atOnce: true } as const
+
+export const remoteModule = {
+  methods: {
+    'computer.getStatus': (computer: Computer) => computer.ask('computer.getStatus', {}, computerStatus),
+    'computer.listWindows': (computer: Computer) => computer.ask('computer.listWindows', {}, computerWindows),
+    'computer.getState': (computer: Computer, wanted: { includeScreenshot: boolean; windowId?: string }) =>
+      computer.ask('computer.getState', wanted, computerState),
+
+    'computer.input.click': (computer: Computer, click: ComputerClick) =>
+      computer.tell('computer.input.click', click, NOW),
+    'computer.moveCursor': (computer: Computer, point: ComputerPoint) =>
+      computer.tell('computer.moveCursor', point, NOW),
+    'computer.drag': (computer: Computer, drag: ComputerDrag) => computer.tell('computer.drag', drag, NOW),
+    'computer.input.scroll': (computer: Computer, scroll: ComputerScroll) =>
+      computer.tell('computer.input.scroll', scroll, NOW),
+    'computer.input.key': (computer: Computer, key: ComputerKey) =>
+      computer.tell('computer.input.key', key, NOW),
+    'computer.typeText': (computer: Computer, typed: { text: string }) =>
+      computer.tell('computer.typeText', typed, NOW),
+
+    /** Whether agents may use the computer. Unlike input it may come late: it is how everything is stopped. */
+    'computer.setControlEnabled': (computer: Computer, wanted: { threadId: string; enabled: boolean }) =>
+      computer.tell('computer.setControlEnabled', wanted),
+
+    'computerHistory.listHistory': (computer: Computer, range: HistoryRange) =>
+      computer.ask('computerHistory.listHistory', range, computerHistory),
+    'computerHistory.listSuggestions': (computer: Computer, since: { sinceMs?: number }) =>
+      computer.ask('computerHistory.listSuggestions', since, computerSuggestions),
+    'computerHistory.listApplications': (computer: Computer) =>
+      computer.tell('computerHistory.listApplications', {}),
+  },
+} satisfies FeatureModule
