@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { ManualClock } from '../../manualClock'
+import { RemoteControlLease } from './controlLease'
+import { isInputFresh } from './inputEvents'
+
+function newLease() {
+  const clock = new ManualClock()
+  const told: string[] = []
+  const lease = new RemoteControlLease({
+    clock,
+    onTakeOver: () => told.push('took over'),
+    onRelease: reason => told.push(`released: ${reason}`),
+    onEmergencyStop: () => told.push('stop'),
+    onHeartbeat: () => told.push('heartbeat'),
+  })
+  lease.subscribe(() => told.push(lease.snapshot().mode))
+  return { clock, lease, told: () => told.splice(0) }
+}
+
+test('control lasts as long as the computer answers, and 12 seconds more', async () => {
+  const { clock, lease, told } = newLease()
+  lease.takeOver()
+  lease.takeOver()
+  expect(told()).toEqual(['took over', 'controlling'])
+  await clock.advance(10_000)
+  lease.acknowledgeHeartbeat()
+  await clock.advance(13_999)
+  expect(lease.snapshot().canSendInput).toBe(true)
+  told()
+  await clock.advance(1)
+  expect(told()).toEqual(['released: expired', 'watching'])
+  expect(clock.waiting).toBe(0)
+})
+
+test.each<[string, (lease: RemoteControlLease, now: number) => void]>([
+  ['user', lease => lease.handBack()],
+  ['background', lease => lease.handleAppStateChange('inactive')],
+  ['disconnected', lease => lease.handleDisconnected()],
+  ['stale-input', lease => lease.releaseStaleInput()],
+  ['stale-input', (lease, now) => expect(lease.acceptInput(now - 2001)).toBe(false)],
+  ['preempted-by-other', lease => lease.syncServerControl({ controller: 'another-viewer', generation: 1 })],
+])('control ends once: %s', (reason, end) => {
+  const { clock, lease, told } = newLease()
+  lease.takeOver()
+  told()
+  end(lease, clock.now())
+  expect(lease.acceptInput()).toBe(false)
+  lease.handBack()
+  expect(told().filter(each => each.startsWith('released'))).toEqual([`released: ${reason}`])
+  expect(lease.snapshot()).toMatchObject({ leaseId: null, canSendInput: false, lastReleaseReason: reason })
+  expect(clock.waiting).toBe(0)
+})
+
+test('after an emergency stop the computer grants nothing until the person watches again', () => {
+  const { lease, told } = newLease()
+  lease.emergencyStop()
+  expect(told()).toEqual(['stop', 'stopped'])
+  lease.syncServerControl({ controller: 'you', generation: 9 })
+  expect(lease.snapshot().mode).toBe('stopped')
+  lease.resumeWatching()
+  lease.syncServerControl({ controller: 'you', generation: 7 })
+  expect(lease.snapshot()).toMatchObject({ mode: 'controlling', generation: 7 })
+  lease.emergencyStop()
+  expect(told()).toEqual(['watching', 'controlling', 'stop', 'released: emergency-stop', 'stopped'])
+})
+
+test('words of the computer that were overtaken change nothing', () => {
+  const { lease, told } = newLease()
+  lease.syncServerControl({ controller: 'you', generation: 5 })
+  lease.syncServerControl({ controller: 'agent', generation: 4 })
+  expect(lease.snapshot().canSendInput).toBe(true)
+  lease.syncServerControl({ controller: 'agent', generation: 5 })
+  expect(lease.snapshot()).toMatchObject({ mode: 'watching', lastReleaseReason: null })
+  expect(told()).toEqual(['controlling', 'watching'])
+})
+
+test('a failing hook holds up neither the end of control nor the news of it', () => {
+  const lease = new RemoteControlLease({
+    clock: new ManualClock(),
+    onRelease: () => {
+      throw new Error('The socket is gone.')
+    },
+  })
+  const modes: string[] = []
+  lease.subscribe(() => modes.push(lease.snapshot().mode))
+  lease.takeOver()
+  lease.handBack()
+  expect(modes).toEqual(['controlling', 'watching'])
+})
+
+test.each([
+  [2000, true],
+  [2001, false],
+  [-250, true],
+  [-251, false],
+  [Number.NaN, false],
+])('an input of %d ms ago is fresh: %s', (age, isFresh) => {
+  expect(isInputFresh(50_000 - age, 50_000)).toBe(isFresh)
+})

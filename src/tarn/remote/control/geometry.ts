@@ -1,0 +1,203 @@
+// Where a touch on the phone lies on the remote screen, and back. The stage is the phone's area that shows the remote
+// picture: fitted whole into it, then zoomed about the stage's middle and moved. Odd numbers give a defined place.
+
+export interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+/** Where the whole remote picture lies in the stage before any zoom. */
+export interface FittedFrame extends Size {
+  readonly offsetX: number
+  readonly offsetY: number
+}
+
+/** A place on the remote screen: its pixel, and its share of the width and height. */
+export interface RemotePoint extends Point {
+  readonly normX: number
+  readonly normY: number
+  /** False for a touch beside the picture, which is brought to its nearest edge. */
+  readonly inside: boolean
+}
+
+export interface ViewTransform {
+  readonly zoom: number
+  readonly panX: number
+  readonly panY: number
+}
+
+/** What of the desktop a captured picture shows, in the desktop's own points. */
+export interface CaptureRect extends Point, Size {}
+
+export const MIN_ZOOM = 1
+export const MAX_ZOOM = 4
+export const ELASTIC_OVERSCROLL_MAX_PX = 44
+export const ELASTIC_OVERSCROLL_FACTOR = 0.35
+export const DEFAULT_CAPTURE_RECT: CaptureRect = { x: 0, y: 0, width: 1280, height: 800 }
+
+/** Up to here the picture counts as unzoomed: it can't be moved. */
+const REST_ZOOM = 1.01
+const UNZOOMED: ViewTransform = { zoom: 1, panX: 0, panY: 0 }
+const NO_FRAME: FittedFrame = { width: 0, height: 0, offsetX: 0, offsetY: 0 }
+
+export function clampUnit(value: number): number {
+  return Number.isFinite(value) ? within(value, 0, 1) : 0
+}
+
+/** The pixel at a share of a rectangle's size. The far edge is the last pixel, not the one after it. */
+export function denormalizePoint(
+  { normX, normY }: { normX: number; normY: number },
+  { x = 0, y = 0, width, height }: Partial<Point> & Size,
+): Point {
+  return { x: pixelAt(normX, x, width), y: pixelAt(normY, y, height) }
+}
+
+function pixelAt(share: number, origin: number, length: number): number {
+  const size = isSize(length) ? length : 1
+  const last = Math.max(0, Math.round(size) - 1)
+  const start = Number.isFinite(origin) ? Math.round(origin) : 0
+  return Math.max(0, start + within(Math.round(clampUnit(share) * size), 0, last))
+}
+
+export function computeFittedFrame(container: Size, content: Size): FittedFrame {
+  if (![container.width, container.height, content.width, content.height].every(isSize)) return NO_FRAME
+  const scale = Math.min(container.width / content.width, container.height / content.height)
+  const [width, height] = [content.width * scale, content.height * scale]
+  return { width, height, offsetX: (container.width - width) / 2, offsetY: (container.height - height) / 2 }
+}
+
+/** How far the zoomed picture may be moved until its edge meets the stage's. */
+export function panBounds({ width, height }: Size, zoom: number): { maxX: number; maxY: number } {
+  const spare = zoom > REST_ZOOM && isSize(width) && isSize(height) ? (zoom - 1) / 2 : 0
+  return { maxX: width * spare || 0, maxY: height * spare || 0 }
+}
+
+export function clampPan(pan: Point, layout: Size, zoom: number): Point {
+  return elasticClampPan(pan, layout, zoom, 0)
+}
+
+/** Beyond its bounds the picture follows a finger only a little, and at most so far. */
+export function elasticClampPan(
+  pan: Point,
+  layout: Size,
+  zoom: number,
+  overscroll = ELASTIC_OVERSCROLL_MAX_PX,
+): Point {
+  const { maxX, maxY } = panBounds(layout, zoom)
+  if (maxX === 0 && maxY === 0) return { x: 0, y: 0 }
+  return { x: elastic(pan.x, maxX, overscroll), y: elastic(pan.y, maxY, overscroll) }
+}
+
+function elastic(value: number, most: number, overscroll: number): number {
+  const beyond = Math.abs(value) - most
+  if (beyond <= 0) return value
+  return Math.sign(value) * (most + Math.min(overscroll, beyond * ELASTIC_OVERSCROLL_FACTOR))
+}
+
+export interface Pinch {
+  startZoom: number
+  nextZoom: number
+  startPan: Point
+  startMidpoint: Point
+  currentMidpoint: Point
+}
+
+/** What lay under the middle of both fingers when they came stays there. */
+export function computePinchTransform(pinch: Pinch, layout: Size): { zoom: number; pan: Point } {
+  const { startPan, startMidpoint: from, currentMidpoint: to } = pinch
+  const zoom = within(pinch.nextZoom, MIN_ZOOM, MAX_ZOOM)
+  if (zoom <= REST_ZOOM) return { zoom: 1, pan: { x: 0, y: 0 } }
+  const [centreX, centreY] = [layout.width / 2, layout.height / 2]
+  const growth = zoom / within(pinch.startZoom, MIN_ZOOM, MAX_ZOOM)
+  const pan = {
+    x: to.x - centreX - (from.x - centreX - startPan.x) * growth,
+    y: to.y - centreY - (from.y - centreY - startPan.y) * growth,
+  }
+  return { zoom, pan: elasticClampPan(pan, layout, zoom) }
+}
+
+export function normToRemotePoint(normX: number, normY: number, remoteSize: Size): RemotePoint {
+  const norm = { normX: clampUnit(normX), normY: clampUnit(normY) }
+  return { ...denormalizePoint(norm, remoteSize), ...norm, inside: true }
+}
+
+export function mapPointToRemote(
+  x: number,
+  y: number,
+  stage: Size,
+  remoteSize: Size,
+  view = UNZOOMED,
+): RemotePoint {
+  const frame = computeFittedFrame(stage, remoteSize)
+  if (frame.width === 0) return { x: 0, y: 0, normX: 0, normY: 0, inside: false }
+  const zoom = Math.max(1, view.zoom)
+  const [centreX, centreY] = [stage.width / 2, stage.height / 2]
+  const shareX = (centreX + (x - centreX - view.panX) / zoom - frame.offsetX) / frame.width
+  const shareY = (centreY + (y - centreY - view.panY) / zoom - frame.offsetY) / frame.height
+  const inside = shareX >= 0 && shareX <= 1 && shareY >= 0 && shareY <= 1
+  return { ...normToRemotePoint(shareX, shareY, remoteSize), inside }
+}
+
+/** Where a place of the remote screen, given by its shares, is seen on the stage. */
+export function projectCursorToStage(cursor: Point, stage: Size, remoteSize: Size, view = UNZOOMED): Point {
+  const frame = computeFittedFrame(stage, remoteSize)
+  const [centreX, centreY] = [stage.width / 2, stage.height / 2]
+  if (frame.width === 0) return { x: centreX, y: centreY }
+  const zoom = Math.max(1, view.zoom)
+  return {
+    x: centreX + view.panX + (frame.offsetX + clampUnit(cursor.x) * frame.width - centreX) * zoom,
+    y: centreY + view.panY + (frame.offsetY + clampUnit(cursor.y) * frame.height - centreY) * zoom,
+  }
+}
+
+/** A place in a captured picture, which may be one window of several displays, as a place of the desktop. */
+export function mapDesktopPoint(point: { normX: number; normY: number }, capture: CaptureRect): Point {
+  return denormalizePoint(point, capture)
+}
+
+/** What the computer tells of a captured picture: its size in pixels, and what it shows of the screen. */
+interface Capture {
+  screenshot?: Size & { scale?: number; region?: Point & Size }
+  screenSize?: Size & { scale?: number }
+}
+
+export function resolveDesktopCaptureRect({ screenshot, screenSize }: Capture): CaptureRect {
+  const region = screenshot?.region
+  if (region && isSize(region.width) && isSize(region.height)) {
+    return { ...region, x: finite(region.x), y: finite(region.y) }
+  }
+  if (screenshot && isSize(screenshot.width) && isSize(screenshot.height)) {
+    // A display of scale 2 has two pixels for each of its points, and is pointed at in points.
+    const scale = [screenshot.scale, screenSize?.scale].find(isSize) ?? 1
+    return {
+      x: 0,
+      y: 0,
+      width: Math.max(1, Math.round(screenshot.width / scale)),
+      height: Math.max(1, Math.round(screenshot.height / scale)),
+    }
+  }
+  if (screenSize && isSize(screenSize.width) && isSize(screenSize.height)) {
+    return { x: 0, y: 0, width: screenSize.width, height: screenSize.height }
+  }
+  return DEFAULT_CAPTURE_RECT
+}
+
+/** After so many failures in a row the next picture is asked for that much later. */
+const DESKTOP_POLL_DELAYS_MS = [280, 1000, 2500, 5000] as const
+
+export function nextDesktopPollDelayMs(failures: number): number {
+  return DESKTOP_POLL_DELAYS_MS[within(Math.floor(finite(failures)), 0, 3)]!
+}
+
+function isSize(value: number | undefined): value is number {
+  return value !== undefined && Number.isFinite(value) && value > 0
+}
+
+const finite = (value: number) => (Number.isFinite(value) ? value : 0)
+
+const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))

@@ -1,0 +1,33 @@
+// What a person does on a remote screen, as it waits to be sent to the computer.
+import type { RemotePoint } from './geometry'
+
+export type ModifierId = 'ctrl' | 'alt' | 'shift' | 'meta'
+
+/** Key names of the computer's own vocabulary. */
+export type ComputerKey =
+  'escape' | 'tab' | 'enter' | 'backspace' | 'arrowup' | 'arrowdown' | 'arrowleft' | 'arrowright'
+
+type Deed =
+  | { kind: 'move'; point: RemotePoint }
+  | { kind: 'click'; point: RemotePoint; button: 'left' | 'right'; modifiers: readonly ModifierId[] }
+  | { kind: 'doubleClick' | 'rightClick'; point: RemotePoint; modifiers: readonly ModifierId[] }
+  /** `durationMs` is how long the finger dragged. */
+  | { kind: 'drag'; from: RemotePoint; to: RemotePoint; durationMs?: number }
+  /** Whole steps: positive `dy` scrolls down, positive `dx` to the right. */
+  | { kind: 'scroll'; point: RemotePoint; dx: number; dy: number }
+  | { kind: 'key'; key: ComputerKey; modifiers: readonly ModifierId[] }
+  /** Text of any length, after `backspaces` characters before the cursor were taken back. */
+  | { kind: 'text'; backspaces: number; text: string }
+
+/** `sentAtMs` is the wall-clock time at which the person did it. */
+export type RemoteInputEvent = Deed & { readonly sentAtMs: number }
+
+/** How old an input may be when it leaves. What comes later acts on a screen that has changed. */
+export const INPUT_FRESHNESS_MAX_MS = 2000
+/** The clock may be set back a little between the touch and the sending. */
+const FUTURE_TOLERANCE_MS = 250
+
+export function isInputFresh(sentAtMs: number, now: number): boolean {
+  const age = now - sentAtMs
+  return age >= -FUTURE_TOLERANCE_MS && age <= INPUT_FRESHNESS_MAX_MS
+}

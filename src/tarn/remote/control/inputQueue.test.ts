@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import { ManualClock } from '../../manualClock'
+import { normToRemotePoint } from './geometry'
+import type { RemoteInputEvent } from './inputEvents'
+import { RemoteInputQueue } from './inputQueue'
+
+const SCREEN = { width: 1000, height: 1000 }
+const at = (x: number) => normToRemotePoint(x / 1000, 0, SCREEN)
+
+/** A computer that answers each request after `answerMs`; at once, and without a promise, when that is 0. */
+function newQueue({ answerMs = 0 } = {}) {
+  const clock = new ManualClock()
+  const sent: string[] = []
+  const wanted: (() => boolean)[] = []
+  const control = { held: true }
+  const queue = new RemoteInputQueue({
+    clock,
+    hasControl: () => control.held,
+    onStaleDrop: () => {
+      sent.push('too late')
+      queue.reset()
+    },
+    onDispatch: (event, isWanted) => {
+      sent.push(worded(event))
+      wanted.push(isWanted)
+      if (answerMs) return new Promise<void>(done => void clock.after(answerMs, done))
+    },
+  })
+  const now = () => ({ sentAtMs: clock.now() })
+  return {
+    clock,
+    queue,
+    control,
+    wanted,
+    sent: () => sent.splice(0),
+    move: (x: number) => queue.enqueue({ kind: 'move', point: at(x), ...now() }),
+    scroll: (dy: number) => queue.enqueue({ kind: 'scroll', point: at(1), dx: 0, dy, ...now() }),
+    click: (x: number) =>
+      queue.enqueue(
+        { kind: 'click', point: at(x), button: 'left', modifiers: [], ...now() },
+        { immediate: true },
+      ),
+    type: (text: string, backspaces = 0) =>
+      queue.enqueue({ kind: 'text', text, backspaces, ...now() }, { immediate: true }),
+  }
+}
+
+function worded(event: RemoteInputEvent): string {
+  if (event.kind === 'text') return `${'<'.repeat(event.backspaces)}${event.text}`
+  if (event.kind === 'scroll') return `scroll ${event.dy}`
+  return 'point' in event ? `${event.kind} ${event.point.x}` : event.kind
+}
+
+test('a thousand moves in a second are 31 at most, and the last one arrives', async () => {
+  const { clock, move, sent } = newQueue({ answerMs: 5 })
+  for (let x = 0; x < 1000; x++) {
+    move(x)
+    await clock.advance(1)
+  }
+  await clock.advance(100)
+  const moves = sent()
+  expect(moves.length).toBeLessThanOrEqual(31)
+  expect(moves.at(-1)).toBe('move 999')
+})
+
+test('a click leaves in the same turn, behind what was done before it', () => {
+  const { move, scroll, click, sent } = newQueue()
+  move(1)
+  move(2)
+  scroll(3)
+  scroll(-1)
+  click(5)
+  expect(sent()).toEqual(['move 2', 'scroll 2', 'click 5'])
+})
+
+test('a click waits for no answer to a move, everything else for its turn', async () => {
+  const { clock, move, click, type, sent } = newQueue({ answerMs: 300 })
+  move(1)
+  await clock.advance(33)
+  click(2)
+  expect(sent()).toEqual(['move 1', 'click 2'])
+  type('a')
+  type('ho')
+  type('y', 1)
+  click(3)
+  expect(sent()).toEqual([])
+  await clock.advance(300)
+  expect(sent()).toEqual(['ahy'])
+  await clock.advance(300)
+  expect(sent()).toEqual(['click 3'])
+})
+
+test('nothing leaves late: each event is judged when its turn comes', async () => {
+  const { clock, click, sent } = newQueue({ answerMs: 2001 })
+  click(1)
+  click(2)
+  click(3)
+  await clock.advance(10_000)
+  expect(sent()).toEqual(['click 1', 'too late'])
+  expect(clock.waiting).toBe(0)
+})
+
+test('what was done under one control never leaves under the next', async () => {
+  const { clock, queue, control, wanted, click, type, sent } = newQueue({ answerMs: 100 })
+  type('a long text')
+  click(1)
+  queue.reset()
+  click(2)
+  expect(wanted.map(isWanted => isWanted())).toEqual([false, true])
+  control.held = false
+  click(3)
+  await clock.advance(1000)
+  expect(sent()).toEqual(['a long text', 'click 2'])
+})
+
+test('a full queue lets go of moves before anything else', () => {
+  const { queue, move, click, sent } = newQueue({ answerMs: 100 })
+  click(0)
+  for (let x = 1; x < 64; x++) click(x)
+  move(64)
+  click(65)
+  expect(queue.size).toBe(64)
+  queue.dispose()
+  expect(click(66)).toBe(false)
+  expect(sent()).toEqual(['click 0'])
+})

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import { ManualClock } from '../../manualClock'
+import { LiveTextSentinel, LIVE_TEXT_SENTINEL as START } from './liveText'
+import { type Keyboard, sendDesktopText } from './sendText'
+import { splitTextSafely } from './typedText'
+
+/** A field on the phone, and what a computer shows of it that already held "> ". */
+function newField() {
+  const clock = new ManualClock()
+  let screen = '> '
+  let field = START
+  const live = new LiveTextSentinel({ clock, onRest: value => (field = value) })
+  const edit = ({ nextValue, backspaces, text }: ReturnType<LiveTextSentinel['handleChangeText']>) => {
+    field = nextValue
+    const characters = Array.from(new Intl.Segmenter().segment(screen), ({ segment }) => segment)
+    screen = characters.slice(0, characters.length - backspaces).join('') + text
+  }
+  return {
+    clock,
+    live,
+    /** The phone changes the end of what the field holds. */
+    change: (from: string, to = '') =>
+      edit(live.handleChangeText(field.slice(0, field.length - from.length) + to)),
+    becomes: (text: string) => edit(live.handleChangeText(text)),
+    edit,
+    field: () => field,
+    screen: () => screen,
+  }
+}
+
+test('Chinese that a phone puts together in the field arrives once', async () => {
+  const { clock, change, screen, field } = newField()
+  change('', 'n')
+  change('', 'i')
+  await clock.advance(5000)
+  change('', ' h')
+  change('ni h', '你好')
+  expect(screen()).toBe('> 你好')
+  await clock.advance(1000)
+  expect(field().replaceAll(START, '')).toBe('')
+  change('', '!')
+  expect(screen()).toBe('> 你好!')
+})
+
+test('a letter that was typed while the field was being emptied doubles nothing', async () => {
+  const { clock, becomes, screen } = newField()
+  becomes(`${START}ok.`)
+  await clock.advance(1000)
+  becomes(`${START}ok.x`)
+  becomes(`${START}ok.xy`)
+  expect(screen()).toBe('> ok.xy')
+})
+
+test('Backspace reaches beyond what is in the field', () => {
+  const { change, screen } = newField()
+  change('', 'a👍🏽')
+  change('👍🏽')
+  change('a')
+  expect(screen()).toBe('> ')
+  change(START)
+  change(START)
+  expect(screen()).toBe('')
+})
+
+test('browsers tell of composition: only the whole character leaves', () => {
+  const { live, change, edit, field, screen } = newField()
+  change('', 'a')
+  live.beginComposition()
+  change('', 'ni')
+  change('ni', '你')
+  expect(screen()).toBe('> a')
+  edit(live.endComposition())
+  change('', '')
+  expect([screen(), field()]).toEqual(['> a你', `${START}a你`])
+})
+
+function newKeyboard(fail?: (text: string) => Error | undefined) {
+  const typed: string[] = []
+  const keyboard: Keyboard = {
+    type: async text => {
+      const failure = fail?.(text)
+      if (failure) throw failure
+      typed.push(text)
+    },
+    press: async (key, modifiers = []) => void typed.push([...modifiers, key].join('+')),
+  }
+  return { keyboard, typed }
+}
+
+const always = () => true
+
+test('a computer that can’t type gets the keys, where there are any', async () => {
+  const { keyboard, typed } = newKeyboard(() => new Error('Unknown method computer.typeText'))
+  expect(await sendDesktopText({ backspaces: 1, text: `H${START}i \n` }, keyboard, always)).toBe('typed')
+  expect(typed.splice(0)).toEqual(['backspace', 'shift+h', 'i', 'space', 'enter'])
+  expect(await sendDesktopText({ backspaces: 0, text: 'hé' }, keyboard, always)).toBe('failed')
+  expect(typed).toEqual([])
+})
+
+test('typing ends with control, between two pieces', async () => {
+  const { keyboard, typed } = newKeyboard()
+  const text = 'a'.repeat(9000)
+  expect(await sendDesktopText({ backspaces: 0, text }, keyboard, () => typed.length < 2)).toBe('ended')
+  expect(typed.map(piece => piece.length)).toEqual([4096, 4096])
+})
+
+test('no piece parts a character', () => {
+  expect(splitTextSafely(`${'a'.repeat(4095)}😀`).map(piece => piece.length)).toEqual([4095, 2])
+  expect(splitTextSafely('')).toEqual([])
+})

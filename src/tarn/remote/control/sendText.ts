@@ -1,0 +1,60 @@
+// Typing on the computer, piece by piece, for as long as the person has control.
+import { UNSUPPORTED } from '../../link/failures'
+import { stripSentinels } from './liveText'
+import { splitTextSafely, type TypedText } from './typedText'
+
+/** The computer's keyboard. Each call resolves once the computer did it. */
+export interface Keyboard {
+  type(text: string): Promise<unknown>
+  press(key: string, modifiers?: readonly string[]): Promise<unknown>
+}
+
+/** "ended": control ended before all of it was typed, and the rest stayed on the phone. */
+export type Typing = 'typed' | 'ended' | 'failed'
+
+export async function sendDesktopText(
+  { backspaces, text }: TypedText,
+  keyboard: Keyboard,
+  isWanted: () => boolean,
+): Promise<Typing> {
+  const typed = stripSentinels(text)
+  try {
+    for (let left = backspaces; left > 0; left--) {
+      if (!isWanted()) return 'ended'
+      await keyboard.press('backspace')
+    }
+    for (const piece of splitTextSafely(typed)) {
+      if (!isWanted()) return 'ended'
+      await keyboard.type(piece)
+    }
+    return 'typed'
+  } catch (failure) {
+    return isUnsupported(failure) ? pressEach(typed, keyboard, isWanted) : 'failed'
+  }
+}
+
+/** For computers that know keys only. There is a key for nothing but ASCII. */
+async function pressEach(text: string, keyboard: Keyboard, isWanted: () => boolean): Promise<Typing> {
+  for (let at = 0; at < text.length; at++) if (text.charCodeAt(at) > 127) return 'failed'
+  try {
+    for (const character of text) {
+      if (!isWanted()) return 'ended'
+      if (character >= 'A' && character <= 'Z') await keyboard.press(character.toLowerCase(), ['shift'])
+      else await keyboard.press(KEY_NAMES.get(character) ?? character)
+    }
+    return 'typed'
+  } catch {
+    return 'failed'
+  }
+}
+
+const KEY_NAMES = new Map([
+  ['\n', 'enter'],
+  [' ', 'space'],
+])
+
+/** The computer's Tarn, or the system it runs on, has no such thing. */
+export function isUnsupported(failure: unknown): boolean {
+  const { code, message } = failure as { code?: unknown; message?: unknown }
+  return code === UNSUPPORTED || /unsupported|method not found|unknown method/i.test(String(message))
+}
