@@ -1,0 +1,129 @@
+// The strokes over a picture as a PNG of the picture's size, whose transparent pixels mark where it may change.
+// Pictures have 12 million pixels and more, and this runs on the thread that draws: only the spans that the brush
+// covered are ever looked at, never pixels.
+import { bytesToBase64 } from '../../bytesToBase64'
+import type { ImageSize } from './imageDimensions'
+import type { MaskStroke } from './maskStrokes'
+import { RunDeflater } from './runDeflater'
+
+/** The pixels of a row from `from` up to, but not with, `to`. */
+interface Span {
+  from: number
+  to: number
+}
+
+/** For each row that has any, its painted spans. */
+type PaintedRows = (Span[] | undefined)[]
+
+export function encodeAlphaMaskPng(strokes: readonly MaskStroke[], { width, height }: ImageSize): string {
+  const rows: PaintedRows = new Array(height)
+  for (const stroke of strokes) paint(rows, stroke, { width, height })
+  const file = png({ width, height }, scanlines(rows, width))
+  return `data:image/png;base64,${bytesToBase64(file)}`
+}
+
+/** Discs so close to each other that they make a line. */
+function paint(rows: PaintedRows, { size, points }: MaskStroke, picture: ImageSize): void {
+  const radius = Math.max(1, (size * picture.width) / 2)
+  const step = Math.max(1, radius * 0.45)
+  let last: { x: number; y: number } | null = null
+  for (const point of points) {
+    const [x, y] = [point.x * picture.width, point.y * picture.height]
+    if (last) {
+      const [dx, dy] = [x - last.x, y - last.y]
+      const discs = Math.max(1, Math.ceil(Math.hypot(dx, dy) / step))
+      for (let disc = 1; disc <= discs; disc++) {
+        stamp(rows, last.x + (dx * disc) / discs, last.y + (dy * disc) / discs, radius, picture)
+      }
+    } else stamp(rows, x, y, radius, picture)
+    last = { x, y }
+  }
+}
+
+function stamp(rows: PaintedRows, x: number, y: number, radius: number, { width, height }: ImageSize): void {
+  const lowest = Math.min(height - 1, Math.floor(y + radius))
+  for (let row = Math.max(0, Math.ceil(y - radius)); row <= lowest; row++) {
+    const reach = Math.sqrt(radius * radius - (row - y) * (row - y))
+    const from = Math.max(0, Math.ceil(x - reach))
+    const to = Math.min(width, Math.floor(x + reach) + 1)
+    if (from >= to) continue
+    const spans = rows[row]
+    const last = spans?.[spans.length - 1]
+    if (!spans) rows[row] = [{ from, to }]
+    // A brush hardly ever leaves the span that it has just painted.
+    else if (last && from <= last.to && to >= last.from) {
+      last.from = Math.min(from, last.from)
+      last.to = Math.max(to, last.to)
+    } else spans.push({ from, to })
+  }
+}
+
+/**
+ * Grey and alpha of each pixel, both 0 where it was painted and 255 elsewhere, each written as its difference from
+ * the pixel to the left: all but the edges of what was painted is 0.
+ */
+function scanlines(rows: PaintedRows, width: number): Uint8Array {
+  const bytes = new RunDeflater()
+  const differsFromLeft = 1
+  for (let row = 0; row < rows.length; row++) {
+    bytes.put(differsFromLeft, 1)
+    let at = 0
+    let left = 0
+    const pixels = (until: number, value: number) => {
+      if (until <= at) return
+      bytes.put((value - left) & 255, 2)
+      bytes.put(0, 2 * (until - at - 1))
+      at = until
+      left = value
+    }
+    for (const { from, to } of rows[row]?.sort((a, b) => a.from - b.from) ?? []) {
+      pixels(from, 255)
+      pixels(to, 0)
+    }
+    pixels(width, 255)
+  }
+  return bytes.finish()
+}
+
+function png({ width, height }: ImageSize, scanlines: Uint8Array): Uint8Array {
+  const greyAndAlpha = [8, 4, 0, 0, 0]
+  const chunks = [
+    chunk('IHDR', [...fourBytes(width), ...fourBytes(height), ...greyAndAlpha]),
+    chunk('IDAT', scanlines),
+    chunk('IEND', []),
+  ]
+  return joined([[0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a], ...chunks])
+}
+
+function chunk(type: string, data: ArrayLike<number>): Uint8Array {
+  const named = joined([Array.from(type, letter => letter.charCodeAt(0)), data])
+  return joined([fourBytes(data.length), named, fourBytes(crc32(named))])
+}
+
+function fourBytes(value: number): number[] {
+  return [value >>> 24, (value >>> 16) & 255, (value >>> 8) & 255, value & 255]
+}
+
+function joined(parts: readonly ArrayLike<number>[]): Uint8Array {
+  const bytes = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const part of parts) {
+    bytes.set(part, at)
+    at += part.length
+  }
+  return bytes
+}
+
+const CRC32_TABLE = Int32Array.from({ length: 256 }, (_, byte) => {
+  let value = byte
+  for (let bit = 0; bit < 8; bit++) value = value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1
+  return value
+})
+
+export function crc32(bytes: Uint8Array): number {
+  let value = -1
+  for (let at = 0; at < bytes.length; at++) {
+    value = (value >>> 8) ^ (CRC32_TABLE[(value ^ (bytes[at] ?? 0)) & 255] ?? 0)
+  }
+  return ~value
+}
