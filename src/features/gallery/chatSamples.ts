@@ -57,9 +57,12 @@ export const NEEDS_YOU: readonly NeedsYouCard[] = [
       room: {
         id: 'room',
         name: 'The night watch',
+        section: '',
+        responder: 'lead',
         members: ['jade', 'amber', 'violet'].map(color => ({ id: color, name: color, icon: '', color })),
         working: false,
         lastMessage: '',
+        lastCarries: null,
         lastActiveAt: 0,
       },
     },

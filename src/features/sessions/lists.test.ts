@@ -157,7 +157,7 @@ test('each change of a Tarnbot shows at once, and one that is refused takes only
   outcome = () => Promise.reject(new Error('No'))
   const refused = now().editTarnbot(shown(), { color: 'blue' })
   const later = now().editTarnbot(shown(), { addProject: 'home' })
-  expect(shown()).toMatchObject({ color: 'blue', projectIds: ['shop', 'home'] })
+  expect(shown()).toMatchObject({ color: '#718fa8', projectIds: ['shop', 'home'] })
   outcome = () => (updates.length < 4 ? Promise.reject(new Error('No')) : Promise.resolve({}))
   await expect(refused).rejects.toThrow('No')
   await later

@@ -1,6 +1,7 @@
 // Changes to Tarnbots: they show at once, and reach the computer one after the other.
 import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { tarnbotInk } from '@/tarn/tarnbots/faces'
 import type { WorkspaceCore } from './workspaceCore'
 
 type Shown = Pick<Tarnbot, 'name' | 'mascot' | 'color' | 'projectIds'>
@@ -57,7 +58,7 @@ export class TarnbotEdits {
     const value: Partial<Shown> = {
       ...(name !== undefined && { name: name.trim() }),
       ...(mascot !== undefined && { mascot }),
-      ...(color !== undefined && { color }),
+      ...inkAfter(tarnbot, mascot, color),
     }
     if (addProject || removeProject) {
       const projectIds = (earlier?.value.projectIds ?? tarnbot.projectIds).filter(id => id !== removeProject)
@@ -87,4 +88,11 @@ export class TarnbotEdits {
     this.edits.set(id, { value: Object.fromEntries(kept), from })
     this.changed()
   }
+}
+
+/** A face that was left in its own tone brings its tone along. */
+function inkAfter(tarnbot: Tarnbot, mascot = tarnbot.mascot, color?: string | null): Partial<Shown> {
+  if (color !== undefined) return { color: tarnbotInk(mascot, color) }
+  const hasOwnTone = tarnbot.color === tarnbotInk(tarnbot.mascot, null)
+  return hasOwnTone && mascot !== tarnbot.mascot ? { color: tarnbotInk(mascot, null) } : {}
 }

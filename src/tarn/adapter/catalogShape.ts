@@ -46,6 +46,7 @@ const tarnbot = record<Tarnbot>({
   status: or(oneOf('needs-you', 'working', 'idle'), 'idle'),
   lastMessage: or(text, ''),
   lastActiveAt: or(number, 0),
+  asOf: optional(text),
   harness: optional(text),
   model: optional(text),
 })

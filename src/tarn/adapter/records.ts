@@ -76,6 +76,8 @@ export interface Tarnbot {
   /** Empty when nothing was said yet. */
   lastMessage: string
   lastActiveAt: number
+  /** The moment of its chat that status, last line and time are from; absent until the line was read. */
+  asOf?: string
   harness?: string
   model?: string
 }
@@ -84,10 +86,16 @@ export interface Tarnbot {
 export interface TarnbotRoom {
   id: string
   name: string
+  /** Where it is filed on the computer; empty when it is not. */
+  section: string
+  /** Who answers: "lead" (the first member), "everyone" or "mentions" (only who was picked). */
+  responder: string
   members: RoomMember[]
   working: boolean
-  /** Empty when nothing was said yet. */
+  /** With its speaker's name before it. Empty when nothing was said yet. */
   lastMessage: string
+  /** What the last line brought along. */
+  lastCarries: 'photo' | 'file' | null
   lastActiveAt: number
 }
 
@@ -101,8 +109,14 @@ export interface RoomMember {
 
 export interface TarnbotChanges {
   name?: string
+  /** The key of its face. */
   mascot?: string
-  color?: string
+  /** A key of `TARNBOT_TONES`; null leaves the face in its own tone. */
+  color?: string | null
+  /** The model counts only together with its harness. */
+  harness?: string
+  model?: string
+  modelSettings?: Record<string, string>
   addProject?: string
   removeProject?: string
 }

@@ -1,0 +1,73 @@
+// What a Tarnbot or hub keeps: files in its library, and notes of its own.
+import { id, list, number, or, record, type Shaped, text } from '../shapes/shapes'
+import { timeOf } from '../tools/payload'
+
+export interface LibraryItem {
+  /** Opens it with "tarnbot.document". */
+  id: string
+  name: string
+  path: string
+  isDir: boolean
+  /** 0 for notes. */
+  sizeBytes: number
+  /** Milliseconds; 0 when it is not known. */
+  updatedAt: number
+}
+
+const entry = record({
+  name: or(text, ''),
+  relativePath: id,
+  /** "directory" or "file". */
+  kind: or(text, ''),
+  sizeBytes: or(number, 0),
+  modifiedAt: or(text, ''),
+})
+export type LibraryEntry = Shaped<typeof entry>
+
+/** `root` is the library's folder on the computer. */
+export const libraryListing = record({ root: or(text, ''), entries: or(list(entry), []) })
+
+const document = record({ logicalPath: id, updatedAt: or(text, '') })
+export type ProjectDocument = Shaped<typeof document>
+
+export const documentListing = record({ documents: or(list(document), []) })
+
+export function libraryItems(projectId: string, entries: readonly LibraryEntry[]): LibraryItem[] {
+  return entries
+    .map(({ name, relativePath, kind, sizeBytes, modifiedAt }) => ({
+      id: `lib:${projectId}:${relativePath}`,
+      name,
+      path: relativePath,
+      isDir: kind === 'directory',
+      sizeBytes,
+      updatedAt: timeOf(modifiedAt),
+    }))
+    .sort((a, b) => Number(b.isDir) - Number(a.isDir) || a.name.localeCompare(b.name))
+}
+
+/** Without what an agent keeps for itself, newest first. */
+export function knowledgeDocuments(projectId: string, documents: readonly ProjectDocument[]): LibraryItem[] {
+  return documents
+    .filter(({ logicalPath }) => /^(?!internal\/|inbox\/).*\.md$/s.test(logicalPath))
+    .map(({ logicalPath, updatedAt }) => ({
+      id: `doc:${projectId}:${logicalPath}`,
+      name: logicalPath,
+      path: logicalPath,
+      isDir: false,
+      sizeBytes: 0,
+      updatedAt: timeOf(updatedAt),
+    }))
+    .sort((a, b) => b.updatedAt - a.updatedAt)
+}
+
+export interface DocumentId {
+  source: 'lib' | 'doc'
+  projectId: string
+  path: string
+}
+
+export function parseDocumentId(documentId: string): DocumentId | null {
+  const [, source, projectId, path] = /^(lib|doc):([^:]+):(.+)$/s.exec(documentId) ?? []
+  if (!projectId || !path) return null
+  return { source: source === 'lib' ? 'lib' : 'doc', projectId, path }
+}

@@ -1,0 +1,33 @@
+// Whom a message into a room speaks to: its members' names with "@" before them.
+import type { RoomMember } from '../adapter/records'
+
+const BEFORE = String.raw`(?:^|[\s([{"'«“])`
+const AFTER = String.raw`(?=$|[\s.,!?;:)\]}"'»”，。！？、：；])`
+
+/** Also where one member's name is the beginning of another's: "@Ann Lee" doesn't mention Ann. */
+export function hasWholeMention(text: string, name: string, names: readonly string[]): boolean {
+  const mention = new RegExp(`${BEFORE}@${escapeRegExp(name)}${AFTER}`, 'iu')
+  if (!mention.test(text)) return false
+  const start = name.toLowerCase()
+  const longer = names.filter(other => other.length > name.length && other.toLowerCase().startsWith(start))
+  if (longer.length === 0) return true
+  const theirs = new RegExp(`@(?:${longer.map(escapeRegExp).join('|')})${AFTER}`, 'giu')
+  return mention.test(text.replace(theirs, ''))
+}
+
+/** The text as it is sent: it names everyone who was picked to answer. */
+export function addressedText(
+  text: string,
+  members: readonly RoomMember[],
+  pickedIds: readonly string[],
+): string {
+  const names = members.map(({ name }) => name.trim()).filter(Boolean)
+  const picked = members.filter(({ id }) => pickedIds.includes(id)).map(({ name }) => name.trim())
+  const unnamed = [...new Set(picked)].filter(name => name && !hasWholeMention(text, name, names))
+  return [...unnamed.map(name => `@${name}`), text.trim()].filter(Boolean).join(' ')
+}
+
+/** So that a name is found as it is written. */
+export function escapeRegExp(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+}

@@ -1,0 +1,30 @@
+// Why the computer refused something in a room: its codes, as people read them.
+import type { TextKey } from '@/i18n'
+
+export const ROOM_ERRORS: ReadonlyMap<string, TextKey> = new Map<string, TextKey>([
+  ['room_not_found', 'This group chat no longer exists.'],
+  ['duplicate_member', 'Each Tarnbot can be in a group chat once.'],
+  ['name_required', 'Give the group chat a name.'],
+  ['not_member', 'That Tarnbot is not in this group chat.'],
+  ['no_active_turn', 'Nothing is running in this group chat.'],
+  ['message_limit', 'This group chat is full. Start a new one.'],
+  ['turn_limit', 'The Tarnbots have answered each other too many times. Send a new message.'],
+  ['members_changed', 'The members changed on your computer. Open the chat again.'],
+  ['stop_first', 'Stop the reply in progress first.'],
+  [
+    'assistant_unavailable',
+    'A Tarnbot in this chat is paused, archived or deleted. Resume it or pick another.',
+  ],
+  ['ambiguous_name', 'Two Tarnbots share that name. Pick who should answer.'],
+  ['member_turn_failed', 'A Tarnbot could not answer. Check its model on your computer.'],
+  ['attachment_unavailable', 'A photo or file could not be sent. Attach it again.'],
+  ['message_conflict', 'This message was already sent. Write it again.'],
+])
+
+/** Also one that `ROOM_ERRORS` doesn't know. Null when the failure has nothing to do with rooms. */
+export function roomErrorCode(failure: unknown): string | null {
+  const code = failure instanceof Object && 'code' in failure ? failure.code : undefined
+  const said = typeof code === 'string' ? code : failure instanceof Error ? failure.message : ''
+  const [, named] = /tarnbot\.([a-z_]+)/.exec(said) ?? []
+  return named ?? (typeof code === 'string' && ROOM_ERRORS.has(code) ? code : null)
+}
