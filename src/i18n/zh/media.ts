@@ -30,4 +30,11 @@ export const zh_media: Readonly<Record<string, string>> = {
   "Couldn't play this media.": '无法播放这个媒体文件。',
   'Buffering…': '正在缓冲…',
   'Open in other app / Save': '用其他应用打开 / 保存',
+
+  'Connect to your computer to edit images.': '连接电脑后才能编辑图片。',
+  "Your computer's Tarn can't edit images right now.": '电脑上的 Tarn 目前无法编辑图片。',
+  "Couldn't load media history.": '无法加载媒体记录。',
+  "Edit couldn't be started. Please try again.": '无法开始编辑，请重试。',
+  'Please sign in to Tarn on your computer first.': '请先在电脑上登录 Tarn。',
+  "This model doesn't support that edit. Try another option.": '这个模型不支持该编辑，请换一种方式。',
 }

@@ -1,5 +1,8 @@
 // What is asked of the media service: a new picture, or a change of one.
 
+/** All of the picture as described, the painted part of it, its background taken away, or another shape. */
+export type ImageEditMode = 'prompt' | 'mask' | 'remove-bg' | 'resize'
+
 export interface ImageEditRequest {
   /** 1 to 8000 characters, without the blanks around it. */
   prompt: string

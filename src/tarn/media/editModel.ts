@@ -1,0 +1,33 @@
+// Which model of the media service changes a picture.
+import type { ImageEditMode } from './imageEditRequest'
+import type { MediaModel } from './jobs'
+
+/** For a service that offers nothing better. */
+export const DEFAULT_EDIT_MODEL_ID = 'gpt-image-2-official'
+
+const CAN: Readonly<Record<ImageEditMode, (model: MediaModel) => boolean>> = {
+  mask: ({ supportsMaskEdits }) => supportsMaskEdits === true,
+  'remove-bg': ({ supportsTransparentBackground }) => supportsTransparentBackground === true,
+  prompt: ({ supportsReferences }) => supportsReferences !== false,
+  resize: ({ supportsReferences }) => supportsReferences !== false,
+}
+
+/** `preferred` is the model that made the picture. */
+export function pickEditModelId(
+  models: readonly MediaModel[],
+  mode: ImageEditMode,
+  preferred?: string,
+): string {
+  const images = models.filter(({ kind }) => kind === 'image')
+  const ready = images.filter(({ available }) => available === true)
+  const pool = ready.length > 0 ? ready : images
+  const named = preferred && preferred !== 'auto' ? preferred : ''
+  if (named && pool.length === 0) return named
+  const able = pool.filter(CAN[mode])
+  const model =
+    able.find(({ id }) => id === named) ??
+    able[0] ??
+    pool.find(({ id }) => id === DEFAULT_EDIT_MODEL_ID) ??
+    pool[0]
+  return model?.id ?? DEFAULT_EDIT_MODEL_ID
+}

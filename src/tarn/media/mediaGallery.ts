@@ -1,0 +1,88 @@
+// The pictures and videos that the media service has made, page by page, as the gallery shows them.
+import type { Stop } from '../clock'
+import { Listeners } from '../listeners'
+import type { MediaJob } from './jobs'
+import type { MediaClient } from './mediaClient'
+import { listMediaHistory } from './mediaHistory'
+
+export type MediaFilter = 'all' | 'image' | 'video'
+
+/** The first page, the first page again while the old ones stay, or the next one. */
+type Load = 'first' | 'refresh' | 'more'
+
+export interface MediaGalleryState {
+  filter: MediaFilter
+  /** The newest first. They stay when a load fails. */
+  jobs: readonly MediaJob[]
+  loading: Load | null
+  failure: unknown
+}
+
+export class MediaGallery {
+  private state: MediaGalleryState = { filter: 'all', jobs: [], loading: 'first', failure: null }
+  private cursor: string | null = null
+  private running: AbortController | null = null
+  private readonly listeners = new Listeners()
+  private readonly client: MediaClient
+
+  constructor(client: MediaClient) {
+    this.client = client
+  }
+
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+  readonly snapshot = (): MediaGalleryState => this.state
+
+  /** Loads until the stop is called. */
+  readonly open = (): Stop => {
+    void this.load('first')
+    return () => this.running?.abort()
+  }
+
+  readonly choose = (filter: MediaFilter): void => {
+    if (filter === this.state.filter) return
+    this.change({ filter })
+    void this.load('first')
+  }
+
+  readonly retry = (): void => void this.load(this.state.jobs.length > 0 ? 'refresh' : 'first')
+
+  readonly refresh = (): void => void this.load('refresh')
+
+  /** Only when nothing else loads: a page that is added to a list which is just being replaced would go missing. */
+  readonly more = (): void => {
+    if (this.cursor && !this.state.loading) void this.load('more')
+  }
+
+  private async load(load: Load): Promise<void> {
+    this.running?.abort()
+    const running = new AbortController()
+    this.running = running
+    this.change({ loading: load, failure: null })
+    const { filter, jobs } = this.state
+    try {
+      const page = await listMediaHistory(this.client, {
+        ...(filter !== 'all' && { kind: filter }),
+        ...(load === 'more' && { cursor: this.cursor }),
+        signal: running.signal,
+      })
+      if (running.signal.aborted) return
+      this.cursor = page.nextCursor
+      this.change({ loading: null, jobs: newestFirst(load === 'more' ? [...jobs, ...page.jobs] : page.jobs) })
+    } catch (failure) {
+      if (!running.signal.aborted) this.change({ loading: null, failure })
+    }
+  }
+
+  private change(change: Partial<MediaGalleryState>): void {
+    this.state = { ...this.state, ...change }
+    this.listeners.tell()
+  }
+}
+
+/** Each job once, as it was told last. */
+function newestFirst(jobs: readonly MediaJob[]): MediaJob[] {
+  const latest = new Map(jobs.map(job => [job.jobId, job]))
+  const dated = [...latest.values()].map(job => ({ job, at: Date.parse(job.createdAt) || 0 }))
+  dated.sort((one, other) => other.at - one.at || (one.job.jobId < other.job.jobId ? 1 : -1))
+  return dated.map(({ job }) => job)
+}

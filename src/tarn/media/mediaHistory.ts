@@ -1,0 +1,65 @@
+// What the media service has made, and what it can make.
+import { read } from '../shapes/shapes'
+import {
+  type MediaCatalog,
+  type MediaHistoryPage,
+  type MediaModel,
+  mediaCatalog,
+  mediaHistoryPage,
+} from './jobs'
+import type { MediaClient } from './mediaClient'
+import { CANNOT_EDIT, EDIT_FAILED, HISTORY_FAILED, TarnMediaError } from './mediaErrors'
+import { readMediaJson } from './readMediaJson'
+
+const MEDIA_HISTORY_PATH = '/api/tarn/media/history'
+export const MEDIA_JOBS_PATH = '/api/tarn/media/jobs'
+const DEFAULT_HISTORY_LIMIT = 24
+const MAX_HISTORY_LIMIT = 99
+
+export interface MediaHistoryOptions {
+  /** Default 24; the service gives at most 99. */
+  limit?: number
+  /** Default both. */
+  kind?: 'image' | 'video'
+  /** The `nextCursor` of the page before. */
+  cursor?: string | null
+  signal?: AbortSignal
+}
+
+/** One page, the newest first. */
+export async function listMediaHistory(
+  client: MediaClient,
+  { limit = DEFAULT_HISTORY_LIMIT, kind, cursor, signal }: MediaHistoryOptions = {},
+): Promise<MediaHistoryPage> {
+  const query = new URLSearchParams({
+    limit: String(Math.min(MAX_HISTORY_LIMIT, Math.max(1, Math.round(limit)))),
+    ...(kind && { kind }),
+    ...(cursor && { cursor }),
+  })
+  const answer = await readMediaJson(client, `${MEDIA_HISTORY_PATH}?${query}`, { signal })
+  const page = read(mediaHistoryPage, answer, 'media.history')
+  if (!page) throw new TarnMediaError(HISTORY_FAILED, 'invalid_history_response')
+  return page
+}
+
+export async function getMediaCatalog(client: MediaClient, signal?: AbortSignal): Promise<MediaCatalog> {
+  const answer = await readMediaJson(client, MEDIA_JOBS_PATH, { signal })
+  const catalog = read(mediaCatalog, answer, 'media.catalog')
+  if (!catalog) throw new TarnMediaError(CANNOT_EDIT, 'invalid_catalog_response')
+  return catalog
+}
+
+/** The given model, or the first that makes pictures when none is named. */
+export async function resolveCapableImageModelId(
+  client: MediaClient,
+  modelId = '',
+  signal?: AbortSignal,
+): Promise<string> {
+  const named = modelId.trim()
+  if (named && named !== 'auto') return named
+  const { models } = await getMediaCatalog(client, signal)
+  const isImage = ({ kind }: MediaModel) => kind === 'image'
+  const model = models.find(each => isImage(each) && each.available) ?? models.find(isImage) ?? models[0]
+  if (!model) throw new TarnMediaError(EDIT_FAILED, 'unsupported_model')
+  return model.id
+}

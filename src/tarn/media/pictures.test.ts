@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { read } from '../shapes/shapes'
+import { pickEditModelId } from './editModel'
+import { isVideoJob, jobToMediaFile, resolveMediaDownloadSource } from './jobFiles'
+import { type MediaModel, mediaJob } from './jobs'
+import type { MediaClient } from './mediaClient'
+import { buildVersionChain, countVersions } from './versionChain'
+
+const job = (jobId: string, more: object = {}) => read(mediaJob, { jobId, ...more }, 'test')!
+const from = (parentJobId: string, jobId: string, minute = 0) =>
+  job(jobId, { parentJobId, createdAt: `2026-03-01T10:${String(minute).padStart(2, '0')}:00Z` })
+
+test.each([
+  ['a line', [from('b', 'c'), from('a', 'b'), job('a')], 'b', 'a b c'],
+  [
+    'two edits of one, by time and then by id',
+    [job('a'), from('a', 'd', 5), from('a', 'c', 5), from('a', 'b', 9)],
+    'a',
+    'a c d b',
+  ],
+  ['one of two edits', [job('a'), from('a', 'b'), from('a', 'c')], 'c', 'a c'],
+  ['a parent that is not listed', [from('gone', 'b')], 'b', 'b'],
+  ['its own parent', [from('a', 'a')], 'a', 'a'],
+  ['a circle', [from('b', 'a'), from('a', 'b'), from('a', 'c')], 'a', 'b a c'],
+  ['an unknown job', [job('a')], 'x', ''],
+])('the versions in %s', (_, jobs, jobId, chain) => {
+  expect(
+    buildVersionChain(jobs, jobId)
+      .map(each => each.jobId)
+      .join(' '),
+  ).toBe(chain)
+  const counts = countVersions(jobs)
+  for (const each of jobs) expect(counts.get(each.jobId)).toBe(buildVersionChain(jobs, each.jobId).length)
+})
+
+test.each([
+  [{ prompt: '' }, 'tarn_1.png'],
+  [{ prompt: `${'a'.repeat(35)} bcd` }, `${'a'.repeat(35)}.png`],
+  [{ prompt: 'Mr. Fox reads data.csv' }, 'Mr. Fox reads data.csv.png'],
+  [{ prompt: 'fox.jpg', assets: [{ downloadPath: '/a', index: 0, contentType: 'image/jpg' }] }, 'fox.jpg'],
+  [{ prompt: 'A fox', operation: 'video' }, 'A fox.mp4'],
+])('%j is the file %s', (told, name) => {
+  expect(jobToMediaFile(job('tarn_1', told)).name).toBe(name)
+})
+
+test('a job without pictures is a video', () => {
+  expect(isVideoJob(job('a', { videoUrls: ['v'] }))).toBe(true)
+  expect(isVideoJob(job('a', { videoUrls: ['v'], imageUrls: ['i'] }))).toBe(false)
+})
+
+const ORIGIN = 'http://computer:4870'
+const client = { origin: ORIGIN, bearer: 'key' } as MediaClient
+const asset = '/api/tarn/media/assets/tarn_1/0'
+
+test.each([
+  ['a result', { previewUri: `${ORIGIN}/api/download/1`, jobId: 'tarn_1' }, 'a.png', '/api/download/1', true],
+  ["an agent's address", { previewUri: `${ORIGIN}/api/download/1` }, 'a.png', '/api/download/1', false],
+  [
+    'another host',
+    { previewUri: 'HTTPS://elsewhere/1', jobId: 'tarn_1' },
+    'a.png',
+    'HTTPS://elsewhere/1',
+    false,
+  ],
+  ['the address of a result', {}, asset, asset, true],
+  ['a job', { jobId: 'tarn_1' }, 'a.png', asset, true],
+  ['a tool call', { jobId: 'call_1' }, 'a.png', null, false],
+  ['a path that leads elsewhere', {}, '/api/tarn/media/../auth/session', null, false],
+  [
+    'a picture inside a text',
+    { previewUri: 'data:image/png;base64,AA' },
+    'a.png',
+    'data:image/png;base64,AA',
+    false,
+  ],
+])('where %s is fetched from', (_, origin, path, uri, withCredential) => {
+  const source = resolveMediaDownloadSource({ id: '1', name: 'a.png', ref: { path } }, origin, client)
+  expect(source?.uri.replace(ORIGIN, '') ?? null).toBe(uri)
+  expect(Boolean(source?.headers.Authorization)).toBe(withCredential)
+})
+
+const models: MediaModel[] = [
+  { id: 'film', label: '', kind: 'video', available: true, supportsMaskEdits: true },
+  { id: 'away', label: '', kind: 'image', available: false, supportsMaskEdits: true },
+  { id: 'plain', label: '', kind: 'image', available: true, supportsReferences: false },
+  { id: 'brush', label: '', kind: 'image', available: true, supportsMaskEdits: true },
+]
+
+test.each([
+  ['mask', undefined, models, 'brush'],
+  ['mask', 'plain', models, 'brush'],
+  ['prompt', 'auto', models, 'brush'],
+  ['remove-bg', 'brush', models, 'plain'],
+  ['mask', undefined, models.slice(0, 2), 'away'],
+  ['mask', 'mine', [], 'mine'],
+  ['resize', undefined, [], 'gpt-image-2-official'],
+] as const)('"%s" with %s preferred is done by the right one of %j', (mode, preferred, offered, chosen) => {
+  expect(pickEditModelId(offered, mode, preferred)).toBe(chosen)
+})
