@@ -15,6 +15,7 @@ import { zh_login } from './login'
 import { zh_media } from './media'
 import { zh_plugins } from './plugins'
 import { zh_remote } from './remote'
+import { zh_remoteScreen } from './remoteScreen'
 import { zh_schedules } from './schedules'
 import { zh_shared } from './shared'
 import { zh_shell } from './shell'
@@ -42,6 +43,7 @@ export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> 
   composer: zh_composer,
   media: zh_media,
   remote: zh_remote,
+  remoteScreen: zh_remoteScreen,
   space: zh_space,
   hubs: zh_hubs,
   drawer: zh_drawer,

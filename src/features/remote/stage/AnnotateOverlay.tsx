@@ -1,0 +1,124 @@
+// Marks on a frame that stands still, and a note to go with them.
+import { useState, useSyncExternalStore } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import Svg, { Polyline } from 'react-native-svg'
+import { useT } from '@/i18n'
+import { buildAnnotatedFrameUri } from '@/tarn/remote/control/annotatedFrame'
+import type { Size } from '@/tarn/remote/control/geometry'
+import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
+import { AppText } from '@/ui/text/AppText'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import {
+  inMiddle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+  widths,
+} from '@/ui/theme/theme'
+import { StageButton } from './StageButton'
+import type { StageGestures, Stroke } from './stageGestures'
+
+export interface AnnotatedFrame {
+  /** Trimmed; empty when none was written. */
+  note: string
+  /** The frame itself when nothing was drawn on it. */
+  frameUri: string
+}
+
+export interface AnnotateOverlayProps {
+  stage: StageGestures
+  remoteSize: Size
+  /** The frame that stands still. */
+  frame: string | null
+  onDone: (annotated: AnnotatedFrame) => void
+  onCancel: () => void
+}
+
+export function AnnotateOverlay({ stage, remoteSize, frame, onDone, onCancel }: AnnotateOverlayProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { brandCoral } = useColors()
+  const { bottom } = useSafeAreaInsets()
+  const [note, setNote] = useState('')
+  const send = () => {
+    if (!frame) return
+    const { strokes, layout, zoom, pan } = stage.snapshot()
+    const view = { zoom, panX: pan.x, panY: pan.y }
+    const frameUri = buildAnnotatedFrameUri(frame, strokes, layout, remoteSize, view, brandCoral)
+    onDone({ note: note.trim(), frameUri })
+  }
+  return (
+    <>
+      <Strokes stage={stage} color={brandCoral} />
+      <KeyboardAvoid behavior="padding" style={styles.place}>
+        <View style={[styles.bar, { marginBottom: Math.max(bottom, space.lg) }]}>
+          <AppText variant="secondary" tone="inkSecondary">
+            {t('Circle what you want Tarn to notice')}
+          </AppText>
+          <AppTextInput
+            value={note}
+            onChangeText={setNote}
+            placeholder={t('Add a note for Tarn (optional)')}
+            returnKeyType="done"
+            style={styles.note}
+          />
+          <View style={styles.actions}>
+            <StageButton icon="refresh" label={t('Clear drawing')} onPress={stage.clearStrokes} />
+            <StageButton label={t('Cancel')} onPress={onCancel} />
+            <StageButton look="primary" label={t('Send to Tarn')} disabled={!frame} onPress={send} />
+          </View>
+        </View>
+      </KeyboardAvoid>
+    </>
+  )
+}
+
+function Strokes({ stage, color }: { stage: StageGestures; color: string }) {
+  const { layout, strokes } = useSyncExternalStore(stage.subscribe, stage.snapshot)
+  if (layout.width <= 0 || layout.height <= 0) return null
+  return (
+    <Svg width={layout.width} height={layout.height} style={StyleSheet.absoluteFill} pointerEvents="none">
+      {strokes.map(stroke => (
+        <Polyline
+          key={stroke.id}
+          points={lineOf(stroke)}
+          fill="none"
+          stroke={color}
+          strokeWidth={4}
+          strokeLinecap="round"
+          strokeLinejoin="round"
+        />
+      ))}
+    </Svg>
+  )
+}
+
+function lineOf({ points }: Stroke): string {
+  const places = points.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`)
+  return (places.length === 1 ? [...places, ...places] : places).join(' ')
+}
+
+const useStyles = themedStyles(colors => ({
+  place: { ...StyleSheet.absoluteFill, justifyContent: 'flex-end', pointerEvents: 'box-none' },
+  bar: {
+    ...inMiddle(widths.page),
+    width: 'auto',
+    marginHorizontal: space.lg,
+    gap: space.md,
+    padding: space.lg,
+    borderRadius: radii.sheet,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  note: {
+    minHeight: sizes.touch,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.card,
+    backgroundColor: colors.fillSecondary,
+  },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: space.md },
+}))

@@ -1,0 +1,74 @@
+// The buttons that lie over the remote picture.
+import { Pressable } from 'react-native'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { textColor } from '@/ui/text/textColor'
+import { radii, sizes, space, themedStyles, useColors, weights, withAlpha } from '@/ui/theme/theme'
+
+export interface StageButtonProps {
+  label: string
+  /** Where the label alone says too little. */
+  spoken?: string
+  icon?: IconName
+  /** Shows the icon alone. */
+  bare?: boolean
+  onPress: () => void
+  /** "primary" is the one thing to do next. Default "secondary". */
+  look?: 'primary' | 'secondary' | 'danger'
+  /** Tinted: what it stands for is switched on. */
+  active?: boolean
+  disabled?: boolean
+}
+
+export function StageButton(props: StageButtonProps) {
+  const { label, spoken = label, icon, bare = false, onPress, active = false, disabled = false } = props
+  const { look = 'secondary' } = props
+  const styles = useStyles()
+  const colors = useColors()
+  const tone = look === 'primary' ? 'onColor' : look === 'danger' ? 'danger' : active ? 'accent' : 'ink'
+  return (
+    <Pressable
+      role="button"
+      aria-label={spoken}
+      aria-disabled={disabled}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.button,
+        bare && styles.bare,
+        styles[look],
+        active && styles.active,
+        pressed && styles.pressed,
+        disabled && styles.disabled,
+      ]}
+    >
+      {icon && <Icon name={icon} size={sizes.icon} color={textColor(colors, tone)} />}
+      {!bare && (
+        <AppText variant="secondary" tone={tone} numberOfLines={1} style={styles.label}>
+          {label}
+        </AppText>
+      )}
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  button: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.sm,
+    minHeight: sizes.touch,
+    minWidth: sizes.touch,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+  },
+  bare: { paddingHorizontal: 0 },
+  primary: { backgroundColor: colors.accent },
+  secondary: { backgroundColor: colors.fillSecondary },
+  danger: { backgroundColor: withAlpha(colors.danger, 0.14) },
+  active: { backgroundColor: withAlpha(colors.accent, 0.16) },
+  pressed: { opacity: 0.72 },
+  disabled: { opacity: 0.45 },
+  label: { flexShrink: 1, fontWeight: weights.medium },
+}))

@@ -1,0 +1,210 @@
+// The remote picture under the person's fingers: zoomed and moved here, operated there.
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import { useT } from '@/i18n'
+import { type LiveFrames, LivePicture } from '@/platform/livePicture'
+import Animated, { FadeOut, useAnimatedStyle, useSharedValue } from '@/platform/motion'
+import { Touches } from '@/platform/touches'
+import { systemClock } from '@/tarn/clock'
+import { computeFittedFrame, projectCursorToStage, type Size } from '@/tarn/remote/control/geometry'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import {
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+  VIEWER_COLORS,
+  withAlpha,
+} from '@/ui/theme/theme'
+import { type AnnotatedFrame, AnnotateOverlay } from './AnnotateOverlay'
+import { type StageFacts, StageGestures, type StageTime, type StageView } from './stageGestures'
+
+const time: StageTime = {
+  ...systemClock,
+  frame(run) {
+    const frame = requestAnimationFrame(run)
+    return () => cancelAnimationFrame(frame)
+  },
+}
+
+/** The fingers of one remote screen, for as long as it is open. */
+export function useStage(given: Omit<StageFacts, 'onHold'>): StageGestures {
+  const facts = { ...given, onHold: haptics.present }
+  const [stage] = useState(() => new StageGestures(facts, time))
+  useLayoutEffect(() => stage.update(facts))
+  useEffect(() => () => stage.dispose(), [stage])
+  return stage
+}
+
+export interface TouchCanvasProps {
+  stage: StageGestures
+  frames: LiveFrames
+  remoteSize: Size
+  /** What a screen reader calls the picture. */
+  label: string
+  /** Draws the trackpad's cursor. */
+  withCursor: boolean
+  /** Stands in for the picture until there is one. */
+  placeholder: ReactNode
+  annotating: boolean
+  onAnnotated: (annotated: AnnotatedFrame) => void
+  onAnnotateCancel: () => void
+}
+
+export function TouchCanvas(props: TouchCanvasProps) {
+  const { stage, frames, remoteSize, label, withCursor, placeholder, annotating } = props
+  const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
+  const frozen = useFrozen(frames, annotating)
+  return (
+    <View
+      style={styles.stage}
+      onLayout={({ nativeEvent: { layout } }) =>
+        stage.setLayout({ width: layout.width, height: layout.height })
+      }
+    >
+      <Touches watch={stage.watch} style={StyleSheet.absoluteFill}>
+        {hasFrame && <Picture stage={stage} frames={frozen ?? frames} label={label} />}
+        {hasFrame && withCursor && !annotating && <Cursor stage={stage} remoteSize={remoteSize} />}
+        {!annotating && <Ripple stage={stage} />}
+      </Touches>
+      {!hasFrame && <View style={styles.placeholder}>{placeholder}</View>}
+      {annotating ? (
+        <AnnotateOverlay
+          stage={stage}
+          remoteSize={remoteSize}
+          frame={frozen?.snapshot() ?? null}
+          onDone={props.onAnnotated}
+          onCancel={props.onAnnotateCancel}
+        />
+      ) : (
+        <ZoomChip stage={stage} />
+      )}
+    </View>
+  )
+}
+
+/** What was shown when annotating began: nothing may move under the pen. */
+function useFrozen(frames: LiveFrames, annotating: boolean): LiveFrames | null {
+  const [frozen, setFrozen] = useState<LiveFrames | null>(null)
+  if (annotating !== (frozen !== null)) {
+    const frame = frames.snapshot()
+    setFrozen(annotating ? { subscribe: () => () => {}, snapshot: () => frame } : null)
+  }
+  return frozen
+}
+
+/** A value that follows the fingers without drawing anything anew. */
+function useFollowing<Value>(stage: StageGestures, read: (view: StageView) => Value) {
+  const value = useSharedValue(read(stage.snapshot()))
+  useLayoutEffect(() => {
+    const follow = () => value.set(read(stage.snapshot()))
+    follow()
+    return stage.subscribe(follow)
+  }, [stage, value, read])
+  return value
+}
+
+const readTransform = ({ zoom, pan }: StageView) => ({ zoom, x: pan.x, y: pan.y })
+
+function Picture({ stage, frames, label }: { stage: StageGestures; frames: LiveFrames; label: string }) {
+  const view = useFollowing(stage, readTransform)
+  const moved = useAnimatedStyle(() => {
+    const { zoom, x, y } = view.get()
+    return { transform: [{ translateX: x }, { translateY: y }, { scale: zoom }] }
+  })
+  return (
+    <Animated.View style={[StyleSheet.absoluteFill, moved]}>
+      <LivePicture frames={frames} label={label} />
+    </Animated.View>
+  )
+}
+
+function Cursor({ stage, remoteSize }: { stage: StageGestures; remoteSize: Size }) {
+  const { accent, onColor } = useColors()
+  const place = useFollowing(
+    stage,
+    useMemo(() => readCursor(remoteSize), [remoteSize]),
+  )
+  const moved = useAnimatedStyle(() => {
+    const { x, y, opacity } = place.get()
+    return { opacity, transform: [{ translateX: x }, { translateY: y }] }
+  })
+  return <Animated.View style={[styles.cursor, { backgroundColor: accent, borderColor: onColor }, moved]} />
+}
+
+const readCursor =
+  (remoteSize: Size) =>
+  ({ layout, cursor, zoom, pan }: StageView) => {
+    const { x, y } = projectCursorToStage(cursor, layout, remoteSize, { zoom, panX: pan.x, panY: pan.y })
+    const isShown = computeFittedFrame(layout, remoteSize).width > 0
+    return { x: x - CURSOR / 2, y: y - CURSOR / 2, opacity: isShown ? 1 : 0 }
+  }
+
+function Ripple({ stage }: { stage: StageGestures }) {
+  const { accent } = useColors()
+  const place = useSyncExternalStore(stage.subscribe, () => stage.snapshot().ripple)
+  if (!place) return null
+  const look = { left: place.x - RIPPLE / 2, top: place.y - RIPPLE / 2, borderColor: accent }
+  return (
+    <Animated.View
+      key={`${place.x},${place.y}`}
+      exiting={FadeOut.duration(120)}
+      style={[styles.ripple, look, { backgroundColor: withAlpha(accent, 0.2) }]}
+    />
+  )
+}
+
+/** Says how far the picture is zoomed, and brings it back. */
+function ZoomChip({ stage }: { stage: StageGestures }) {
+  const t = useT()
+  const chip = useChipStyles()
+  const zoom = useSyncExternalStore(stage.subscribe, () => {
+    const { zoom } = stage.snapshot()
+    return zoom > 1.05 ? zoom.toFixed(1) : null
+  })
+  if (!zoom) return null
+  return (
+    <Pressable role="button" aria-label={t('Reset')} hitSlop={8} onPress={stage.resetView} style={chip.chip}>
+      <AppText variant="captionMedium" style={tabularNums}>{`${zoom}×`}</AppText>
+    </Pressable>
+  )
+}
+
+const CURSOR = 18
+const RIPPLE = 32
+
+const styles = StyleSheet.create({
+  stage: { flex: 1, overflow: 'hidden', backgroundColor: VIEWER_COLORS.background },
+  placeholder: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'box-none',
+  },
+  cursor: {
+    position: 'absolute',
+    left: 0,
+    top: 0,
+    width: CURSOR,
+    height: CURSOR,
+    borderWidth: 2.5,
+    borderRadius: CURSOR / 2,
+  },
+  ripple: { position: 'absolute', width: RIPPLE, height: RIPPLE, borderWidth: 2, borderRadius: RIPPLE / 2 },
+})
+
+const useChipStyles = themedStyles(colors => ({
+  chip: {
+    position: 'absolute',
+    right: space.lg,
+    top: sizes.touch * 2.5,
+    minHeight: 28,
+    justifyContent: 'center',
+    paddingHorizontal: space.lg,
+    borderRadius: radii.pill,
+    backgroundColor: colors.panel,
+  },
+}))

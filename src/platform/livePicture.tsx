@@ -1,0 +1,33 @@
+// A picture that is replaced many times a second, as that of a distant screen. Each one is shown once and kept nowhere:
+// in a cache of pictures it would only drive out those that come again.
+import { Image } from 'expo-image'
+import { useSyncExternalStore } from 'react'
+
+/** The newest picture, as a data URI. */
+export interface LiveFrames {
+  subscribe(listener: () => void): () => void
+  snapshot(): string | null
+}
+
+export interface LivePictureProps {
+  frames: LiveFrames
+  /** What a screen reader calls it. */
+  label: string
+}
+
+/** Fills its place, fitted whole into it. A new picture draws nothing but itself. */
+export function LivePicture({ frames, label }: LivePictureProps) {
+  const uri = useSyncExternalStore(frames.subscribe, frames.snapshot)
+  return (
+    <Image
+      source={uri ? { uri } : null}
+      contentFit="contain"
+      cachePolicy="none"
+      transition={null}
+      accessibilityLabel={label}
+      style={WHOLE}
+    />
+  )
+}
+
+const WHOLE = { width: '100%', height: '100%' } as const
