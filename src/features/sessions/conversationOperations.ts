@@ -14,6 +14,8 @@ const STOP_SETTLES_MS = 450
 const ARRIVAL_MS = 5000
 const OLDER_PAGE = 20
 
+const atOnce = async () => {}
+
 type Operations = Omit<ConversationOperations, 'watch'>
 
 export function conversationOperations(core: WorkspaceCore): Operations {
@@ -21,7 +23,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
   const recovering = new Set<string>()
   const loadingOlder = new Set<string>()
   return {
-    async sendMessage(id, text, attachments = [], options = {}) {
+    async sendMessage(id, text, attachments = [], options = {}, mayLeave = atOnce) {
       const { turns: before, pending: sent } = conversations.get(id)
       const at = core.clock.now()
       const isSame = core.notePairing()
@@ -37,6 +39,7 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         if (all.includes(pending)) conversations.change(id, { pending: all.filter(each => each !== pending) })
       }
       try {
+        await mayLeave()
         await flushSessionChoice(id)
         // Another computer would not know the conversation, or would know another one by its name.
         if (!isSame()) throw dropped()
@@ -56,11 +59,14 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       forgetSoon()
     },
 
-    async startSession(projectId, text, options = {}, attachments = []) {
+    async startSession(projectId, text, options = {}, attachments = [], mayLeave = atOnce) {
       const at = core.clock.now()
+      const isSame = core.notePairing()
       const isStarting = (id: string) => core.startGrace.set(id, core.clock.now() + START_GRACE_MS)
       // Its screen stands already, and asks for it until it is there.
       if (options.threadId) isStarting(options.threadId)
+      await mayLeave()
+      if (!isSame()) throw dropped()
       const { sessionId } = await core.sendCommand('session.start', {
         ...(projectId && { projectId }),
         text,

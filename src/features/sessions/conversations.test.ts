@@ -115,10 +115,19 @@ test('a link that broke under a read leaves no complaint in the chat; what the c
 })
 
 describe('a message', () => {
-  test('shows at once, and gives way to the one that the computer reports', async () => {
+  test('shows at once, leaves when it is kept, and gives way to the one that the computer reports', async () => {
     await open(chat(10))
-    const sending = workspace().value().sendMessage('chat', 'More')
+    let keep = () => {}
+    const kept = () => new Promise<void>(resolve => (keep = resolve))
+    const sending = workspace().value().sendMessage('chat', 'More', [], {}, kept)
     expect(workspace().turns('chat').turns.at(-1)).toMatchObject({ items: [{ type: 'user', text: 'More' }] })
+    await settle()
+    const { requests } = phone.computer.link
+    const left = () => requests.some(({ tag }) => tag === 'orchestration.dispatchCommand')
+    expect(left()).toBe(false)
+    keep()
+    await settle()
+    expect(left()).toBe(true)
     await shows(chat(11))
     await sending
     expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])

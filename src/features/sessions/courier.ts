@@ -24,15 +24,15 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     },
     uploadWay: conversationId => composerUploads(connection.value().command, conversationId, outgoing),
     cancelUpload: ({ id }) => core.command('attachment.cancel', { attachmentId: id }),
-    send({ id, conversationId, text, attachments, appMention, start, steer }, retry) {
+    send({ id, conversationId, text, attachments, appMention, start, steer }, retry, mayLeave) {
       showOwnCopies(connection.value().deviceKey, attachments, outgoing.files)
       const options = { messageId: id, ...(appMention && { appMention }), ...(retry && { retry }) }
       if (!start) {
         const joined = { ...options, ...(steer && { dispatchMode: 'steer' as const }) }
-        return sendMessage(conversationId, text, attachments, joined)
+        return sendMessage(conversationId, text, attachments, joined, mayLeave)
       }
       const chat = { ...start.choice, ...options, threadId: conversationId }
-      return startSession(start.projectId ?? '', text, chat, attachments)
+      return startSession(start.projectId ?? '', text, chat, attachments, mayLeave)
     },
     hasArrived: ({ id, conversationId }) =>
       messageIdsIn(conversations.get(conversationId).turns ?? []).has(id),

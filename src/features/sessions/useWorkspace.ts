@@ -66,11 +66,13 @@ export interface SessionChanges {
 export interface ConversationOperations {
   /** Follows one conversation, the one named last. The stop ends it only while it is still the one followed. */
   watch(conversationId: string | null): Stop
+  /** The message shows at once, and leaves the phone when `mayLeave` resolves. */
   sendMessage(
     conversationId: string,
     text: string,
     attachments?: readonly Attachment[],
     options?: SendOptions,
+    mayLeave?: () => Promise<void>,
   ): Promise<void>
   /** An empty project id starts a chat without a project. Resolves to the new conversation's id. */
   startSession(
@@ -78,6 +80,7 @@ export interface ConversationOperations {
     text: string,
     options?: StartOptions,
     attachments?: readonly Attachment[],
+    mayLeave?: () => Promise<void>,
   ): Promise<string>
   stop(conversationId: string): Promise<void>
   answerQuestion(conversationId: string, requestId: string, reply: QuestionReply): Promise<void>

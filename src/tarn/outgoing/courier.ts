@@ -10,8 +10,11 @@ export interface Courier {
   onChange(listener: () => void): Stop
   uploadWay(conversationId: string): UploadWay
   cancelUpload(ref: UploadedRef): Promise<unknown>
-  /** Resolves once the computer has the message. With `retry` an earlier attempt may have brought it there. */
-  send(message: OutgoingMessage, retry: boolean): Promise<unknown>
+  /**
+   * Shows the message at once, and lets it go to the computer when `mayLeave` resolves; where that rejects, it stays
+   * here. Resolves once the computer has it. With `retry` an earlier attempt may have brought it there.
+   */
+  send(message: OutgoingMessage, retry: boolean, mayLeave: () => Promise<void>): Promise<unknown>
   /** Whether the phone already sees it in its conversation. */
   hasArrived(message: OutgoingMessage): boolean
   /** The chats that the computer lists; another list whenever that changed, and null until it has told. */

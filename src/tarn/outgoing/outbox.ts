@@ -58,6 +58,11 @@ export class MessageRefused extends Error {
   }
 }
 
+/** Another window had a message on its way, and this one hears of it only now. */
+class NotItsTurn extends Error {
+  override name = 'NotItsTurn'
+}
+
 export class Outbox {
   readonly messages: StoredMessages<OutgoingMessage>
   private courier: Courier | null = null
@@ -211,17 +216,19 @@ export class Outbox {
       // Taken back, or the phone was paired with another computer, while the files travelled.
       if (!sending) return
       if (owner !== currentPairingScope()) throw dropped()
-      await this.kept()
-      const [next = sending] = this.messages.of(conversationId)
-      if (next.id !== sending.id) {
-        // Another window had one on its way, and this one hears of it only now.
-        this.messages.replace(sending, { state: retry ? 'unsure' : 'waiting' })
-        return
+      const { id } = sending
+      const mayLeave = async () => {
+        await this.kept()
+        const [next] = this.messages.of(conversationId)
+        if (next && next.id !== id) throw new NotItsTurn()
       }
-      await courier.send(sending, retry)
+      await courier.send(sending, retry, mayLeave)
       this.forget(sending)
     } catch (failure) {
-      if (sending) this.failed(sending, retry, failure, notSent)
+      if (!sending) return
+      if (failure instanceof NotItsTurn)
+        this.messages.replace(sending, { state: retry ? 'unsure' : 'waiting' })
+      else this.failed(sending, retry, failure, notSent)
     }
   }
 

@@ -79,7 +79,8 @@ export class OutgoingPhone {
       cancel: async () => {},
     }),
     cancelUpload: async () => {},
-    send: async (message, retry) => {
+    send: async (message, retry, mayLeave) => {
+      await mayLeave()
       this.sent.push(message.text + (retry ? '?' : ''))
       await this.answer(message)
     },
