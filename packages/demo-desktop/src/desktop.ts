@@ -11,6 +11,7 @@ import { guestShareArea } from './areas/guestShare.ts'
 import { handshakeArea } from './areas/handshake.ts'
 import { libraryArea } from './areas/library.ts'
 import { linkArea } from './areas/link.ts'
+import { mediaArea } from './areas/media.ts'
 import { Pairing, pairingArea } from './areas/pairing.ts'
 import { previewsArea } from './areas/previews.ts'
 import { providersArea } from './areas/providers.ts'
@@ -100,6 +101,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       filesArea(workspace, openFiles),
       previewsArea(disk, openFiles),
       libraryArea(memory, workspace, clock),
+      mediaArea({ folder: place.folder, memory, workspace, clock, speed: place.speed }),
       devServersArea(workspace.websites, clock),
       gitArea(git, workspace, repositoryIn),
       spaceArea(workspace),

@@ -1,5 +1,6 @@
 // A picture drawn in code: the harbour at sunset.
-import { crc32, deflateSync } from 'node:zlib'
+import { type Colour, mix, paint } from '../pictures/paint.ts'
+import { writePng } from '../pictures/png.ts'
 
 const WIDTH = 720
 const HEIGHT = 480
@@ -8,17 +9,9 @@ const HORIZON = 300
 let drawn: Buffer | null = null
 
 export function sunsetPicture(): Buffer {
-  drawn ??= png(WIDTH, HEIGHT, colourAt)
+  drawn ??= writePng(paint(WIDTH, HEIGHT, colourAt))
   return drawn
 }
-
-type Colour = [red: number, green: number, blue: number]
-
-const mix = (from: Colour, to: Colour, share: number): Colour => [
-  from[0] + (to[0] - from[0]) * share,
-  from[1] + (to[1] - from[1]) * share,
-  from[2] + (to[2] - from[2]) * share,
-]
 
 function colourAt(x: number, y: number): Colour {
   const lamp = Math.hypot(x - 560, y - 180)
@@ -36,32 +29,4 @@ function colourAt(x: number, y: number): Colour {
     [255, 190, 120],
     glint * 0.8,
   )
-}
-
-export function png(width: number, height: number, colour: (x: number, y: number) => Colour): Buffer {
-  const rows = Buffer.alloc(height * (width * 3 + 1))
-  for (let y = 0, at = 0; y < height; y++) {
-    at++
-    for (let x = 0; x < width; x++)
-      for (const part of colour(x, y)) rows[at++] = Math.min(255, Math.max(0, part))
-  }
-  const header = Buffer.alloc(13)
-  header.writeUInt32BE(width, 0)
-  header.writeUInt32BE(height, 4)
-  header.set([8, 2], 8)
-  return Buffer.concat([
-    Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]),
-    chunk('IHDR', header),
-    chunk('IDAT', deflateSync(rows)),
-    chunk('IEND', Buffer.alloc(0)),
-  ])
-}
-
-function chunk(kind: string, data: Buffer): Buffer {
-  const body = Buffer.concat([Buffer.from(kind), data])
-  const whole = Buffer.alloc(body.length + 8)
-  whole.writeUInt32BE(data.length, 0)
-  body.copy(whole, 4)
-  whole.writeUInt32BE(crc32(body), body.length + 4)
-  return whole
 }

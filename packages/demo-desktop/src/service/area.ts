@@ -29,7 +29,7 @@ export interface HttpQuestion {
   caller: Caller | null
   /** The whole body; refused with 413 when it is longer than `limit` bytes. */
   body(limit?: number): Promise<Buffer>
-  json(): Promise<Fields>
+  json(limit?: number): Promise<Fields>
 }
 
 export interface HttpAnswer {

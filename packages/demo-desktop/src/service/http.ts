@@ -86,7 +86,12 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
     return
   }
   const given = route.framed ? { ...result, headers: sandboxed(result.headers) } : result
-  write(response, given, { cut: fault?.kind === 'cut', headOnly: request.method === 'HEAD' })
+  const how = {
+    cut: fault?.kind === 'cut',
+    headOnly: request.method === 'HEAD',
+    range: request.headers.range,
+  }
+  write(response, given, how)
 }
 
 /** A page that somebody else made has no part of the app's origin, in a tab of its own either. */
@@ -112,9 +117,9 @@ async function resultOf(
       request,
       caller,
       body: (limit = JSON_LIMIT) => readBody(request, limit),
-      async json() {
+      async json(limit = JSON_LIMIT) {
         try {
-          return fieldsOf(JSON.parse((await readBody(request, JSON_LIMIT)).toString('utf8')))
+          return fieldsOf(JSON.parse((await readBody(request, limit)).toString('utf8')))
         } catch (error) {
           throw error instanceof Refusal ? error : new Refusal('The body is not JSON.')
         }
@@ -131,12 +136,21 @@ async function resultOf(
   }
 }
 
-function write(response: ServerResponse, answer: HttpAnswer, how: { cut: boolean; headOnly: boolean }): void {
+interface HowToWrite {
+  cut: boolean
+  headOnly: boolean
+  range: string | undefined
+}
+
+function write(response: ServerResponse, answer: HttpAnswer, how: HowToWrite): void {
   const { status = 200, headers = {}, body } = answer
   const plain = body === undefined || typeof body === 'string' || Buffer.isBuffer(body)
-  const bytes = Buffer.from(plain ? (body ?? '') : JSON.stringify(body))
-  response.writeHead(status, {
+  const whole = Buffer.from(plain ? (body ?? '') : JSON.stringify(body))
+  const part = status === 200 && Buffer.isBuffer(body) ? partOf(whole.length, how.range) : null
+  const bytes = part ? whole.subarray(part.from, part.to + 1) : whole
+  response.writeHead(part ? 206 : status, {
     ...(!plain && { 'content-type': 'application/json' }),
+    ...(part && { 'content-range': `bytes ${part.from}-${part.to}/${whole.length}` }),
     'content-length': bytes.length,
     'cache-control': 'no-store',
     'x-content-type-options': 'nosniff',
@@ -145,6 +159,14 @@ function write(response: ServerResponse, answer: HttpAnswer, how: { cut: boolean
   if (how.headOnly) response.end()
   else if (how.cut) response.write(bytes.subarray(0, bytes.length / 2), () => response.destroy())
   else response.end(bytes)
+}
+
+/** Players of phones ask for a video piece by piece, and play none that comes whole. */
+function partOf(length: number, range = ''): { from: number; to: number } | null {
+  const [, first = '', last = ''] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? []
+  const from = Number(first)
+  const to = Math.min(length - 1, last ? Number(last) : length - 1)
+  return first && from <= to ? { from, to } : null
 }
 
 function readBody(request: IncomingMessage, limit: number): Promise<Buffer> {

@@ -1,0 +1,319 @@
+// What the media service has made before the first phone came.
+import { readFileSync } from 'node:fs'
+import { type Colour, paint } from '../../pictures/paint.ts'
+import { writePng } from '../../pictures/png.ts'
+import { type Coast, chart, coast, lens, poster, type Ridges, ridges, type Scene, waves } from './scenes.ts'
+
+const dusk: Coast = {
+  sky: [
+    [52, 48, 98],
+    [250, 168, 120],
+  ],
+  sea: [
+    [150, 104, 126],
+    [30, 40, 74],
+  ],
+  sun: { x: 0.28, y: 0.5, size: 0.055, colour: [255, 224, 160] },
+  rock: [52, 44, 58],
+}
+const noon: Coast = {
+  sky: [
+    [70, 146, 206],
+    [196, 226, 238],
+  ],
+  sea: [
+    [96, 170, 196],
+    [20, 84, 122],
+  ],
+  sun: { x: 0.2, y: 0.16, size: 0.045, colour: [255, 250, 226] },
+  rock: [98, 104, 90],
+}
+const night: Coast = {
+  sky: [
+    [10, 14, 36],
+    [40, 54, 96],
+  ],
+  sea: [
+    [34, 46, 84],
+    [8, 12, 30],
+  ],
+  sun: { x: 0.24, y: 0.2, size: 0.035, colour: [236, 238, 246] },
+  rock: [26, 28, 42],
+  night: true,
+}
+const winter: Coast = {
+  ...noon,
+  sky: [
+    [140, 160, 184],
+    [226, 232, 238],
+  ],
+  snow: true,
+}
+const morning: Ridges = {
+  sky: [
+    [120, 158, 196],
+    [246, 214, 190],
+  ],
+  sun: [255, 240, 206],
+  far: [150, 160, 186],
+  near: [32, 48, 70],
+  seed: 2,
+}
+const evening: Ridges = {
+  sky: [
+    [70, 40, 90],
+    [240, 130, 110],
+  ],
+  sun: [255, 210, 150],
+  far: [170, 90, 120],
+  near: [40, 20, 50],
+  seed: 9,
+}
+const forest: Ridges = {
+  sky: [
+    [190, 214, 204],
+    [238, 240, 222],
+  ],
+  sun: [255, 252, 236],
+  far: [150, 184, 170],
+  near: [22, 54, 48],
+  seed: 5,
+}
+const blue: Colour = [44, 92, 168]
+const cream: Colour = [240, 230, 208]
+const deep: Colour[] = [
+  [34, 74, 116],
+  [60, 116, 150],
+  [112, 160, 176],
+]
+const land: Colour = [232, 220, 180]
+
+const SQUARE = [600, 600] as const
+const WIDE = [720, 480] as const
+const TALL = [480, 640] as const
+
+interface Sample {
+  prompt: string
+  /** Or the file of a video. */
+  shows: Scene | string
+  size?: readonly [width: number, height: number]
+  /** The place in this list of the picture that it was made from. */
+  from?: number
+}
+
+/** The oldest first. */
+const samples: readonly Sample[] = [
+  {
+    prompt: 'A sea chart of the bay, with our lighthouse marked',
+    shows: chart(
+      land,
+      [
+        [196, 224, 230],
+        [92, 150, 184],
+      ],
+      3,
+    ),
+  },
+  { prompt: 'Mountains behind the coast, first light', shows: ridges(morning), size: WIDE },
+  { prompt: 'Logo: waves like an old print', shows: waves(cream, deep, [206, 74, 54]) },
+  {
+    prompt: 'The same waves, at night',
+    shows: waves(
+      [40, 44, 74],
+      [
+        [16, 30, 62],
+        [30, 58, 98],
+        [56, 84, 128],
+      ],
+      [244, 226, 170],
+    ),
+    from: 2,
+  },
+  {
+    prompt: 'The great lens, seen from the front',
+    shows: lens(
+      [
+        [250, 244, 190],
+        [70, 150, 170],
+      ],
+      [18, 40, 56],
+    ),
+  },
+  {
+    prompt: 'Poster for the open day',
+    shows: poster(
+      [244, 232, 208],
+      [
+        [204, 66, 50],
+        [240, 176, 70],
+        [40, 92, 120],
+      ],
+    ),
+    size: TALL,
+  },
+  { prompt: 'Hills in the fog, calm and green', shows: ridges(forest) },
+  { prompt: 'Harbour at noon with three sails', shows: coast({ ...noon, sails: true }), size: WIDE },
+  {
+    prompt: 'A lens made of amber',
+    shows: lens(
+      [
+        [255, 236, 170],
+        [206, 112, 40],
+      ],
+      [44, 24, 18],
+    ),
+  },
+  { prompt: 'Morning comes over the ridge', shows: 'morning.mp4' },
+  {
+    prompt: 'A chart of the northern islands',
+    shows: chart(
+      [222, 228, 196],
+      [
+        [206, 232, 222],
+        [70, 136, 150],
+      ],
+      11,
+    ),
+  },
+  { prompt: 'Purple mountains for the night log’s cover', shows: ridges(evening), size: TALL },
+  { prompt: 'The lighthouse in winter', shows: coast(winter) },
+  {
+    prompt: 'Poster in blue and white',
+    shows: poster([232, 238, 240], [blue, [150, 190, 216], [26, 54, 96]]),
+    size: TALL,
+    from: 5,
+  },
+  {
+    prompt: 'Wallpaper: soft waves in green',
+    shows: waves(
+      [236, 240, 224],
+      [
+        [40, 98, 88],
+        [84, 142, 122],
+        [146, 186, 160],
+      ],
+      [240, 180, 90],
+    ),
+  },
+  { prompt: 'The tower under the stars', shows: coast(night), size: WIDE },
+  {
+    prompt: 'Desert ridges, as on another planet',
+    shows: ridges({
+      ...evening,
+      sky: [
+        [214, 150, 104],
+        [250, 222, 176],
+      ],
+      far: [214, 150, 110],
+      near: [104, 46, 34],
+      seed: 14,
+    }),
+  },
+  {
+    prompt: 'Chart in the dark, for the night watch',
+    shows: chart(
+      [74, 70, 66],
+      [
+        [44, 66, 92],
+        [14, 22, 44],
+      ],
+      7,
+    ),
+  },
+  {
+    prompt: 'An old photograph of the lighthouse',
+    shows: coast({
+      sky: [
+        [170, 150, 122],
+        [226, 208, 176],
+      ],
+      sea: [
+        [176, 156, 128],
+        [96, 80, 62],
+      ],
+      sun: { ...noon.sun, colour: [246, 232, 204] },
+      rock: [84, 70, 56],
+      paint: [104, 84, 66],
+    }),
+    size: WIDE,
+  },
+  {
+    prompt: 'A lens of ice',
+    shows: lens(
+      [
+        [255, 255, 255],
+        [120, 170, 220],
+      ],
+      [30, 44, 80],
+    ),
+  },
+  { prompt: 'Night falls and the lamp goes on', shows: 'nightfall.mp4' },
+  { prompt: 'Misty hills for the website’s header', shows: ridges({ ...morning, seed: 21 }), size: WIDE },
+  {
+    prompt: 'Sticker: red sun over the sea',
+    shows: waves(
+      [250, 236, 214],
+      [
+        [180, 60, 54],
+        [214, 106, 74],
+        [238, 160, 104],
+      ],
+      [150, 34, 44],
+    ),
+  },
+  { prompt: 'Three sails in the evening', shows: coast({ ...dusk, sails: true }), size: WIDE },
+  { prompt: 'The lighthouse at dusk', shows: coast(dusk) },
+  { prompt: 'Paint the tower blue', shows: coast({ ...dusk, paint: blue }), from: 24 },
+  { prompt: 'Now with snow on the rock', shows: coast({ ...dusk, paint: blue, snow: true }), from: 25 },
+  {
+    prompt: 'Poster for the night tour',
+    shows: poster(
+      [28, 34, 62],
+      [
+        [236, 196, 96],
+        [64, 78, 130],
+        [14, 60, 84],
+      ],
+    ),
+    size: TALL,
+  },
+]
+
+export const SAMPLE_COUNT = samples.length
+
+const HOURS_APART = 7.3
+
+export function sampleJobs(now: number) {
+  return samples.map(({ prompt, shows, from }, place) => ({
+    jobId: jobIdOf(place),
+    prompt,
+    kind: typeof shows === 'string' ? ('video' as const) : ('image' as const),
+    parentJobId: from === undefined ? null : jobIdOf(from),
+    createdAt: now - (samples.length - place) * HOURS_APART * 3_600_000,
+  }))
+}
+
+const jobIdOf = (place: number) => `tarn_sample-${place + 1}`
+
+/** Painted when somebody looks at it. */
+export function sampleResult(jobId: string): Buffer | null {
+  const sample = samples.find((_, place) => jobIdOf(place) === jobId)
+  if (!sample) return null
+  const { shows, size = SQUARE } = sample
+  return typeof shows === 'string' ? readFileSync(new URL(shows, import.meta.url)) : picture(shows, size)
+}
+
+function picture(shows: Scene, [width, height]: readonly [number, number]): Buffer {
+  return writePng(
+    paint(width, height, (x, y) => shows((x + 0.5) / height, (y + 0.5) / height, width / height)),
+  )
+}
+
+const NEW: readonly Coast[] = [dusk, noon, night, winter]
+
+/** A picture that nobody has asked for before. */
+export function newPicture(prompt: string, ratio: number): Buffer {
+  const chance = [...prompt].reduce((sum, each) => sum + each.charCodeAt(0), 0)
+  const height = Math.round(600 / Math.sqrt(ratio))
+  return picture(coast(NEW[chance % NEW.length]!), [Math.round(height * ratio), height])
+}
