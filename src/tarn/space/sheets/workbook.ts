@@ -3,6 +3,7 @@
 import { type Grid, normalizeGrid, parseDelimitedGrid } from '@tarn/shared/delimitedText'
 import { isRecord, type PayloadRecord, textOf } from '../../tools/payload'
 import {
+  columnLetters,
   createSheetEvaluator,
   formatEvaluatedNumber,
   formulaOf,

@@ -1,0 +1,156 @@
+// Remote MCP servers that the agents of a computer can be connected to: those that need no address, and the rules for
+// the addresses and names of all.
+import { MCP_SERVICE_ADDRESSES, type McpServiceAddresses } from './mcpConnectors/serviceAddresses.ts'
+
+export * from './mcpConnectors/names.ts'
+export * from './mcpConnectors/serverUrls.ts'
+
+export type McpConnectorCategory = 'popular' | 'developer' | 'productivity' | 'life'
+
+export interface McpConnectorPreset extends McpServiceAddresses {
+  /** Also the base of its server's name. */
+  id: string
+  name: string
+  /** Those of "popular" are shown first. */
+  category: McpConnectorCategory
+  description: string
+  zhDescription?: string
+  /** The service signs in only through an OAuth app that the user registered with it. */
+  requiresOwnApp?: boolean
+  /** How the key that the service needs travels: in the endpoint's query, or as a bearer token. */
+  apiKey?: { kind: 'query'; param: string } | { kind: 'bearer' }
+  /** Absent where it is offered everywhere. */
+  region?: 'cn' | 'global' | 'all'
+  /** Found by its id, but in no list. */
+  unlisted?: boolean
+}
+
+type PresetId = keyof typeof MCP_SERVICE_ADDRESSES
+type Rest = Omit<McpConnectorPreset, 'id' | 'name' | 'category' | 'description' | keyof McpServiceAddresses>
+
+function preset(
+  id: PresetId,
+  name: string,
+  category: McpConnectorCategory,
+  description: string,
+  rest: Rest = {},
+): McpConnectorPreset {
+  return { id, name, category, description, ...MCP_SERVICE_ADDRESSES[id], ...rest }
+}
+
+const inChina = (zhDescription: string, rest: Rest = {}): Rest => ({ region: 'cn', zhDescription, ...rest })
+const keyIn = (param: string): Rest => ({ apiKey: { kind: 'query', param } })
+
+/** In the order in which they are listed. */
+export const MCP_CONNECTOR_PRESETS: readonly McpConnectorPreset[] = [
+  preset('supabase', 'Supabase', 'popular', 'Query Postgres, manage projects, and deploy Edge Functions.'),
+  preset('vercel', 'Vercel', 'popular', 'Manage projects and deployments, and read deployment logs.'),
+  preset('workos', 'WorkOS', 'developer', 'Manage users, organizations, SSO, and AuthKit in your dashboard.'),
+  preset('convex', 'Convex', 'developer', 'Start Convex apps and get setup and scaling guidance.'),
+  preset('cloudflare', 'Cloudflare', 'developer', 'Build with Workers, KV, R2, and D1 on your account.'),
+  preset('slack', 'Slack', 'popular', 'Search, read, and post in your workspace. Needs your own Slack app.', {
+    requiresOwnApp: true,
+  }),
+  preset('linear', 'Linear', 'popular', 'Find, create, and update issues, projects, and comments.'),
+  preset('notion', 'Notion', 'popular', 'Search, read, and edit pages and databases.'),
+  preset('sentry', 'Sentry', 'developer', 'Investigate errors, issues, and releases.'),
+  preset('stripe', 'Stripe', 'popular', 'Work with customers, payments, and Stripe docs.'),
+  preset('neon', 'Neon', 'developer', 'Manage serverless Postgres projects and branches.'),
+  preset('atlassian', 'Atlassian', 'productivity', 'Work with Jira issues and Confluence pages.'),
+  preset('todoist', 'Todoist', 'productivity', 'Find, add, and complete tasks and projects.'),
+  preset('posthog', 'PostHog', 'developer', 'Query product analytics, feature flags, and errors.'),
+  preset('netlify', 'Netlify', 'developer', 'Create, deploy, and manage Netlify sites.'),
+  preset('railway', 'Railway', 'developer', 'Deploy and manage Railway projects and services.'),
+  preset('prisma', 'Prisma', 'developer', 'Manage Prisma Postgres databases and backups.'),
+  preset('huggingface', 'Hugging Face', 'developer', 'Search models, datasets, Spaces, and papers.'),
+  preset(
+    'amap',
+    '高德地图',
+    'life',
+    'Search places, plan routes, check weather, and geocode addresses.',
+    inChina('搜索地点、规划路线、查天气，以及地址与坐标互转。', keyIn('key')),
+  ),
+  preset(
+    'baidu_maps',
+    '百度地图',
+    'life',
+    'Search places, plan routes, and geocode addresses.',
+    inChina('搜索地点、规划路线，以及地址与坐标互转。', keyIn('ak')),
+  ),
+  preset(
+    'tencent_maps',
+    '腾讯地图',
+    'life',
+    'Search places, plan routes, check weather, and geocode addresses.',
+    inChina('搜索地点、规划路线、查天气，以及地址与坐标互转。', keyIn('key')),
+  ),
+  preset(
+    'didi',
+    '滴滴出行',
+    'life',
+    'Estimate fares, book rides, and track drivers. Orders are real.',
+    inChina('预估车费、叫车、查看司机位置。订单是真实的。', keyIn('key')),
+  ),
+  preset(
+    'mcdonalds_cn',
+    '麦当劳中国',
+    'life',
+    'Browse menus and coupons, and place pickup or delivery orders.',
+    inChina('查看菜单和优惠券，下到店取餐或外送订单。', { apiKey: { kind: 'bearer' } }),
+  ),
+  preset(
+    'luckin',
+    '瑞幸咖啡',
+    'life',
+    'Find stores and drinks, apply coupons, and place pickup orders.',
+    inChina('查找门店和饮品、使用优惠券、下自提订单。', { unlisted: true }),
+  ),
+  preset(
+    'tencent_docs',
+    '腾讯文档',
+    'productivity',
+    'Create, read, edit, and search Tencent Docs, spreadsheets, slides, and knowledge bases.',
+    inChina('扫码或微信/QQ 一键授权，新建、读取、编辑和搜索腾讯文档、表格、幻灯片与知识库。'),
+  ),
+]
+
+const byId: ReadonlyMap<unknown, McpConnectorPreset> = new Map(
+  MCP_CONNECTOR_PRESETS.map(each => [each.id, each]),
+)
+
+/** Those in no list too. */
+export function findMcpConnectorPreset(id: string | null | undefined): McpConnectorPreset | undefined {
+  return byId.get(id)
+}
+
+export function isMcpConnectorPresetListed(preset: McpConnectorPreset): boolean {
+  return preset.unlisted !== true
+}
+
+export const MCP_CONNECTOR_CATEGORIES: readonly McpConnectorCategory[] = [
+  'popular',
+  'developer',
+  'productivity',
+  'life',
+]
+
+/** In mainland China, everyday services come first. */
+export function mcpConnectorCategoriesForRegion(region: string | undefined): readonly McpConnectorCategory[] {
+  if (region !== 'cn') return MCP_CONNECTOR_CATEGORIES
+  return ['life', ...MCP_CONNECTOR_CATEGORIES.filter(category => category !== 'life')]
+}
+
+const PROVIDERS_WITH_CONNECTORS: ReadonlySet<string> = new Set([
+  'claudeAgent',
+  'codex',
+  'opencode',
+  'cursor',
+  'grok',
+  'droid',
+  'omp',
+  'antigravity',
+])
+
+export function providerSupportsMcpConnectors(provider: string): boolean {
+  return PROVIDERS_WITH_CONNECTORS.has(provider)
+}

@@ -1,0 +1,53 @@
+// The address of a server that somebody types, and the key that may stand in it.
+export const MCP_CONNECTOR_MAX_URL_LENGTH = 2048
+export const MCP_CONNECTOR_EXAMPLE_URL = 'https://mcp.example.com/mcp'
+
+const KEY_PARAMS: ReadonlySet<string> = new Set(['key', 'ak', 'api_key', 'apikey', 'token', 'access_token'])
+
+export type McpConnectorUrlCheck = { ok: true; url: string } | { ok: false; reason: string }
+
+/** The same server always has the same address afterwards. */
+export function normalizeMcpConnectorUrl(typed: string): McpConnectorUrlCheck {
+  const text = typed.trim()
+  if (!text) return refused('Enter the server URL.')
+  if (text.length > MCP_CONNECTOR_MAX_URL_LENGTH) return refused('The URL is too long.')
+  const url = parsed(text)
+  if (!url) return refused(`Enter a full URL, like ${MCP_CONNECTOR_EXAMPLE_URL}.`)
+  if (url.protocol !== 'https:') return refused('The URL must start with https://.')
+  if (url.username || url.password) return refused('Remove the user name or password from the URL.')
+  // Names of one's own network, which mean another machine elsewhere.
+  if (!url.hostname.includes('.')) return refused("Use the server's public address.")
+  url.hash = ''
+  return { ok: true, url: url.href }
+}
+
+const refused = (reason: string): McpConnectorUrlCheck => ({ ok: false, reason })
+
+function parsed(text: string): URL | null {
+  try {
+    return new URL(text)
+  } catch {
+    return null
+  }
+}
+
+export interface McpConnectorUrlApiKey {
+  /** As it was written. */
+  param: string
+  value: string
+}
+
+/** Takes the key out of an address's query. Throws when the address doesn't parse. */
+export function splitMcpConnectorUrlApiKey(address: string): {
+  url: string
+  apiKey: McpConnectorUrlApiKey | null
+} {
+  const url = new URL(address)
+  for (const [param, written] of url.searchParams) {
+    const value = written.trim()
+    if (!value || !KEY_PARAMS.has(param.toLowerCase())) continue
+    url.searchParams.delete(param)
+    return { url: url.href, apiKey: { param, value } }
+  }
+  return { url: address, apiKey: null }
+}

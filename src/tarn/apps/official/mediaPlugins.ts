@@ -1,0 +1,288 @@
+// The workspace's own plugins for making images and videos, and for the canvas on which a conversation's pictures lie.
+
+export type MediaLanguage = 'en' | 'zhCN'
+type InBoth<Value> = Readonly<Record<MediaLanguage, Value>>
+
+export interface MediaPluginCopy {
+  displayName: string
+  shortDescription: string
+  longDescription: string
+  /** An example of what to ask for. */
+  defaultPrompt: string
+}
+
+export interface MediaPluginEntry extends InBoth<MediaPluginCopy> {
+  name: string
+  kind: 'image' | 'video' | 'canvas'
+  models: readonly string[]
+  defaultInstalled: boolean
+  /** Covers every model of its kind. */
+  general: boolean
+  /** The family of its models; the general plugins and the canvas have none. */
+  vendor?: InBoth<string>
+}
+
+export const TARN_IMAGEGEN_PLUGIN_NAME = 'tarn-imagegen'
+export const TARN_VIDEOGEN_PLUGIN_NAME = 'tarn-videogen'
+export const TARN_CANVAS_PLUGIN_NAME = 'tarn-canvas'
+export const RETIRED_TARN_MEDIA_PLUGIN_NAMES: readonly string[] = ['tarn-nano-banana-2']
+
+// ---- Models
+
+/** The first one of each kind is the default. */
+export const TARN_IMAGE_MODEL_IDS = [
+  'gpt-image-2.5-flare',
+  'gpt-image-2.5-sunburst',
+  'seedream-5-0',
+  'nano-banana-pro',
+  'gemini-flash-image',
+  'grok-imagine-image-2.0',
+  'wan2.7-image-pro',
+] as const
+export const TARN_VIDEO_MODEL_IDS = [
+  'doubao-seedance-2.0-fast',
+  'doubao-seedance-2.0',
+  'doubao-seedance-2.5',
+  'wan3.0-video',
+  'wan3.0-video-prime',
+  'happyhorse',
+  'happyhorse-video-edit',
+  'kling-v3-omni',
+  'MiniMax-H3',
+  'MiniMax-H3-Max',
+] as const
+export const TARN_DEFAULT_IMAGE_MODEL_ID = TARN_IMAGE_MODEL_IDS[0]
+export const TARN_DEFAULT_VIDEO_MODEL_ID = TARN_VIDEO_MODEL_IDS[0]
+
+type ModelId = (typeof TARN_IMAGE_MODEL_IDS)[number] | (typeof TARN_VIDEO_MODEL_IDS)[number]
+
+const named = (en: string, zhCN = en): InBoth<string> => ({ en, zhCN })
+
+export const TARN_MEDIA_MODEL_NAMES: Readonly<Record<ModelId, InBoth<string>>> = {
+  'gpt-image-2.5-flare': named('GPT Image 2.5 Flare'),
+  'gpt-image-2.5-sunburst': named('GPT Image 2.5 Sunburst'),
+  'seedream-5-0': named('Seedream 5.0 Pro', '即梦 Seedream 5.0 Pro'),
+  'nano-banana-pro': named('Nano Banana Pro'),
+  'gemini-flash-image': named('Nano Banana 2'),
+  'grok-imagine-image-2.0': named('Grok Imagine 2.0'),
+  'wan2.7-image-pro': named('Wan 2.7 Image Pro', '万相 2.7 Pro'),
+  'doubao-seedance-2.0-fast': named('Seedance 2.0 Fast', '即梦 Seedance 2.0 Fast'),
+  'doubao-seedance-2.0': named('Seedance 2.0', '即梦 Seedance 2.0'),
+  'doubao-seedance-2.5': named('Seedance 2.5', '即梦 Seedance 2.5'),
+  'wan3.0-video': named('Wan 3.0', '万相 3.0'),
+  'wan3.0-video-prime': named('Wan 3.0 Prime', '万相 3.0 Prime'),
+  happyhorse: named('HappyHorse 1.1'),
+  'happyhorse-video-edit': named('HappyHorse Video Edit', 'HappyHorse 视频编辑'),
+  'kling-v3-omni': named('Kling O3', '可灵 O3'),
+  'MiniMax-H3': named('MiniMax H3'),
+  'MiniMax-H3-Max': named('MiniMax H3 Max'),
+}
+
+const modelNames = new Map<string, Readonly<Record<string, string>>>(Object.entries(TARN_MEDIA_MODEL_NAMES))
+
+/** The id itself where there is no name. */
+export function tarnMediaModelName(modelId: string, language = 'zhCN'): string {
+  const names = modelNames.get(modelId)
+  return names && Object.hasOwn(names, language) ? (names[language] ?? modelId) : modelId
+}
+
+// ---- Words
+
+const LATIN_THEN_HAN = /[A-Za-z0-9]\n[\u3400-\u9fff]/
+const HAN_THEN_LATIN = /[\u3400-\u9fff]\n[A-Za-z0-9]/
+
+/** Chinese text wants a blank where it meets Latin letters or digits, and nowhere else. */
+export function joinZhText(...pieces: readonly string[]): string {
+  return pieces.reduce((joined, piece) => {
+    const seam = `${joined.slice(-1)}\n${piece.charAt(0)}`
+    return joined + (LATIN_THEN_HAN.test(seam) || HAN_THEN_LATIN.test(seam) ? ' ' : '') + piece
+  }, '')
+}
+
+const IMAGE_PROMPT = named(
+  'Generate an illustration of a quiet seaside town at sunset',
+  '生成一张夕阳下安静海边小镇的插画',
+)
+const VIDEO_PROMPT = named(
+  'Generate a short video of waves rolling onto a beach at dawn',
+  '生成一段清晨海浪拍上沙滩的短视频',
+)
+
+/** The plugin of one family of models. */
+function family(
+  name: string,
+  kind: 'image' | 'video',
+  models: readonly ModelId[],
+  vendor: InBoth<string>,
+  displayName: InBoth<string>,
+): MediaPluginEntry {
+  const isImage = kind === 'image'
+  const doing = `${isImage ? 'Create and edit images' : 'Create videos'} with ${vendor.en} models`
+  const zhDoing = isImage ? '模型生成和编辑图片' : '模型生成视频'
+  const prompt = isImage ? IMAGE_PROMPT : VIDEO_PROMPT
+  return {
+    name,
+    kind,
+    models,
+    defaultInstalled: false,
+    general: false,
+    vendor,
+    en: {
+      displayName: displayName.en,
+      shortDescription: doing,
+      longDescription: `${doing} on your Tarn account. Each model's cost in Tarn credits is listed in the skill.`,
+      defaultPrompt: prompt.en,
+    },
+    zhCN: {
+      displayName: displayName.zhCN,
+      shortDescription: joinZhText('用', vendor.zhCN, zhDoing),
+      longDescription: joinZhText(
+        '用 Tarn 账号调用',
+        vendor.zhCN,
+        `${zhDoing}，技能里列出了每个模型消耗的 Tarn 积分。`,
+      ),
+      defaultPrompt: prompt.zhCN,
+    },
+  }
+}
+
+// ---- The plugins
+
+export const TARN_MEDIA_PLUGINS: readonly MediaPluginEntry[] = [
+  {
+    name: TARN_IMAGEGEN_PLUGIN_NAME,
+    kind: 'image',
+    models: TARN_IMAGE_MODEL_IDS,
+    defaultInstalled: true,
+    general: true,
+    en: {
+      displayName: 'Image Generation',
+      shortDescription: 'Create and edit images with every Tarn image model',
+      longDescription:
+        "Create and edit images on your Tarn account. Uses GPT Image 2.5 unless you name another model; covers every image model in Tarn Canvas, with each model's cost in Tarn credits.",
+      defaultPrompt: IMAGE_PROMPT.en,
+    },
+    zhCN: {
+      displayName: '生图',
+      shortDescription: '用 Tarn 的全部图像模型生成和编辑图片',
+      longDescription:
+        '用 Tarn 账号生成和编辑图片。默认使用 GPT Image 2.5，也可以指定其他模型；覆盖 Tarn 画布里的全部图像模型，并列出每个模型消耗的 Tarn 积分。',
+      defaultPrompt: IMAGE_PROMPT.zhCN,
+    },
+  },
+  {
+    name: TARN_VIDEOGEN_PLUGIN_NAME,
+    kind: 'video',
+    models: TARN_VIDEO_MODEL_IDS,
+    defaultInstalled: true,
+    general: true,
+    en: {
+      displayName: 'Video Generation',
+      shortDescription: 'Create videos with every Tarn video model',
+      longDescription:
+        "Create videos on your Tarn account. Uses Seedance 2.0 Fast unless you name another model; covers every video model in Tarn Canvas, with each model's cost in Tarn credits.",
+      defaultPrompt: VIDEO_PROMPT.en,
+    },
+    zhCN: {
+      displayName: '生视频',
+      shortDescription: '用 Tarn 的全部视频模型生成视频',
+      longDescription:
+        '用 Tarn 账号生成视频。默认使用即梦 Seedance 2.0 Fast，也可以指定其他模型；覆盖 Tarn 画布里的全部视频模型，并列出每个模型消耗的 Tarn 积分。',
+      defaultPrompt: VIDEO_PROMPT.zhCN,
+    },
+  },
+  {
+    name: TARN_CANVAS_PLUGIN_NAME,
+    kind: 'canvas',
+    models: [],
+    defaultInstalled: true,
+    general: false,
+    en: {
+      displayName: 'Tarn Canvas',
+      shortDescription: "Lay out and edit this conversation's images on a canvas",
+      longDescription:
+        "Open Tarn Canvas, the board where this conversation's generated images and videos are placed, to lay out, compare and edit them.",
+      defaultPrompt: 'Open Tarn Canvas',
+    },
+    zhCN: {
+      displayName: 'Tarn 画布',
+      shortDescription: '在画布上排版、比较和编辑这段对话的图片',
+      longDescription: '打开 Tarn 画布：这段对话生成的图片和视频都会放在上面，可以排版、比较和继续编辑。',
+      defaultPrompt: '打开 Tarn 画布',
+    },
+  },
+  family(
+    'tarn-gpt-image',
+    'image',
+    ['gpt-image-2.5-flare', 'gpt-image-2.5-sunburst'],
+    named('GPT Image'),
+    named('GPT Image', 'GPT Image 生图'),
+  ),
+  family(
+    'tarn-seedream',
+    'image',
+    ['seedream-5-0'],
+    named('Seedream', '即梦 Seedream'),
+    named('Seedream', '即梦生图'),
+  ),
+  family(
+    'tarn-nano-banana',
+    'image',
+    ['nano-banana-pro', 'gemini-flash-image'],
+    named('Nano Banana'),
+    named('Nano Banana', 'Nano Banana 生图'),
+  ),
+  family(
+    'tarn-grok-image',
+    'image',
+    ['grok-imagine-image-2.0'],
+    named('Grok Imagine'),
+    named('Grok Imagine', 'Grok Imagine 生图'),
+  ),
+  family(
+    'tarn-wan-image',
+    'image',
+    ['wan2.7-image-pro'],
+    named('Wan Image', '万相'),
+    named('Wan Image', '万相生图'),
+  ),
+  family(
+    'tarn-seedance',
+    'video',
+    ['doubao-seedance-2.0-fast', 'doubao-seedance-2.0', 'doubao-seedance-2.5'],
+    named('Seedance', '即梦 Seedance'),
+    named('Seedance Video', '即梦视频'),
+  ),
+  family(
+    'tarn-wan-video',
+    'video',
+    ['wan3.0-video', 'wan3.0-video-prime'],
+    named('Wan', '万相'),
+    named('Wan Video', '万相视频'),
+  ),
+  family(
+    'tarn-happyhorse',
+    'video',
+    ['happyhorse', 'happyhorse-video-edit'],
+    named('HappyHorse'),
+    named('HappyHorse Video', 'HappyHorse 视频'),
+  ),
+  family('tarn-kling', 'video', ['kling-v3-omni'], named('Kling', '可灵'), named('Kling Video', '可灵视频')),
+  family(
+    'tarn-minimax-h3',
+    'video',
+    ['MiniMax-H3', 'MiniMax-H3-Max'],
+    named('MiniMax'),
+    named('MiniMax Video', 'MiniMax 视频'),
+  ),
+]
+
+const byName = new Map(TARN_MEDIA_PLUGINS.map(plugin => [plugin.name, plugin]))
+
+export function tarnMediaPlugin(name?: string): MediaPluginEntry | undefined {
+  return byName.get(name?.trim().toLowerCase() ?? '')
+}
+
+export function tarnMediaPluginsForModel(modelId: string): string[] {
+  return TARN_MEDIA_PLUGINS.filter(({ models }) => models.includes(modelId)).map(({ name }) => name)
+}

@@ -1,0 +1,55 @@
+// What tells agents when to use a media plugin, and the Chinese for every text of these plugins.
+import { joinZhText, type MediaPluginEntry, TARN_MEDIA_PLUGINS, tarnMediaModelName } from './mediaPlugins'
+
+export const TARN_CANVAS_SKILL_DESCRIPTION = {
+  en: "Open and read Tarn Canvas (画布), the board where this conversation's generated images and videos are placed. Use whenever the person asks to open, show or use the canvas, or to lay out or edit an image there.",
+  zhCN: '打开并读取 Tarn 画布，这段对话生成的图片和视频都放在上面。对方要打开、查看或使用画布，或者要在画布上排版、编辑图片时使用。',
+} as const
+
+/** Of an image or video plugin. */
+export function tarnMediaSkillDescription(plugin: MediaPluginEntry, language = 'en'): string {
+  const models = plugin.models.map(id => tarnMediaModelName(id, language))
+  const isImage = plugin.kind === 'image'
+  return language === 'zhCN' ? inChinese(plugin, models, isImage) : inEnglish(plugin, models, isImage)
+}
+
+function inChinese(plugin: MediaPluginEntry, models: readonly string[], isImage: boolean): string {
+  const doing = isImage ? '生成或编辑图片' : '生成视频'
+  const listed = models.join('、')
+  if (!plugin.general) {
+    const vendor = plugin.vendor?.zhCN ?? plugin.zhCN.displayName
+    return joinZhText('用', vendor, '模型', doing, `：${listed}。费用从 Tarn 积分扣除。`)
+  }
+  return joinZhText(
+    '用 Tarn ',
+    doing,
+    `，对方没指定模型时也用它。覆盖全部${isImage ? '图像' : '视频'}`,
+    '模型（',
+    listed,
+    '），默认',
+    models[0] ?? '',
+    '。费用从 Tarn 积分扣除。',
+  )
+}
+
+function inEnglish(plugin: MediaPluginEntry, models: readonly string[], isImage: boolean): string {
+  const doing = isImage ? 'Create or edit images' : 'Create videos'
+  const listed = models.join(', ')
+  const cost = "Charged to the person's Tarn credits."
+  if (!plugin.general) {
+    return `${doing} with ${plugin.vendor?.en ?? plugin.en.displayName} models on Tarn: ${listed}. ${cost}`
+  }
+  const { kind } = plugin
+  return `${doing} with Tarn, for any ${kind} request even when no model is named. Covers every Tarn ${kind} model (${listed}); default ${models[0] ?? ''}. ${cost}`
+}
+
+const COPY_FIELDS = ['displayName', 'shortDescription', 'longDescription', 'defaultPrompt'] as const
+
+export const TARN_MEDIA_PLUGIN_ZH_CN_COPY: ReadonlyMap<string, string> = new Map(
+  TARN_MEDIA_PLUGINS.flatMap(plugin => [
+    ...COPY_FIELDS.map((field): [string, string] => [plugin.en[field], plugin.zhCN[field]]),
+    plugin.kind === 'canvas'
+      ? ([TARN_CANVAS_SKILL_DESCRIPTION.en, TARN_CANVAS_SKILL_DESCRIPTION.zhCN] as [string, string])
+      : ([tarnMediaSkillDescription(plugin), tarnMediaSkillDescription(plugin, 'zhCN')] as [string, string]),
+  ]),
+)

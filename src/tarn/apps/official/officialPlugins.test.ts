@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { isTarnDeveloperPluginInstalled } from './developerPlugin'
+import {
+  activeDismissedSuggestionPluginIds,
+  PLUGIN_SUGGESTION_DISMISS_COOLDOWN_MS,
+  upsertDismissedPluginSuggestion,
+} from './dismissedSuggestions'
+import { isTarnGuidePluginInstalled } from './guidePlugin'
+import { skillDocument } from './officialPlugin'
+
+test.each([
+  [[], true, true],
+  [['tarn-guide'], false, true],
+  [['tarn-guide@tarn-official', 'Tarn-Developer'], false, true],
+  [['tarn-developer@tarn-bundled'], true, false],
+])(
+  'with %j taken away, the guide is installed: %o, the developer plugin: %o',
+  (uninstalled, guide, developer) => {
+    const settings = { officialPlugins: { uninstalled } }
+    expect(isTarnGuidePluginInstalled(settings)).toBe(guide)
+    expect(isTarnDeveloperPluginInstalled(settings)).toBe(developer)
+  },
+)
+
+test('official plugins are installed where the settings say nothing', () => {
+  expect(isTarnGuidePluginInstalled()).toBe(true)
+  expect(isTarnDeveloperPluginInstalled({ officialPlugins: {} })).toBe(true)
+})
+
+test('a dismissal holds for less than a week', () => {
+  const now = Date.parse('2026-03-01T00:00:00.000Z')
+  const ago = (ms: number) => new Date(now - ms).toISOString()
+  const dismissedSuggestions = [
+    { pluginId: 'over', dismissedAt: ago(PLUGIN_SUGGESTION_DISMISS_COOLDOWN_MS) },
+    { pluginId: 'last moment', dismissedAt: ago(PLUGIN_SUGGESTION_DISMISS_COOLDOWN_MS - 1) },
+    { pluginId: 'clock of another', dismissedAt: ago(-1000) },
+    { pluginId: 'odd', dismissedAt: 'yesterday' },
+  ]
+  expect([...activeDismissedSuggestionPluginIds({ officialPlugins: { dismissedSuggestions } }, now)]).toEqual(
+    ['last moment', 'clock of another'],
+  )
+})
+
+test('the list of dismissals keeps the newest 200', () => {
+  const full = Array.from({ length: 200 }, (_, place) => ({ pluginId: `p${place}`, dismissedAt: 'then' }))
+  const more = upsertDismissedPluginSuggestion(full, 'new', true, 'now')
+  expect(more).toHaveLength(200)
+  expect([more[0], more.at(-1)]).toEqual([{ pluginId: 'new', dismissedAt: 'now' }, full[198]])
+  expect(upsertDismissedPluginSuggestion(full, 'p7', true, 'now')[0]).toEqual({
+    pluginId: 'p7',
+    dismissedAt: 'now',
+  })
+  expect(upsertDismissedPluginSuggestion(full, 'never dismissed', false)).toEqual(full)
+})
+
+test('a skill file can be read whatever its description holds', () => {
+  const skill = { name: 'maps', description: 'Says "查路线" \\ asks', body: '\n\n# 地图\n\n' }
+  expect(skillDocument(skill, '<!-- marker -->')).toBe(
+    '---\nname: maps\ndescription: "Says \\"查路线\\" \\\\ asks"\n---\n\n<!-- marker -->\n\n# 地图\n',
+  )
+})
