@@ -1,5 +1,6 @@
 // What a picture costs before it can be changed: all of this runs on the thread that draws.
 import { crc32, encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMask'
+import { Brush } from '@/tarn/media/edits/brush'
 import { parseImageDimensions } from '@/tarn/media/edits/imageDimensions'
 import type { MaskStroke } from '@/tarn/media/edits/maskStrokes'
 import { compare } from './measure'
@@ -8,11 +9,11 @@ const PHOTO = { width: 4000, height: 3000 }
 
 /** A finger that goes round and round over a third of the photo. */
 const scribble = (id: number, points: number): MaskStroke => ({
-  id: `${id}`,
+  id,
   size: 0.11,
   points: Array.from({ length: points }, (_, at) => ({
     x: 0.5 + 0.3 * Math.sin(at / 9 + id),
-    y: 0.5 + 0.3 * Math.cos(at / 11),
+    y: 0.4 + 0.3 * Math.cos(at / 11),
   })),
 })
 const strokes = [1, 2, 3].map(id => scribble(id, 300))
@@ -33,3 +34,14 @@ compare(
   () => parseImageDimensions(large),
   { atMost: 1.5 },
 )
+
+/** Puts a finger down, and gives what moves it on by one point, after `before` others. */
+function painting(before: number): () => void {
+  const brush = new Brush()
+  brush.subscribe(() => brush.snapshot())
+  const paint = () => {
+    brush.putDown(0.1, { x: 0, y: 0 })
+    for (let at = 1; at < before; at++) brush.moveTo({ x: at / 3000, y: 0.5 })
+  }
+  return paint
+}

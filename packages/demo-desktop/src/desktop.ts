@@ -18,6 +18,7 @@ import { providersArea } from './areas/providers.ts'
 import { reportsArea } from './areas/reports.ts'
 import { openSettings, settingsArea } from './areas/settings.ts'
 import { shellArea } from './areas/shell.ts'
+import { spaceArea } from './areas/space.ts'
 import { threadCommands } from './areas/threadCommands.ts'
 import { threadsArea } from './areas/threads.ts'
 import { todosArea } from './areas/todos.ts'
@@ -103,6 +104,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       mediaArea({ folder: place.folder, memory, workspace, clock, speed: place.speed }),
       devServersArea(workspace.websites, clock),
       gitArea(git, workspace, repositoryIn),
+      spaceArea(workspace),
       guestShareArea(memory, workspace, agents, clock),
       automationsArea({
         state: automations,

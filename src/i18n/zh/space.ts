@@ -1,6 +1,7 @@
 // Space: documents, sheets, boards, designs and pages.
 export const zh_space: Readonly<Record<string, string>> = {
   Space: '资料空间',
+  "Couldn't load the apps of your space.": '无法加载资料空间中的应用。',
   Pinned: '已置顶',
   Images: '图片',
   'See all {n} documents': '查看全部 {n} 个文档',

@@ -12,6 +12,7 @@ import { pluginsModule } from './plugins'
 import { previewsModule } from './previews'
 import { remoteModule } from './remote'
 import { reportsModule } from './reports'
+import { spaceModule } from './space'
 import { tarnbotDocumentModule } from './tarnbotDocument'
 import { tarnbotModule } from './tarnbots'
 import { textFileModule } from './textFile'
@@ -31,4 +32,5 @@ export const FEATURE_MODULES = [
   reportsModule,
   chatToolsModule,
   automationsModule,
+  spaceModule,
 ] as const satisfies readonly FeatureModule[]

@@ -150,6 +150,23 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     'computerHistory.listSuggestions': [{}],
     'computerHistory.listApplications': [{}],
 
+    'pages.spaces': [{}],
+    'pages.list': [{ includeTrashed: true }],
+    'pages.read': [{ pageId: 'page-evening' }, { pageId: 'page-visitors', revision: 1 }],
+    'pageTypes.read': [{ pageId: 'page-hours' }],
+    'pages.outputs': [{}],
+    'pages.versions': [{ pageId: 'page-evening', limit: 30 }],
+    'pages.comments': [{ pageId: 'page-evening' }],
+    'pages.textComments': [{ pageId: 'page-evening' }],
+    'pages.drafts': [{ pageId: 'page-evening' }],
+    'pageApps.list': [{}],
+    'pageApps.read': [{ appId: 'app-ships' }],
+
+    'pages.mutate': [{ op: 'create', title: 'Fog' }],
+    'pages.draftsMutate': [{ pageId: 'page-evening', draftIds: ['draft-battery'], action: 'discard' }],
+    'pages.textCommentMutate': [{ op: 'delete', pageId: 'page-evening', commentId: 'none' }],
+    'pages.outputState': [{ outputId: 'output-tides', action: 'trash' }],
+
     'todos.add': [{ title: 'Oil the hinges' }],
     'todos.update': [{ id: 'todo-hinges', completed: true }],
     'todos.delete': [{ id: 'none' }],

@@ -2,11 +2,12 @@
 import type { Script } from './script.ts'
 import { asking } from './scripts/asking.ts'
 import { cards } from './scripts/cards.ts'
+import { pages } from './scripts/pages.ts'
 import { talking } from './scripts/talking.ts'
 import { trouble } from './scripts/trouble.ts'
 import { working } from './scripts/working.ts'
 
-export const scripts: readonly Script[] = [...talking, ...working, ...asking, ...cards, ...trouble]
+export const scripts: readonly Script[] = [...talking, ...working, ...asking, ...cards, ...pages, ...trouble]
 
 // A word is found at the start of one: "hang" is not asked for by "change".
 const calls = scripts.flatMap(script =>

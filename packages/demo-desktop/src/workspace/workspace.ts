@@ -3,8 +3,10 @@ import type { Clock, Stop } from '../clock.ts'
 import type { Kept, Memory } from '../keep.ts'
 import type { Disk } from '../machine/disk.ts'
 import { Websites } from '../machine/websites.ts'
+import { sampleSpace } from '../samples/space.ts'
 import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './records.ts'
 import { followForReplay } from './replay.ts'
+import { Space } from './space.ts'
 import { applyThreadEvent, summaryOf, type ThreadEvent } from './threadEvents.ts'
 
 type ProjectEvent =
@@ -32,6 +34,7 @@ export class Workspace {
   readonly sidebar: Kept<SidebarOrder, SidebarOrder>
   readonly disk: Disk
   readonly websites: Websites
+  readonly space: Space
   /** What the agents begin with; empty when the workspace was opened before. */
   readonly starts: readonly { kept: KeptThread; text: string }[]
   private readonly memory: Memory
@@ -42,6 +45,11 @@ export class Workspace {
   constructor(memory: Memory, disk: Disk, clock: Clock, sample: () => Sample) {
     this.disk = disk
     this.websites = new Websites(disk)
+    this.space = new Space(
+      memory,
+      () => this.at(),
+      () => sampleSpace(clock.now()),
+    )
     this.memory = memory
     this.clock = clock
     const first = memory.names('projects').length ? null : sample()

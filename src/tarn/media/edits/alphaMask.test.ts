@@ -5,7 +5,7 @@ import { type ImageSize, parseImageDimensions } from './imageDimensions'
 import type { MaskStroke } from './maskStrokes'
 
 const stroke = (size: number, ...points: [x: number, y: number][]): MaskStroke => ({
-  id: 'stroke',
+  id: 1,
   size,
   points: points.map(([x, y]) => ({ x, y })),
 })
@@ -44,7 +44,7 @@ function simply(strokes: readonly MaskStroke[], { width, height }: ImageSize): U
   }
   for (const { size, points } of strokes) {
     const radius = Math.max(1, (size * width) / 2)
-    const centres = points.map(({ x, y }) => ({ x: x * width, y: y * height }))
+    const centres = points.map(({ x, y }) => ({ x: x * width, y: y * width }))
     centres.forEach((to, place) => {
       const from = centres[place - 1] ?? to
       const way = Math.hypot(to.x - from.x, to.y - from.y)
@@ -73,7 +73,7 @@ test('a mask is, byte for byte, what the media service has always been sent', ()
 
 test.each([
   ['a dot', 10, 10, stroke(0.4, [0.5, 0.5]), 13],
-  ['a dot of broken measure', 100, 50, stroke(0.065, [0.5, 0.5]), 37],
+  ['a dot of broken measure', 100, 50, stroke(0.065, [0.5, 0.25]), 37],
   ['a finger beside the picture', 100, 50, stroke(0.065, [0.5, -0.5], [1.5, -0.1]), 0],
 ])('%s marks the pixels under it', (_name, width, height, line, count) => {
   expect(painted(pixels(encodeAlphaMaskPng([line], { width, height }), { width, height }))).toBe(count)

@@ -28,7 +28,7 @@ function paint(rows: PaintedRows, { size, points }: MaskStroke, picture: ImageSi
   const step = Math.max(1, radius * 0.45)
   let last: { x: number; y: number } | null = null
   for (const point of points) {
-    const [x, y] = [point.x * picture.width, point.y * picture.height]
+    const [x, y] = [point.x * picture.width, point.y * picture.width]
     if (last) {
       const [dx, dy] = [x - last.x, y - last.y]
       const discs = Math.max(1, Math.ceil(Math.hypot(dx, dy) / step))

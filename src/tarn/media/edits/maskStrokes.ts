@@ -1,16 +1,15 @@
 // What the user painted over a picture, in the picture's own measure: it marks the same place however large the
 // picture is shown, and wherever it stands on the screen.
 
+/** How far right and down from the picture's corner, both in widths of the picture. A finger may leave the picture. */
 export interface Place {
-  /** 0 to 1 across the picture; a finger may begin or end beside it. */
   x: number
-  /** 0 to 1 down the picture. */
   y: number
 }
 
 export interface MaskStroke {
-  id: string
-  /** The brush's diameter as a part of the picture's width. */
+  id: number
+  /** The brush's diameter in widths of the picture. */
   size: number
   points: readonly Place[]
 }
@@ -25,6 +24,7 @@ export interface MaskHistory {
 
 export const NO_STROKES: MaskHistory = { strokes: [], undone: [] }
 
+/** What was taken back before can't return after it. */
 export function addStroke({ strokes }: MaskHistory, stroke: MaskStroke): MaskHistory {
   return { strokes: [...strokes, stroke], undone: [] }
 }
@@ -37,4 +37,17 @@ export function undo(history: MaskHistory): MaskHistory {
 export function redo(history: MaskHistory): MaskHistory {
   const [first, ...undone] = history.undone
   return first ? { strokes: [...history.strokes, first], undone } : history
+}
+
+/** A picture's width in the drawing of its strokes. */
+export const DRAWN_WIDTH = 1000
+
+const drawn = (part: number) => Math.round(part * DRAWN_WIDTH * 10) / 10
+
+/** A line without any length would be drawn by some phones only. */
+export const lineFrom = ({ x, y }: Place) => `M${drawn(x)} ${drawn(y)}h.1`
+export const lineTo = ({ x, y }: Place) => `L${drawn(x)} ${drawn(y)}`
+
+export function strokeToSvgPath({ points: [first, ...rest] }: MaskStroke): string {
+  return first ? lineFrom(first) + rest.map(lineTo).join('') : ''
 }

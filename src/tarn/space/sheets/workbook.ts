@@ -3,7 +3,6 @@
 import { type Grid, normalizeGrid, parseDelimitedGrid } from '@tarn/shared/delimitedText'
 import { isRecord, type PayloadRecord, textOf } from '../../tools/payload'
 import {
-  columnLetters,
   createSheetEvaluator,
   formatEvaluatedNumber,
   formulaOf,

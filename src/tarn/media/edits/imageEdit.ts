@@ -1,0 +1,55 @@
+// What can be done to a picture, and the words in which a computer's media service and a chat's agent are asked for it.
+import type { Language } from '@/i18n'
+import type { ImageEditMode, ImageEditRequest } from '../imageEditRequest'
+
+/** The shapes that a picture can be given. */
+export const ASPECT_RATIOS = ['1:1', '3:4', '4:3', '16:9', '9:16'] as const
+export type AspectRatio = (typeof ASPECT_RATIOS)[number]
+
+export type ImageEditAction =
+  { kind: 'prompt'; prompt: string } | { kind: 'resize'; aspectRatio: AspectRatio } | { kind: 'remove-bg' }
+
+/** Only a description of a change is about what was painted. */
+export function editMode(action: ImageEditAction, isPainted: boolean): ImageEditMode {
+  return action.kind === 'prompt' && isPainted ? 'mask' : action.kind
+}
+
+/** What an edit needs beside the user's wish. */
+export type EditedPicture = Pick<
+  ImageEditRequest,
+  'modelId' | 'idempotencyKey' | 'referenceImages' | 'maskImage' | 'parentJobId' | 'conversationId'
+>
+
+export function buildEditPromptPayload(action: ImageEditAction, picture: EditedPicture): ImageEditRequest {
+  if (action.kind === 'prompt') return { ...picture, prompt: action.prompt.trim() }
+  if (action.kind === 'resize') {
+    const { aspectRatio } = action
+    const prompt = `Resize and adapt the composition to ${aspectRatio} while preserving the subject and style.`
+    return { ...picture, prompt, aspectRatio }
+  }
+  return {
+    ...picture,
+    prompt: 'Remove the background cleanly and keep only the main subject on a transparent background.',
+    background: 'transparent',
+    outputFormat: 'png',
+  }
+}
+
+/** The message that asks a chat's agent for the same. It carries the picture, and after it the mask. */
+export function buildChatImageEditInstruction(request: ImageEditRequest, language: Language): string {
+  const { prompt, aspectRatio, background, maskImage } = request
+  const isChinese = language === 'zh'
+  if (aspectRatio)
+    return isChinese
+      ? `请把这张图调整为 ${aspectRatio} 比例，保持主体和风格一致。`
+      : `Resize this image to ${aspectRatio} while keeping the subject and style consistent.`
+  if (background === 'transparent')
+    return isChinese
+      ? '请去除这张图的背景，只保留主体（透明背景 PNG）。'
+      : 'Remove the background from this image and keep only the main subject on a transparent background.'
+  if (maskImage)
+    return isChinese
+      ? `请结合第二张蒙版图（透明区域为选区）修改第一张图片：${prompt}`
+      : `Edit the first image using the second image as the region mask (transparent area marks where to change): ${prompt}`
+  return isChinese ? `请修改这张图片：${prompt}` : `Edit this image: ${prompt}`
+}

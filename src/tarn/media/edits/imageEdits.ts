@@ -1,0 +1,89 @@
+// The edits under way, by the picture that each of them changes. They belong to no screen: whoever leaves a picture
+// while it is being changed finds the result when he comes back to it.
+import type { Stop } from '../../clock'
+import { Listeners } from '../../listeners'
+import type { MediaJob } from '../jobs'
+import { describeMediaError, isOutcomeUnknown, TarnMediaError } from '../mediaErrors'
+
+/** Gives what came of it, or null for an edit that somebody else took over. After a failure it is asked again. */
+export type Edit = () => Promise<MediaJob | null>
+
+export interface PictureEdits {
+  readonly isRunning: boolean
+  /** What people are told of the last failure. */
+  readonly problem: string | null
+  /** Oldest first. */
+  readonly results: readonly MediaJob[]
+  /** The id of a result that was not shown yet. */
+  readonly news: string | null
+}
+
+const NO_EDITS: PictureEdits = { isRunning: false, problem: null, results: [], news: null }
+
+/** The service's own words about a job that brought nothing. */
+export class EditFailed extends Error {
+  override name = 'EditFailed'
+}
+
+export class ImageEdits {
+  private readonly pictures = new Map<string, PictureEdits>()
+  private readonly last = new Map<string, Edit>()
+  /** Those that may have been carried out without the phone's knowledge. */
+  private readonly unsure = new Set<string>()
+  private readonly listeners = new Listeners()
+
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+
+  /** The same object until something in it changes. */
+  of(picture: string): PictureEdits {
+    return this.pictures.get(picture) ?? NO_EDITS
+  }
+
+  start(picture: string, edit: Edit): void {
+    if (this.of(picture).isRunning) return
+    this.last.set(picture, edit)
+    void this.run(picture, edit)
+  }
+
+  retry(picture: string): void {
+    const edit = this.last.get(picture)
+    if (edit) this.start(picture, edit)
+  }
+
+  /** Once the computer can be asked again: what became of an edit whose answer was lost? */
+  lookAgain(picture: string): void {
+    if (this.unsure.has(picture)) this.retry(picture)
+  }
+
+  noteSeen(picture: string): void {
+    if (this.of(picture).news) this.change(picture, { news: null })
+  }
+
+  forgetProblem(picture: string): void {
+    if (this.of(picture).problem) this.change(picture, { problem: null })
+  }
+
+  private async run(picture: string, edit: Edit): Promise<void> {
+    this.unsure.delete(picture)
+    this.change(picture, { isRunning: true, problem: null })
+    try {
+      const job = await edit()
+      this.last.delete(picture)
+      const others = this.of(picture).results.filter(({ jobId }) => jobId !== job?.jobId)
+      this.change(picture, { isRunning: false, ...(job && { results: [...others, job], news: job.jobId }) })
+    } catch (failure) {
+      if (isOutcomeUnknown(failure)) this.unsure.add(picture)
+      this.change(picture, { isRunning: false, problem: wordsFor(failure) })
+    }
+  }
+
+  private change(picture: string, change: Partial<PictureEdits>): void {
+    this.pictures.set(picture, { ...this.of(picture), ...change })
+    this.listeners.tell()
+  }
+}
+
+function wordsFor(failure: unknown): string {
+  const isOwnWord = failure instanceof TarnMediaError && failure.code === 'transport_error'
+  return isOwnWord || failure instanceof EditFailed ? failure.message : describeMediaError(failure)
+}

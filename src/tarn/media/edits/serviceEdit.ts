@@ -1,0 +1,42 @@
+// An edit by the computer's media service, from the request to the picture. It is paid for: as long as an earlier
+// request may still bring its picture, asking again means asking for that one.
+import { t } from '@/i18n'
+import type { ImageEditRequest } from '../imageEditRequest'
+import type { MediaJob } from '../jobs'
+import { type MediaClient, mediaJobPreviewUrl } from '../mediaClient'
+import { generateOrEditMedia, waitForMediaJob } from '../mediaEdits'
+import { EDIT_FAILED, isOutcomeUnknown } from '../mediaErrors'
+import { type Edit, EditFailed } from './imageEdits'
+
+export const EDIT_POLL_MS = 1500
+
+export interface ServiceEdit {
+  client: MediaClient
+  prepare: () => Promise<ImageEditRequest>
+  /** The service has taken it on. */
+  onStarted: () => void
+}
+
+export function serviceEdit({ client, prepare, onStarted }: ServiceEdit): Edit {
+  let request: ImageEditRequest | null = null
+  let job: MediaJob | null = null
+  return async () => {
+    try {
+      if (!job) {
+        request ??= { ...(await prepare()), idempotencyKey: client.phone.newId() }
+        job = await generateOrEditMedia(client, request)
+        onStarted()
+      }
+      const settled = await waitForMediaJob(client, job, { pollMs: EDIT_POLL_MS })
+      const isMade = settled.status !== 'failed_terminal' && mediaJobPreviewUrl(client, settled) !== ''
+      if (!isMade) throw new EditFailed(settled.errorMessage || t(EDIT_FAILED))
+      return settled
+    } catch (failure) {
+      if (!isOutcomeUnknown(failure)) {
+        request = null
+        job = null
+      }
+      throw failure
+    }
+  }
+}

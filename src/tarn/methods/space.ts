@@ -1,0 +1,174 @@
+// The space of the computer: pages, what agents made in chats, versions, comments and drafts. Nothing is edited on the
+// phone: each change is one request, and the computer makes it.
+import { t } from '@/i18n'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
+import { inTime } from '../clock'
+import { TarnRpcError } from '../link/failures'
+import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
+import { list, or, read, record, type Shape } from '../shapes/shapes'
+import {
+  pageApp,
+  pageAppRead,
+  pageComment,
+  pageDraft,
+  pageRead,
+  pageSpace,
+  pageTextComment,
+  pageTypeRead,
+  pageVersion,
+  spaceOutput,
+  spacePage,
+} from '../space/records'
+
+/** Page apps don't come over the link, which would give up by itself. */
+const APP_LIMIT_MS = 30_000
+
+/** The whole space; the phone knows no other. */
+const everywhere = { scopeSpaceId: null }
+
+interface Revised {
+  pageId: string
+  /** As the user saw it last: the computer refuses to change a page that has moved on. */
+  expectedRevision: number
+}
+
+export type PageMutation = { requestId?: string } & (
+  | {
+      op: 'create'
+      title: string
+      kind?: string
+      spaceId?: string | null
+      parentPageId?: string | null
+      sourceThreadId?: string
+      content?: string
+    }
+  | (Revised & { op: 'rename'; title: string })
+  | (Revised & { op: 'update'; title?: string; content?: string })
+  | (Revised & { op: 'pin'; pinned: boolean })
+  | (Revised & { op: 'trash' | 'restore' })
+)
+
+export const spaceModule = {
+  methods: {
+    'pages.spaces': (computer: Computer, _: Record<never, never>) =>
+      computer.ask('pages.spaces', everywhere, record({ spaces: or(list(pageSpace), []) })),
+
+    'pages.list': (computer: Computer, { includeTrashed }: { includeTrashed?: boolean }) =>
+      computer.ask('pages.list', asked({ includeTrashed }), record({ pages: or(list(spacePage), []) })),
+
+    'pages.read': (computer: Computer, { pageId, revision }: { pageId: string; revision?: number }) =>
+      computer.ask('pages.read', asked({ pageId, revision }), pageRead),
+
+    'pageTypes.read': (computer: Computer, { pageId, revision }: { pageId: string; revision?: number }) =>
+      computer.ask('pageTypes.read', asked({ pageId, revision }), pageTypeRead),
+
+    'pages.outputs': (computer: Computer, { includeTrashed }: { includeTrashed?: boolean }) =>
+      computer.ask(
+        'pages.outputs',
+        asked({ includeTrashed }),
+        record({ outputs: or(list(spaceOutput), []) }),
+      ),
+
+    'pages.outputState': (computer: Computer, { outputId, action }: { outputId: string; action: 'trash' }) =>
+      computer.tell('pages.outputState', asked({ outputId, action })),
+
+    /** The newest first. */
+    'pages.versions': (
+      computer: Computer,
+      { pageId, limit, beforeRevision }: { pageId: string; limit?: number; beforeRevision?: number },
+    ) =>
+      computer.ask(
+        'pages.versions',
+        asked({ pageId, summaryOnly: true, limit, beforeRevision }),
+        record({ versions: or(list(pageVersion), []) }),
+      ),
+
+    'pages.comments': (computer: Computer, { pageId }: { pageId: string }) =>
+      computer.ask('pages.comments', asked({ pageId }), record({ comments: or(list(pageComment), []) })),
+
+    'pages.textComments': (computer: Computer, { pageId }: { pageId: string }) =>
+      computer.ask(
+        'pages.textComments',
+        asked({ pageId }),
+        record({ comments: or(list(pageTextComment), []) }),
+      ),
+
+    'pages.textCommentMutate': (
+      computer: Computer,
+      change: { pageId: string; commentId: string } & ({ op: 'save'; thread: string } | { op: 'delete' }),
+    ) => computer.tell('pages.textCommentMutate', asked(change)),
+
+    'pages.drafts': (
+      computer: Computer,
+      { pageId, includeResolved }: { pageId: string; includeResolved?: boolean },
+    ) => computer.ask('pages.drafts', asked({ pageId, includeResolved }), drafts),
+
+    'pages.draftsMutate': (
+      computer: Computer,
+      {
+        draftIds,
+        ...decision
+      }: { pageId: string; draftIds: readonly string[]; action: 'accept' | 'discard'; revision?: number },
+    ) =>
+      computer.ask(
+        'pages.draftsMutate',
+        asked({ op: 'resolve', ...decision, draftIds: [...draftIds] }),
+        drafts,
+      ),
+
+    /** The same request id makes the computer change the page only once. */
+    'pages.mutate': (computer: Computer, { requestId, ...change }: PageMutation) =>
+      computer.ask(
+        'pages.mutate',
+        asked({ ...mutation(change), requestId: requestId?.trim() || computer.phone.newId() }),
+        pageRead,
+      ),
+
+    'pageApps.list': async (computer: Computer, { includeTrashed = false }: { includeTrashed?: boolean }) =>
+      posted(computer, 'list', { includeTrashed }, record({ apps: or(list(pageApp), []) })),
+
+    'pageApps.read': (computer: Computer, { appId, revision }: { appId: string; revision?: number }) =>
+      posted(computer, 'read', { appId, revision }, pageAppRead),
+  },
+} satisfies FeatureModule
+
+const drafts = record({ drafts: or(list(pageDraft), []) })
+
+/** Without the fields that weren't given: the computer refuses some that are empty. */
+function asked(question: object): object {
+  return {
+    ...everywhere,
+    ...Object.fromEntries(Object.entries(question).filter(([, value]) => value !== undefined)),
+  }
+}
+
+function mutation(change: PageMutation): object {
+  if (change.op === 'create') {
+    const { kind = 'page', spaceId = null, parentPageId = null } = change
+    return { ...change, title: change.title.trim(), kind, spaceId, parentPageId }
+  }
+  if (change.op === 'rename') return { ...change, op: 'update', title: change.title.trim() }
+  return change.op === 'update' ? { ...change, title: change.title?.trim() } : change
+}
+
+async function posted<Answer>(
+  { phone, credentials }: Computer,
+  word: 'list' | 'read',
+  question: Record<string, unknown>,
+  shape: Shape<Answer>,
+): Promise<Answer> {
+  const failure = () => new TarnRpcError(t("Couldn't load the apps of your space."))
+  const place = `/api/page-apps/${word}`
+  const asking = phone
+    .fetch(computerOrigin(credentials) + place, {
+      method: 'POST',
+      headers: { ...credentialHeaders(credentials), 'content-type': 'application/json' },
+      body: JSON.stringify(asked(question)),
+    })
+    .then(reply => (reply.ok ? reply.json() : null))
+    .catch(() => null)
+  const answer = read(shape, await inTime(phone.clock, APP_LIMIT_MS, asking, failure), place)
+  if (answer === null) throw failure()
+  return answer
+}
