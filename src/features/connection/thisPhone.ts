@@ -8,6 +8,7 @@ import { secureStore } from '@/platform/secureStore'
 import { store } from '@/platform/store'
 import { upload } from '@/platform/upload'
 import { AdapterRegistry } from '@/tarn/adapter/registry'
+import { ComputerMemory } from '@/tarn/computerMemory'
 import { TarnLink } from '@/tarn/link/TarnLink'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
@@ -33,6 +34,9 @@ export const turnCache = new TurnCache(store, (label, work) => {
   return result
 })
 
+/** What screens open with, of every computer that the phone is paired with. */
+export const computerMemory = new ComputerMemory(store)
+
 export const thisPhone: ConnectionFacilities = {
   clock,
   http,
@@ -54,7 +58,10 @@ export const thisPhone: ConnectionFacilities = {
   onNetworkChange,
   confirmPairing,
   appOrigin: links.appOrigin,
-  forgetComputer: fingerprint => void turnCache.forget(fingerprint),
+  forgetComputer(fingerprint) {
+    turnCache.forget(fingerprint)
+    computerMemory.forget(fingerprint)
+  },
   log,
 }
 

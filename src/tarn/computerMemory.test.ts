@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { ComputerMemory } from './computerMemory'
+import { list, text } from './shapes/shapes'
+import type { KeyValueStore } from './stores'
+
+function storeIn(texts: Map<string, string>): KeyValueStore {
+  return {
+    get: key => texts.get(key) ?? null,
+    set: (key, value) => void texts.set(key, value),
+    remove: key => void texts.delete(key),
+    keys: () => [...texts.keys()],
+  }
+}
+
+test('what was kept of a computer goes with it, and nothing late brings it back', () => {
+  const memory = new ComputerMemory(storeIn(new Map()))
+  const names = list(text)
+  const old = memory.of('home')
+  old.keep('pages', ['Tides'])
+  memory.of('home.office').keep('pages', ['Oil'])
+  expect(memory.of('home').read('pages', names)).toEqual(['Tides'])
+
+  memory.forget('home')
+  old.keep('pages', ['late'])
+  expect(memory.of('home').read('pages', names)).toBeNull()
+  expect(memory.of('home.office').read('pages', names)).toEqual(['Oil'])
+
+  const paired = memory.of('home')
+  paired.keep('pages', ['new'])
+  expect(paired.read('pages', names)).toEqual(['new'])
+})
