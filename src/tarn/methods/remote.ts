@@ -8,7 +8,7 @@ import {
   computerStatus,
   computerSuggestions,
   computerWindows,
-} from '../remote/computerRecords'
+} from './computerRecords'
 
 /** On the computer's screen, in its points. */
 export interface ComputerPoint {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { isComputerControlReady } from '../methods/computerRecords'
 import type { Command } from '../methods/vocabulary'
 import * as commands from './computerCommands'
-import { isComputerControlReady } from './computerRecords'
 
 const sent = async (send: (rpcCall: Command) => unknown) => {
   let said: unknown
