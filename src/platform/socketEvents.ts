@@ -2,7 +2,10 @@
 export interface SocketEvents {
   opened(): void
   received(text: string): void
-  closed(): void
+  /** For whoever expects more than text. */
+  receivedBytes?(bytes: Uint8Array): void
+  /** 0 when the other side gave no code. */
+  closed(code: number): void
 }
 
 export interface OpenedSocket {
@@ -18,9 +21,13 @@ export type OpenSocket = (
 ) => OpenedSocket
 
 export function follow(socket: WebSocket, events: SocketEvents): OpenedSocket {
+  socket.binaryType = 'arraybuffer'
   socket.onopen = () => events.opened()
-  socket.onmessage = ({ data }) => events.received(String(data))
-  socket.onclose = () => events.closed()
+  socket.onmessage = ({ data }) => {
+    if (data instanceof ArrayBuffer) events.receivedBytes?.(new Uint8Array(data))
+    else events.received(String(data))
+  }
+  socket.onclose = ({ code }) => events.closed(code ?? 0)
   // A close follows every error; without a listener some clients report the error as uncaught.
   socket.onerror = () => {}
   return {

@@ -1,29 +1,74 @@
-// Bytes as standard Base64 with padding, for pictures that travel inside JSON. They are megabytes: the text is made
-// of long pieces, since joining it letter by letter takes many times as long on a phone.
-const CODES = Uint8Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/', letter =>
+// Bytes as standard Base64 with padding, for pictures that travel inside JSON or are drawn from their address. They are
+// large, and those of a remote screen come many times a second: the engine of phones takes its time for each step, so
+// six bytes are read as three words and written as two, and the text is made of long pieces.
+const LETTERS = Uint8Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/', letter =>
   letter.charCodeAt(0),
 )
 const PADDING = '='.charCodeAt(0)
 
-/** Whole groups of three, and few enough letters to be the arguments of one call. */
-const PIECE = 3 * 2048
+/** Whole groups of six, and few enough letters to be the arguments of one call. */
+const PIECE = 6 * 1024
 
 export function bytesToBase64(bytes: Uint8Array): string {
-  const pieces: string[] = []
+  // Words can only be read from an even place.
+  const source = bytes.byteOffset % 2 ? bytes.slice() : bytes
+  const end = source.length - (source.length % 6)
   const letters = new Uint8Array((PIECE / 3) * 4)
-  for (let start = 0; start < bytes.length; start += PIECE) {
-    const end = Math.min(start + PIECE, bytes.length)
-    let to = 0
-    for (let at = start; at < end; at += 3) {
-      const bits = ((bytes[at] ?? 0) << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0)
-      letters[to++] = CODES[bits >> 18] ?? 0
-      letters[to++] = CODES[(bits >> 12) & 63] ?? 0
-      letters[to++] = at + 1 < end ? (CODES[(bits >> 6) & 63] ?? 0) : PADDING
-      letters[to++] = at + 2 < end ? (CODES[bits & 63] ?? 0) : PADDING
-    }
-    // Engines take an array of bytes here, though the type asks for a plain one.
-    const shown = letters.subarray(0, to) as unknown as number[]
-    pieces.push(String.fromCharCode.apply(null, shown))
+  const pieces: string[] = []
+  for (let start = 0; start < end; start += PIECE) {
+    const length = Math.min(PIECE, end - start)
+    writeLetters(new Uint16Array(source.buffer, source.byteOffset + start, length / 2), letters)
+    pieces.push(textOf(length === PIECE ? letters : letters.subarray(0, (length / 3) * 4)))
   }
+  pieces.push(lastLetters(source.subarray(end)))
   return pieces.join('')
 }
+
+/** Phones and their computers keep the lower byte of a word first. */
+function writeLetters(words: Uint16Array, letters: Uint8Array): void {
+  tables ??= makeTables()
+  const { whole, first, last } = tables
+  const fours = new Int32Array(letters.buffer)
+  const end = words.length
+  let to = 0
+  for (let at = 0; at < end; at += 3) {
+    const x = words[at]!
+    const y = words[at + 1]!
+    const z = words[at + 2]!
+    fours[to] = first[x]! | (whole[(x & 0xf00) | (y & 0xff)]! << 16)
+    fours[to + 1] = whole[((y >> 8) << 4) | ((z >> 4) & 15)]! | (last[z]! << 16)
+    to += 2
+  }
+}
+
+/** Two letters each: for twelve bits, for those that a word begins with, and for those that it ends with. */
+let tables: Record<'whole' | 'first' | 'last', Uint16Array> | null = null
+
+function makeTables() {
+  const whole = Uint16Array.from(
+    { length: 1 << 12 },
+    (_, bits) => LETTERS[bits >> 6]! | (LETTERS[bits & 63]! << 8),
+  )
+  const first = new Uint16Array(1 << 16)
+  const last = new Uint16Array(1 << 16)
+  for (let word = 0; word < 1 << 16; word++) {
+    const [low, high] = [word & 0xff, word >> 8]
+    first[word] = whole[(low << 4) | (high >> 4)]!
+    last[word] = whole[((low & 15) << 8) | high]!
+  }
+  return { whole, first, last }
+}
+
+function lastLetters(bytes: Uint8Array): string {
+  const letters: number[] = []
+  for (let at = 0; at < bytes.length; at += 3) {
+    const bits = (bytes[at]! << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0)
+    letters.push(LETTERS[bits >> 18]!, LETTERS[(bits >> 12) & 63]!)
+    letters.push(at + 1 < bytes.length ? LETTERS[(bits >> 6) & 63]! : PADDING)
+    letters.push(at + 2 < bytes.length ? LETTERS[bits & 63]! : PADDING)
+  }
+  return String.fromCharCode(...letters)
+}
+
+/** Engines take an array of bytes here, though the type asks for a plain one. */
+const textOf = (letters: Uint8Array) => String.fromCharCode.apply(null, letters as unknown as number[])

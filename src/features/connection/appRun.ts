@@ -91,7 +91,8 @@ export class AppRun {
       const socket = open(url, headers, {
         opened: heard(() => events.opened()),
         received: heard(text => events.received(text)),
-        closed: heard(() => events.closed()),
+        receivedBytes: heard(bytes => events.receivedBytes?.(bytes)),
+        closed: heard(code => events.closed(code)),
       })
       this.ends.add(() => socket.close())
       return {

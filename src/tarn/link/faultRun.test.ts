@@ -240,11 +240,11 @@ class Weather {
             if (quietAt > now) this.clock.after(quietAt - now, arrive)
             else arrive()
           },
-          closed: () => {
+          closed: code => {
             if (isDead()) return
             stir()
             leave()
-            events.closed()
+            events.closed(code)
           },
         })
         return {

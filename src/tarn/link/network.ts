@@ -5,8 +5,10 @@ import type { PlatformHttp } from '../platformFetch'
 export interface SocketEvents {
   opened(): void
   received(text: string): void
-  /** At most once, and also when the socket never opened. */
-  closed(): void
+  /** For whoever expects more than text. */
+  receivedBytes?(bytes: Uint8Array): void
+  /** At most once, and also when the socket never opened. 0 when the other side gave no code. */
+  closed(code: number): void
 }
 
 export interface LinkSocket {

@@ -20,8 +20,11 @@ export function nodeNetwork(clock: Clock): LinkNetwork {
     openSocket(url, headers, events) {
       const socket = new WebSocket(url, { ...(headers && { headers }), handshakeTimeout: 0 })
       socket.on('open', () => events.opened())
-      socket.on('message', data => events.received(String(data)))
-      socket.on('close', () => events.closed())
+      socket.on('message', (data, isBinary) => {
+        if (isBinary) events.receivedBytes?.(new Uint8Array(data as Buffer))
+        else events.received(String(data))
+      })
+      socket.on('close', code => events.closed(code))
       socket.on('error', () => {})
       return {
         get isOpen() {

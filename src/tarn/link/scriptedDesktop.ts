@@ -47,10 +47,15 @@ export class ScriptedSocket implements LinkSocket {
     if (this.isOpen) this.events.received(typeof message === 'string' ? message : JSON.stringify(message))
   }
 
-  drop(): void {
+  sayBytes(bytes: Uint8Array): void {
+    if (this.isOpen) this.events.receivedBytes?.(bytes)
+  }
+
+  /** 1006: it broke. */
+  drop(code = 1006): void {
     if (this.isClosed) return
     this.close()
-    this.events.closed()
+    this.events.closed(code)
   }
 
   sent(tag: string): Frame[] {

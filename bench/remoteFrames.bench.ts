@@ -1,0 +1,27 @@
+// Each picture of the remote screen becomes text before it can be drawn, many times a second.
+import { bytesToBase64 } from '../src/tarn/bytesToBase64'
+import { compare } from './measure'
+
+const frame = Uint8Array.from({ length: 100_000 }, (_, place) => (place * 151 + (place >> 7)) & 255)
+const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
+
+function letterByLetter(bytes: Uint8Array): string {
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 3) {
+    const bits = ((bytes[at] ?? 0) << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0)
+    text += ALPHABET[bits >> 18]
+    text += ALPHABET[(bits >> 12) & 63]
+    text += at + 1 < bytes.length ? ALPHABET[(bits >> 6) & 63] : '='
+    text += at + 2 < bytes.length ? ALPHABET[bits & 63] : '='
+  }
+  return text
+}
+
+if (letterByLetter(frame) !== bytesToBase64(frame)) throw new Error('They give different texts.')
+
+compare(
+  'a frame of 100 KB as Base64, against joining letters',
+  () => letterByLetter(frame),
+  () => bytesToBase64(frame),
+  { atMost: 0.25 },
+)

@@ -1,0 +1,122 @@
+import { SERVER_BROWSER_STREAM_ACK } from '@tarn/shared/serverBrowser/protocol'
+import { beforeEach, expect, test } from 'vitest'
+import { ScriptedDesktop } from '../../link/scriptedDesktop'
+import { settle } from '../../manualClock'
+import { ServerBrowserStreamClient } from './serverBrowserStream'
+
+let desktop: ScriptedDesktop
+let heard: string[]
+let client: ServerBrowserStreamClient
+
+beforeEach(() => {
+  desktop = new ScriptedDesktop()
+  heard = []
+  client = new ServerBrowserStreamClient({
+    network: desktop.network,
+    credentials: { origin: 'http://studio.local:4870', bearer: 'secret' },
+    threadId: 'lamp & tide',
+    handlers: {
+      onStatus: status => heard.push(status),
+      onFrame: uri => heard.push(uri),
+      onMessage: ({ type }) => heard.push(type),
+    },
+  })
+})
+
+const connected = async () => {
+  void client.connect()
+  await settle()
+}
+const ACK = JSON.parse(SERVER_BROWSER_STREAM_ACK)
+
+test('a phone proves itself with a header, a browser with a token in the address', async () => {
+  await connected()
+  expect(desktop.socket.url.href).toBe(
+    'ws://studio.local:4870/api/server-browser/ws?threadId=lamp+%26+tide&maxWidth=960&maxHeight=720&quality=65&interactive=true',
+  )
+  expect(desktop.socket.headers).toEqual({ authorization: 'Bearer secret' })
+  expect(desktop.asked).toHaveLength(0)
+
+  desktop.network.canSendSocketHeaders = false
+  await connected()
+  expect(desktop.socket.url.searchParams.get('wsToken')).toBe('once +1')
+  expect(desktop.socket.headers).toBeUndefined()
+  expect(desktop.sockets.map(({ isClosed }) => isClosed)).toEqual([true, false])
+})
+
+test('each frame is acknowledged once, after it was taken', async () => {
+  await connected()
+  desktop.socket.sayBytes(new Uint8Array())
+  desktop.socket.sayBytes(Uint8Array.of(255, 216))
+  expect(heard).toEqual(['open', 'data:image/jpeg;base64,/9g='])
+  expect(desktop.socket.frames).toEqual([ACK])
+})
+
+test('nobody looks: one frame is kept, and no other is asked for until somebody does', async () => {
+  await connected()
+  client.setWatched(false)
+  desktop.socket.sayBytes(Uint8Array.of(1))
+  expect([heard, desktop.socket.frames]).toEqual([['open'], []])
+  client.setWatched(true)
+  client.setWatched(true)
+  expect([heard.length, desktop.socket.frames]).toEqual([2, [ACK]])
+})
+
+test('what is no whole message is nothing', async () => {
+  await connected()
+  desktop.socket.say('{')
+  desktop.socket.say({ type: 'tabs', tabs: [{ tabId: 't' }], selectedTabId: null })
+  desktop.socket.say({ type: 'clipboard', text: '' })
+  expect(heard).toEqual(['open', 'clipboard'])
+})
+
+test.each([
+  [4404, 'unavailable', 0],
+  [1000, 'closed', 0],
+  [1006, 'closed', 1],
+  [0, 'closed', 1],
+])('an end with code %i leaves it %s', async (code, status, retries) => {
+  await connected()
+  desktop.socket.drop(code)
+  expect([client.currentStatus, desktop.clock.waiting]).toEqual([status, retries])
+})
+
+test('tries again after 1, 2, 4, 8, 15 and 15 seconds, and after 1 again once it was open', async () => {
+  desktop.network.canSendSocketHeaders = false
+  desktop.answers.set('/api/auth/ws-token', { status: 401 })
+  await connected()
+  for (const wait of [1000, 2000, 4000, 8000, 15_000, 15_000]) {
+    const before = desktop.asked.length
+    await desktop.clock.advance(wait - 1)
+    expect([client.currentStatus, desktop.asked.length]).toEqual(['error', before])
+    await desktop.clock.advance(1)
+    expect(desktop.asked).toHaveLength(before + 1)
+  }
+  desktop.answers.set('/api/auth/ws-token', { body: { token: 'now' } })
+  await desktop.clock.advance(15_000)
+  expect(client.currentStatus).toBe('open')
+  desktop.socket.drop()
+  await desktop.clock.advance(1000)
+  expect(client.currentStatus).toBe('open')
+})
+
+test('input leaves at once or never', async () => {
+  expect(client.takeControl()).toBe(false)
+  await connected()
+  expect(client.sendText('')).toBe(false)
+  expect(client.navigate('  ')).toBe(false)
+  expect(client.sendMouse({ action: 'move', x: 1.5, y: 2.4 })).toBe(true)
+  expect(client.navigate(' about:blank ')).toBe(true)
+  expect(desktop.socket.frames).toEqual([
+    { type: 'mouse', action: 'move', x: 2, y: 2, button: 'none', buttons: 0, clickCount: 0, modifiers: 0 },
+    { type: 'navigate', url: 'about:blank' },
+  ])
+})
+
+test('nothing is heard of one that was closed, and nothing of it goes on', async () => {
+  void client.connect()
+  client.close()
+  await settle()
+  await client.connect()
+  expect([heard, desktop.sockets.length, desktop.clock.waiting]).toEqual([['closed'], 0, 0])
+})

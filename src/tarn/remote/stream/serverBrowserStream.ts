@@ -1,0 +1,200 @@
+// The phone's line to the browser that an agent drives for one chat: its picture comes in, what the user does there goes
+// out. It connects again by itself, and never sends late what could not leave at once.
+import {
+  SERVER_BROWSER_STREAM_ACK,
+  SERVER_BROWSER_STREAM_UNAVAILABLE_CLOSE_CODE,
+} from '@tarn/shared/serverBrowser/protocol'
+import {
+  decodeServerBrowserServerMessage,
+  type ServerBrowserServerMessage,
+} from '@tarn/shared/serverBrowser/serverMessages'
+import type { ServerBrowserViewerInput } from '@tarn/shared/serverBrowser/viewerInput'
+import { bytesToBase64 } from '../../bytesToBase64'
+import type { Stop } from '../../clock'
+import type { LinkNetwork, LinkSocket } from '../../link/network'
+import { type StreamRequest, streamTarget } from './streamTarget'
+
+export type ServerBrowserStreamStatus =
+  | 'connecting'
+  | 'open'
+  /** The last try to connect failed. */
+  | 'error'
+  /** It broke, or was closed. */
+  | 'closed'
+  /** The chat has no browser. */
+  | 'unavailable'
+
+export interface ServerBrowserStreamHandlers {
+  /** Changes only. */
+  onStatus(status: ServerBrowserStreamStatus): void
+  /** Its frame, as the address of a JPEG. It counts as taken when this returns. */
+  onFrame(uri: string): void
+  onMessage(message: ServerBrowserServerMessage): void
+}
+
+export interface ServerBrowserStreamOptions extends StreamRequest {
+  network: LinkNetwork
+  handlers: ServerBrowserStreamHandlers
+}
+
+const RETRY_BASE_MS = 1000
+const RETRY_MAX_MS = 15_000
+const NORMAL_CLOSE = 1000
+
+type Sent<Type extends ServerBrowserViewerInput['type']> = Omit<
+  Extract<ServerBrowserViewerInput, { type: Type }>,
+  'type'
+>
+
+export class ServerBrowserStreamClient {
+  private status: ServerBrowserStreamStatus = 'connecting'
+  private socket: LinkSocket | null = null
+  /** Ends the try to connect that is under way. */
+  private approach: AbortController | null = null
+  private stopRetry: Stop | null = null
+  private failures = 0
+  private isClosed = false
+  private isWatched = true
+  /** Came while nobody looked. The desktop waits for its acknowledgement and sends no other. */
+  private unseen: Uint8Array | null = null
+  private readonly options: ServerBrowserStreamOptions
+
+  constructor(options: ServerBrowserStreamOptions) {
+    this.options = options
+  }
+
+  get currentStatus(): ServerBrowserStreamStatus {
+    return this.status
+  }
+
+  /** Starts afresh when there is a connection already. */
+  async connect(): Promise<void> {
+    if (this.isClosed) return
+    this.letGo()
+    const approach = new AbortController()
+    this.approach = approach
+    this.setStatus('connecting')
+    try {
+      const { url, headers } = await streamTarget(this.options.network, this.options, approach.signal)
+      if (approach.signal.aborted) return
+      this.openSocket(url, headers)
+    } catch {
+      if (approach.signal.aborted) return
+      this.setStatus('error')
+      this.retryLater()
+    }
+  }
+
+  /** For good. */
+  close(): void {
+    this.isClosed = true
+    this.letGo()
+    this.setStatus('closed')
+  }
+
+  /** While nobody looks, one frame is kept and no other is asked for. */
+  setWatched(isWatched: boolean): void {
+    this.isWatched = isWatched
+    if (isWatched && this.unseen) this.takeFrame(this.unseen)
+  }
+
+  // ---- What the user does. False when it could not leave; it never will.
+
+  takeControl = () => this.send({ type: 'takeControl' })
+  releaseControl = () => this.send({ type: 'releaseControl' })
+  selectTab = (tabId: string) => this.send({ type: 'selectTab', tabId })
+  reload = () => this.send({ type: 'reload' })
+  history = (delta: -1 | 1) => this.send({ type: 'history', delta })
+  sendText = (text: string) => text !== '' && this.send({ type: 'text', text })
+
+  sendMouse({ action, x, y, button = 'none', buttons = 0, clickCount = 0, modifiers = 0 }: MouseInput) {
+    const at = { x: Math.round(x), y: Math.round(y) }
+    return this.send({ type: 'mouse', action, ...at, button, buttons, clickCount, modifiers })
+  }
+
+  sendWheel({ x, y, deltaX, deltaY, modifiers = 0 }: WheelInput) {
+    return this.send({ type: 'wheel', x: Math.round(x), y: Math.round(y), deltaX, deltaY, modifiers })
+  }
+
+  sendKey({ action, key, code = '', modifiers = 0, ...more }: KeyInput) {
+    return this.send({ type: 'key', action, key, code, modifiers, ...more })
+  }
+
+  navigate(address: string): boolean {
+    const url = address.trim()
+    return url !== '' && this.send({ type: 'navigate', url })
+  }
+
+  answerDialog = (id: string, accept: boolean, promptText?: string) =>
+    this.send({ type: 'dialogAnswer', id, accept, ...(promptText !== undefined && { promptText }) })
+
+  private send(input: ServerBrowserViewerInput): boolean {
+    return this.write(JSON.stringify(input))
+  }
+
+  private write(text: string): boolean {
+    if (!this.socket?.isOpen) return false
+    this.socket.send(text)
+    return true
+  }
+
+  // ---- The connection
+
+  private openSocket(url: string, headers: Record<string, string> | undefined): void {
+    const socket = this.options.network.openSocket(url, headers, {
+      opened: () => {
+        this.failures = 0
+        this.setStatus('open')
+      },
+      received: text => {
+        const message = decodeServerBrowserServerMessage(text)
+        if (message) this.options.handlers.onMessage(message)
+      },
+      receivedBytes: bytes => {
+        if (bytes.length > 0) this.takeFrame(bytes)
+      },
+      closed: code => {
+        this.letGo()
+        const hasNone = code === SERVER_BROWSER_STREAM_UNAVAILABLE_CLOSE_CODE
+        this.setStatus(hasNone ? 'unavailable' : 'closed')
+        if (!hasNone && code !== NORMAL_CLOSE) this.retryLater()
+      },
+    })
+    this.socket = socket
+  }
+
+  private takeFrame(bytes: Uint8Array): void {
+    this.unseen = this.isWatched ? null : bytes
+    if (this.unseen) return
+    this.options.handlers.onFrame(`data:image/jpeg;base64,${bytesToBase64(bytes)}`)
+    this.write(SERVER_BROWSER_STREAM_ACK)
+  }
+
+  private retryLater(): void {
+    const delay = Math.min(RETRY_MAX_MS, RETRY_BASE_MS * 2 ** this.failures)
+    this.failures++
+    this.stopRetry = this.options.network.clock.after(delay, () => void this.connect())
+  }
+
+  /** Nothing that was begun is heard of any more. */
+  private letGo(): void {
+    this.stopRetry?.()
+    this.stopRetry = null
+    this.approach?.abort()
+    this.approach = null
+    this.socket?.close()
+    this.socket = null
+    this.unseen = null
+  }
+
+  private setStatus(status: ServerBrowserStreamStatus): void {
+    if (status === this.status) return
+    this.status = status
+    this.options.handlers.onStatus(status)
+  }
+}
+
+type Optional<Of, Names extends keyof Of> = Omit<Of, Names> & Partial<Pick<Of, Names>>
+type MouseInput = Optional<Sent<'mouse'>, 'button' | 'buttons' | 'clickCount' | 'modifiers'>
+type WheelInput = Optional<Sent<'wheel'>, 'modifiers'>
+type KeyInput = Optional<Sent<'key'>, 'code' | 'modifiers'>
