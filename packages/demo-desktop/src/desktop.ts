@@ -1,23 +1,30 @@
 // One run of the desktop: its memory, its areas and the server they answer through.
 import { randomUUID } from 'node:crypto'
 import { Agents } from './agent/agents.ts'
+import { appIconsArea } from './areas/appIcons.ts'
 import { attachmentsArea, openAttachments } from './areas/attachments.ts'
 import { automationsArea, type KeptAutomations, openAutomations } from './areas/automations.ts'
+import { connectorsArea } from './areas/connectors.ts'
 import { conversationsArea } from './areas/conversations.ts'
 import { devServersArea } from './areas/devServers.ts'
 import { filesArea } from './areas/files.ts'
 import { gitArea } from './areas/git.ts'
 import { guestShareArea } from './areas/guestShare.ts'
 import { handshakeArea } from './areas/handshake.ts'
+import { APPS_SERVER, hostedAppsArea } from './areas/hostedApps.ts'
 import { libraryArea } from './areas/library.ts'
 import { linkArea } from './areas/link.ts'
 import { mediaArea } from './areas/media.ts'
 import { Pairing, pairingArea } from './areas/pairing.ts'
+import { pluginMarketsArea } from './areas/pluginMarkets.ts'
 import { previewsArea } from './areas/previews.ts'
 import { providersArea } from './areas/providers.ts'
 import { reportsArea } from './areas/reports.ts'
+import { servicePluginsArea } from './areas/servicePlugins.ts'
 import { openSettings, settingsArea } from './areas/settings.ts'
 import { shellArea } from './areas/shell.ts'
+import { SignInPages } from './areas/signInPages.ts'
+import { skillsArea } from './areas/skills.ts'
 import { spaceArea } from './areas/space.ts'
 import { threadCommands } from './areas/threadCommands.ts'
 import { threadsArea } from './areas/threads.ts'
@@ -79,6 +86,9 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const automations = openAutomations(memory, clock)
   const settings = openSettings(memory)
   const providers = providersArea(settings, clock)
+  const signIns = new SignInPages(clock)
+  const connectors = connectorsArea(memory, settings, signIns)
+  const hostedApps = hostedAppsArea(memory, settings, signIns, clock)
   const instanceId = randomUUID()
   const git = new Git(disk)
   const repositoryIn = sampleRepositories(disk, git, folder =>
@@ -92,7 +102,9 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       pairingArea(pairing),
       shellArea(workspace),
       threadsArea(workspace),
-      threadCommands(workspace, agents, attachments),
+      threadCommands(workspace, agents, attachments, ({ name, server }) =>
+        server === APPS_SERVER ? hostedApps.isConnected(name) : connectors.serves(server),
+      ),
       conversationsArea(workspace, agents),
       attachmentsArea(place.folder, attachments, workspace),
       providers,
@@ -114,6 +126,13 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
         copyOf: async (folder, branch) => git.addWorktree(await repositoryIn(folder), branch),
       }),
       todosArea(memory, workspace, clock),
+      signIns.area(),
+      appIconsArea(),
+      connectors,
+      hostedApps,
+      servicePluginsArea(memory, disk, signIns, clock),
+      pluginMarketsArea(memory, disk, hostedApps),
+      skillsArea(disk),
     ],
     { memory, clock, receipts },
   )

@@ -22,6 +22,7 @@ export async function runDemoDesktop({
     say(`\n  ${error instanceof Error ? error.message : error}\n`)
     process.exit(1)
   })
+  await desktop.ask('server.updateSettings', { tarnAccount: { signedIn: true } })
   /** An address pairs once; whoever used it may want to open the app somewhere else as well. */
   const linkFor = async (host: string) => {
     const link = new URL(await desktop.newPairingLink())

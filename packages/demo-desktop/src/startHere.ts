@@ -134,7 +134,7 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
     async ask(tag, payload = {}) {
       const answer = desktop.service.request(tag)
       if (!answer) throw new Error(`Unknown request tag: ${tag}`)
-      return answer(payload, { deviceId: 'desktop' })
+      return answer(payload, { deviceId: 'desktop', origin })
     },
     async close() {
       trouble.end()

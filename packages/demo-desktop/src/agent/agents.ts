@@ -5,6 +5,7 @@ import { Refusal } from '../service/refusal.ts'
 import { emptyThread } from '../workspace/emptyThread.ts'
 import type { Thread, ThreadMessage, ThreadSession, ThreadTurn, TurnState } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
+import { lookIntoMentioned } from './mentioned.ts'
 import { scriptFor } from './scripts.ts'
 import { Interrupted, type Prompt, Steered, Turn, TurnFailed } from './turn.ts'
 
@@ -56,7 +57,8 @@ export class Agents {
         updatedAt: at,
       },
     })
-    const prompt = { text: message.text, attachments: message.attachments }
+    const { text, attachments, mentions } = message
+    const prompt: Prompt = { text, attachments, ...(mentions && { mentions }) }
     if (!agent.turn) void this.run(kept, agent, prompt)
     else if (steer) agent.turn.steer(prompt)
     else agent.queue.push(prompt)
@@ -172,6 +174,7 @@ export class Agents {
   private async follow(turn: Turn): Promise<void> {
     for (;;) {
       try {
+        await lookIntoMentioned(turn)
         await scriptFor(turn.prompt.text).run(turn)
         return
       } catch (error) {

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { Disk } from '../machine/disk.ts'
-import type { AttachmentRef, ThreadActivity } from '../workspace/records.ts'
+import type { AppMention, AttachmentRef, ThreadActivity } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
 import { type Payload, reportOf, type Work } from './work.ts'
 
@@ -15,6 +15,8 @@ export type Answers = Record<string, string | string[] | null>
 export interface Prompt {
   text: string
   attachments: AttachmentRef[]
+  /** What the agent shall work with. */
+  mentions?: AppMention[]
 }
 
 export interface Question {

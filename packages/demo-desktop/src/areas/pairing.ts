@@ -63,7 +63,7 @@ export class Pairing {
   callerOf(request: IncomingMessage): Caller | null {
     const [, token] = /^Bearer (.+)$/.exec(request.headers.authorization ?? '') ?? []
     const device = token && this.devices.now.find(each => each.tokenMark === markOf(token))
-    return device ? { deviceId: device.id } : null
+    return device ? { deviceId: device.id, origin: originOf(request) } : null
   }
 
   /** Browsers can't put headers on a socket; they bring a token from "/api/auth/ws-token", good for once. */
@@ -73,7 +73,9 @@ export class Pairing {
     const token = this.socketTokens.get(given)
     this.socketTokens.delete(given)
     const known = token && this.devices.now.some(device => device.id === token.deviceId)
-    return known && token.expiresAt > this.clock.now() ? { deviceId: token.deviceId } : null
+    return known && token.expiresAt > this.clock.now()
+      ? { deviceId: token.deviceId, origin: originOf(request) }
+      : null
   }
 
   revoke(isRevoked: (device: Device) => boolean): void {
@@ -215,6 +217,8 @@ function deviceFrom(userAgent: string): Pick<Device, 'label' | 'os' | 'browser'>
     browser: found(['Firefox', 'Edg', 'Chrome', 'Safari']),
   }
 }
+
+const originOf = ({ headers }: IncomingMessage) => `http://${headers.host}`
 
 function markOf(token: string): string {
   return createHash('sha256').update(token).digest('hex')

@@ -41,7 +41,12 @@ export function settingsArea(settings: Settings, providers: () => unknown[]): Ar
         modelGatewayConfigured: true,
         account: { displayName: 'Demo', email: 'demo@example.com' },
       }),
-      'server.tarnAccount.session': () => ({ authenticated: false, configured: true, session: null }),
+      'server.tarnAccount.session': () => ({
+        // Whoever is signed in here, with a phone number, is offered the everyday services of its country.
+        authenticated: fieldsOf(settings.now.tarnAccount).signedIn === true,
+        configured: true,
+        session: null,
+      }),
       'server.tarnEnterpriseKey.state': () => ({
         authenticated: false,
         active: false,

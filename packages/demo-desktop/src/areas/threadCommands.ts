@@ -8,6 +8,7 @@ import { type Fields, fieldsOf, list, oneOf, optionalText, text } from '../servi
 import { Refusal } from '../service/refusal.ts'
 import { emptyThread } from '../workspace/emptyThread.ts'
 import type {
+  AppMention,
   AttachmentRef,
   DesktopProject,
   ModelSelection,
@@ -21,7 +22,15 @@ const runtimeModes = ['approval-required', 'auto', 'full-access'] as const
 const interactionModes = ['default', 'plan'] as const
 const projectKinds = ['project', 'chat', 'group'] as const
 
-export function threadCommands(workspace: Workspace, agents: Agents, uploads: Attachments): Area {
+/** Whether agents can reach what a message mentions. */
+export type Reaches = (mentioned: { name: string; server: string }) => boolean
+
+export function threadCommands(
+  workspace: Workspace,
+  agents: Agents,
+  uploads: Attachments,
+  reaches: Reaches,
+): Area {
   const threadOf = (command: Fields): KeptThread => {
     const id = text(command, 'threadId')
     const kept = workspace.thread(id)
@@ -135,7 +144,7 @@ export function threadCommands(workspace: Workspace, agents: Agents, uploads: At
         if (kept.now.messages.some(each => each.id === id)) return
         update(kept, settings(command, kept.now))
         oneOf(message, 'role', ['user'])
-        const mentions = list(message, 'mentions')
+        const mentions = list(message, 'mentions').map(each => mentioned(reaches, each))
         const attachments = list(message, 'attachments').map(each => uploaded(uploads, each))
         agents.send(
           kept,
@@ -143,7 +152,7 @@ export function threadCommands(workspace: Workspace, agents: Agents, uploads: At
             id,
             text: text(message, 'text'),
             attachments,
-            ...(mentions.length && { mentions: [...mentions] }),
+            ...(mentions.length && { mentions }),
           },
           command.dispatchMode === 'steer',
         )
@@ -233,6 +242,13 @@ function uploaded(uploads: Attachments, value: unknown): AttachmentRef {
   if (!known) throw new Refusal(`There is no attachment ${id}.`, { code: 'NOT_FOUND' })
   if (!isDeepStrictEqual(known, value)) throw new Refusal(`The attachment ${id} is another file.`)
   return known
+}
+
+function mentioned(reaches: Reaches, value: unknown): AppMention {
+  const [name, path] = [text(fieldsOf(value), 'name'), text(fieldsOf(value), 'path')]
+  const server = /^connector:\/\/([a-z][a-z0-9_]*)$/.exec(path)?.[1]
+  if (!server || !reaches({ name, server })) throw new Refusal(`${name} is not connected on this computer.`)
+  return { name, path }
 }
 
 /** What a fork takes along: everything up to and including the given message, or all of it. */

@@ -7,6 +7,8 @@ import type { Fields } from './fields.ts'
 /** The paired device that asks. */
 export interface Caller {
   deviceId: string
+  /** Under which address it reaches this computer; pages and pictures for it lie there. */
+  origin: string
 }
 
 export type RequestAnswer = (payload: Fields, caller: Caller) => unknown

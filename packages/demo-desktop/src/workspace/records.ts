@@ -26,12 +26,19 @@ export interface AttachmentRef {
   sizeBytes: number
 }
 
+/** An app or connector that a message calls by name. */
+export interface AppMention {
+  name: string
+  /** "connector://" and the name of its server. */
+  path: string
+}
+
 export interface ThreadMessage {
   id: string
   role: 'user' | 'assistant'
   text: string
   attachments: AttachmentRef[]
-  mentions?: unknown[]
+  mentions?: AppMention[]
   turnId: string | null
   streaming: boolean
   dispatchMode?: 'steer' | 'queue'

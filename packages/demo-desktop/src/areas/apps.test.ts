@@ -1,0 +1,116 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DemoDesktop } from '../demoDesktop.ts'
+import { startDemoDesktop } from '../startDemoDesktop.ts'
+import { TestPhone } from '../testing/phone.ts'
+
+let desktop: DemoDesktop
+let phone: TestPhone
+beforeAll(async () => {
+  desktop = await startDemoDesktop({ time: 'by hand' })
+  phone = await TestPhone.pair(desktop)
+})
+afterAll(() => desktop.close())
+
+const allow = async (page: string) => {
+  expect(await (await fetch(page)).text()).toContain('Allow')
+  return (await fetch(page, { method: 'POST' })).text()
+}
+const connectors = async () =>
+  (await phone.request('server.listMcpConnectors')).map((each: { name: string; status: string }) => [
+    each.name,
+    each.status,
+  ])
+
+test('a connector is there once its sign-in page was allowed, and the page works once', async () => {
+  const { authorizationUrl } = await phone.request('server.connectMcpConnector', { presetId: 'notion' })
+  expect(await connectors()).not.toContainEqual(['Notion', 'connected'])
+  await allow(authorizationUrl)
+  expect(await connectors()).toContainEqual(['Notion', 'connected'])
+  expect((await fetch(authorizationUrl)).status).toBe(404)
+})
+
+test('servers answer as they are, and no key is kept or given back', async () => {
+  const connect = (fields: object) => phone.exitOf('server.connectMcpConnector', fields)
+  const refusal = async (fields: object) => (await connect(fields)).cause?.error
+  const url = 'https://key.example.com/mcp'
+  expect(await refusal({ url })).toMatchObject({ code: 'mcp-connector-api-key-required' })
+  expect(await refusal({ url, name: 'Tides', apiKey: 'short' })).toMatchObject({
+    message: expect.stringContaining('Tides did not accept this key.'),
+  })
+  expect(await refusal({ url: 'https://elsewhere.example.org/mcp' })).toMatchObject({
+    message: 'Tarn could not reach elsewhere.example.org.',
+  })
+  expect(await refusal({ url: 'https://own-app.example.com/mcp' })).toMatchObject({
+    code: 'mcp-connector-client-required',
+  })
+  const { value } = await connect({ url: `${url}?token=secret-key-1`, name: 'Tides' })
+  expect(value.connector).toMatchObject({ url, authKind: 'api-key', serverName: 'tides_connector' })
+  expect(JSON.stringify(await phone.request('server.listMcpConnectors'))).not.toContain('secret')
+})
+
+test('a scanned code signs in and installs the service; an old one does nothing', async () => {
+  const service = { pluginId: 'douyin' }
+  const poll = async () => (await phone.request('server.pollServicePluginQrAuth', service)).status
+  const first = await phone.request('server.beginServicePluginQrAuth', service)
+  const second = await phone.request('server.beginServicePluginQrAuth', { ...service, force: true })
+  expect(second.qrImageDataUrl).toMatch(/^data:image\/png;base64,/)
+  await fetch(first.verificationUrl)
+  expect(await poll()).toBe('pending')
+  await fetch(second.verificationUrl)
+  expect(await poll()).toBe('connected')
+  const { installed, skills } = await phone.request('server.listTarnServicePlugins')
+  expect(installed).toEqual(['douyin'])
+  const catalog = await phone.request('provider.listSkillsCatalog', {})
+  expect(catalog.skills.map((each: { path: string }) => each.path)).toContain(skills[0].path)
+
+  await phone.request('server.logoutServicePluginAuth', service)
+  await phone.request('server.beginServicePluginQrAuth', service)
+  await desktop.advance(121_000)
+  expect(await poll()).toBe('expired')
+})
+
+test('an app is mentioned only while it is connected', async () => {
+  const [thread] = await desktop.threads()
+  const say = (name: string, path: string) =>
+    phone.command('thread.turn.start', {
+      threadId: thread!.id,
+      message: {
+        messageId: `m-${name}-${path}`,
+        role: 'user',
+        text: 'Hi',
+        attachments: [],
+        mentions: [{ name, path }],
+      },
+    })
+  await expect(say('calendar', 'connector://tarn_apps')).rejects.toThrow('not connected')
+  const { signInUrl } = await phone.request('tarnApps.connect', { toolkitSlug: 'calendar' })
+  await allow(signInUrl)
+  await say('calendar', 'connector://tarn_apps')
+  await expect(say('Sentry', 'connector://sentry_connector')).rejects.toThrow('not connected')
+})
+
+test('marketplaces come, are renewed and go without being fetched; what is installed outlives a restart', async () => {
+  const provider = 'codex'
+  const named = { provider, marketplaceName: 'harbour-plugins' }
+  // Asked at the computer: a phone would have to find its way back after the restart.
+  // biome-ignore lint/suspicious/noExplicitAny: what is read of the answer is checked below
+  const list = async () => ((await desktop.ask('provider.listPlugins', { provider })) as any).marketplaces
+  const plugins = async () =>
+    (await list())
+      .find((each: { name: string }) => each.name === 'harbour-plugins')
+      ?.plugins.map((each: { name: string; enabled: boolean }) => `${each.name}${each.enabled ? ' on' : ''}`)
+  const add = (source: string) =>
+    phone.request('provider.addMarketplace', { provider, source, refName: null, sparsePaths: null })
+  await expect(add('someone/else')).rejects.toThrow('fetches nothing')
+  await add('https://code.example.com/harbour/plugins.git')
+  const [{ path }] = (await list()).slice(-1)
+  await phone.request('provider.installPlugin', { provider, pluginName: 'fog-horn', marketplacePath: path })
+  await phone.request('provider.upgradeMarketplace', named)
+  await desktop.restart()
+  expect(await plugins()).toEqual(['ship-spotter', 'fog-horn on', 'buoy-keeper'])
+  await desktop.ask('provider.removeMarketplace', named)
+  expect(await plugins()).toBeUndefined()
+  await expect(
+    desktop.ask('provider.removeMarketplace', { provider, marketplaceName: 'tarn-bundled' }),
+  ).rejects.toThrow('stays as it is')
+})

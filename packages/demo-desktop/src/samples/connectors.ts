@@ -1,0 +1,60 @@
+// Servers that this desktop can connect: those of the presets, and a few under example addresses, one for each way
+// in which a server may answer. No real one is ever called.
+
+/** How a server lets the desktop in. */
+export type ServerDoor = 'open' | 'key' | 'browser' | 'own app'
+
+export interface SampleServer {
+  door?: ServerDoor
+  /** What the desktop says of a server that can't be connected; "{name}" stands for its name. */
+  fault?: string
+}
+
+export const exampleServers: Readonly<Record<string, SampleServer>> = {
+  'mcp.example.com': { door: 'open' },
+  'key.example.com': { door: 'key' },
+  'login.example.com': { door: 'browser' },
+  'own-app.example.com': { door: 'own app' },
+  'closed.example.com': { fault: '{name} refused the connection.' },
+  'website.example.com': { fault: '{name} did not return a valid MCP initialize response.' },
+  'busy.example.com': { fault: '{name} answered with HTTP 503.' },
+  'strict.example.com': { fault: "{name} did not accept Tarn's sign-in request." },
+  'silent.example.com': { fault: '{name} did not offer a sign-in page.' },
+}
+
+/** Everything else lies outside, where this desktop never goes. */
+export const unknownServer: SampleServer = { fault: 'Tarn could not reach {name}.' }
+
+/** Every demo server takes any key of this form, and refuses others as a mistyped one is refused. */
+export const SOUND_KEY = /^[\w.-]{8,}$/
+
+interface Tool {
+  name: string
+  title?: string
+  description?: string
+}
+
+const tool = (name: string, title: string, description: string): Tool => ({ name, title, description })
+
+const toolsOfPresets: Readonly<Record<string, Tool[]>> = {
+  linear: [
+    tool('list_issues', 'List issues', 'Issues of a team, a project or a person, newest first.'),
+    tool('create_issue', 'Create issue', 'Creates an issue with a title, a description and a team.'),
+    tool('update_issue', 'Update issue', 'Changes the state, the assignee or the words of an issue.'),
+    tool('list_comments', 'List comments', 'The discussion of one issue.'),
+    { name: 'list_teams' },
+  ],
+  notion: [
+    tool('search', 'Search', 'Finds pages and databases by their words.'),
+    tool('fetch', 'Read page', 'The content of a page as markdown.'),
+    tool('create_pages', 'Create pages', 'Writes one or more pages below a page or into a database.'),
+  ],
+}
+
+const otherTools: Tool[] = [
+  tool('search', 'Search', 'Finds entries by their words.'),
+  tool('read', 'Read', 'Gives one entry whole.'),
+  { name: 'status' },
+]
+
+export const toolsOf = (presetId: string | null): Tool[] => toolsOfPresets[presetId ?? ''] ?? otherTools

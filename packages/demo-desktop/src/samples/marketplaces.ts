@@ -1,0 +1,226 @@
+// Where plugins come from, and what lies there.
+import { HOME } from '../machine/disk.ts'
+
+export interface SamplePlugin {
+  name: string
+  title: string
+  description: string
+  /** What its own page says. */
+  about?: string
+  category: string
+  developer?: string
+  keywords?: string[]
+  capabilities?: string[]
+  skills?: string[]
+  servers?: string[]
+  /** Hosted apps that it works with. */
+  apps?: string[]
+  featured?: true
+  /** As it stands before anybody changed it. */
+  start?: 'on' | 'off'
+  installPolicy?: 'INSTALLED_BY_DEFAULT' | 'NOT_AVAILABLE'
+}
+
+export interface Marketplace {
+  provider: string
+  name: string
+  displayName: string
+  /** Null when it lies elsewhere. */
+  path: string | null
+  /** Comes with the agent, and stays as it is. */
+  builtIn: boolean
+  plugins: SamplePlugin[]
+}
+
+const comesWithTarn = (name: string, title: string, description: string, category: string): SamplePlugin => ({
+  name,
+  title,
+  description,
+  category,
+  developer: 'Tarn',
+  installPolicy: 'INSTALLED_BY_DEFAULT',
+  start: 'on',
+  skills: [name],
+})
+
+export const marketplacesOfAgents: readonly Marketplace[] = [
+  {
+    provider: 'claudeAgent',
+    name: 'official',
+    displayName: 'Official plugins',
+    path: null,
+    builtIn: true,
+    plugins: [
+      {
+        name: 'code-review',
+        title: 'Code Review',
+        description: 'Reads your changes with fresh eyes and says what it would do differently.',
+        about:
+          'Looks at the changes of a branch from four sides: does it work, is it safe, is it fast, can it be read.',
+        category: 'Coding',
+        capabilities: ['Reads changes', 'Comments on lines'],
+        skills: ['review-changes', 'review-security'],
+        featured: true,
+        start: 'on',
+      },
+      {
+        name: 'party-planner',
+        title: 'Party Planner',
+        description: 'Finds an evening that suits everybody and writes the invitations.',
+        category: 'Lifestyle',
+        skills: ['find-an-evening'],
+        apps: ['calendar', 'gmail'],
+        featured: true,
+      },
+      {
+        name: 'data-notebook',
+        title: 'Data Notebook',
+        description: 'Questions to tables, answered with charts.',
+        category: 'Data & Analytics',
+        skills: ['ask-a-table'],
+        servers: ['notebook'],
+      },
+      {
+        name: 'web-research',
+        title: 'Web Research',
+        description: 'Long questions, answered with sources.',
+        category: 'Research',
+        skills: ['research', 'check-sources'],
+        featured: true,
+      },
+      {
+        name: 'invoice-clerk',
+        title: 'Invoice Clerk',
+        description: 'Writes invoices and keeps an eye on those that are late.',
+        category: 'Finance',
+        skills: ['write-an-invoice'],
+      },
+      {
+        name: 'voice-memos',
+        title: 'Voice Memos',
+        description: 'Turns recordings into notes. Not offered for this computer yet.',
+        category: 'Productivity',
+        installPolicy: 'NOT_AVAILABLE',
+      },
+    ],
+  },
+  {
+    provider: 'claudeAgent',
+    name: 'lighthouse',
+    displayName: 'Lighthouse workspace',
+    path: `${HOME}/lighthouse/.agents/plugins`,
+    builtIn: true,
+    plugins: [
+      {
+        name: 'lamp-tools',
+        title: 'Lamp Tools',
+        description: 'Dim, test and log the lamp from any chat of this project.',
+        category: 'Engineering',
+        developer: 'Lighthouse crew',
+        servers: ['harbour'],
+        skills: ['dim-the-lamp'],
+        start: 'off',
+      },
+    ],
+  },
+  {
+    provider: 'codex',
+    name: 'openai-curated',
+    displayName: 'Curated plugins',
+    path: null,
+    builtIn: true,
+    plugins: [],
+  },
+  {
+    provider: 'codex',
+    name: 'tarn-bundled',
+    displayName: 'Comes with Tarn',
+    path: null,
+    builtIn: true,
+    plugins: [
+      comesWithTarn(
+        'tarn-imagegen',
+        'Image Generation',
+        'Make and change pictures in any chat.',
+        'Creativity',
+      ),
+      comesWithTarn('tarn-videogen', 'Video Generation', 'Make short films in any chat.', 'Creativity'),
+      comesWithTarn(
+        'tarn-canvas',
+        'Tarn Canvas',
+        'Pictures and films side by side on one canvas.',
+        'Creativity',
+      ),
+      comesWithTarn(
+        'tarn-plugin-creator',
+        'Plugin Creator',
+        'Create and validate plugins and skills',
+        'Developer Tools',
+      ),
+    ],
+  },
+]
+
+/** Sources that can be added as marketplaces. Their plugins are known here: nothing is fetched, copied or run. */
+export const knownSources: Readonly<Record<string, Omit<Marketplace, 'provider' | 'path' | 'builtIn'>>> = {
+  'lighthouse/almanac': {
+    name: 'almanac',
+    displayName: 'Almanac',
+    plugins: [
+      {
+        name: 'sun-and-moon',
+        title: 'Sun and Moon',
+        description: 'When they rise and set, anywhere and on any day.',
+        category: 'Research',
+        developer: 'The keepers',
+        skills: ['sun-and-moon'],
+        start: 'on',
+      },
+    ],
+  },
+  'harbour/plugins': {
+    name: 'harbour-plugins',
+    displayName: 'Harbour plugins',
+    plugins: [
+      {
+        name: 'ship-spotter',
+        title: 'Ship Spotter',
+        description: 'Names every ship in sight, and where it is going.',
+        category: 'Travel',
+        developer: 'Harbour office',
+        servers: ['harbour'],
+        skills: ['name-a-ship'],
+      },
+      {
+        name: 'fog-horn',
+        title: 'Fog Horn',
+        description: 'Says when the horn should sound, and why.',
+        category: 'Engineering',
+        developer: 'Harbour office',
+        skills: ['fog-horn'],
+      },
+    ],
+  },
+}
+
+/** What an upgrade brings, by the marketplace's name. */
+export const newPlugins: Readonly<Record<string, SamplePlugin[]>> = {
+  almanac: [
+    {
+      name: 'old-calendars',
+      title: 'Old Calendars',
+      description: 'Turns the dates of old logs into ours.',
+      category: 'Research',
+      developer: 'The keepers',
+    },
+  ],
+  'harbour-plugins': [
+    {
+      name: 'buoy-keeper',
+      title: 'Buoy Keeper',
+      description: 'Which buoys need paint this year.',
+      category: 'Productivity',
+      developer: 'Harbour office',
+    },
+  ],
+}

@@ -1,0 +1,71 @@
+// Skills of this computer, as files in the folders of their agents.
+
+export interface SampleSkill {
+  /** Whose folder it lies in. */
+  scope: 'tarn' | 'claude' | 'codex' | 'system'
+  name: string
+  title: string
+  description: string
+  body: string
+  /** Used only when it is named. */
+  manualOnly?: true
+}
+
+export const sampleSkills: readonly SampleSkill[] = [
+  {
+    scope: 'claude',
+    name: 'night-log',
+    title: 'Night log',
+    description: 'Writes the log of the night as the harbour office wants it. Use it in the morning.',
+    body: `# Night log
+
+Write one line for every event, oldest first, with the time in front.
+
+1. Read \`docs/night-log.md\` and the lamp's own records.
+2. Leave out whatever repeats without a change.
+3. End with a single sentence on whether anything has to be done today.
+
+| what | how it is written |
+|---|---|
+| lamp | \`22:10 lamp steady\` |
+| fog | \`23:40 fog, horn on\` |
+
+Never guess a time that is not in the records.`,
+  },
+  {
+    scope: 'claude',
+    name: 'release-notes',
+    title: 'Release notes',
+    description: 'Turns the commits since the last release into notes that people like to read.',
+    body: '# Release notes\n\nSay what people can do now that they could not do before. Leave out what only developers see.',
+  },
+  {
+    scope: 'codex',
+    name: 'tide-tables',
+    title: 'Tide tables',
+    description: 'Reads and corrects the tide tables in `data/`.',
+    body: '# Tide tables\n\nTimes are local. A day may have 23 or 25 hours: ask the almanac for its length.',
+  },
+  {
+    scope: 'codex',
+    name: 'deploy-lamp',
+    title: 'Deploy the lamp',
+    description: 'Puts a new version on the harbour computer.',
+    body: '# Deploy the lamp\n\nAsk before you begin. Build first, copy then, restart last, and look whether the lamp answers.',
+    manualOnly: true,
+  },
+  {
+    scope: 'tarn',
+    name: 'meeting-summary',
+    title: 'Meeting summary',
+    description: 'Sums a conversation up: decisions, open questions, who does what.',
+    body: '# Meeting summary\n\nThree short lists: what was decided, what is open, who does what until when.',
+  },
+  {
+    scope: 'system',
+    name: 'skill-creator',
+    title: 'Skill creator',
+    description: 'Helps to write a new skill.',
+    body: '# Skill creator\n\nA skill says when it is used, what to do, and how one sees that it is done.',
+  },
+]
