@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { CustomizeScreen as default } from '@/features/settings/CustomizeScreen'

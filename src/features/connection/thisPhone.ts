@@ -1,4 +1,5 @@
 // What this phone lends to its connection: network, time, stores and the user's word.
+import { clearRememberedApps } from '@/features/apps/rememberedApps'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { deviceName } from '@/platform/deviceName'
 import { links } from '@/platform/links'
@@ -61,6 +62,7 @@ export const thisPhone: ConnectionFacilities = {
   forgetComputer(fingerprint) {
     turnCache.forget(fingerprint)
     computerMemory.forget(fingerprint)
+    clearRememberedApps()
   },
   log,
 }

@@ -1,14 +1,6 @@
 // A row of the settings' home, with the value that it has now.
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
-import {
-  NOTIFICATION_CATEGORIES,
-  useNotificationPreferences,
-} from '@/features/sessions/notifications/preferences'
-import {
-  useNotificationsAvailable,
-  useNotificationsBlocked,
-} from '@/features/sessions/notifications/SessionNotifications'
 import { useAppUpdate } from '@/features/update/useAppUpdate'
 import { NavBarSheet } from '@/features/workspace/tabs/NavBarSheet'
 import { useTabs } from '@/features/workspace/tabs/pinnedTabs'
@@ -18,13 +10,13 @@ import { usageCards, usageSummary } from '@/tarn/usage/usageRows'
 import { haptics, useHapticsEnabled } from '@/ui/haptics'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
-import { useAppearancePreference } from '@/ui/theme/appearance'
 import { useReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { useColors } from '@/ui/theme/theme'
 import { PhoneCameraRow } from './PhoneCameraRow'
 import { ReportProblemSheet } from './report/ReportProblemSheet'
 import { SwitchRow } from './SwitchRow'
 import type { SettingRow } from './settingRows'
+import { useAppearanceWord, useNotificationWords } from './settingWords'
 import { useOpenPage } from './useOpenPage'
 
 export function HomeRow({ row }: { row: SettingRow }) {
@@ -131,22 +123,12 @@ function UpdatesRow({ row: { icon, label } }: { row: SettingRow }) {
 }
 
 function AppearanceRow({ row }: { row: SettingRow }) {
-  const t = useT()
-  const [preference] = useAppearancePreference()
-  const words = { system: t('System'), dark: t('Dark'), light: t('Light') }
-  return <PageRow row={row} value={words[preference]} />
+  return <PageRow row={row} value={useAppearanceWord()} />
 }
 
 function NotificationsRow({ row }: { row: SettingRow }) {
   const t = useT()
-  const { enabled } = useNotificationPreferences()
-  const available = useNotificationsAvailable()
-  const blocked = useNotificationsBlocked()
-  const total = NOTIFICATION_CATEGORIES.length
-  const n = NOTIFICATION_CATEGORIES.filter(({ id }) => enabled(id)).length
-  const words = n === total ? t('On') : n === 0 ? t('Off') : t('{n} of {total} on', { n, total })
-  const allowed = blocked ? t('Off in system settings') : words
-  return <PageRow row={row} value={available ? allowed : t('Not available')} />
+  return <PageRow row={row} value={useNotificationWords(t('On')).words} />
 }
 
 function HapticsRow({ row }: { row: SettingRow }) {

@@ -4,7 +4,7 @@ import { type TextKey, useT } from '@/i18n'
 import { type CameraPermission, readCameraPermission } from '@/platform/cameraPermission'
 import { useAppActive } from '@/ui/activity/appActive'
 import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
-import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { SettingsRow, type SettingsRowProps } from '@/ui/settings/SettingsPage'
 
 const WORDS: Readonly<Record<CameraPermission, TextKey>> = {
   granted: 'Allowed',
@@ -12,11 +12,11 @@ const WORDS: Readonly<Record<CameraPermission, TextKey>> = {
   undetermined: 'Not requested',
 }
 
-export function PhoneCameraRow() {
+export function PhoneCameraRow({ icon = 'camera' }: Pick<SettingsRowProps, 'icon'>) {
   const t = useT()
   return (
     <SettingsRow
-      icon="camera"
+      icon={icon}
       label={t('Camera')}
       value={t(useCameraPermission())}
       onPress={openPhonePermissions}

@@ -5,6 +5,7 @@ import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { forgetDefaults } from '@/features/sessions/choice/defaultModels'
 import { outgoing } from '@/features/sessions/outgoing'
+import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
 import { AppUpdateBanner } from '@/features/update/AppUpdateBanner'
 import { useT } from '@/i18n'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
@@ -13,7 +14,6 @@ import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { AccountCard } from './AccountCard'
 import { ComputerCard } from './ComputerCard'
-import { FloatingSettingsSearch, SEARCH_BAND } from './FloatingSettingsSearch'
 import { HomeRow } from './HomeRow'
 import { matches, SETTING_ROWS, type Section, SIGN_OUT_WORDS } from './settingRows'
 
@@ -47,7 +47,7 @@ export function SettingsScreen() {
           {found.length === 0 && !findsSignOut && <SettingsNote>{t('Nothing matches.')}</SettingsNote>}
         </View>
       </SettingsPage>
-      <FloatingSettingsSearch value={search} onChangeText={setSearch} />
+      <FloatingSearch value={search} onChangeText={setSearch} placeholder={t('Search settings')} />
     </View>
   )
 }

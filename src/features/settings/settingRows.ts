@@ -21,7 +21,7 @@ export interface SettingRow {
   section: Section
   label: TextKey
   icon: IconName
-  page?: `/settings/${string}`
+  page?: `/settings/${string}` | '/apps'
   id?: RowId
   words?: readonly string[]
   /** The page is a part of another; only the search leads straight to it. */

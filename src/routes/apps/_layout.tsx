@@ -1,2 +1,2 @@
-export { PlainStack as default } from '@/features/shell/PlainStack'
+export { AppsLayout as default } from '@/features/apps/AppsLayout'
 export { unstable_settings } from '@/features/shell/stack/homeFirst'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { AddConnectorScreen as default } from '@/features/apps/add/AddConnectorScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { AppsScreen as default } from '@/features/apps/list/AppsScreen'

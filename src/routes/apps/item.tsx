@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { AppDetailScreen as default } from '@/features/apps/item/AppDetailScreen'

@@ -27,7 +27,13 @@ export interface PillButtonProps {
 }
 
 const HEIGHT = 36
-const TONES = { strong: 'paper', quiet: 'ink', link: 'accent', danger: 'danger' } as const
+const TONES = {
+  strong: 'paper',
+  quiet: 'ink',
+  link: 'accent',
+  danger: 'danger',
+  warning: 'warning',
+} as const
 
 export function PillButton(props: PillButtonProps) {
   const {
@@ -89,6 +95,7 @@ const useStyles = themedStyles(colors => ({
   quiet: { paddingHorizontal: space.xl, backgroundColor: colors.fillSecondary },
   link: { paddingHorizontal: space.xs },
   danger: { paddingHorizontal: space.xl, backgroundColor: withAlpha(colors.danger, 0.1) },
+  warning: { paddingHorizontal: space.xl, backgroundColor: withAlpha(colors.warning, 0.16) },
   hovered: { opacity: 0.8 },
   dimmed: { opacity: 0.5 },
   label: { flexShrink: 1, fontWeight: weights.medium },

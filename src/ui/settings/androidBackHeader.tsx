@@ -24,8 +24,8 @@ export function androidBackHeader(title: ReactNode, end?: ReactNode, closes = fa
 }
 
 /** The same for a page that is a tab: the tab bar leads away from it. */
-export function tabHeader(title: string) {
-  return { ...androidBackHeader(title), headerTitle: () => <BackHeaderTitle title={title} isTab /> }
+export function tabHeader(title: string, end?: ReactNode) {
+  return { ...androidBackHeader(title), headerTitle: () => <BackHeaderTitle title={title} end={end} isTab /> }
 }
 
 interface BackHeaderTitleProps {

@@ -1,6 +1,7 @@
 // What can be mentioned in a message: connected apps, skills and Tarnbots. The list of a project is kept for the
 // app's whole run, so that it is there at once, and asked for again at most once a minute.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { rememberedMentions } from '@/features/apps/rememberedApps'
 import type { MentionCandidate } from '@/features/composer/mentions/mentions'
 import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -17,8 +18,6 @@ const ASK_AGAIN_AFTER_MS = 60_000
 const SOURCES = ['apps', 'connectors', 'skills'] as const
 
 const NONE: readonly AppItem[] = []
-const listed = new Map<string, readonly AppItem[]>()
-const askedAt = new Map<string, number>()
 const listeners = createListeners()
 
 export function useMentionCandidates(project: Project): readonly MentionCandidate[] {
@@ -26,19 +25,24 @@ export function useMentionCandidates(project: Project): readonly MentionCandidat
   const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
   const projectId = projectIdOf(project)
   const key = `${computer?.id ?? ''}:${projectId ?? ''}`
-  const read = () => listed.get(key) ?? NONE
+  const read = () => rememberedMentions.get(key)?.apps ?? NONE
   const apps = useSyncExternalStore(listeners.subscribe, read, read)
 
   useEffect(() => {
-    if (!connected || !pairing || Date.now() - (askedAt.get(key) ?? 0) < ASK_AGAIN_AFTER_MS) return
+    const askedAt = rememberedMentions.get(key)?.askedAt ?? 0
+    if (!connected || !pairing || Date.now() - askedAt < ASK_AGAIN_AFTER_MS) return
     const timer = setTimeout(async () => {
-      askedAt.set(key, Date.now())
+      const before = rememberedMentions.get(key)?.apps ?? NONE
+      rememberedMentions.set(key, { askedAt: Date.now(), apps: before })
       const ask = async (source: AppSource) =>
         (await command('apps.list', { source, ...(projectId && { projectId }) })).items
       const found = await Promise.all(SOURCES.map(source => ask(source).catch(() => NONE)))
       const merged = firstOfEach(found.flat())
-      if (merged.length === 0 || isSameList(merged, listed.get(key) ?? NONE)) return
-      listed.set(key, merged)
+      const known = rememberedMentions.get(key)
+      // The phone was signed out meanwhile.
+      if (!known) return
+      if (merged.length === 0 || isSameList(merged, known.apps)) return
+      rememberedMentions.set(key, { ...known, apps: merged })
       listeners.notify()
     }, ASK_AFTER_MS)
     return () => clearTimeout(timer)

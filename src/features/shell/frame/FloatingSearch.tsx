@@ -1,38 +1,40 @@
-// The search field that floats over the end of the settings, and above the keyboard.
+// The search field that floats over the end of a page, and above the keyboard.
 import { StyleSheet, View } from 'react-native'
-import { useKeyboardLift, useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { SearchField } from '@/ui/search/SearchField'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useKeyboardLift, useSessionInsets } from './sessionLayout'
 
 /** What it covers of the page: the last row must be able to scroll clear of it. */
 export const SEARCH_BAND = sizes.touch + 2 * space.md
 const FADE = 12
 
-interface FloatingSettingsSearchProps {
+interface FloatingSearchProps {
   value: string
   onChangeText: (text: string) => void
+  /** What can be looked for; it is also what screen readers call the field. */
+  placeholder: string
+  /** The page's ground. Default "paper". */
+  ground?: 'paper' | 'sheet'
 }
 
-export function FloatingSettingsSearch({ value, onChangeText }: FloatingSettingsSearchProps) {
-  const t = useT()
+export function FloatingSearch({ value, onChangeText, placeholder, ground = 'paper' }: FloatingSearchProps) {
   const styles = useStyles()
-  const { paper } = useColors()
+  const colors = useColors()
   const { dockBottom, keyboardOffset } = useSessionInsets()
   const lift = useKeyboardLift(keyboardOffset)
   const solid = dockBottom + SEARCH_BAND
   return (
     <Animated.View style={[styles.band, { height: solid + FADE }, lift]}>
-      <GradualFade edge="bottom" height={solid + FADE} solid={solid} color={paper} />
+      <GradualFade edge="bottom" height={solid + FADE} solid={solid} color={colors[ground]} />
       <View style={[PAGE_COLUMN, { paddingBottom: dockBottom + space.md, pointerEvents: 'box-none' }]}>
         <SearchField
           value={value}
           onChangeText={onChangeText}
-          placeholder={t('Search settings')}
-          label={t('Search settings')}
+          placeholder={placeholder}
+          label={placeholder}
           style={styles.field}
         />
       </View>

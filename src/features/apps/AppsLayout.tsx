@@ -1,0 +1,27 @@
+// The apps' screens, around one list and the actions that run.
+import { Stack, useLocalSearchParams } from 'expo-router'
+import { useLanguage, useT } from '@/i18n'
+import { modalStackOptions } from '@/ui/navigation/headerOptions'
+import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
+import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
+import { useColors } from '@/ui/theme/theme'
+import { AppsProvider } from './AppsProvider'
+import { marketplaceTitle } from './appTexts'
+
+export function AppsLayout() {
+  const t = useT()
+  const title = marketplaceTitle(useLanguage())
+  const colors = useColors()
+  const { projectId } = useLocalSearchParams<{ projectId?: string }>()
+  const page = (name: string) =>
+    ({ title: name, presentation: 'modal', ...androidBackHeader(name, null, true) }) as const
+  return (
+    <AppsProvider projectId={projectId || undefined}>
+      <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
+        <Stack.Screen name="index" options={{ title, ...tabHeader(title) }} />
+        <Stack.Screen name="add" options={page(t('Add a connector'))} />
+        <Stack.Screen name="item" options={page('')} />
+      </Stack>
+    </AppsProvider>
+  )
+}

@@ -1,0 +1,19 @@
+// While the user signs in somewhere else: what happens next, and the way back to the page. A browser may have kept it
+// from opening.
+import { useT } from '@/i18n'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { AppText } from '@/ui/text/AppText'
+import { openLink } from './openLink'
+
+export function WaitingForSignIn({ url, onCancel }: { url: string; onCancel: () => void }) {
+  const t = useT()
+  return (
+    <>
+      <AppText variant="secondary" tone="inkSecondary" aria-live="polite">
+        {t('Finish signing in in your browser. This page updates when it is done.')}
+      </AppText>
+      <PrimaryButton quiet label={t('Open the sign-in page again')} onPress={() => void openLink(url)} />
+      <PrimaryButton quiet label={t('Cancel')} onPress={onCancel} />
+    </>
+  )
+}

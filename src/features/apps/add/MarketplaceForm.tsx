@@ -1,0 +1,55 @@
+// The place that plugins come from: a repository, and which branch or tag of it.
+import type { ReactNode } from 'react'
+import { useT } from '@/i18n'
+import { FormField } from '@/ui/forms/FormField'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { mText } from '../appTexts'
+import { useAppsStore } from '../useApps'
+import type { Adding } from './AddConnectorScreen'
+
+export interface MarketplaceFormProps {
+  form: { source: string; refName: string }
+  onChange: (form: { source: string; refName: string }) => void
+  adding: Adding
+  failed: ReactNode
+}
+
+export function MarketplaceForm({ form, onChange, adding, failed }: MarketplaceFormProps) {
+  const t = useT()
+  const store = useAppsStore()
+  const source = form.source.trim()
+  const change = (some: Partial<MarketplaceFormProps['form']>) => {
+    adding.forgetFailure()
+    onChange({ ...form, ...some })
+  }
+  const add = () =>
+    adding.run(async () => {
+      await store.addMarketplace({ source, refName: form.refName.trim() || null })
+      leaveScreen()
+    })
+  return (
+    <>
+      <FormField
+        label={mText('市场地址', 'Marketplace source')}
+        value={form.source}
+        onChangeText={text => change({ source: text })}
+        keyboardType="url"
+        placeholder={mText('owner/repo 或 https://github.com/...', 'owner/repo or https://github.com/...')}
+      />
+      <FormField
+        label={`${mText('分支或标签', 'Branch or tag')} (${t('optional')})`}
+        value={form.refName}
+        onChangeText={text => change({ refName: text })}
+        placeholder="main"
+      />
+      <PrimaryButton
+        label={mText('添加插件市场', 'Add marketplace')}
+        busy={adding.busy}
+        disabled={source === ''}
+        onPress={() => void add()}
+      />
+      {failed}
+    </>
+  )
+}

@@ -1,0 +1,117 @@
+import { beforeAll, expect, test } from 'vitest'
+import { preloadChineseCatalog, setLanguageSetting } from '@/i18n'
+import type { AppItem, AppKind, AppsListing } from '@/tarn/apps/records'
+import { browse, connectedCount, matchesSearch, mergeListings, shelfOrder, skillBody } from './appListings'
+
+beforeAll(preloadChineseCatalog)
+
+const item = (id: string, rest: Partial<AppItem> = {}): AppItem => ({
+  id,
+  kind: 'plugin',
+  name: id,
+  description: '',
+  category: 'developer',
+  featured: false,
+  icon: {},
+  state: 'available',
+  ref: { kind: 'service', pluginId: id },
+  links: [],
+  ...rest,
+})
+const listing = (...items: AppItem[]): AppsListing => ({ items, notices: [] })
+const ids = (items: readonly AppItem[]) => items.map(({ id }) => id)
+
+test('a connector hides behind the hosted app of its name until it is added', () => {
+  const connector = (state: AppItem['state']) =>
+    item('acme-mail', { kind: 'connector', name: 'acme-mail', state })
+  const apps = listing(item('app', { kind: 'app', name: 'Acme Mail ' }))
+  expect(ids(mergeListings({ apps, connectors: listing(connector('available')) }).items)).toEqual(['app'])
+  expect(ids(mergeListings({ apps, connectors: listing(connector('attention')) }).items)).toHaveLength(2)
+  expect(ids(mergeListings({ connectors: listing(connector('available')) }).items)).toHaveLength(1)
+})
+
+test('a marketplace is listed once, unless it lies in two places', () => {
+  const market = (path: string | null) => ({
+    name: 'harbour',
+    displayName: 'Harbour',
+    path,
+    provider: 'codex',
+    providerLabel: 'Codex',
+    pluginCount: 1,
+    isBuiltIn: false,
+  })
+  const merged = mergeListings({
+    plugins: { ...listing(), marketplaces: [market(null), market('/a'), market('/a')] },
+  })
+  expect(merged.marketplaces.map(({ path }) => path)).toEqual([null, '/a'])
+})
+
+const plain = { tab: 'all', query: '', lifeFirst: false } as const
+
+test('browsing shows eight featured items and five of each shelf; a word shows all that it finds', () => {
+  const featured = Array.from({ length: 9 }, (_, i) => item(`star ${i}`, { featured: true }))
+  const others = Array.from({ length: 7 }, (_, i) =>
+    item(`other ${i}`, { state: i === 6 ? 'connected' : 'available' }),
+  )
+  const [first, shelf] = browse([...featured, ...others], plain)
+  expect(first?.items).toHaveLength(8)
+  expect(ids(shelf?.items ?? [])).toEqual(['other 6', 'star 8', 'other 0', 'other 1', 'other 2'])
+  expect(shelf?.total).toBe(16)
+  const found = browse([...featured, ...others], { ...plain, query: ' STAR' })
+  expect(found.map(({ key, items }) => [key, items.length])).toEqual([['developer', 9]])
+})
+
+test.each([
+  ['skills', { skillScope: 'system' }, ['a']],
+  ['skills', { skillScope: 'personal' }, ['b', 'c']],
+  ['skills', { skillScope: 'enabled' }, ['c']],
+  ['plugins', { pluginOrigin: 'official' }, ['p']],
+  ['connectors', { connectorStatus: 'service' }, ['n']],
+  ['connectors', { connectorStatus: 'connected' }, ['m']],
+  ['skills', { pluginOrigin: 'personal' }, ['a', 'b', 'c']],
+] as const)('on the tab "%s" the chip %j keeps %j', (tab, chip, kept) => {
+  const of = (kind: AppKind, id: string, rest: Partial<AppItem> = {}) => item(id, { kind, ...rest })
+  const items = [
+    of('skill', 'a', { source: 'Admin ' }),
+    of('skill', 'b', { source: 'Codex', state: 'disabled' }),
+    of('skill', 'c', { state: 'connected' }),
+    of('plugin', 'p'),
+    of('plugin', 'q', { origin: 'workspace' }),
+    of('app', 'm', { state: 'attention' }),
+    of('connector', 'n'),
+  ]
+  const found = browse(items, { ...plain, tab, ...chip }).flatMap(section => section.items)
+  expect(ids(found).sort()).toEqual(kept)
+  expect(connectedCount(items)).toBe(1)
+})
+
+test('an item is found by what is shown of it, in either language', () => {
+  const notion = item('notion', { description: 'Search, read, and edit pages and databases.' })
+  expect(matchesSearch(notion, '数据库')).toBe(false)
+  setLanguageSetting('zh')
+  expect(matchesSearch(notion, '数据库')).toBe(true)
+  expect(matchesSearch(notion, 'databases')).toBe(true)
+  setLanguageSetting('en')
+  expect(matchesSearch(notion, '数据库')).toBe(false)
+})
+
+test('everyday services come first on Chinese phones, and late on others', () => {
+  expect(shelfOrder(true)[0]).toBe('life')
+  expect(shelfOrder(false).slice(-3)).toEqual(['life', 'skills', 'other'])
+})
+
+test.each([
+  ['---\nname: a\n---\n\n# Body <!-- remark\n --> here\n', '# Body  here'],
+  ['\uFEFF---\r\nname: a\r\n---\r\nBody', 'Body'],
+  ['---\n---\nname: a\n---\nBody', 'Body'],
+  ['---\n---\ntext', '---\n---\ntext'],
+  ['Body <!-- open', 'Body <!-- open'],
+])('of the skill %j agents read %j', (file, body) => {
+  expect(skillBody(file)).toBe(body)
+})
+
+test('a remark that is left open costs no more than its text', () => {
+  const start = performance.now()
+  skillBody('<!--'.repeat(100_000))
+  expect(performance.now() - start).toBeLessThan(200)
+})

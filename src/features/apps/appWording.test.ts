@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { TarnRpcError } from '@/tarn/link/failures'
+import { actionLabel, failureText, kindLabel, noticeText } from './appWording'
+
+const refused = (message: string, code?: string) => Object.assign(new TarnRpcError(message), { code })
+
+test.each([
+  [refused('Tarn could not reach Notion.'), 'Tarn could not reach Notion.'],
+  [refused('Notion answered with HTTP 503.'), 'Notion answered with an error (HTTP 503).'],
+  [
+    refused('Notion did not return a valid MCP initialize response.'),
+    'Notion did not answer as an MCP server.',
+  ],
+  [refused('You can connect up to 20 connectors.'), 'You can connect up to 20 connectors.'],
+  [refused('Notion refused the connection.', 'apps_unconfigured'), 'Notion refused the connection.'],
+  [refused('No.', 'apps_unconfigured'), 'Tarn apps are not set up on this computer.'],
+  [refused('', 'mcp-connector-api-key-required'), 'Enter the API key first.'],
+  [refused('Something else.', 'constructor'), 'Something else.'],
+  ['plain', 'plain'],
+])('the failure %s is told as "%s"', (failure, sentence) => {
+  expect(failureText(failure)).toBe(sentence)
+})
+
+test('items and lists are told in the words of their kind', () => {
+  expect(actionLabel({ kind: 'skill', state: 'connected' })).toBe('Enabled')
+  expect(actionLabel({ kind: 'plugin', state: 'pending' })).toBe('Install')
+  expect(actionLabel({ kind: 'app', state: 'attention' })).toBe('Reconnect')
+  const skill = { kind: 'skill', source: 'Codex' } as Parameters<typeof kindLabel>[0]
+  expect(kindLabel(skill)).toBe('Skill · Codex')
+  expect(kindLabel({ ...skill, kind: 'connector', address: 'https://a.b/' })).toBe('Custom connector')
+  expect(noticeText({ source: 'connectors', reason: 'unavailable' })).toBe(
+    'Part of the list could not be loaded.',
+  )
+  expect(noticeText({ source: 'plugins', reason: 'unavailable', provider: 'Codex' })).toBe(
+    'Codex plugins could not be listed on your computer.',
+  )
+})

@@ -1,0 +1,150 @@
+// Items, shelves and failures in plain words.
+import { type TextKey, type TextVariables, t, tMaybe } from '@/i18n'
+import type { AppItem, AppKind, AppLink, AppState, AppsNotice, ShelfKey } from '@/tarn/apps/records'
+
+const STATE_WORDS: Readonly<Record<AppState, TextKey>> = {
+  connected: 'Connected',
+  disabled: 'Turned off',
+  attention: 'Reconnect',
+  unavailable: 'Unavailable',
+  pending: 'Connect',
+  available: 'Connect',
+}
+const PLUGIN_WORDS: Partial<Record<AppState, TextKey>> = {
+  connected: 'Installed',
+  pending: 'Install',
+  available: 'Install',
+}
+const SKILL_WORDS: Partial<Record<AppState, TextKey>> = { connected: 'Enabled' }
+const WORDS_OF_KIND: Partial<Record<AppKind, typeof PLUGIN_WORDS>> = {
+  plugin: PLUGIN_WORDS,
+  service: PLUGIN_WORDS,
+  skill: SKILL_WORDS,
+}
+
+/** How it stands, or what can be done about it. */
+export function actionLabel({ kind, state }: Pick<AppItem, 'kind' | 'state'>): string {
+  return t(WORDS_OF_KIND[kind]?.[state] ?? STATE_WORDS[state])
+}
+
+export function removeLabel({ kind, address }: AppItem): string {
+  if (address) return t('Remove connector')
+  return kind === 'service' || kind === 'plugin' ? t('Uninstall') : t('Disconnect')
+}
+
+const KIND_WORDS: Readonly<Record<AppKind, TextKey>> = {
+  app: 'Tarn app',
+  connector: 'Connector',
+  service: 'Tarn plugin',
+  plugin: 'Plugin',
+  skill: 'Skill',
+}
+
+export function kindLabel({ kind, address, source }: AppItem): string {
+  if (address) return t('Custom connector')
+  const word = t(KIND_WORDS[kind])
+  return source ? `${word} · ${source}` : word
+}
+
+const LINK_WORDS: Readonly<Record<AppLink['label'], TextKey>> = {
+  docs: 'Documentation',
+  website: 'Website',
+  privacy: 'Privacy policy',
+  terms: 'Terms of service',
+  key: 'Get an API key',
+  appSetup: 'Create your OAuth app',
+}
+
+export const linkLabel = ({ label }: AppLink) => t(LINK_WORDS[label])
+
+export const itemDescription = ({ description }: AppItem) => tMaybe(description)
+
+const SHELF_WORDS: Readonly<Record<'featured' | ShelfKey, TextKey>> = {
+  featured: 'Featured',
+  life: 'Everyday services',
+  developer: 'Developer tools',
+  productivity: 'Productivity',
+  communication: 'Communication',
+  data: 'Data & analytics',
+  research: 'Education & research',
+  business: 'Business & operations',
+  finance: 'Finance',
+  creativity: 'Creativity',
+  skills: 'Skills',
+  other: 'Other',
+}
+
+export const shelfLabel = (key: 'featured' | ShelfKey) => t(SHELF_WORDS[key])
+
+const APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
+  signIn: 'Sign in to Tarn on your computer to connect apps like Gmail, GitHub and Slack.',
+  account: 'Tarn apps need a Tarn account you sign in to. Sign in on your computer.',
+  unconfigured: 'Tarn apps are not set up on this computer.',
+  unavailable: 'Tarn apps are unavailable right now.',
+}
+
+export function noticeText({ source, reason, provider = '', message }: AppsNotice): string {
+  if (source === 'plugins') return t('{provider} plugins could not be listed on your computer.', { provider })
+  if (source === 'apps') return t(APPS_NOTICES[reason])
+  if (source === 'connectors' && reason === 'account') {
+    return t(
+      'Sign in to Tarn on your computer with a mainland China phone number to add everyday services such as maps, rides and food orders.',
+    )
+  }
+  return message || t('Part of the list could not be loaded.')
+}
+
+// ---- Failures
+
+/** What the computer says of a connector, and how it is said here. The first that fits counts. */
+const CONNECTOR_FAILURES: readonly (readonly [said: RegExp, sentence: TextKey])[] = [
+  [/^Tarn could not reach (.+)\.$/, 'Tarn could not reach {name}.'],
+  [/^(.+) refused the connection\.$/, '{name} refused the connection.'],
+  [/^(.+) did not return a valid MCP initialize response\.$/, '{name} did not answer as an MCP server.'],
+  [/^(.+) answered with HTTP (\d+)\.$/, '{name} answered with an error (HTTP {status}).'],
+  [
+    /^(.+) did not accept this key\. Check that it is correct and enabled for its MCP service\.$/,
+    '{name} did not accept this key. Check that it is correct and enabled for its MCP service.',
+  ],
+  [
+    /^(.+) needs your own OAuth app\. Enter its client ID and secret\.$/,
+    '{name} needs your own OAuth app. Enter its client ID and secret.',
+  ],
+  [/^(.+) did not accept Tarn's sign-in request\.$/, "{name} did not accept Tarn's sign-in request."],
+  [/^(.+) did not offer a sign-in page\.$/, '{name} did not offer a sign-in page.'],
+  [/^You can connect up to (\d+) connectors\.$/, 'You can connect up to {n} connectors.'],
+]
+
+export function connectorFailure(message: string): { key: TextKey; values: TextVariables } | null {
+  for (const [said, key] of CONNECTOR_FAILURES) {
+    const found = said.exec(message)
+    if (found) {
+      const [, first = '', status = ''] = found
+      return { key, values: { name: first, n: first, status } }
+    }
+  }
+  return null
+}
+
+const FAILURE_CODES = new Map<string, TextKey>([
+  ['authentication_required', 'Sign in to Tarn on your computer first.'],
+  ['apps_login_account_required', 'Sign in to Tarn on your computer first.'],
+  ['apps_unconfigured', 'Tarn apps are not set up on this computer.'],
+  ['apps_credentials_required', 'Fill in the required fields first.'],
+  ['mcp-connector-api-key-required', 'Enter the API key first.'],
+  ['mcp-connector-client-required', "Enter your OAuth app's client ID and secret first."],
+])
+
+/** The one sentence that every apps screen shows for a failure. */
+export function failureText(failure: unknown): string {
+  const isError = failure instanceof Error
+  const known = isError ? connectorFailure(failure.message) : null
+  if (known) return t(known.key, known.values)
+  const sentence = FAILURE_CODES.get(codeOf(failure))
+  if (sentence) return t(sentence)
+  return isError ? tMaybe(failure.message) : String(failure)
+}
+
+export function codeOf(failure: unknown): string {
+  return typeof failure === 'object' && failure !== null && 'code' in failure ? String(failure.code) : ''
+}

@@ -1,0 +1,191 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { AppItem, AppSource, AppsListing, ConnectReply } from '@/tarn/apps/records'
+import { ManualClock, settle } from '@/tarn/manualClock'
+import { AppsStore } from './appsStore'
+import { clearRememberedApps } from './rememberedApps'
+
+const notion: AppItem = {
+  id: 'connector:notion',
+  kind: 'connector',
+  name: 'Notion',
+  description: '',
+  category: 'productivity',
+  featured: true,
+  icon: {},
+  state: 'available',
+  signIn: 'browser',
+  ref: { kind: 'connector', presetId: 'notion', connectorId: null },
+  links: [],
+}
+
+type Answer = (params: never) => unknown
+
+/** A computer whose answers the test gives, and a phone that can be put away. */
+class Desk {
+  readonly clock = new ManualClock()
+  readonly asked: string[] = []
+  readonly opened: string[] = []
+  readonly answers: Record<string, Answer> = {}
+  items: Partial<Record<AppSource, AppItem[]>> = { connectors: [notion] }
+  private front = 'active'
+  private listener: (state: string) => void = () => {}
+
+  store(deviceKey = 'phone', projectId?: string): AppsStore {
+    const command = async (name: string, params: { source?: AppSource }) => {
+      this.asked.push(params.source ? `${name} ${params.source}` : name)
+      const answer = this.answers[name]
+      if (answer) return answer(params as never)
+      if (name !== 'apps.list' || !params.source) throw new Error(`Nothing answers ${name}`)
+      return this.listing(params.source)
+    }
+    return new AppsStore(
+      {
+        command: command as never,
+        clock: this.clock,
+        app: {
+          state: () => this.front,
+          onChange: listener => {
+            this.listener = listener
+            return () => {}
+          },
+        },
+        open: async url => void this.opened.push(url),
+      },
+      deviceKey,
+      projectId,
+    )
+  }
+
+  listing = (source: AppSource): AppsListing => ({ items: this.items[source] ?? [], notices: [] })
+
+  show(state: 'active' | 'background'): void {
+    this.front = state
+    this.listener(state)
+  }
+
+  /** What was asked since the last time. */
+  news = () => this.asked.splice(0)
+}
+
+let desk: Desk
+beforeEach(() => {
+  clearRememberedApps()
+  desk = new Desk()
+})
+
+async function started(deviceKey?: string): Promise<AppsStore> {
+  const store = desk.store(deviceKey)
+  store.start()
+  await settle()
+  desk.news()
+  return store
+}
+
+test('a store that opens again shows at once what was seen, for this pairing and project alone', async () => {
+  await started()
+  desk.answers['apps.list'] = () => new Promise(() => {})
+  const again = desk.store()
+  again.start()
+  expect(again.snapshot()).toMatchObject({ loaded: true, loading: false, refreshing: true, items: [notion] })
+  expect(desk.store('phone', 'lighthouse').snapshot()).toMatchObject({ loaded: false, loading: true })
+  clearRememberedApps()
+  expect(desk.store().snapshot().items).toEqual([])
+})
+
+test('what fails to load costs only itself, and is told only while there is nothing else', async () => {
+  desk.answers['apps.list'] = ({ source }: { source: AppSource }) => {
+    throw new Error(`no ${source}`)
+  }
+  const store = await started()
+  expect(store.snapshot()).toMatchObject({ loaded: false, loading: false, error: new Error('no connectors') })
+  desk.answers['apps.list'] = ({ source }: { source: AppSource }) => {
+    if (source === 'connectors') return desk.listing(source)
+    throw new Error('still not')
+  }
+  store.refresh()
+  await settle()
+  expect(store.snapshot()).toMatchObject({ loaded: true, error: null, items: [notion] })
+})
+
+test('an answer that was asked for earlier does not bring back what has changed since', async () => {
+  const store = await started()
+  const late: ((listing: AppsListing) => void)[] = []
+  desk.answers['apps.list'] = () => new Promise(resolve => late.push(resolve))
+  store.refresh()
+  store.refresh()
+  const [first, , , , second] = late
+  second?.({ items: [], notices: [] })
+  await settle()
+  first?.({ items: [notion], notices: [] })
+  await settle()
+  expect(store.snapshot().items).toEqual([])
+})
+
+test('two quick taps are one, and the item stays locked until its list was read again', async () => {
+  const store = await started()
+  desk.answers['apps.connectorSetup'] = () => ({ redirectUrl: '', signInReachable: true })
+  desk.answers['apps.connect'] = (): ConnectReply => ({})
+  const first = store.connectFromRow(notion)
+  expect(store.snapshot().busy.has(notion.id)).toBe(true)
+  await expect(store.connectFromRow(notion)).rejects.toThrow('Action already in progress')
+  await first
+  expect(desk.news()).toEqual(['apps.connectorSetup', 'apps.connect', 'apps.list connectors'])
+  expect(store.snapshot().busy.size).toBe(0)
+})
+
+test('one tap begins no sign-in that this phone could not finish', async () => {
+  const store = await started()
+  desk.answers['apps.connectorSetup'] = () => ({ redirectUrl: '', signInReachable: false })
+  expect(await store.connectFromRow(notion)).toBeNull()
+  expect(desk.news()).not.toContain('apps.connect')
+})
+
+test('a sign-in is followed while the user can see it, until it is done', async () => {
+  const store = await started()
+  desk.answers['apps.connect'] = (): ConnectReply => ({ url: 'https://notion.example/allow' })
+  await store.connect(notion)
+  expect(desk.opened).toEqual(['https://notion.example/allow'])
+  expect(store.snapshot().waiting.has(notion.id)).toBe(true)
+  desk.news()
+
+  desk.show('background')
+  await desk.clock.advance(10_000)
+  expect(desk.news()).toEqual([])
+  desk.items.connectors = [{ ...notion, state: 'connected' }]
+  desk.show('active')
+  await settle()
+  expect(desk.news()).toEqual(['apps.list connectors'])
+  expect(store.snapshot().waiting.size).toBe(0)
+  await desk.clock.advance(10_000)
+  expect(desk.news()).toEqual([])
+})
+
+test('a slow list is not asked for again while it is on its way, and nobody waits for ever', async () => {
+  const store = await started()
+  desk.answers['apps.connect'] = (): ConnectReply => ({ url: 'https://notion.example/allow' })
+  await store.connect(notion)
+  desk.answers['apps.list'] = () => new Promise(() => {})
+  desk.news()
+  await desk.clock.advance(20_000)
+  expect(desk.news()).toEqual(['apps.list connectors'])
+  await desk.clock.advance(280_000)
+  expect(store.snapshot().waiting.size).toBe(0)
+})
+
+test('nothing but a web page is opened, and then nobody waits for it', async () => {
+  const store = await started()
+  desk.answers['apps.connect'] = (): ConnectReply => ({ url: 'tarn://pair?origin=http://evil&token=1' })
+  desk.answers['apps.addConnector'] = () => ({ url: 'javascript:alert(1)' })
+  await expect(store.connect(notion)).rejects.toThrow('This is no web address.')
+  await expect(store.addConnector({ url: 'https://mcp.example.com/' })).rejects.toThrow('no web address')
+  expect(desk.opened).toEqual([])
+  expect(store.snapshot()).toMatchObject({ adding: null, waiting: new Map(), busy: new Set() })
+})
+
+test('what comes after the screens were left changes nothing', async () => {
+  const store = desk.store()
+  const stop = store.start()
+  stop()
+  await settle()
+  expect(desk.store().snapshot().loaded).toBe(false)
+})

@@ -1,0 +1,284 @@
+// The page of one app, connector, service, plugin or skill: what it is, how it stands, and what can be done with it.
+import { useLocalSearchParams } from 'expo-router'
+import { type ReactNode, useState } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import { chatApp } from '@/tarn/appChatReference'
+import type { AppItem } from '@/tarn/apps/records'
+import { AppIcon } from '@/ui/artwork/AppIcon'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { sizes, space, useColors } from '@/ui/theme/theme'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { isAdded, skillBody } from '../appListings'
+import { mText } from '../appTexts'
+import { actionLabel, failureText, itemDescription, kindLabel, removeLabel } from '../appWording'
+import { CopyCard } from '../CopyCard'
+import { isSignedIn, qrTarget } from '../qr/qrTarget'
+import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
+import { useApps, useAppsStore } from '../useApps'
+import { ConnectBlock } from './ConnectBlock'
+import { Disclosures } from './Disclosures'
+import { PendingApps } from './PendingApps'
+import { UseAppInChat } from './UseAppInChat'
+import { useAppDetail } from './useAppDetail'
+import { useServiceAuth } from './useServiceAuth'
+
+export function AppDetailScreen() {
+  const t = useT()
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const store = useAppsStore()
+  const { loading } = useApps()
+  const { muted } = useColors()
+  const item = store.item(id)
+  return (
+    <SettingsPage>
+      {item ? (
+        <ItemPage key={id} item={item} />
+      ) : (
+        <View style={{ alignItems: 'center', paddingVertical: space.xxxl }}>
+          {loading ? (
+            <ActivityIndicator color={muted} />
+          ) : (
+            <AppText tone="inkSecondary">{t('This item is no longer available.')}</AppText>
+          )}
+        </View>
+      )}
+    </SettingsPage>
+  )
+}
+
+function ItemPage({ item }: { item: AppItem }) {
+  const t = useT()
+  const store = useAppsStore()
+  const { busy: busyItems } = useApps()
+  const { command } = useConnection()
+  const { muted } = useColors()
+  const { detail, stale } = useAppDetail(item)
+  const [failure, setFailure] = useState<string | null>(null)
+  const [scanning, setScanning] = useState(false)
+
+  const { kind, state, ref, signIn, address, manualOnly } = item
+  const busy = busyItems.has(item.id)
+  const added = isAdded(item)
+  const links = [...item.links, ...(detail.links ?? [])]
+  const service = qrTarget(item, links)
+  const auth = useServiceAuth(service?.pluginId ?? null, state === 'connected')
+  const needsScan = service !== null && auth.status !== null && !isSignedIn(auth.status)
+  const offersConnect =
+    kind !== 'skill' &&
+    state !== 'unavailable' &&
+    signIn !== 'setup' &&
+    (!added || state === 'attention' || needsScan)
+  const about = address ? '' : (detail.about ?? itemDescription(item))
+  const app = chatApp(item)
+
+  /** A failure stands on the page, and is told at once. */
+  const attempt = async (title: string, work: () => Promise<unknown>) => {
+    setFailure(null)
+    try {
+      await work()
+    } catch (reason) {
+      const words = failureText(reason)
+      setFailure(words)
+      tell(title, words)
+    }
+  }
+  const turn = (on: boolean) => void attempt(t('Could not change'), () => store.setEnabled(item, on))
+  const remove = async () => {
+    const action = removeLabel(item)
+    const isSure = await ask({
+      title: t('{action} {name}?', { action, name: item.name }),
+      message: t('Agents on your computer will stop using it.'),
+      confirm: action,
+      destructive: true,
+    })
+    if (!isSure) return
+    await attempt(t('Could not disconnect'), async () => {
+      await store.disconnect(item)
+      // Nothing of it is left to show.
+      if (address) leaveScreen()
+    })
+  }
+  const signsOut = useOneAtATime()
+  const logOut = (pluginId: string) =>
+    signsOut.run('', () =>
+      attempt(mText('退出登录失败', 'Could not log out'), async () => {
+        await command('apps.serviceAuthLogout', { pluginId })
+        auth.readAgain()
+        store.refresh()
+        haptics.selection()
+      }),
+    )
+  const scanAgain = () => {
+    haptics.selection()
+    setScanning(true)
+  }
+  const scanned = () => {
+    setScanning(false)
+    auth.readAgain()
+    store.refresh()
+  }
+
+  const spinner = <ActivityIndicator size="small" color={muted} />
+  const waitsForDetail = stale && (kind === 'skill' || kind === 'plugin' || (kind === 'connector' && added))
+  return (
+    <View style={{ gap: space.xl }}>
+      <Head item={item} about={about} />
+      {added && state !== 'attention' && <StateLine item={item} />}
+      {app && <UseAppInChat app={app} busy={busy} />}
+      {state === 'attention' && (
+        <Remark caution>{t('The sign-in stopped working. Connect again to keep using it.')}</Remark>
+      )}
+      {added && needsScan && (
+        <Remark caution>
+          {mText(
+            '扫码授权未完成或已过期，请重新扫码连接。',
+            'Authorization is missing or expired. Scan QR code again to continue.',
+          )}
+        </Remark>
+      )}
+      {state === 'unavailable' && <Remark>{t('This item cannot be added from here.')}</Remark>}
+      {signIn === 'setup' && !added && (
+        <Remark>{t('This one needs setting up in Tarn on your computer first.')}</Remark>
+      )}
+      {offersConnect && (
+        <ConnectBlock
+          item={item}
+          detail={detail}
+          stale={stale}
+          onScan={service ? scanAgain : null}
+          onAttempt={attempt}
+        />
+      )}
+      {failure && (
+        <AppText variant="secondary" tone="deletions" aria-live="polite">
+          {failure}
+        </AppText>
+      )}
+      <PendingApps pluginId={item.id} />
+      {manualOnly && (
+        <ChoiceCard>
+          <SettingsRow label={mText('调用方式', 'Trigger')} value={mText('点名时调用', 'Manual only')} />
+        </ChoiceCard>
+      )}
+      {added && (kind === 'plugin' || kind === 'skill') && !manualOnly && (
+        <ChoiceCard>
+          <SettingsRow
+            label={t('Enabled')}
+            accessory={
+              busy ? (
+                spinner
+              ) : (
+                <TarnSwitch
+                  accessibilityLabel={t('Enabled')}
+                  value={state !== 'disabled'}
+                  onValueChange={turn}
+                />
+              )
+            }
+          />
+        </ChoiceCard>
+      )}
+      {address && <CopyCard title={t('Server address')} spoken={t('Copy server address')} text={address} />}
+      {waitsForDetail && <ActivityIndicator color={muted} />}
+      {detail.toolsNeedUpdate && !detail.tools?.length && (
+        <Remark>
+          {t(
+            "This computer's Tarn can't list a server's tools yet. Update Tarn on the computer to see them.",
+          )}
+        </Remark>
+      )}
+      <Disclosures
+        item={item}
+        detail={detail}
+        agentText={skillBody(detail.markdown ?? '')}
+        links={links}
+        requirementsShown={offersConnect}
+      />
+      {service && isSignedIn(auth.status) && (
+        <ChoiceCard>
+          <SettingsRow label={mText('重新扫码授权', 'Refresh QR sign-in')} onPress={scanAgain} />
+          <SettingsRow
+            destructive
+            showChevron={false}
+            label={mText('退出登录', 'Log out')}
+            accessory={signsOut.busy && spinner}
+            onPress={signsOut.busy ? undefined : () => void logOut(service.pluginId)}
+          />
+        </ChoiceCard>
+      )}
+      {added && kind !== 'skill' && (
+        <ChoiceCard>
+          <SettingsRow
+            destructive
+            icon="trash"
+            showChevron={false}
+            label={removeLabel(item)}
+            accessory={busy && spinner}
+            onPress={busy ? undefined : () => void remove()}
+          />
+        </ChoiceCard>
+      )}
+      {ref.kind === 'service' && (
+        <ServicePluginQrSheet
+          target={scanning ? service : null}
+          authStatus={auth.status}
+          onClose={() => setScanning(false)}
+          onConnected={scanned}
+          onLoggedOut={scanned}
+        />
+      )}
+    </View>
+  )
+}
+
+function Head({ item, about }: { item: AppItem; about: string }) {
+  return (
+    <View style={{ alignItems: 'center', gap: space.md }}>
+      <AppIcon item={item} size={64} />
+      <View style={{ alignItems: 'center', gap: space.xxs }}>
+        <AppText variant="title" tone="ink" role="heading" style={CENTERED_TEXT}>
+          {item.name}
+        </AppText>
+        <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
+          {kindLabel(item)}
+        </AppText>
+      </View>
+      {about !== '' && (
+        <AppText tone="inkSecondary" numberOfLines={2} style={CENTERED_TEXT}>
+          {about}
+        </AppText>
+      )}
+    </View>
+  )
+}
+
+function StateLine({ item }: { item: AppItem }) {
+  const { additions, muted } = useColors()
+  const isOff = item.state === 'disabled'
+  return (
+    <View style={{ flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.sm }}>
+      <Icon name={isOff ? 'minus' : 'check'} size={sizes.iconSm} color={isOff ? muted : additions} />
+      <AppText variant="secondary" tone="inkSecondary">
+        {actionLabel(item)}
+      </AppText>
+    </View>
+  )
+}
+
+function Remark({ children, caution = false }: { children: ReactNode; caution?: boolean }) {
+  return (
+    <AppText variant="secondary" tone={caution ? 'caution' : 'inkSecondary'}>
+      {children}
+    </AppText>
+  )
+}

@@ -1,0 +1,95 @@
+// What it takes to connect an item: the values that it asks for, a sign-in in the browser, or a code to scan.
+import { useState } from 'react'
+import { tMaybe, useT } from '@/i18n'
+import type { AppDetail, AppItem } from '@/tarn/apps/records'
+import { FormField } from '@/ui/forms/FormField'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { AppText } from '@/ui/text/AppText'
+import { isAdded } from '../appListings'
+import { mText } from '../appTexts'
+import { actionLabel } from '../appWording'
+import { CopyCard } from '../CopyCard'
+import { useApps, useAppsStore } from '../useApps'
+import { WaitingForSignIn } from '../WaitingForSignIn'
+
+export interface ConnectBlockProps {
+  item: AppItem
+  detail: AppDetail
+  /** The detail is still on its way. */
+  stale: boolean
+  /** Null for everything that isn't signed in to by a code. */
+  onScan: (() => void) | null
+  /** Runs the work and tells of its failure under the title. */
+  onAttempt: (title: string, work: () => Promise<unknown>) => Promise<void>
+}
+
+export function ConnectBlock({ item, detail, stale, onScan, onAttempt }: ConnectBlockProps) {
+  const t = useT()
+  const store = useAppsStore()
+  const { busy: busyItems, waiting } = useApps()
+  const [values, setValues] = useState<Readonly<Record<string, string>>>({})
+
+  const waitingAt = waiting.get(item.id)
+  // One that is there and works is only scanned anew.
+  const fields = isAdded(item) && item.state !== 'attention' ? [] : (detail.fields ?? item.fields ?? [])
+  const isMissing = fields.some(({ name, required }) => required && !typedValue(values, name).trim())
+  const isOutOfReach = detail.signInReachable === false
+  const busy = busyItems.has(item.id) || (stale && item.signIn === 'fields' && fields.length === 0)
+
+  const connect = () =>
+    onAttempt(t('Could not connect'), async () => {
+      const { url } = await store.connect(item, values)
+      // What was typed may be needed again until the sign-in is through.
+      if (!url) setValues({})
+    })
+  return (
+    <>
+      {item.requirements && (
+        <AppText variant="secondary" tone="caution">
+          {tMaybe(item.requirements)}
+        </AppText>
+      )}
+      {isOutOfReach && (
+        <AppText variant="secondary" tone="caution">
+          {t(
+            "This sign-in finishes at your computer's own address, which this phone cannot open. Connect it from Tarn on your computer.",
+          )}
+        </AppText>
+      )}
+      {detail.redirectUrl && (
+        <CopyCard
+          title={t('Redirect URL for your OAuth app')}
+          spoken={t('Copy redirect URL')}
+          text={detail.redirectUrl}
+        />
+      )}
+      {fields.map(({ name, label, description, secret, required }) => (
+        <FormField
+          key={name}
+          label={required ? tMaybe(label) : `${tMaybe(label)} (${t('optional')})`}
+          value={typedValue(values, name)}
+          onChangeText={text => setValues(now => ({ ...now, [name]: text }))}
+          secret={secret}
+          help={description}
+        />
+      ))}
+      {waitingAt ? (
+        <WaitingForSignIn url={waitingAt} onCancel={() => store.cancelWaiting(item.id)} />
+      ) : (
+        <PrimaryButton
+          label={onScan ? scanLabel(isAdded(item)) : actionLabel(item)}
+          busy={busy}
+          disabled={isMissing || isOutOfReach}
+          onPress={onScan ?? (() => void connect())}
+        />
+      )}
+    </>
+  )
+}
+
+/** A field's name comes from outside, and may be one that every object has. */
+const typedValue = (values: Readonly<Record<string, string>>, name: string) =>
+  Object.hasOwn(values, name) ? (values[name] ?? '') : ''
+
+const scanLabel = (again: boolean) =>
+  again ? mText('重新扫码授权', 'Scan QR code to reconnect') : mText('扫码连接', 'Scan QR code to connect')

@@ -1,0 +1,203 @@
+// What an item brings, as rows that open a sheet.
+import { useState } from 'react'
+import { View } from 'react-native'
+import { Markdown } from '@/features/markdown/Markdown'
+import { tMaybe, useT } from '@/i18n'
+import type { AppDetail, AppItem, AppKind, AppLink, ConnectorTool } from '@/tarn/apps/records'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { haptics } from '@/ui/haptics'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import { AppText } from '@/ui/text/AppText'
+import { MONO_FONT } from '@/ui/text/fonts'
+import { space } from '@/ui/theme/theme'
+import { mText } from '../appTexts'
+import { linkLabel } from '../appWording'
+import { openLink } from '../openLink'
+
+export interface DisclosuresProps {
+  item: AppItem
+  detail: AppDetail
+  agentText: string
+  links: readonly AppLink[]
+  /** What the user needs first stands on the page already. */
+  requirementsShown: boolean
+}
+
+type Opened = { kind: 'tools'; tool?: ConnectorTool } | { kind: 'includes' | 'markdown' | 'terms' }
+
+export function Disclosures(props: DisclosuresProps) {
+  const { item, detail, agentText, links, requirementsShown } = props
+  const t = useT()
+  const [opened, setOpened] = useState<Opened | null>(null)
+  const { tools = [], toolsTruncated = false, capabilities = [] } = detail
+  const adds = useAddsLines(item, detail)
+  const [onlyLine] = adds
+  const brought = adds.length + capabilities.length
+
+  const open = (next: Opened) => () => {
+    haptics.selection()
+    setOpened(next)
+  }
+  const tool = opened?.kind === 'tools' ? opened.tool : undefined
+  const titles = {
+    tools: tool ? (tool.title ?? tool.name) : t('Tools'),
+    includes: t('What it adds'),
+    markdown: t('What agents read'),
+    terms: t('Permissions and terms'),
+  }
+  return (
+    <>
+      <ChoiceCard>
+        {tools.length > 0 && (
+          <SettingsRow
+            label={titles.tools}
+            value={`${tools.length}${toolsTruncated ? '+' : ''}`}
+            onPress={open({ kind: 'tools' })}
+          />
+        )}
+        {brought > 0 && (
+          <SettingsRow
+            label={titles.includes}
+            value={brought === 1 && onlyLine ? onlyLine : String(brought)}
+            onPress={open({ kind: 'includes' })}
+          />
+        )}
+        {agentText !== '' && <SettingsRow label={titles.markdown} onPress={open({ kind: 'markdown' })} />}
+        <SettingsRow label={titles.terms} onPress={open({ kind: 'terms' })} />
+      </ChoiceCard>
+
+      <PageSheet
+        open={opened !== null}
+        onClose={() => setOpened(null)}
+        title={opened ? titles[opened.kind] : ''}
+        maxHeight="82%"
+        testID="app-detail-sheet"
+        headerLeft={
+          tool ? (
+            <LeaveButton back onPress={() => setOpened({ kind: 'tools' })} />
+          ) : (
+            <LeaveButton onPress={() => setOpened(null)} />
+          )
+        }
+      >
+        {opened?.kind === 'tools' &&
+          (tool ? (
+            <ToolText tool={tool} />
+          ) : (
+            <ChoiceCard>
+              {tools.map(each => (
+                <SettingsRow
+                  key={each.name}
+                  label={each.title ?? each.name}
+                  onPress={each.title || each.description ? open({ kind: 'tools', tool: each }) : undefined}
+                />
+              ))}
+            </ChoiceCard>
+          ))}
+        {opened?.kind === 'includes' && (
+          <>
+            {adds.length > 0 && (
+              <ChoiceCard>
+                {adds.map(line => (
+                  <SettingsRow key={line} label={line} />
+                ))}
+              </ChoiceCard>
+            )}
+            {capabilities.length > 0 && (
+              <AppText variant="secondary" tone="inkSecondary">
+                {capabilities.join(' · ')}
+              </AppText>
+            )}
+          </>
+        )}
+        {opened?.kind === 'markdown' && (
+          <ChoiceCard>
+            <View style={{ padding: space.xl }}>
+              <Markdown text={agentText} />
+            </View>
+          </ChoiceCard>
+        )}
+        {opened?.kind === 'terms' && (
+          <>
+            <AppText tone="inkSecondary">{permissionsOf(item.kind)}</AppText>
+            {item.requirements && !requirementsShown && (
+              <AppText variant="secondary" tone="caution">
+                {tMaybe(item.requirements)}
+              </AppText>
+            )}
+            {links.length > 0 && (
+              <ChoiceCard>
+                {links.map(link => (
+                  <SettingsRow
+                    key={`${link.label} ${link.url}`}
+                    label={linkLabel(link)}
+                    onPress={() => void openLink(link.url)}
+                  />
+                ))}
+              </ChoiceCard>
+            )}
+          </>
+        )}
+      </PageSheet>
+    </>
+  )
+}
+
+function ToolText({ tool: { name, title, description } }: { tool: ConnectorTool }) {
+  return (
+    <>
+      {title && (
+        <AppText variant="code" tone="inkSecondary" selectable style={{ fontFamily: MONO_FONT }}>
+          {name}
+        </AppText>
+      )}
+      {description && <AppText tone="ink">{description}</AppText>}
+    </>
+  )
+}
+
+/** What agents have from it. */
+function useAddsLines(item: AppItem, detail: AppDetail): string[] {
+  const t = useT()
+  const { toolsCount, serverName, skillName } = item
+  const { skills = [], apps = [], servers = [] } = detail
+  return [
+    ...(toolsCount ? [t('{n} tool|{n} tools', { n: toolsCount })] : []),
+    ...(serverName ? [t('MCP server {name}', { name: serverName })] : []),
+    ...[...(skillName ? [skillName] : []), ...skills].map(name => t('Skill {name}', { name })),
+    ...apps.map(name => t('App {name}', { name })),
+    ...servers.map(name => t('MCP server {name}', { name })),
+  ]
+}
+
+function permissionsOf(kind: AppKind): string {
+  switch (kind) {
+    case 'app':
+      return mText(
+        '连接后，电脑上的智能体可调用此应用工具；可随时在此断开。',
+        "Once connected, agents on your computer can use this app's tools; disconnect here anytime.",
+      )
+    case 'connector':
+      return mText(
+        '连接后，电脑上的智能体可调用此连接器工具；凭证仅保存在你的电脑上，可随时断开。',
+        "Once connected, agents can call this server's tools; your credentials stay on your computer.",
+      )
+    case 'service':
+      return mText(
+        '安装后会在电脑共享技能目录中添加此服务说明，所有智能体均可使用，可随时卸载。',
+        'Installing adds a shared skill to your computer so agents can use this service; uninstall anytime.',
+      )
+    case 'plugin':
+      return mText(
+        '安装后会将该插件的技能与工具添加到电脑智能体中，可随时停用或卸载。',
+        "Installing adds this plugin's skills and tools to agents on your computer; disable or remove anytime.",
+      )
+    case 'skill':
+      return mText(
+        '开启后，电脑上的智能体可在相关任务中加载此技能，停用不会删除文件。',
+        'When enabled, agents on your computer load this skill when relevant; turning it off keeps the file.',
+      )
+  }
+}

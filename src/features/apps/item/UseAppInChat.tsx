@@ -1,0 +1,72 @@
+// Takes a connected app into a conversation: the one that the user came from, or one that he chooses.
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useState } from 'react'
+import { openConversationFromPage, openNewChat } from '@/features/chat/navigate'
+import { useConnection } from '@/features/connection/useConnection'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
+import { useT } from '@/i18n'
+import type { ChatApp } from '@/tarn/appChatReference'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
+import { appChatTarget, chooseApp, originFor } from '../appChatSelection'
+
+export interface UseAppInChatProps {
+  app: ChatApp
+  /** Something is being done with the item. */
+  busy: boolean
+}
+
+export function UseAppInChat({ app, busy }: UseAppInChatProps) {
+  const t = useT()
+  const router = useRouter()
+  const { fromChat } = useLocalSearchParams<{ fromChat?: string }>()
+  const { connected, computer } = useConnection()
+  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
+  const [choosing, setChoosing] = useState(false)
+  const fingerprint = computer?.id
+  const origin = originFor(fromChat, fingerprint)
+  const isReady = connected && !busy
+
+  if (origin) {
+    return (
+      <PrimaryButton
+        label={t('Add to this conversation')}
+        disabled={!isReady}
+        onPress={() => {
+          chooseApp(origin.target, app)
+          router.dismissTo(origin.href)
+        }}
+      />
+    )
+  }
+  const use = (tarnbotId?: string) => {
+    const target = appChatTarget(fingerprint, tarnbotId)
+    if (!isReady || !target) return
+    chooseApp(target, app)
+    if (tarnbotId) openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+    else openNewChat()
+  }
+  return (
+    <>
+      <PrimaryButton
+        label={t('Use in a chat')}
+        disabled={!isReady || !fingerprint}
+        onPress={() => setChoosing(true)}
+      />
+      <ChoiceSheet
+        open={choosing && isReady}
+        onClose={() => setChoosing(false)}
+        title={t('Choose a conversation')}
+        sections={[
+          [{ label: t('New chat'), icon: 'compose', onPress: () => use() }],
+          (isBuiltPlace('tarnbots') ? tarnbots : []).map(({ id, name }) => ({
+            label: name,
+            icon: 'bot',
+            onPress: () => use(id),
+          })),
+        ]}
+      />
+    </>
+  )
+}

@@ -1,0 +1,100 @@
+// One app, connector, plugin or skill of the list, and what can be done about it right there.
+import { memo } from 'react'
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import type { AppItem } from '@/tarn/apps/records'
+import { AppIcon } from '@/ui/artwork/AppIcon'
+import { RowButton } from '@/ui/choices/RowButton'
+import { PillButton } from '@/ui/forms/PillButton'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, themedStyles } from '@/ui/theme/theme'
+import { isAdded } from '../appListings'
+import { mText } from '../appTexts'
+import { actionLabel, itemDescription } from '../appWording'
+
+export interface AppRowProps {
+  item: AppItem
+  busy: boolean
+  /** The user is signing in to it in a browser. */
+  waiting: boolean
+  onOpen: (item: AppItem) => void
+  onAct: (item: AppItem) => void
+}
+
+const ICON = 44
+/** Where the words begin. */
+export const APP_ROW_INSET = ICON + space.lg
+
+/** Drawn again only when something that it shows changed. */
+export const AppRow = memo(function AppRow({ item, busy, waiting, onOpen, onAct }: AppRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { name, state } = item
+  const description = itemDescription(item)
+  const origin = originLabel(item)
+  const needsUser = state === 'attention'
+  const isSettled = !needsUser && (isAdded(item) || state === 'unavailable')
+  const label = waiting ? t('Signing in…') : actionLabel(item)
+  return (
+    <View style={styles.row}>
+      <RowButton role="button" aria-label={name} onPress={() => onOpen(item)} style={styles.open}>
+        <AppIcon item={item} size={ICON} />
+        <View style={styles.texts}>
+          <View style={styles.title}>
+            <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
+              {name}
+            </AppText>
+            {origin && (
+              <AppText variant="caption" tone="inkSecondary" numberOfLines={1} style={styles.origin}>
+                {origin}
+              </AppText>
+            )}
+          </View>
+          {description !== '' && (
+            <AppText variant="secondary" tone="inkSecondary" numberOfLines={2}>
+              {description}
+            </AppText>
+          )}
+        </View>
+      </RowButton>
+      <PillButton
+        label={label}
+        spoken={`${label} ${name}`}
+        look={needsUser ? 'warning' : isSettled || waiting ? 'quiet' : 'strong'}
+        busy={busy}
+        onPress={() => (isSettled || waiting ? onOpen(item) : onAct(item))}
+        style={styles.action}
+      />
+    </View>
+  )
+})
+
+function originLabel({ kind, origin, address }: AppItem): string | null {
+  if (kind !== 'plugin') return address ? mText('个人', 'Custom') : null
+  if (origin === 'workspace') return mText('工作区', 'Workspace')
+  return origin === 'personal' ? mText('个人', 'Personal') : mText('官方', 'Official')
+}
+
+const useStyles = themedStyles(colors => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+  open: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    paddingVertical: space.lg,
+    borderRadius: radii.control,
+  },
+  texts: { flex: 1, minWidth: 0, gap: space.xxs },
+  title: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
+  origin: {
+    flexShrink: 0,
+    paddingHorizontal: space.sm,
+    paddingVertical: 1,
+    borderRadius: radii.inline,
+    overflow: 'hidden',
+    backgroundColor: colors.fillSecondary,
+  },
+  action: { minWidth: 64, paddingHorizontal: space.lg },
+}))

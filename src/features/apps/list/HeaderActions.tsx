@@ -1,0 +1,68 @@
+// What stands beside the title of the apps' list: what is installed, and more to add.
+import { View } from 'react-native'
+import { openNewChat } from '@/features/chat/navigate'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { LiquidView } from '@/ui/glass/LiquidView'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, tabularNums } from '@/ui/theme/theme'
+import { connectedCount } from '../appListings'
+import { mText } from '../appTexts'
+import { useAppRoutes } from '../useAppRoutes'
+import { useApps } from '../useApps'
+
+export function HeaderActions({ onManage }: { onManage: () => void }) {
+  const routes = useAppRoutes()
+  const count = connectedCount(useApps().items)
+  const manage = () => {
+    haptics.selection()
+    onManage()
+  }
+  const label = mText('管理', 'Manage')
+  return (
+    <View style={{ flexDirection: 'row', alignItems: 'center', gap: space.md }}>
+      {count === 0 ? (
+        <CircleButton icon="sliders" label={label} onPress={manage} />
+      ) : (
+        <LiquidView
+          accessibilityLabel={`${label} (${count})`}
+          onPress={manage}
+          innerStyle={{ height: sizes.iconButtonVisual, paddingHorizontal: space.lg, gap: space.sm }}
+        >
+          <Icon name="sliders" size={sizes.icon} />
+          <AppText variant="uiMedium" tone="ink" style={tabularNums}>
+            {count}
+          </AppText>
+        </LiquidView>
+      )}
+      <ChoiceMenu
+        label={mText('添加', 'Add')}
+        actions={[
+          {
+            label: mText('按地址添加连接器', 'Add connector by URL'),
+            icon: 'plug',
+            onPress: routes.addConnector,
+          },
+          {
+            label: mText('添加插件市场', 'Add plugin marketplace'),
+            icon: 'puzzle',
+            onPress: routes.addMarketplace,
+          },
+          {
+            label: mText('新建技能对话', 'New skill chat'),
+            icon: 'sparkle',
+            onPress: () => openNewChat(),
+          },
+        ]}
+      >
+        <View
+          style={{ width: sizes.touch, height: sizes.touch, alignItems: 'center', justifyContent: 'center' }}
+        >
+          <Icon name="add" />
+        </View>
+      </ChoiceMenu>
+    </View>
+  )
+}

@@ -1,0 +1,63 @@
+// A place that plugins come from. Those that came with an agent stay as they are.
+import { View } from 'react-native'
+import type { MarketplaceSource } from '@/tarn/apps/records'
+import { PillButton } from '@/ui/forms/PillButton'
+import { AppText } from '@/ui/text/AppText'
+import { space } from '@/ui/theme/theme'
+import { mText } from '../appTexts'
+import type { MarketplaceActions } from './useMarketplaceActions'
+
+export interface MarketplaceRowProps {
+  marketplace: MarketplaceSource
+  actions: MarketplaceActions
+}
+
+export function MarketplaceRow({ marketplace, actions }: MarketplaceRowProps) {
+  const { displayName, path, providerLabel, pluginCount, isBuiltIn } = marketplace
+  const { running, upgrade, remove } = actions
+  // The list may have been read again meanwhile: its records are new ones.
+  const isRunning = (action: 'upgrade' | 'remove') =>
+    running?.action === action &&
+    running.marketplace.name === marketplace.name &&
+    running.marketplace.provider === marketplace.provider
+  const busy = running !== null
+  return (
+    <View style={ROW}>
+      <View style={{ flex: 1, minWidth: 0 }}>
+        <AppText tone="ink" numberOfLines={1}>
+          {displayName}
+        </AppText>
+        <AppText variant="caption" tone="inkSecondary" numberOfLines={1} ellipsizeMode="middle">
+          {`${path ?? providerLabel} · ${pluginCount}`}
+        </AppText>
+      </View>
+      {!isBuiltIn && (
+        <>
+          <PillButton
+            label={mText('升级', 'Upgrade')}
+            spoken={mText(`升级 ${displayName}`, `Upgrade ${displayName}`)}
+            busy={isRunning('upgrade')}
+            disabled={busy}
+            onPress={() => void upgrade(marketplace)}
+          />
+          <PillButton
+            look="danger"
+            label={mText('移除', 'Remove')}
+            spoken={mText(`移除 ${displayName}`, `Remove ${displayName}`)}
+            busy={isRunning('remove')}
+            disabled={busy}
+            onPress={() => void remove(marketplace)}
+          />
+        </>
+      )}
+    </View>
+  )
+}
+
+const ROW = {
+  flexDirection: 'row',
+  alignItems: 'center',
+  gap: space.md,
+  paddingHorizontal: space.xl,
+  paddingVertical: space.lg,
+} as const

@@ -1,0 +1,87 @@
+// What stands in the apps' list while it has no row: it loads, it failed, or nothing is there.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { PillButton } from '@/ui/forms/PillButton'
+import { Skeleton, SkeletonText } from '@/ui/skeleton/Skeleton'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { radii, space, themedStyles } from '@/ui/theme/theme'
+import { mText } from '../appTexts'
+import { failureText } from '../appWording'
+import { useAppRoutes } from '../useAppRoutes'
+
+export interface NoAppsProps {
+  loading: boolean
+  error: unknown
+  searching: boolean
+  onRetry: () => void
+}
+
+export function NoApps({ loading, error, searching, onRetry }: NoAppsProps) {
+  useT()
+  const styles = useStyles()
+  const { addConnector } = useAppRoutes()
+  if (loading) return <LoadingRows />
+  const addOwn = (
+    <PillButton
+      look="link"
+      label={mText('添加自定义连接器', 'Add custom connector')}
+      onPress={addConnector}
+    />
+  )
+  if (error) {
+    return (
+      <View style={styles.card}>
+        <AppText variant="uiMedium" tone="ink" role="heading">
+          {mText('加载失败', "Couldn't load")}
+        </AppText>
+        <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_TEXT}>
+          {failureText(error)}
+        </AppText>
+        <PillButton look="strong" label={mText('重试', 'Retry')} onPress={onRetry} />
+        {addOwn}
+      </View>
+    )
+  }
+  return (
+    <View style={styles.empty}>
+      <AppText tone="inkSecondary">
+        {searching ? mText('无匹配项', 'No matches') : mText('暂无内容', 'Nothing here')}
+      </AppText>
+      {addOwn}
+    </View>
+  )
+}
+
+const ROWS = [1, 2, 3, 4, 5, 6]
+
+function LoadingRows() {
+  const styles = useStyles()
+  return (
+    <View role="progressbar" aria-label={mText('正在加载', 'Loading')} style={styles.loading}>
+      {ROWS.map(row => (
+        <View key={row} style={styles.row}>
+          <Skeleton width={44} height={44} radius={radii.card} />
+          <View style={{ flex: 1 }}>
+            <SkeletonText lines={2} lineHeight={13} gap={6} lastLineWidth="74%" />
+          </View>
+          <Skeleton width={64} height={32} radius={radii.pill} />
+        </View>
+      ))}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  loading: { gap: space.xl, paddingTop: space.xxl },
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  card: {
+    alignItems: 'center',
+    gap: space.md,
+    marginTop: space.xxl,
+    padding: space.xxl,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.fillSecondary,
+  },
+  empty: { alignItems: 'center', gap: space.md, paddingVertical: space.xxxl },
+}))

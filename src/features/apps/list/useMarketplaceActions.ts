@@ -1,0 +1,68 @@
+// Upgrades and removes marketplaces, one at a time: each changes what the others offer.
+import { useRef, useState } from 'react'
+import type { MarketplaceSource } from '@/tarn/apps/records'
+import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import { mText } from '../appTexts'
+import { failureText } from '../appWording'
+import { useAppsStore } from '../useApps'
+
+interface Running {
+  action: 'upgrade' | 'remove'
+  marketplace: MarketplaceSource
+}
+
+export interface MarketplaceActions {
+  running: Running | null
+  upgrade: (marketplace: MarketplaceSource) => Promise<void>
+  remove: (marketplace: MarketplaceSource) => Promise<void>
+}
+
+export function useMarketplaceActions(): MarketplaceActions {
+  const store = useAppsStore()
+  const [running, setRunning] = useState<Running | null>(null)
+  // The state is drawn too late for the second of two quick presses.
+  const isBusy = useRef(false)
+
+  const run = async (next: Running, work: () => Promise<void>, failed: string) => {
+    if (isBusy.current) return
+    isBusy.current = true
+    setRunning(next)
+    try {
+      await work()
+    } catch (failure) {
+      tell(failed, failureText(failure))
+    }
+    isBusy.current = false
+    setRunning(null)
+  }
+
+  return {
+    running,
+    upgrade: marketplace =>
+      run(
+        { action: 'upgrade', marketplace },
+        () => store.upgradeMarketplace(nameOf(marketplace)),
+        mText('更新市场失败', 'Could not upgrade marketplace'),
+      ),
+    async remove(marketplace) {
+      const { displayName } = marketplace
+      const isSure = await ask({
+        title: mText(`移除「${displayName}」？`, `Remove ${displayName}?`),
+        message: mText(
+          '移除后该市场源将不再列出，已安装的插件需单独卸载。',
+          'Plugins from this marketplace will no longer be listed.',
+        ),
+        confirm: mText('移除', 'Remove'),
+        destructive: true,
+      })
+      if (!isSure) return
+      await run(
+        { action: 'remove', marketplace },
+        () => store.removeMarketplace(nameOf(marketplace)),
+        mText('移除市场失败', 'Could not remove marketplace'),
+      )
+    },
+  }
+}
+
+const nameOf = ({ provider, name }: MarketplaceSource) => ({ provider, marketplaceName: name })

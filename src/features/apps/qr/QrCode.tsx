@@ -1,0 +1,119 @@
+// The code to scan, or the address that leads to the same place.
+import { Image } from 'expo-image'
+import { ActivityIndicator, View } from 'react-native'
+import { useT } from '@/i18n'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useCopied } from '@/ui/useCopied'
+import { mText } from '../appTexts'
+import { openLink } from '../openLink'
+import type { QrSignInState } from './qrSignIn'
+
+export interface QrCodeProps {
+  /** Of the service. */
+  name: string
+  state: QrSignInState
+  onRefresh: () => void
+}
+
+const SIDE = 212
+
+export function QrCode({ name, state, onRefresh }: QrCodeProps) {
+  const styles = useStyles()
+  const { muted } = useColors()
+  const { image, verificationUrl, noticeUrl } = state
+  return (
+    <View style={styles.code}>
+      <View style={styles.card}>
+        {image ? (
+          <Image
+            source={image}
+            contentFit="contain"
+            accessibilityLabel={mText(`${name} 授权二维码`, `${name} QR sign-in code`)}
+            style={{ width: SIDE, height: SIDE }}
+          />
+        ) : (
+          verificationUrl && (
+            <View style={styles.link}>
+              <AppText variant="secondary" style={[CENTERED_TEXT, ON_WHITE]}>
+                {mText('请打开以下授权链接完成确认：', 'Open the authorization link to finish:')}
+              </AppText>
+              <AppText variant="caption" selectable numberOfLines={3} style={[CENTERED_TEXT, ON_WHITE]}>
+                {verificationUrl}
+              </AppText>
+            </View>
+          )
+        )}
+      </View>
+      {!image && verificationUrl && <LinkButtons url={verificationUrl} />}
+      <View style={styles.status}>
+        <ActivityIndicator aria-hidden size="small" color={muted} />
+        <AppText variant="uiMedium" tone="ink" style={{ flexShrink: 1 }}>
+          {mText(`请使用 ${name} App 扫码授权…`, `Scan with the ${name} app to authorize…`)}
+        </AppText>
+      </View>
+      <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
+        {mText(
+          '在手机上确认授权后，此处将自动完成连接。',
+          'This window will finish automatically once you confirm on your phone.',
+        )}
+        {noticeUrl && ' '}
+        {noticeUrl && (
+          <AppText variant="secondary" tone="accent" role="link" onPress={() => void openLink(noticeUrl)}>
+            {mText('使用说明', 'Usage notice')}
+          </AppText>
+        )}
+      </AppText>
+      <PillButton tall icon="refresh" label={mText('刷新二维码', 'Refresh QR code')} onPress={onRefresh} />
+    </View>
+  )
+}
+
+const COPIED_MS = 1600
+
+function LinkButtons({ url }: { url: string }) {
+  const t = useT()
+  const { isCopied, copy } = useCopied(url, COPIED_MS)
+  return (
+    <View style={{ flexDirection: 'row', gap: space.md }}>
+      <PillButton
+        tall
+        look="strong"
+        label={mText('打开链接', 'Open link')}
+        onPress={() => void openLink(url)}
+      />
+      <PillButton
+        tall
+        label={isCopied ? t('Copied') : mText('复制链接', 'Copy link')}
+        onPress={() => {
+          haptics.selection()
+          void copy()
+        }}
+      />
+    </View>
+  )
+}
+
+/** A code is read on white alone, in the dark too. */
+const WHITE = '#ffffff'
+const ON_WHITE = { color: '#1c1c1a' }
+
+const useStyles = themedStyles(colors => ({
+  code: { alignItems: 'center', gap: space.lg },
+  card: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    width: SIDE + 2 * space.xl,
+    height: SIDE + 2 * space.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.cardGroup,
+    ...RADIUS_CURVE,
+    backgroundColor: WHITE,
+  },
+  status: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+  link: { alignItems: 'center', gap: space.lg, padding: space.lg },
+}))

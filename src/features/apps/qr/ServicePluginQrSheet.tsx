@@ -1,0 +1,270 @@
+// The sheet in which the computer is signed in to a service by scanning a code. It never closes itself: its owner takes
+// the target away.
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import type { ServicePluginAuthStatus } from '@/tarn/apps/shapes'
+import { systemClock } from '@/tarn/clock'
+import { AppIcon } from '@/ui/artwork/AppIcon'
+import { TarnMark } from '@/ui/artwork/TarnMark'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { PillButton } from '@/ui/forms/PillButton'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { haptics } from '@/ui/haptics'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { mText } from '../appTexts'
+import { failureText } from '../appWording'
+import { openLink } from '../openLink'
+import { QrCode } from './QrCode'
+import { QrSignIn } from './qrSignIn'
+import { isSignedIn, type ServicePluginQrTarget } from './qrTarget'
+
+export interface ServicePluginQrSheetProps {
+  /** Null while the sheet is closed. */
+  target: ServicePluginQrTarget | null
+  /** How the computer is signed in now, where that is known. */
+  authStatus?: ServicePluginAuthStatus | null
+  onClose: () => void
+  onConnected: () => void
+  onLoggedOut?: () => void
+}
+
+export function ServicePluginQrSheet({ target, onClose, onConnected, ...rest }: ServicePluginQrSheetProps) {
+  useT()
+  const { command } = useConnection()
+  const connected = useStableCallback(() => {
+    haptics.success()
+    onConnected()
+  })
+  const pluginId = target?.pluginId
+  const name = target?.name
+  const signIn = useMemo(
+    () =>
+      pluginId && name
+        ? new QrSignIn({ command, clock: systemClock, service: { pluginId, name }, onConnected: connected })
+        : null,
+    [command, pluginId, name, connected],
+  )
+  useEffect(() => () => signIn?.stop(), [signIn])
+  return (
+    <PageSheet
+      open={target !== null}
+      onClose={onClose}
+      title={target ? mText(`连接 ${name}`, `Connect ${name}`) : ''}
+      maxHeight="88%"
+      testID="service-qr-sheet"
+    >
+      {target && signIn && <SignInPage target={target} signIn={signIn} {...rest} />}
+    </PageSheet>
+  )
+}
+
+interface SignInPageProps extends Pick<ServicePluginQrSheetProps, 'authStatus' | 'onLoggedOut'> {
+  target: ServicePluginQrTarget
+  signIn: QrSignIn
+}
+
+function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps) {
+  const { name, item } = target
+  const styles = useStyles()
+  const state = useSyncExternalStore(signIn.subscribe, signIn.snapshot, signIn.snapshot)
+  const { phase, message } = state
+  const signedIn = isSignedIn(authStatus)
+  return (
+    <>
+      <View aria-hidden style={styles.brands}>
+        <View style={styles.mark}>
+          <TarnMark size={28} />
+        </View>
+        <View style={styles.dots}>
+          {[0, 1, 2].map(dot => (
+            <View key={dot} style={styles.dot} />
+          ))}
+        </View>
+        <AppIcon item={item} size={48} />
+      </View>
+      {phase === 'pending' ? (
+        <QrCode name={name} state={state} onRefresh={() => void signIn.begin(true)} />
+      ) : (
+        <>
+          {signedIn && authStatus && <SignedInCard name={name} expiresAt={authStatus.expiresAt} />}
+          <Consent target={target} />
+          {message && (
+            <AppText variant="secondary" tone="danger" aria-live="polite" style={CENTERED_TEXT}>
+              {message}
+            </AppText>
+          )}
+          {phase === 'loading' ? (
+            <Preparing name={name} />
+          ) : (
+            <PrimaryButton
+              label={
+                phase === 'expired' || phase === 'failed'
+                  ? mText('重新生成二维码', 'Generate a new QR code')
+                  : signedIn
+                    ? mText('重新扫码授权', 'Refresh QR sign-in')
+                    : mText('扫码连接', 'Scan QR code to connect')
+              }
+              onPress={() => void signIn.begin(signedIn || phase !== 'intro')}
+            />
+          )}
+          {signedIn && <LogOut target={target} onLoggedOut={onLoggedOut} />}
+        </>
+      )}
+    </>
+  )
+}
+
+function SignedInCard({ name, expiresAt }: { name: string; expiresAt?: string }) {
+  return (
+    <ChoiceCard>
+      <Passage
+        title={mText('当前登录状态', 'Authorization status')}
+        text={
+          expiresAt
+            ? mText(
+                `已授权登录 ${name}（有效期至 ${expiresAt}）`,
+                `Signed in to ${name} (expires ${expiresAt})`,
+              )
+            : mText(`已授权登录 ${name}。`, `Signed in to ${name}.`)
+        }
+      />
+    </ChoiceCard>
+  )
+}
+
+function Consent({ target: { name, docsUrl } }: { target: ServicePluginQrTarget }) {
+  return (
+    <ChoiceCard>
+      <Passage
+        title={mText('由你掌控', "You're in control")}
+        text={mText(
+          `智能体仅能使用 ${name} 授予 Tarn 的权限，你可随时在此断开或退出登录。`,
+          `Agents get only the access ${name} grants Tarn, and you can disconnect it anytime.`,
+        )}
+      />
+      <Passage
+        title={mText('官方工具在本地运行', 'Official tool runs locally')}
+        text={mText(
+          `Tarn 会在你的电脑本地安装 ${name} 官方命令行工具，授权凭证仅保留在本地电脑上。`,
+          `Tarn installs ${name}'s official command-line tool locally and keeps your authorization credentials on this computer.`,
+        )}
+      />
+      <Passage
+        title={mText('与该插件共享的数据', 'Data shared with this plugin')}
+        text={mText(
+          `你让智能体执行的操作会通过扫码授权直接发送至 ${name}，返回结果会提交给当前对话的 AI 模型处理。`,
+          `Actions you ask an agent to run go directly to ${name} using your scanned authorization, and answers go to the AI provider running the chat.`,
+        )}
+        link={docsUrl ? { label: mText('了解更多', 'Learn more'), url: docsUrl } : undefined}
+      />
+    </ChoiceCard>
+  )
+}
+
+interface PassageProps {
+  title: string
+  text: string
+  link?: { label: string; url: string }
+}
+
+function Passage({ title, text, link }: PassageProps) {
+  return (
+    <View style={{ padding: space.xl, gap: space.xs }}>
+      <AppText variant="uiMedium" tone="ink">
+        {title}
+      </AppText>
+      <AppText variant="secondary" tone="inkSecondary">
+        {text}
+        {link && ' '}
+        {link && (
+          <AppText variant="secondary" tone="accent" role="link" onPress={() => void openLink(link.url)}>
+            {link.label}
+          </AppText>
+        )}
+      </AppText>
+    </View>
+  )
+}
+
+function Preparing({ name }: { name: string }) {
+  const styles = useStyles()
+  const { paper } = useColors()
+  return (
+    <View role="button" aria-busy aria-disabled style={styles.preparing}>
+      <ActivityIndicator aria-hidden size="small" color={paper} />
+      <AppText variant="heading" tone="paper">
+        {mText(`正在生成 ${name} 二维码…`, `Preparing ${name} QR code…`)}
+      </AppText>
+    </View>
+  )
+}
+
+interface LogOutProps extends Pick<ServicePluginQrSheetProps, 'onLoggedOut'> {
+  target: ServicePluginQrTarget
+}
+
+function LogOut({ target: { pluginId }, onLoggedOut }: LogOutProps) {
+  const { command } = useConnection()
+  const { busy, run } = useOneAtATime()
+  const [failure, setFailure] = useState<string | null>(null)
+  return (
+    <>
+      {failure && (
+        <AppText variant="secondary" tone="danger" aria-live="polite" style={CENTERED_TEXT}>
+          {failure}
+        </AppText>
+      )}
+      <PillButton
+        tall
+        look="danger"
+        label={mText('退出登录', 'Log out')}
+        busy={busy}
+        onPress={() =>
+          void run(
+            reason => setFailure(failureText(reason)),
+            async () => {
+              setFailure(null)
+              await command('apps.serviceAuthLogout', { pluginId })
+              haptics.selection()
+              onLoggedOut?.()
+            },
+          )
+        }
+      />
+    </>
+  )
+}
+
+const MARK = 48
+
+const useStyles = themedStyles(colors => ({
+  brands: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.lg },
+  mark: {
+    width: MARK,
+    height: MARK,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: MARK * 0.27,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.fillSecondary,
+  },
+  dots: { flexDirection: 'row', gap: space.xs },
+  dot: { width: 4, height: 4, borderRadius: radii.pill, backgroundColor: colors.inkHint },
+  preparing: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.md,
+    height: 50,
+    borderRadius: radii.pill,
+    backgroundColor: colors.ink,
+    opacity: 0.5,
+  },
+}))

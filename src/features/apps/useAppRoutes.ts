@@ -1,0 +1,25 @@
+// The ways between the apps' screens. A browse that began in a chat is carried along all of them.
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useMemo } from 'react'
+
+export interface AppRoutes {
+  openItem(id: string): void
+  /** In place of the screen that shows. */
+  showItemInstead(id: string): void
+  addConnector(): void
+  addMarketplace(): void
+}
+
+export function useAppRoutes(): AppRoutes {
+  const router = useRouter()
+  const { fromChat } = useLocalSearchParams<{ fromChat?: string }>()
+  return useMemo(() => {
+    const along = fromChat ? { fromChat } : {}
+    return {
+      openItem: id => router.push({ pathname: '/apps/item', params: { id, ...along } }),
+      showItemInstead: id => router.replace({ pathname: '/apps/item', params: { id, ...along } }),
+      addConnector: () => router.push({ pathname: '/apps/add', params: along }),
+      addMarketplace: () => router.push({ pathname: '/apps/add', params: { mode: 'marketplace', ...along } }),
+    }
+  }, [router, fromChat])
+}

@@ -1,0 +1,16 @@
+import { createContext, use, useSyncExternalStore } from 'react'
+import type { AppsSnapshot, AppsStore } from './appsStore'
+
+export const AppsContext = createContext<AppsStore | null>(null)
+
+/** What can be done with the apps; it stays the same while their lists change. */
+export function useAppsStore(): AppsStore {
+  const store = use(AppsContext)
+  if (!store) throw new Error('useApps needs an AppsProvider')
+  return store
+}
+
+export function useApps(): AppsSnapshot {
+  const { subscribe, snapshot } = useAppsStore()
+  return useSyncExternalStore(subscribe, snapshot, snapshot)
+}

@@ -1,0 +1,134 @@
+// What the user arranges about the app, in one place: each row says how it is set and leads to where it is changed.
+import { Stack, useRouter } from 'expo-router'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { AppsProvider } from '@/features/apps/AppsProvider'
+import { connectedCount } from '@/features/apps/appListings'
+import { useApps } from '@/features/apps/useApps'
+import { useConnected } from '@/features/connection/useConnection'
+import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
+import { placeLabel } from '@/features/shell/places/places'
+import { NavBarSheet } from '@/features/workspace/tabs/NavBarSheet'
+import { useTabs } from '@/features/workspace/tabs/pinnedTabs'
+import { useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { type Palette, RADIUS_CURVE, radii, useColors, withAlpha } from '@/ui/theme/theme'
+import { PhoneCameraRow } from './PhoneCameraRow'
+import { useAppearanceWord, useNotificationWords } from './settingWords'
+
+export function CustomizeScreen() {
+  return (
+    <AppsProvider>
+      <CustomizeContent />
+    </AppsProvider>
+  )
+}
+
+function CustomizeContent() {
+  const t = useT()
+  const router = useRouter()
+  const { accent } = useColors()
+  const connected = useConnected()
+  const { items, loaded } = useApps()
+  const { tabs } = useTabs()
+  const appearance = useAppearanceWord()
+  const notifications = useNotificationWords(t('All on'))
+  const [editing, setEditing] = useState(false)
+  const title = t('Customize')
+  return (
+    <>
+      <Stack.Screen options={{ title, ...androidBackHeader(title, null, true) }} />
+      <SettingsPage>
+        <SettingsHeading first>{t('Chats and apps')}</SettingsHeading>
+        <SettingsCard>
+          <SettingsRow
+            icon={<ColorBadgeIcon name="puzzle" color="accent" />}
+            label={placeLabel('apps')}
+            value={loaded ? t('{n} connected', { n: connectedCount(items) }) : undefined}
+            onPress={() => router.push('/apps')}
+          />
+          {isBuiltPlace('tarnbots') && (
+            <SettingsRow
+              icon={<ColorBadgeIcon name="bot" color="brandCoral" />}
+              label={placeLabel('tarnbots')}
+              onPress={() => router.push('/tarnbots')}
+            />
+          )}
+          <SettingsRow
+            icon={<ColorBadgeIcon name="automation" color="warning" />}
+            label={t('Scheduled tasks')}
+            onPress={() => router.push('/automations')}
+          />
+        </SettingsCard>
+
+        {isBuiltPlace('computer') && (
+          <>
+            <SettingsHeading>{t('On your computer')}</SettingsHeading>
+            <SettingsCard>
+              <SettingsRow
+                icon={<ColorBadgeIcon name="computer" color="success" />}
+                label={t('This computer')}
+                value={connected ? t('Connected') : t('Set up')}
+                valueColor={connected ? undefined : accent}
+                onPress={() => router.push('/computer')}
+              />
+            </SettingsCard>
+          </>
+        )}
+
+        <SettingsHeading>{t('This phone')}</SettingsHeading>
+        <SettingsCard>
+          <SettingsRow
+            icon={<ColorBadgeIcon name="grid" color="warning" />}
+            label={t('Customize tab bar')}
+            value={t('{n} pinned', { n: tabs.length })}
+            onPress={() => {
+              haptics.selection()
+              setEditing(true)
+            }}
+          />
+          <PhoneCameraRow icon={<ColorBadgeIcon name="camera" color="inkSecondary" />} />
+          <SettingsRow
+            icon={<ColorBadgeIcon name="appearance" color="accent" />}
+            label={t('Appearance')}
+            value={appearance}
+            onPress={() => router.push('/settings/appearance')}
+          />
+          <SettingsRow
+            icon={<ColorBadgeIcon name="notifications" color="danger" />}
+            label={t('Notifications')}
+            value={notifications.words}
+            valueColor={notifications.silent ? accent : undefined}
+            onPress={() => router.push('/settings/notifications')}
+          />
+        </SettingsCard>
+      </SettingsPage>
+      <NavBarSheet open={editing} onClose={() => setEditing(false)} />
+    </>
+  )
+}
+
+const SIDE = 28
+
+function ColorBadgeIcon({ name, color }: { name: IconName; color: keyof Palette }) {
+  const colors = useColors()
+  return (
+    <View
+      style={{
+        width: SIDE,
+        height: SIDE,
+        alignItems: 'center',
+        justifyContent: 'center',
+        borderRadius: radii.inline + 2,
+        ...RADIUS_CURVE,
+        backgroundColor: withAlpha(colors[color], 0.14),
+      }}
+    >
+      <Icon name={name} size={17} color={colors[color]} />
+    </View>
+  )
+}
