@@ -35,13 +35,19 @@ compare(
   { atMost: 1.5 },
 )
 
-/** Puts a finger down, and gives what moves it on by one point, after `before` others. */
-function painting(before: number): () => void {
+/** Each point is drawn as it comes. */
+function paint(points: number): void {
   const brush = new Brush()
   brush.subscribe(() => brush.snapshot())
-  const paint = () => {
-    brush.putDown(0.1, { x: 0, y: 0 })
-    for (let at = 1; at < before; at++) brush.moveTo({ x: at / 3000, y: 0.5 })
-  }
-  return paint
+  brush.putDown(0.1, { x: 0, y: 0 })
+  for (let at = 1; at < points; at++) brush.moveTo({ x: at / 3000, y: 0.5 })
+  brush.lift()
 }
+compare(
+  'a stroke of 2,000 points, against 100 strokes of 20',
+  () => {
+    for (let stroke = 0; stroke < 100; stroke++) paint(20)
+  },
+  () => paint(2000),
+  { atMost: 1.2 },
+)

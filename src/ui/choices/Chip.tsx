@@ -8,17 +8,20 @@ import { toggleState } from '@/ui/toggleState'
 
 export interface ChipProps {
   label: string
+  /** Where the label alone says too little. */
+  spoken?: string
   chosen: boolean
   onPress: () => void
   /** "radio" within a radio group. Default "button". */
   role?: 'button' | 'radio'
 }
 
-export function Chip({ label, chosen, onPress, role = 'button' }: ChipProps) {
+export function Chip({ label, spoken, chosen, onPress, role = 'button' }: ChipProps) {
   const styles = useStyles()
   return (
     <Pressable
       role={role}
+      aria-label={spoken}
       {...(role === 'radio' ? { 'aria-checked': chosen } : toggleState(chosen))}
       onPress={() => {
         haptics.selection()

@@ -11,7 +11,7 @@ export interface PillButtonProps {
   /** Where the label alone says too little. */
   spoken?: string
   onPress: () => void
-  /** "strong" is the one thing to do next. Default "quiet". */
+  /** "strong" is the one thing to do next, over pictures "accent". Default "quiet". */
   look?: keyof typeof TONES
   icon?: IconName
   /** Its work runs: a spinner stands for the icon, and another press does nothing. */
@@ -29,6 +29,7 @@ export interface PillButtonProps {
 const HEIGHT = 36
 const TONES = {
   strong: 'paper',
+  accent: 'onColor',
   quiet: 'ink',
   link: 'accent',
   danger: 'danger',
@@ -92,6 +93,7 @@ export function PillButton(props: PillButtonProps) {
 const useStyles = themedStyles(colors => ({
   button: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.sm },
   strong: { paddingHorizontal: space.xl, backgroundColor: colors.ink },
+  accent: { paddingHorizontal: space.xl, backgroundColor: colors.accent },
   quiet: { paddingHorizontal: space.xl, backgroundColor: colors.fillSecondary },
   link: { paddingHorizontal: space.xs },
   danger: { paddingHorizontal: space.xl, backgroundColor: withAlpha(colors.danger, 0.1) },

@@ -1,5 +1,5 @@
 // Makes one full-screen page zoomable, and closable by a downward swipe where its screen allows that.
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import {
   GestureDetector,
   usePanGesture,
@@ -37,7 +37,7 @@ function leavingSwipes<Config extends object>(config: Config): Config {
 export interface PinchPageProps {
   width: number
   height: number
-  /** Switches every gesture off; the page keeps its zoom. */
+  /** Switches every gesture off. The page is shown whole meanwhile, so that what lies over it has one measure. */
   disabled?: boolean
   /** Without it there is no swipe. */
   onSwipeDownClose?: () => void
@@ -51,6 +51,12 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
   const start = useSharedValue({ scale: 1, x: 0, y: 0 })
   const dismiss = useSharedValue(0)
   const enabled = !disabled
+  useEffect(() => {
+    if (!disabled) return
+    scale.set(1)
+    x.set(0)
+    y.set(0)
+  }, [disabled, scale, x, y])
 
   const reset = () => {
     'worklet'

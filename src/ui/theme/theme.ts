@@ -113,9 +113,15 @@ const paletteListeners = createListeners(() => {
 /** Recolours the accent of a subtree, as a companion's chat takes the companion's colour. */
 export const AccentOverride = createContext<string | undefined>(undefined)
 
+/** What stands over pictures is dark in every scheme. */
+export const OnDarkGround = createContext(false)
+
+const darkPalette = () => paletteFor('dark')
+
 /** The palette of this place in the tree: the same object until the theme changes. */
 export function useColors(): Palette {
-  const colors = useSyncExternalStore(paletteListeners.subscribe, currentPalette, currentPalette)
+  const read = useContext(OnDarkGround) ? darkPalette : currentPalette
+  const colors = useSyncExternalStore(paletteListeners.subscribe, read, read)
   const override = useContext(AccentOverride)
   return override ? withAccent(colors, override) : colors
 }

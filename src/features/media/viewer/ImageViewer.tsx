@@ -1,32 +1,151 @@
-// Pictures on the whole screen, one beside the other.
+// Pictures on the whole screen, one beside the other, and all that can be done with them.
 import { Stack } from 'expo-router'
-import { useState } from 'react'
-import { useWindowDimensions, View } from 'react-native'
-import { useT } from '@/i18n'
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { useContext, useEffect, useRef, useState } from 'react'
+import { Keyboard, StyleSheet, useWindowDimensions, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useBackButton } from '@/features/shell/useBackButton'
+import { type TextKey, useT } from '@/i18n'
 import { StatusBar } from '@/platform/systemBars'
-import { List } from '@/ui/lists/List'
+import { Brush } from '@/tarn/media/edits/brush'
+import type { ImageEditAction } from '@/tarn/media/edits/imageEdit'
+import { addStroke, NO_STROKES } from '@/tarn/media/edits/maskStrokes'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { List, type ListHandle } from '@/ui/lists/List'
 import { CodeHeaderTitle } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { viewedImages } from '../openFile'
-import { ViewerBar } from './ViewerBar'
+import { openInSystem, shareSource } from '../openInSystem'
+import { useMediaClient } from '../useMediaClient'
+import { getViewerMeta, getViewerVersions } from '../viewerMeta'
+import { ImageEditSheet } from './ImageEditSheet'
+import { MaskCanvas } from './MaskCanvas'
+import { FIRST_BRUSH, MaskTools } from './MaskTools'
+import { PaintedMask } from './PaintedMask'
+import { fitted, keptClear, type Size } from './placement'
+import { useClearRoom } from './useClearRoom'
+import { useEditMaker, usePictureEdits } from './useImageEditing'
+import { usePreviewSource } from './usePreviewSource'
+import { VersionStrip } from './VersionStrip'
 import { ViewerPage } from './ViewerPage'
+import { ViewerPanel } from './ViewerPanel'
+import { useToast, ViewerToast } from './ViewerToast'
+import { knownVersions, originOf, type ViewedPicture, withResults } from './versions'
 
 export function ViewerRoute() {
   const t = useT()
-  const window = useWindowDimensions()
-  const [stage, setStage] = useState<{ width: number; height: number } | null>(null)
-  const [{ files, index: first }] = useState(viewedImages)
-  const [index, setIndex] = useState(Math.max(0, Math.min(first, files.length - 1)))
-  const [bare, setBare] = useState(false)
-  const { width, height } = stage ?? window
-  const file = files[index]
+  const [{ pictures, first }] = useState(openedPictures)
+  if (pictures.length > 0) return <ImageViewer pictures={pictures} first={first} />
+  return (
+    <View style={styles.gone}>
+      <Stack.Screen options={{ headerTitle: '', headerLeft: Leave }} />
+      <AppText style={styles.words}>{t('This picture is no longer open.')}</AppText>
+    </View>
+  )
+}
 
+function openedPictures() {
+  const { files, index } = viewedImages()
+  return {
+    pictures: files.map(
+      (file): ViewedPicture => ({ file, meta: getViewerMeta(file.id) ?? { fileId: file.id } }),
+    ),
+    first: Math.max(0, Math.min(index, files.length - 1)),
+  }
+}
+
+const Leave = () => <LeaveButton light onPress={leaveScreen} />
+
+interface ImageViewerProps {
+  pictures: readonly ViewedPicture[]
+  first: number
+}
+
+function ImageViewer({ pictures, first }: ImageViewerProps) {
+  const [stage, setStage] = useState<Size>(useWindowDimensions())
+  const [index, setIndex] = useState(first)
+  const [bare, setBare] = useState(false)
+  const [panel, setPanel] = useState(0)
+  /** A version that is no page of its own, or is about to be reached. */
+  const [chosen, setChosen] = useState('')
+  const [sizes, setSizes] = useState<ReadonlyMap<string, Size>>(new Map())
+  const pager = useRef<ListHandle<ViewedPicture>>(null)
+  const draft = useRef('')
+  const mask = useMask()
+  const { toast, say } = useToast()
+  const leaveSoon = useLeaveSoon()
+
+  const page = pictures[index] as ViewedPicture
+  const known = knownVersions(page, pictures, getViewerVersions())
+  const edits = usePictureEdits(originOf(known))
+  const versions = withResults(known, edits.results, useMediaClient())
+  const shown = versions.find(({ file }) => file.id === chosen) ?? page
+  const handOn = useHandOn(shown, say)
+  const makeEdit = useEditMaker({
+    onStarted() {
+      mask.end()
+      say('Started editing')
+    },
+    onSentToChat() {
+      mask.end()
+      say('Sent to chat')
+      leaveSoon()
+    },
+  })
+  const edit = (action: ImageEditAction) => {
+    const { strokes } = mask.history
+    edits.start(makeEdit({ picture: shown, size: sizes.get(shown.file.id) ?? stage, action, strokes }))
+  }
+
+  const select = (version: ViewedPicture) => {
+    mask.end()
+    edits.forgetProblem()
+    const at = pictures.indexOf(version)
+    setChosen(at < 0 ? version.file.id : '')
+    if (at < 0 || at === index) return
+    if (pager.current) pager.current.scrollToIndex({ index: at, animated: true })
+    else setIndex(at)
+  }
+  const news = versions.find(({ meta }) => edits.news !== null && meta.jobId === edits.news)
+  const showNews = useStableCallback((result: ViewedPicture) => {
+    edits.noteSeen()
+    select(result)
+  })
+  useEffect(() => {
+    if (news) showNews(news)
+  }, [news, showNews])
+
+  const headerHeight = useContext(HeaderHeightContext) ?? 0
+  const top = bare ? 0 : headerHeight
+  const bottom = stage.height - (bare ? 0 : panel)
+  const room = useClearRoom(top, bottom, !mask.isPainting)
+  const size = sizes.get(shown.file.id)
+
+  const drawPage = (picture: ViewedPicture) => (
+    <ViewerPage
+      key={picture.file.id}
+      picture={picture}
+      page={stage}
+      room={room}
+      size={sizes.get(picture.file.id)}
+      onSize={(id, now) => setSizes(before => new Map(before).set(id, now))}
+      disabled={mask.isPainting}
+      onToggleChrome={() => setBare(!bare)}
+      onSwipeDownClose={leaveScreen}
+    >
+      {picture === shown && size && (
+        <PaintedMask strokes={mask.history.strokes} brush={mask.brush} ratio={size.height / size.width} />
+      )}
+    </ViewerPage>
+  )
   return (
     <View
-      style={{ flex: 1, backgroundColor: VIEWER_COLORS.background }}
+      style={styles.stage}
       onLayout={({ nativeEvent: { layout } }) => setStage({ width: layout.width, height: layout.height })}
     >
       <Stack.Screen
@@ -34,53 +153,150 @@ export function ViewerRoute() {
           headerShown: !bare,
           headerTitleAlign: 'center',
           headerTitle: () => (
-            <CodeHeaderTitle light name={file?.name ?? ''}>
-              {files.length > 1 && `${index + 1} / ${files.length}`}
+            <CodeHeaderTitle light name={shown.file.name}>
+              {pictures.length > 1 && `${index + 1} / ${pictures.length}`}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <LeaveButton light onPress={leaveScreen} />,
+          headerLeft: Leave,
         }}
       />
       <StatusBar style="light" hidden={bare} animated />
-      {file ? (
-        <>
-          <List
-            // Pages of another width begin elsewhere: a turned phone starts anew at the same picture.
-            key={width}
-            style={{ flex: 1 }}
-            data={files}
-            keyExtractor={({ id }) => id}
-            horizontal
-            pagingEnabled
-            showsHorizontalScrollIndicator={false}
-            initialScrollIndex={index}
-            initialNumToRender={1}
-            windowSize={3}
-            getItemLayout={(_, at) => ({ length: width, offset: width * at, index: at })}
-            scrollEventThrottle={32}
-            onScroll={({ nativeEvent }) => {
-              const at = Math.round(nativeEvent.contentOffset.x / width)
-              if (files[at]) setIndex(at)
-            }}
-            renderItem={({ item }) => (
-              <ViewerPage
-                file={item}
-                width={width}
-                height={height}
-                onToggleChrome={() => setBare(!bare)}
-                onSwipeDownClose={leaveScreen}
-              />
-            )}
-          />
-          {!bare && <ViewerBar file={file} />}
-        </>
+      {pictures.includes(shown) ? (
+        <List
+          // Pages of another width begin elsewhere: a turned phone starts anew at the same picture.
+          key={stage.width}
+          ref={pager}
+          style={{ flex: 1 }}
+          data={pictures}
+          keyExtractor={({ file }) => file.id}
+          horizontal
+          pagingEnabled
+          scrollEnabled={!mask.isPainting}
+          showsHorizontalScrollIndicator={false}
+          initialScrollIndex={index}
+          initialNumToRender={1}
+          windowSize={3}
+          getItemLayout={(_, at) => ({ length: stage.width, offset: stage.width * at, index: at })}
+          scrollEventThrottle={32}
+          onScroll={({ nativeEvent }) => {
+            const at = Math.round(nativeEvent.contentOffset.x / stage.width)
+            if (at === index || !pictures[at]) return
+            setIndex(at)
+            mask.end()
+          }}
+          renderItem={({ item }) => drawPage(item)}
+        />
       ) : (
-        <View style={{ flex: 1, justifyContent: 'center', padding: space.xxl }}>
-          <AppText style={{ color: VIEWER_COLORS.content, textAlign: 'center' }}>
-            {t('This picture is no longer open.')}
-          </AppText>
-        </View>
+        drawPage(shown)
       )}
+      {mask.isPainting && size && (
+        <MaskCanvas
+          stage={stage}
+          shown={keptClear(fitted(size, stage), top, bottom)}
+          size={mask.size}
+          brush={mask.brush}
+          onStroke={stroke => mask.setHistory(history => addStroke(history, stroke))}
+        />
+      )}
+      {mask.isPainting ? (
+        <MaskTools
+          size={mask.size}
+          onSize={mask.setSize}
+          history={mask.history}
+          onChangeHistory={mask.setHistory}
+          onDone={mask.stop}
+          onHeight={setPanel}
+        />
+      ) : (
+        !bare && (
+          <ViewerPanel onHeight={setPanel}>
+            {versions.length > 1 && <VersionStrip versions={versions} shown={shown} onSelect={select} />}
+            <ImageEditSheet
+              strokes={mask.history.strokes.length}
+              busy={edits.isRunning}
+              problem={edits.problem}
+              onEdit={edit}
+              onRetry={edits.retry}
+              onPaint={() => {
+                Keyboard.dismiss()
+                edits.forgetProblem()
+                mask.start()
+              }}
+              onSave={handOn.save}
+              onShare={handOn.share}
+              draft={draft}
+            />
+          </ViewerPanel>
+        )
+      )}
+      <ViewerToast toast={toast} />
     </View>
   )
 }
+
+/** What was painted over the picture on the screen; the brush stays what it was from one mask to the next. */
+function useMask() {
+  const [isPainting, setPainting] = useState(false)
+  const [history, setHistory] = useState(NO_STROKES)
+  const [size, setSize] = useState(FIRST_BRUSH)
+  const [brush] = useState(() => new Brush())
+  const stop = () => setPainting(false)
+  useBackButton(isPainting, stop)
+  return {
+    isPainting,
+    history,
+    setHistory,
+    size,
+    setSize,
+    brush,
+    start: () => setPainting(true),
+    stop,
+    end() {
+      setPainting(false)
+      setHistory(NO_STROKES)
+    },
+  }
+}
+
+/** Both open the share sheet, from which a picture is saved as well. */
+function useHandOn(picture: ViewedPicture, say: (text: TextKey) => void) {
+  const t = useT()
+  const { command } = useConnection()
+  const preview = usePreviewSource(picture)
+  const { run } = useOneAtATime()
+  const { file } = picture
+  const handOn = (failed: TextKey, onShared: () => void) =>
+    void run(
+      () => tell(t(failed), t("Couldn't open the file")),
+      async () => {
+        if (await (preview ? shareSource(preview, file) : openInSystem(command, file))) onShared()
+      },
+    )
+  return {
+    save: () => handOn("Couldn't save the image", () => say('Saved')),
+    share: () => handOn("Couldn't share the image", () => {}),
+  }
+}
+
+const READING_MS = 800
+
+/** After a word that the user should have seen. */
+function useLeaveSoon(): () => void {
+  const [leaves, setLeaves] = useState(false)
+  useEffect(() => {
+    const timer = leaves && setTimeout(leaveScreen, READING_MS)
+    return () => clearTimeout(timer || undefined)
+  }, [leaves])
+  return () => setLeaves(true)
+}
+
+const styles = StyleSheet.create({
+  stage: { flex: 1, backgroundColor: VIEWER_COLORS.background },
+  gone: {
+    flex: 1,
+    justifyContent: 'center',
+    padding: space.xxl,
+    backgroundColor: VIEWER_COLORS.background,
+  },
+  words: { color: VIEWER_COLORS.content, textAlign: 'center' },
+})

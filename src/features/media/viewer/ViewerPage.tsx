@@ -1,39 +1,70 @@
-// One picture, as large as the screen allows.
-import { Pressable } from 'react-native'
+// One picture, as large as the screen and what stands over it allow.
+import type { ReactNode } from 'react'
+import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import type { MediaFile } from '@/tarn/files/mediaRef'
+import Animated, { type SharedValue, useAnimatedStyle } from '@/platform/motion'
 import { PinchPage } from '@/ui/gestures/PinchPage'
 import { RemoteImage } from '../RemoteImage'
+import { fitted, keptClear, type Size } from './placement'
 import { usePreviewSource } from './usePreviewSource'
+import type { ViewedPicture } from './versions'
 
-export interface ViewerPageProps {
-  file: MediaFile
-  width: number
-  height: number
-  onToggleChrome: () => void
-  onSwipeDownClose: () => void
+/** Between these heights nothing stands over the picture. */
+export interface ClearRoom {
+  top: SharedValue<number>
+  bottom: SharedValue<number>
 }
 
-export function ViewerPage({ file, width, height, onToggleChrome, onSwipeDownClose }: ViewerPageProps) {
+export interface ViewerPageProps {
+  picture: ViewedPicture
+  page: Size
+  room: ClearRoom
+  /** The picture's own, once it is known. */
+  size: Size | undefined
+  onSize: (fileId: string, size: Size) => void
+  /** It is being painted over. */
+  disabled: boolean
+  onToggleChrome: () => void
+  onSwipeDownClose: () => void
+  /** What lies over the picture. */
+  children?: ReactNode
+}
+
+export function ViewerPage(props: ViewerPageProps) {
+  const { picture, page, room, size, onSize, disabled, onToggleChrome, onSwipeDownClose, children } = props
+  const { file } = picture
   const t = useT()
-  const size = { width, height }
-  const preview = usePreviewSource(file)
+  const preview = usePreviewSource(picture)
+  const shown = size && fitted(size, page)
+  const style = useAnimatedStyle(() => {
+    if (!shown) return { transform: [{ translateY: 0 }, { scale: 1 }] }
+    const clear = keptClear(shown, room.top.get(), room.bottom.get())
+    const down = clear.top + clear.height / 2 - page.height / 2
+    return { transform: [{ translateY: down }, { scale: clear.height / shown.height }] }
+  })
   return (
-    <PinchPage {...size} onSwipeDownClose={onSwipeDownClose}>
-      <Pressable
-        role="button"
-        aria-label={t('Show or hide the controls')}
-        style={size}
-        onPress={onToggleChrome}
-      >
-        <RemoteImage
-          {...(preview ? { directSource: preview } : { mediaRef: file.ref })}
-          label={file.name}
-          style={size}
-          resizeMode="contain"
-          variant="viewer"
-        />
-      </Pressable>
-    </PinchPage>
+    <Animated.View style={[page, style]}>
+      <PinchPage {...page} disabled={disabled} onSwipeDownClose={onSwipeDownClose}>
+        <Pressable
+          role="button"
+          aria-label={t('Show or hide the controls')}
+          disabled={disabled}
+          style={page}
+          onPress={onToggleChrome}
+        >
+          <RemoteImage
+            {...(preview ? { directSource: preview } : { mediaRef: file.ref })}
+            label={file.name}
+            style={page}
+            resizeMode="contain"
+            variant="viewer"
+            onSize={(width, height) => onSize(file.id, { width, height })}
+          />
+          {shown && children && (
+            <View style={{ position: 'absolute', pointerEvents: 'none', ...shown }}>{children}</View>
+          )}
+        </Pressable>
+      </PinchPage>
+    </Animated.View>
   )
 }

@@ -1,0 +1,86 @@
+// The brushes, and the way back from what they did.
+import { StyleSheet, View } from 'react-native'
+import { type TextKey, useT } from '@/i18n'
+import { type MaskHistory, NO_STROKES, redo, undo } from '@/tarn/media/edits/maskStrokes'
+import { Chip } from '@/ui/choices/Chip'
+import { PillButton } from '@/ui/forms/PillButton'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space } from '@/ui/theme/theme'
+import { GLASS, ViewerPanel } from './ViewerPanel'
+
+export const BRUSH_SIZES: readonly { label: TextKey; size: number }[] = [
+  { label: 'Small', size: 0.035 },
+  { label: 'Medium', size: 0.065 },
+  { label: 'Large', size: 0.11 },
+]
+export const FIRST_BRUSH = 0.065
+
+interface MaskToolsProps {
+  size: number
+  onSize: (size: number) => void
+  history: MaskHistory
+  onChangeHistory: (history: MaskHistory) => void
+  onDone: () => void
+  onHeight: (height: number) => void
+}
+
+export function MaskTools({ size, onSize, history, onChangeHistory, onDone, onHeight }: MaskToolsProps) {
+  const t = useT()
+  const { strokes, undone } = history
+  return (
+    <ViewerPanel onHeight={onHeight}>
+      {strokes.length === 0 && (
+        <View style={styles.hint}>
+          <AppText variant="secondary">{t('Paint over the area you want to change')}</AppText>
+        </View>
+      )}
+      <View role="radiogroup" aria-label={t('Brush size')} style={styles.row}>
+        {BRUSH_SIZES.map(brush => (
+          <Chip
+            key={brush.label}
+            role="radio"
+            label={t(brush.label)}
+            spoken={`${t('Brush size')}: ${t(brush.label)}`}
+            chosen={brush.size === size}
+            onPress={() => onSize(brush.size)}
+          />
+        ))}
+      </View>
+      <View style={styles.row}>
+        <PillButton
+          label={t('Undo')}
+          disabled={strokes.length === 0}
+          onPress={() => onChangeHistory(undo(history))}
+        />
+        <PillButton
+          label={t('Redo')}
+          disabled={undone.length === 0}
+          onPress={() => onChangeHistory(redo(history))}
+        />
+        <PillButton
+          label={t('Clear')}
+          disabled={strokes.length === 0}
+          onPress={() => onChangeHistory(NO_STROKES)}
+        />
+        <View style={styles.gap} />
+        <PillButton label={t('Done')} look="accent" onPress={onDone} />
+      </View>
+    </ViewerPanel>
+  )
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.md, paddingHorizontal: space.xl },
+  gap: { flex: 1 },
+  hint: {
+    position: 'absolute',
+    bottom: '100%',
+    marginBottom: space.lg,
+    alignSelf: 'center',
+    paddingVertical: space.md,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+    backgroundColor: GLASS,
+    pointerEvents: 'none',
+  },
+})

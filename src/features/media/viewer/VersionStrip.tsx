@@ -1,0 +1,92 @@
+// The versions of a picture, side by side, to go back and forth among them.
+import { Pressable, ScrollView, StyleSheet, View } from 'react-native'
+import { useT } from '@/i18n'
+import { PRESSED } from '@/ui/pressed'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
+import { RemoteImage } from '../RemoteImage'
+import { usePreviewSource } from './usePreviewSource'
+import type { ViewedPicture } from './versions'
+
+export interface VersionStripProps {
+  versions: readonly ViewedPicture[]
+  shown: ViewedPicture
+  onSelect: (version: ViewedPicture) => void
+}
+
+export function VersionStrip({ versions, shown, onSelect }: VersionStripProps) {
+  const t = useT()
+  const index = versions.indexOf(shown)
+  const isEdited = index > 0 || Boolean(shown.meta.parentJobId)
+  return (
+    <View style={styles.strip}>
+      <View style={styles.words}>
+        <AppText variant="secondary" tone="muted">
+          {isEdited ? t('Edited from previous') : t('Original')}
+        </AppText>
+        <AppText variant="secondary" tone="muted" style={tabularNums}>
+          {t('{n} of {total}', { n: index + 1, total: versions.length })}
+        </AppText>
+      </View>
+      <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.pictures}>
+        {versions.map((version, at) => (
+          <Thumbnail
+            key={version.meta.fileId}
+            version={version}
+            label={t('Version {n}', { n: at + 1 })}
+            selected={version === shown}
+            onPress={() => onSelect(version)}
+          />
+        ))}
+      </ScrollView>
+    </View>
+  )
+}
+
+interface ThumbnailProps {
+  version: ViewedPicture
+  label: string
+  selected: boolean
+  onPress: () => void
+}
+
+function Thumbnail({ version, label, selected, onPress }: ThumbnailProps) {
+  const frames = useFrames()
+  const preview = usePreviewSource(version)
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      {...toggleState(selected)}
+      onPress={onPress}
+      style={({ pressed }) => [frames.frame, selected && frames.selected, pressed && PRESSED]}
+    >
+      <RemoteImage
+        {...(preview ? { directSource: preview } : { mediaRef: version.file.ref })}
+        label={version.meta.prompt || version.file.name}
+        style={styles.picture}
+      />
+    </Pressable>
+  )
+}
+
+const SIDE = 56
+const FRAME = 2
+
+const useFrames = themedStyles(colors => ({
+  frame: {
+    padding: FRAME,
+    borderWidth: FRAME,
+    borderColor: 'transparent',
+    borderRadius: radii.card + 2 * FRAME,
+  },
+  selected: { borderColor: colors.accent },
+}))
+
+const styles = StyleSheet.create({
+  strip: { gap: space.sm },
+  words: { flexDirection: 'row', justifyContent: 'space-between', paddingHorizontal: space.xl },
+  pictures: { gap: space.xs, paddingHorizontal: space.xl - 2 * FRAME },
+  picture: { width: SIDE, height: SIDE, borderRadius: radii.card },
+})

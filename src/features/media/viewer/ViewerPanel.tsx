@@ -1,0 +1,47 @@
+// The dark panel at the foot of the viewer. It stands over the pictures and above the keyboard.
+import type { ReactNode } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useKeyboardMotion } from '@/platform/keyboard'
+import Animated, { useAnimatedStyle } from '@/platform/motion'
+import { inMiddle, OnDarkGround, radii, space, widths } from '@/ui/theme/theme'
+
+/** Dark in every theme. */
+export const GLASS = 'rgba(44, 44, 44, 0.92)'
+
+interface ViewerPanelProps {
+  onHeight: (height: number) => void
+  children: ReactNode
+}
+
+export function ViewerPanel({ onHeight, children }: ViewerPanelProps) {
+  const { bottom } = useSafeAreaInsets()
+  const { height } = useKeyboardMotion()
+  const aboveKeyboard = useAnimatedStyle(() => ({
+    transform: [{ translateY: Math.min(0, height.get() + bottom) }],
+  }))
+  return (
+    <OnDarkGround value={true}>
+      <Animated.View style={[styles.place, aboveKeyboard]}>
+        <View
+          style={[styles.panel, { paddingBottom: Math.max(bottom, space.lg) }]}
+          onLayout={({ nativeEvent: { layout } }) => onHeight(layout.height)}
+        >
+          {children}
+        </View>
+      </Animated.View>
+    </OnDarkGround>
+  )
+}
+
+const styles = StyleSheet.create({
+  place: { position: 'absolute', left: 0, right: 0, bottom: 0 },
+  panel: {
+    ...inMiddle(widths.page),
+    gap: space.lg,
+    paddingTop: space.xl,
+    borderTopLeftRadius: radii.sheet,
+    borderTopRightRadius: radii.sheet,
+    backgroundColor: GLASS,
+  },
+})

@@ -1,0 +1,71 @@
+// Gathers what an edit needs: the picture itself, a mask of its size, and a model that can do it.
+import { t } from '@/i18n'
+import { pickEditModelId } from '@/tarn/media/editModel'
+import { encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMask'
+import { type ImageSize, parseImageDimensions } from '@/tarn/media/edits/imageDimensions'
+import { buildEditPromptPayload, editMode, type ImageEditAction } from '@/tarn/media/edits/imageEdit'
+import { EditFailed } from '@/tarn/media/edits/imageEdits'
+import type { MaskStroke } from '@/tarn/media/edits/maskStrokes'
+import { fetchImageAsDataUrl } from '@/tarn/media/fetchImageAsDataUrl'
+import type { ImageEditRequest } from '@/tarn/media/imageEditRequest'
+import { isMediaJobId, resolveMediaDownloadSource } from '@/tarn/media/jobFiles'
+import type { MediaModel } from '@/tarn/media/jobs'
+import type { MediaClient } from '@/tarn/media/mediaClient'
+import type { Command } from '@/tarn/methods/vocabulary'
+import type { ViewedPicture } from './versions'
+
+export interface EditOrder {
+  picture: ViewedPicture
+  /** As it is shown. */
+  size: ImageSize
+  action: ImageEditAction
+  strokes: readonly MaskStroke[]
+}
+
+/** What it made, and what lies at an address of its own; other pictures are files that a chat's agent can change. */
+export function belongsToService({ file, meta }: ViewedPicture): boolean {
+  const path = 'path' in file.ref ? file.ref.path : ''
+  return (
+    isMediaJobId(meta.jobId) ||
+    path.startsWith('/api/tarn/media/') ||
+    /^https?:\/\//i.test(meta.previewUri ?? '')
+  )
+}
+
+interface Asked {
+  client: MediaClient
+  command: Command
+  /** Left out where an agent chooses for itself. */
+  models?: () => Promise<readonly MediaModel[]>
+}
+
+export async function prepareEdit(
+  { picture: { file, meta }, size, action, strokes }: EditOrder,
+  { client, command, models }: Asked,
+): Promise<ImageEditRequest> {
+  const mode = editMode(action, strokes.length > 0)
+  const source =
+    resolveMediaDownloadSource(file, meta, client) ??
+    (await command('media.source', { ref: file.ref }).catch(() => null))
+  const reference = source && (await fetchImageAsDataUrl(source, client.phone.fetch))
+  const { jobId, conversationId } = meta
+  const parent = isMediaJobId(jobId) && conversationId ? { parentJobId: jobId } : null
+  // Without the picture, something else would be made up and paid for.
+  if (!reference && !parent) throw new EditFailed(t('Connect to your computer to edit images.'))
+  return buildEditPromptPayload(action, {
+    ...(models && { modelId: pickEditModelId(await models().catch(() => []), mode, meta.modelId) }),
+    ...(reference && { referenceImages: [reference] }),
+    ...(mode === 'mask' && { maskImage: encodeAlphaMaskPng(strokes, maskSize(reference, size)) }),
+    ...parent,
+    ...(conversationId && { conversationId }),
+  })
+}
+
+/** A photo that lies on its side in its file is shown upright, and was painted over as it is shown. */
+function maskSize(reference: string | null, shown: ImageSize): ImageSize {
+  const stored = reference && parseImageDimensions(reference)
+  if (!stored) return shown
+  const { width, height } = stored
+  const isTurned = (width - height) * (shown.width - shown.height) < 0
+  return isTurned ? { width: height, height: width } : stored
+}

@@ -1,0 +1,70 @@
+// Changes the picture on the screen: through the computer's media service, or through the agent of an open chat.
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { useWhenBack } from '@/features/connection/useWhenBack'
+import { t } from '@/i18n'
+import { type Edit, EditFailed, ImageEdits } from '@/tarn/media/edits/imageEdits'
+import { serviceEdit } from '@/tarn/media/edits/serviceEdit'
+import type { MediaModel } from '@/tarn/media/jobs'
+import { getMediaCatalog } from '@/tarn/media/mediaHistory'
+import { SharedAnswers } from '@/tarn/media/sharedAnswers'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { chatEditHandler } from '../chatEdits'
+import { useMediaClient } from '../useMediaClient'
+import { belongsToService, type EditOrder, prepareEdit } from './prepareEdit'
+
+const edits = new ImageEdits()
+
+/** `origin` is what all versions of the picture have in common. */
+export function usePictureEdits(origin: string) {
+  const key = `${useConnection().deviceKey}\n${origin}`
+  const read = () => edits.of(key)
+  const state = useSyncExternalStore(edits.subscribe, read, read)
+  const lookAgain = useStableCallback(() => edits.lookAgain(key))
+  useWhenBack(lookAgain)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back to a picture wants to know, too
+  useEffect(() => lookAgain(), [key, lookAgain])
+  return {
+    ...state,
+    start: (edit: Edit) => edits.start(key, edit),
+    retry: () => edits.retry(key),
+    noteSeen: () => edits.noteSeen(key),
+    forgetProblem: () => edits.forgetProblem(key),
+  }
+}
+
+interface EditNews {
+  /** The media service is at work on it. */
+  onStarted: () => void
+  /** A chat has it now. */
+  onSentToChat: () => void
+}
+
+/** Gives what has to be done for an order. */
+export function useEditMaker(news: EditNews): (order: EditOrder) => Edit {
+  const client = useMediaClient()
+  const { command } = useConnection()
+  const [models] = useState(() => new SharedAnswers<readonly MediaModel[]>(1))
+  const onStarted = useStableCallback(news.onStarted)
+  const onSentToChat = useStableCallback(news.onSentToChat)
+  return order => {
+    const { picture } = order
+    const { conversationId, threadId } = picture.meta
+    const chat = chatEditHandler(conversationId ?? threadId)
+    const asksService = client && (belongsToService(picture) || !chat)
+    if (asksService) {
+      const known = () => models.get('', async () => (await getMediaCatalog(client)).models)
+      return serviceEdit({
+        client,
+        prepare: () => prepareEdit(order, { client, command, models: known }),
+        onStarted,
+      })
+    }
+    return async () => {
+      if (!chat || !client) throw new EditFailed(t('Connect to your computer to edit images.'))
+      await chat(await prepareEdit(order, { client, command }))
+      onSentToChat()
+      return null
+    }
+  }
+}

@@ -1,0 +1,55 @@
+// The versions of one picture: what it was made from, and what was made of it.
+import type { MediaFile } from '@/tarn/files/mediaRef'
+import { jobToMediaFile } from '@/tarn/media/jobFiles'
+import type { MediaJob } from '@/tarn/media/jobs'
+import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
+import type { ViewerMeta } from '../viewerMeta'
+
+export interface ViewedPicture {
+  file: MediaFile
+  meta: ViewerMeta
+}
+
+const idOf = ({ jobId, fileId }: ViewerMeta) => jobId ?? fileId
+
+/** Those that the screen which opened the viewer knows; the picture alone when it is none of them. */
+export function knownVersions(
+  picture: ViewedPicture,
+  beside: readonly ViewedPicture[],
+  versions: readonly ViewerMeta[],
+): readonly ViewedPicture[] {
+  const known = versions.flatMap(({ fileId }) => beside.find(({ file }) => file.id === fileId) ?? [])
+  return known.includes(picture) ? known : [picture]
+}
+
+/** Stays the same for all versions of a picture, whichever of them was opened. */
+export function originOf([first]: readonly ViewedPicture[]): string {
+  return first ? idOf(first.meta) : ''
+}
+
+/** With the results that the service has brought since. */
+export function withResults(
+  known: readonly ViewedPicture[],
+  results: readonly MediaJob[],
+  client: MediaClient | null,
+): readonly ViewedPicture[] {
+  const isKnown = (job: MediaJob) => known.some(({ meta }) => meta.jobId === job.jobId)
+  const fresh = results.filter(job => !isKnown(job))
+  return fresh.length === 0 ? known : [...known, ...fresh.map(job => resultOf(job, client))]
+}
+
+function resultOf(job: MediaJob, client: MediaClient | null): ViewedPicture {
+  const { jobId, parentJobId, prompt, modelId, conversationId } = job
+  return {
+    file: jobToMediaFile(job),
+    meta: {
+      fileId: jobId,
+      jobId,
+      parentJobId: parentJobId ?? null,
+      prompt,
+      modelId,
+      ...(conversationId && { conversationId }),
+      ...(client && { previewUri: mediaJobPreviewUrl(client, job) }),
+    },
+  }
+}
