@@ -50,22 +50,42 @@ export interface ChatMessages {
   removeQueued: (id: string) => void
 }
 
+type ChatState = Pick<ConversationStatus, 'known' | 'busy' | 'question'>
+
+/** What becomes of a new message: it joins the running turn, waits behind it, or goes out at once. */
+function wayInto({ busy, question }: ChatState, waiting: number) {
+  const waitsForConsent = question !== null && isApproval(question)
+  // Behind a turn that waits for the user's answer, that answer would wait for ever.
+  const joinsTurn = question !== null && !waitsForConsent
+  return { waitsForConsent, joinsTurn, queues: !joinsTurn && (busy || waitsForConsent || waiting > 0) }
+}
+
+/** For what is said in an open chat elsewhere than in its composer. */
+export async function sayInChat(
+  conversationId: string,
+  state: ChatState,
+  text: string,
+  attachments: readonly Attachment[],
+): Promise<void> {
+  const { joinsTurn, queues } = wayInto(state, queue.messages.of(conversationId).length)
+  if (queues) queue.enqueue(conversationId, text, attachments)
+  else await outbox.submitMessage({ conversationId, text, attachments, ...(joinsTurn && { steer: true }) })
+}
+
 /** `worded` gives a message the form in which it goes out. */
 export function useChatMessages(
   conversationId: string,
-  { known, busy, question }: Pick<ConversationStatus, 'known' | 'busy' | 'question'>,
+  state: ChatState,
   worded: (text: string) => string = same,
 ): ChatMessages {
-  // A chat that opens may be at work without the phone knowing it yet.
-  const waitsForConsent = question !== null && isApproval(question)
-  useQueueRunner({ conversationId, busy: busy || !known || waitsForConsent })
   const queued = useQueued(conversationId)
+  const { waitsForConsent, joinsTurn, queues } = wayInto(state, queued.length)
+  // A chat that opens may be at work without the phone knowing it yet.
+  useQueueRunner({ conversationId, busy: state.busy || !state.known || waitsForConsent })
   const connected = useConnected()
-  // Behind a turn that waits for the user's answer, that answer would wait for ever.
-  const joinsTurn = question !== null && !waitsForConsent
   return {
     queued,
-    queues: !joinsTurn && (busy || waitsForConsent || queued.length > 0),
+    queues,
     onSend: (text, attachments, appMention) =>
       outbox.submitMessage({
         conversationId,

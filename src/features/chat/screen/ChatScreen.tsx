@@ -20,6 +20,7 @@ import { useChatSettings } from './chatSettings'
 import { SessionComposer } from './SessionComposer'
 import { SessionTranscript } from './SessionTranscript'
 import { useScopedState } from './scopedState'
+import { useChatEdits } from './useChatEdits'
 import { useOpenApps } from './useOpenApps'
 import { useRouteWishes } from './useRouteWishes'
 import { useStripBelow } from './useStripBelow'
@@ -43,6 +44,7 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
   const worktreePath = session?.worktreePath
   const starting = useStartingMessage(sessionId)
   const status = useChatStatus(sessionId, starting)
+  useChatEdits(sessionId, status)
   const place = { project, sessionId }
   const settings = useChatSettings(place)
   const { harness, label } = settings.model

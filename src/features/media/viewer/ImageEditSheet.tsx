@@ -1,17 +1,14 @@
 // What can be done with the picture on the screen, and how it goes.
-import { type RefObject, useState } from 'react'
+import { useState } from 'react'
 import { ActivityIndicator, Keyboard, Pressable, ScrollView, StyleSheet, View } from 'react-native'
-import { RoundButton } from '@/features/composer/controls/RoundButton'
 import { useT } from '@/i18n'
 import { ASPECT_RATIOS, type ImageEditAction } from '@/tarn/media/edits/imageEdit'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
-import { AppTextInput } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-
-const LONGEST_PROMPT = 2000
+import { type PromptDraft, PromptRow } from './PromptRow'
 
 interface ImageEditSheetProps {
   /** How many strokes mark what is to change. */
@@ -24,7 +21,7 @@ interface ImageEditSheetProps {
   onSave: () => void
   onShare: () => void
   /** Outlives the sheet, which goes while the user paints. */
-  draft: RefObject<string>
+  draft: PromptDraft
 }
 
 export function ImageEditSheet(props: ImageEditSheetProps) {
@@ -152,51 +149,6 @@ function ActionChip({ icon, label, count = 0, expanded, disabled = false, onPres
   )
 }
 
-interface PromptRowProps {
-  busy: boolean
-  draft: RefObject<string>
-  onSend: (prompt: string) => void
-}
-
-/** Apart from the rest, which stays as it is with each letter. */
-function PromptRow({ busy, draft, onSend }: PromptRowProps) {
-  const t = useT()
-  const chips = useChips()
-  const [text, setText] = useState(draft.current)
-  const write = (next: string) => {
-    draft.current = next
-    setText(next)
-  }
-  const prompt = text.trim()
-  const canSend = !busy && prompt !== ''
-  const send = () => {
-    if (!canSend) return
-    write('')
-    onSend(prompt)
-  }
-  return (
-    <View style={styles.prompt}>
-      <AppTextInput
-        aria-label={t('Describe what to change…')}
-        placeholder={t('Describe what to change…')}
-        value={text}
-        onChangeText={write}
-        multiline
-        maxLength={LONGEST_PROMPT}
-        editable={!busy}
-        returnKeyType="send"
-        submitBehavior="submit"
-        // The browser's word for it.
-        blurOnSubmit
-        onSubmitEditing={send}
-        keyboardAppearance="dark"
-        style={chips.field}
-      />
-      <RoundButton icon="send" label={t('Send')} accent={canSend} disabled={!canSend} onPress={send} />
-    </View>
-  )
-}
-
 const CHIP = 38
 
 const useChips = themedStyles(colors => ({
@@ -219,15 +171,6 @@ const useChips = themedStyles(colors => ({
     borderRadius: radii.pill,
     backgroundColor: 'rgba(0, 0, 0, 0.28)',
   },
-  field: {
-    flex: 1,
-    minHeight: sizes.touch,
-    maxHeight: 96,
-    paddingHorizontal: space.xl,
-    paddingVertical: space.lg,
-    borderRadius: radii.composer,
-    backgroundColor: colors.fillSecondary,
-  },
 }))
 
 const styles = StyleSheet.create({
@@ -235,5 +178,4 @@ const styles = StyleSheet.create({
   problem: { flex: 1 },
   note: { paddingHorizontal: space.xl },
   row: { gap: space.md, paddingHorizontal: space.xl },
-  prompt: { flexDirection: 'row', alignItems: 'flex-end', gap: space.sm, paddingHorizontal: space.xl },
 })

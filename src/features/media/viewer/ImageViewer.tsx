@@ -27,6 +27,7 @@ import { ImageEditSheet } from './ImageEditSheet'
 import { MaskCanvas } from './MaskCanvas'
 import { FIRST_BRUSH, MaskTools } from './MaskTools'
 import { PaintedMask } from './PaintedMask'
+import { PromptDraft } from './PromptRow'
 import { fitted, keptClear, type Size } from './placement'
 import { useClearRoom } from './useClearRoom'
 import { useEditMaker, usePictureEdits } from './useImageEditing'
@@ -75,7 +76,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
   const [chosen, setChosen] = useState('')
   const [sizes, setSizes] = useState<ReadonlyMap<string, Size>>(new Map())
   const pager = useRef<ListHandle<ViewedPicture>>(null)
-  const draft = useRef('')
+  const [draft] = useState(() => new PromptDraft())
   const mask = useMask()
   const { toast, say } = useToast()
   const leaveSoon = useLeaveSoon()

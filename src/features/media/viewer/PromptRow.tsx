@@ -1,0 +1,85 @@
+// The words that say what to change. A letter redraws the field and nothing around it.
+import { useSyncExternalStore } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { RoundButton } from '@/features/composer/controls/RoundButton'
+import { useT } from '@/i18n'
+import { GrowingInput, type TextSource } from '@/platform/growingInput'
+import { createListeners } from '@/ui/listeners'
+import { textColor } from '@/ui/text/textColor'
+import { MAX_FONT_SCALE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+
+const LONGEST_PROMPT = 2000
+
+export class PromptDraft implements TextSource {
+  private text = ''
+  private readonly listeners = createListeners()
+
+  readonly subscribe = this.listeners.subscribe
+  readonly read = (): string => this.text
+  readonly write = (text: string): void => {
+    this.text = text
+    this.listeners.notify()
+  }
+}
+
+interface PromptRowProps {
+  busy: boolean
+  draft: PromptDraft
+  onSend: (prompt: string) => void
+}
+
+export function PromptRow({ busy, draft, onSend }: PromptRowProps) {
+  const t = useT()
+  const fields = useFields()
+  const colors = useColors()
+  const isWritten = () => draft.read().trim() !== ''
+  const canSend = useSyncExternalStore(draft.subscribe, isWritten, isWritten) && !busy
+  const send = () => {
+    const prompt = draft.read().trim()
+    if (busy || !prompt) return
+    draft.write('')
+    onSend(prompt)
+  }
+  return (
+    <View style={styles.row}>
+      <GrowingInput
+        text={draft}
+        onChangeText={draft.write}
+        aria-label={t('Describe what to change…')}
+        placeholder={t('Describe what to change…')}
+        placeholderTextColor={textColor(colors, 'inkHint')}
+        maxLength={LONGEST_PROMPT}
+        editable={!busy}
+        returnKeyType="send"
+        submitBehavior="blurAndSubmit"
+        // The browser's word for it.
+        blurOnSubmit
+        onSubmitEditing={send}
+        keyboardAppearance="dark"
+        selectionColor={colors.accent}
+        cursorColor={colors.accent}
+        maxFontSizeMultiplier={MAX_FONT_SCALE}
+        style={fields.field}
+      />
+      <RoundButton icon="send" label={t('Send')} accent={canSend} disabled={!canSend} onPress={send} />
+    </View>
+  )
+}
+
+const useFields = themedStyles(colors => ({
+  field: {
+    flex: 1,
+    ...typography.ui,
+    minHeight: sizes.touch,
+    maxHeight: 96,
+    paddingHorizontal: space.xl,
+    paddingVertical: (sizes.touch - typography.ui.lineHeight) / 2,
+    borderRadius: radii.composer,
+    color: colors.ink,
+    backgroundColor: colors.fillSecondary,
+  },
+}))
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'flex-end', gap: space.sm, paddingHorizontal: space.xl },
+})
