@@ -11,6 +11,8 @@ export const clipboard = {
   async writeText(text: string): Promise<void> {
     if (!(await Clipboard.setStringAsync(text))) throw new Error('The clipboard refused the text.')
   },
+  /** Browsers lend it to secure pages only. */
+  canRead: (): boolean => true,
   readText: (): Promise<string> => Clipboard.getStringAsync(),
   hasPicture: (): Promise<boolean> => Clipboard.hasImageAsync(),
   async readPicture(): Promise<ClipboardPicture | null> {

@@ -22,6 +22,7 @@ export const clipboard = {
     field.remove()
     if (!copied) throw new Error('The clipboard refused the text.')
   },
+  canRead: (): boolean => typeof navigator.clipboard?.readText === 'function',
   readText: async (): Promise<string> => (await navigator.clipboard?.readText()) ?? '',
   async hasPicture(): Promise<boolean> {
     try {

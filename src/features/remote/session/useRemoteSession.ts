@@ -1,0 +1,72 @@
+// One remote screen as React shows it. `RemoteSession` does the work, and its pictures go past all this, straight to
+// what draws them.
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { useT } from '@/i18n'
+import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
+import type { RemoteMode } from '@/tarn/remote/session/remoteView'
+import { useConnectionSource } from '../../connection/useConnection'
+import { keyboardItems } from './keyboardItems'
+import { newRemoteSession } from './newRemoteSession'
+
+export interface RemoteSessionOptions {
+  mode: RemoteMode
+  /** The chat whose browser is shown, or to whose work the desktop belongs. */
+  threadId?: string
+  /** Chats whose agents work: an emergency stop ends them all. */
+  activeThreadIds: readonly string[]
+  /** Shown until the computer tells a better one. */
+  title?: string
+}
+
+export type RemoteSessionValue = ReturnType<typeof useRemoteSession>
+
+/** They stay the same for the life of the session. */
+const operationsOf = (session: RemoteSession) => ({
+  frames: session.frames,
+  canvasHandlers: session.canvasHandlers,
+  showToast: session.showToast,
+  takeOver: session.takeOver,
+  handBack: session.handBack,
+  emergencyStop: session.emergencyStop,
+  resumeWatching: session.resumeWatching,
+  handleLiveTextChange: session.handleLiveTextChange,
+  handleLiveCompositionStart: session.handleLiveCompositionStart,
+  handleLiveCompositionEnd: session.handleLiveCompositionEnd,
+  resetLiveInput: session.resetLiveInput,
+  pressEnter: () => session.pressKey('enter'),
+  pastePhoneClipboardToRemote: session.pastePhoneClipboardToRemote,
+  copyRemoteClipboardToPhone: session.copyRemoteClipboardToPhone,
+  retryBrowser: session.retryBrowser,
+  refreshWindows: session.refreshWindows,
+  navigateBrowser: session.navigateBrowser,
+  browserHistory: session.browserHistory,
+  browserReload: session.browserReload,
+  setDialogPrompt: session.setDialogPrompt,
+  answerDialog: session.answerDialog,
+})
+
+export function useRemoteSession({ mode, threadId, activeThreadIds, title = '' }: RemoteSessionOptions) {
+  const source = useConnectionSource()
+  const pairing = useSyncExternalStore(source.subscribe, () => source.value().pairing)
+  const session = useMemo(
+    () => newRemoteSession(source, pairing, mode, threadId),
+    [source, pairing, mode, threadId],
+  )
+  useEffect(() => session.start(), [session])
+  useEffect(
+    () => session.follow({ threadId, activeThreadIds }, title),
+    [session, threadId, activeThreadIds, title],
+  )
+
+  const view = useSyncExternalStore(session.subscribe, session.snapshot)
+  const t = useT()
+  return useMemo(
+    () => ({
+      ...operationsOf(session),
+      ...view,
+      pickerOptions: view.pickerOptions.map(row => ({ ...row, select: () => session.select(row.key) })),
+      keyboardItems: keyboardItems(session, view.activeModifiers, t),
+    }),
+    [session, view, t],
+  )
+}

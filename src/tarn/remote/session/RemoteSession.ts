@@ -1,0 +1,406 @@
+// One remote screen from its opening to its end: who has control, what the person does there, and what is told of it.
+// What is watched is a surface of its own.
+import { t } from '@/i18n'
+import { type Clock, inTime, type Stop } from '../../clock'
+import { tooLate } from '../../link/failures'
+import { Listeners } from '../../listeners'
+import type { Command } from '../../methods/vocabulary'
+import { setComputerControlEnabled } from '../computerCommands'
+import { type ReleaseReason, RemoteControlLease } from '../control/controlLease'
+import { dispatchDesktopEmergencyStop } from '../control/emergencyStop'
+import type { RemotePoint } from '../control/geometry'
+import type { ComputerKey, ModifierId, RemoteInputEvent } from '../control/inputEvents'
+import { RemoteInputQueue } from '../control/inputQueue'
+import { type LiveTextEdit, LiveTextSentinel } from '../control/liveText'
+import type { TypedText } from '../control/typedText'
+import { BrowserSurface } from './browserSurface'
+import { DesktopSurface } from './desktopSurface'
+import {
+  ALL_WINDOWS,
+  type RemoteFacts,
+  type RemoteMode,
+  type RemoteView,
+  remoteView,
+  UNSEEN,
+} from './remoteView'
+import type { Stage, Surface } from './surface'
+
+export interface RemoteSessionNeeds {
+  clock: Clock
+  command: Command
+  /** The link that chats use as well. */
+  connection: { isOpen(): boolean; onChange(listener: () => void): Stop }
+  app: { state(): string; onChange(listener: (state: string) => void): Stop }
+  clipboard: {
+    /** Browsers lend it to secure pages only. */
+    canRead(): boolean
+    readText(): Promise<string>
+    writeText(text: string): Promise<void>
+  }
+  /** Null when the chat that it belongs to isn't known. */
+  openSurface(stage: Stage): Surface | null
+}
+
+/** What an emergency stop ends, beside the agents' control of the computer. */
+export interface RemoteWork {
+  /** The chat whose browser is shown, or to whose work the desktop belongs. */
+  threadId?: string
+  /** Those whose agents work. */
+  activeThreadIds: readonly string[]
+}
+
+interface At {
+  point: RemotePoint
+  sentAtMs: number
+}
+
+const TOAST_DURATION_MS = 2600
+/** Whoever pressed "Stop" must hear soon that it may not have worked. */
+const STOP_LIMIT_MS = 8000
+
+export class RemoteSession {
+  private facts: RemoteFacts
+  private view: RemoteView
+  private frame: string | null = null
+  private work: RemoteWork = { activeThreadIds: [] }
+  /** Counts emergency stops: only the last one is told of. */
+  private stops = 0
+  private stopToast: Stop = () => {}
+  private readonly changes = new Listeners()
+  private readonly newFrames = new Listeners()
+  private readonly lease: RemoteControlLease
+  private readonly queue: RemoteInputQueue
+  private readonly liveText: LiveTextSentinel
+  /** Null until it starts, and for a browser without a chat. */
+  private surface: Surface | null = null
+  private readonly needs: RemoteSessionNeeds
+
+  constructor(mode: RemoteMode, needs: RemoteSessionNeeds) {
+    this.needs = needs
+    const { clock, connection } = needs
+    this.lease = new RemoteControlLease({
+      clock,
+      onTakeOver: () => {
+        this.queue.reset()
+        this.surface?.takeControl()
+      },
+      onRelease: reason => this.released(reason),
+      onEmergencyStop: () => void this.stopEverything(),
+      onHeartbeat: (_, at) => connection.isOpen() && this.surface?.heartbeat(at),
+    })
+    this.queue = new RemoteInputQueue({
+      clock,
+      hasControl: () => this.lease.snapshot().canSendInput,
+      onDispatch: (event, isWanted) => this.surface?.dispatch(event, isWanted),
+      onStaleDrop: () => this.lease.releaseStaleInput(),
+    })
+    this.liveText = new LiveTextSentinel({ clock, onRest: liveTextValue => this.update({ liveTextValue }) })
+    this.facts = { ...UNSEEN, mode, connected: connection.isOpen(), leaseState: this.lease.snapshot() }
+    this.view = remoteView(this.facts)
+  }
+
+  /** Begins to watch. The stop ends everything, and gives control back while there is still a way to say so. */
+  readonly start = (): Stop => {
+    const { connection, app } = this.needs
+    this.surface = this.needs.openSurface(this.stage())
+    if (!this.surface) this.update({ browserStatus: 'unavailable' })
+    const endings = [
+      this.lease.subscribe(() => this.update({ leaseState: this.lease.snapshot() })),
+      connection.onChange(() => this.reach()),
+      app.onChange(state => {
+        this.lease.handleAppStateChange(state)
+        this.reach()
+      }),
+    ]
+    this.reach()
+    return () => {
+      for (const end of endings) end()
+      this.stopToast()
+      this.lease.handBack()
+      this.queue.dispose()
+      this.lease.dispose()
+      this.liveText.reset()
+      this.surface?.close()
+    }
+  }
+
+  readonly subscribe = (listener: () => void): Stop => this.changes.add(listener)
+  readonly snapshot = (): RemoteView => this.view
+
+  /** The newest picture, as a data URI. It changes many times a second and tells nobody else. */
+  readonly frames = {
+    subscribe: (listener: () => void): Stop => this.newFrames.add(listener),
+    snapshot: (): string | null => this.frame,
+  }
+
+  /** What of the workspace concerns it may change while it is open. */
+  readonly follow = (work: RemoteWork, title: string): void => {
+    this.work = work
+    this.update({ title })
+  }
+
+  // ---- Control
+
+  readonly takeOver = (): void => {
+    const { mode, canOperateBrowser, desktopBlockedText, connected, browserStatus } = this.facts
+    if (!connected) this.showToast(t("Can't reach your computer right now."))
+    else if (mode === 'browser' && browserStatus !== 'open') {
+      this.showToast(t('Could not reach the browser stream. Try again.'))
+    } else if (mode === 'browser' && !canOperateBrowser) {
+      this.showToast(
+        t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.'),
+      )
+    } else if (desktopBlockedText) this.showToast(desktopBlockedText)
+    else this.lease.takeOver()
+  }
+
+  readonly handBack = (): void => {
+    this.lease.handBack()
+    this.showToast(t('Control released'))
+  }
+
+  readonly emergencyStop = (): void => this.lease.emergencyStop()
+
+  readonly resumeWatching = (): void => {
+    this.stops++
+    this.update({ stop: { state: 'none' } })
+    this.surface?.releaseControl()
+    this.lease.resumeWatching()
+  }
+
+  private released(reason: ReleaseReason): void {
+    this.queue.reset()
+    this.resetLiveInput()
+    // After an emergency stop the agent gets its browser back only once it stands still.
+    if (reason !== 'emergency-stop') this.surface?.releaseControl()
+    if (reason === 'expired') this.showToast(t('Control lease expired. Tap Take over to resume.'))
+    if (reason === 'background') {
+      this.showToast(t('Control released while the app was in the background.'))
+    }
+  }
+
+  private async stopEverything(): Promise<void> {
+    const { clock, command } = this.needs
+    const { threadId, activeThreadIds } = this.work
+    const stop = ++this.stops
+    const soon = (asked: Promise<unknown>) => inTime(clock, STOP_LIMIT_MS, asked, tooLate)
+    const stopping = dispatchDesktopEmergencyStop(
+      {
+        switchOffControl: id => soon(setComputerControlEnabled(command, id, false)),
+        cancel: conversationId => soon(command('session.cancel', { conversationId })),
+      },
+      [threadId, ...activeThreadIds],
+    )
+    this.queue.reset()
+    this.update({ stop: { state: 'stopping' } })
+    const { ok, isControlOff, unconfirmed: chats } = await stopping
+    if (stop !== this.stops) return
+    this.update({ stop: ok ? { state: 'stopped' } : { state: 'unconfirmed', isControlOff, chats } })
+    if (ok) this.surface?.releaseControl()
+    this.showToast(
+      ok
+        ? t('Emergency stop triggered. Tarn has paused computer actions.')
+        : t('Could not confirm stop on your computer. Check your connection.'),
+    )
+  }
+
+  // ---- What fingers do
+
+  readonly canvasHandlers = {
+    onClick: ({ point, button, sentAtMs }: At & { button: 'left' | 'right' }) =>
+      this.point(sentAtMs, modifiers => ({ kind: 'click', point, button, modifiers, sentAtMs })),
+    onDoubleTap: ({ point, sentAtMs }: At) =>
+      this.point(sentAtMs, modifiers => ({ kind: 'doubleClick', point, modifiers, sentAtMs })),
+    onRightClick: ({ point, sentAtMs }: At) =>
+      this.point(sentAtMs, modifiers => ({ kind: 'rightClick', point, modifiers, sentAtMs })),
+    onDragEnd: (drag: { from: RemotePoint; to: RemotePoint; durationMs?: number; sentAtMs: number }) => {
+      if (this.lease.acceptInput(drag.sentAtMs)) this.queue.enqueue({ kind: 'drag', ...drag }, NOW)
+    },
+    onMove: ({ point, sentAtMs }: At) => {
+      if (this.lease.acceptInput(sentAtMs)) this.queue.enqueue({ kind: 'move', point, sentAtMs })
+    },
+    onScroll: ({ point, deltaX, deltaY, sentAtMs }: At & { deltaX: number; deltaY: number }) => {
+      if (!this.lease.acceptInput(sentAtMs)) return
+      this.queue.enqueue({ kind: 'scroll', point, dx: deltaX, dy: deltaY, sentAtMs })
+    },
+  }
+
+  private point(sentAtMs: number, event: (modifiers: readonly ModifierId[]) => RemoteInputEvent): void {
+    if (!this.lease.acceptInput(sentAtMs)) return
+    // The cursor stands somewhere else now.
+    this.resetLiveInput()
+    this.queue.enqueue(event(this.takeModifiers()), NOW)
+  }
+
+  // ---- Keys and text
+
+  readonly pressKey = (key: ComputerKey): void => {
+    const sentAtMs = this.needs.clock.now()
+    if (!this.lease.acceptInput(sentAtMs)) {
+      this.showToast(t('Take over first to type'))
+      return
+    }
+    this.resetLiveInput()
+    this.queue.enqueue({ kind: 'key', key, modifiers: this.takeModifiers(), sentAtMs }, NOW)
+  }
+
+  readonly toggleModifier = (id: ModifierId): void => {
+    const { activeModifiers: held } = this.facts
+    this.update({ activeModifiers: held.includes(id) ? held.filter(each => each !== id) : [...held, id] })
+  }
+
+  private takeModifiers(): readonly ModifierId[] {
+    const { activeModifiers } = this.facts
+    if (activeModifiers.length > 0) this.update({ activeModifiers: [] })
+    return activeModifiers
+  }
+
+  readonly handleLiveTextChange = (text: string): void => this.apply(this.liveText.handleChangeText(text))
+  readonly handleLiveCompositionStart = (): void => this.liveText.beginComposition()
+  readonly handleLiveCompositionEnd = (text?: string): void => this.apply(this.liveText.endComposition(text))
+  readonly resetLiveInput = (): void => this.update({ liveTextValue: this.liveText.reset() })
+
+  private apply({ nextValue, ...typed }: LiveTextEdit): void {
+    this.update({ liveTextValue: nextValue })
+    if (typed.backspaces > 0 || typed.text) this.type(typed)
+  }
+
+  private type(typed: TypedText): boolean {
+    const sentAtMs = this.needs.clock.now()
+    if (!this.lease.acceptInput(sentAtMs)) {
+      this.showToast(t('Take over first to type'))
+      return false
+    }
+    return this.queue.enqueue({ kind: 'text', ...typed, sentAtMs }, NOW)
+  }
+
+  // ---- The clipboards of phone and computer
+
+  readonly pastePhoneClipboardToRemote = async (): Promise<void> => {
+    const { clipboard } = this.needs
+    if (!this.lease.snapshot().canSendInput) return this.showToast(t('Take over first to paste'))
+    if (!clipboard.canRead()) {
+      return this.showToast(t('This browser lends its clipboard only to pages with a secure address.'))
+    }
+    const text = await clipboard.readText().catch(() => '')
+    if (!text) return this.showToast(t('Clipboard is empty'))
+    this.resetLiveInput()
+    if (this.type({ backspaces: 0, text })) this.showToast(t('Pasted to computer'))
+  }
+
+  readonly copyRemoteClipboardToPhone = async (): Promise<void> => {
+    const { remoteClipboardText } = this.facts
+    const copied =
+      remoteClipboardText !== '' &&
+      (await this.needs.clipboard.writeText(remoteClipboardText).then(
+        () => true,
+        () => false,
+      ))
+    this.showToast(copied ? t('Copied') : t('Clipboard is empty'))
+  }
+
+  // ---- Tabs, pages and windows
+
+  readonly selectTab = (tabId: string): boolean =>
+    this.operate(t('Take over first to click'), ({ stream }) => {
+      const isSent = stream.selectTab(tabId)
+      if (isSent) this.update({ selectedTabId: tabId })
+      return isSent
+    })
+
+  /** False when nothing was typed, or it didn't leave. */
+  readonly navigateBrowser = (typed: string): boolean =>
+    this.operate(t('Take over first to click'), ({ stream }) => {
+      const address = typed.trim()
+      const isWhole = /^(?:[a-z]+:\/\/|about:)/i.test(address)
+      return stream.navigate(isWhole || !address ? address : `https://${address}`)
+    })
+
+  readonly browserHistory = (delta: -1 | 1): void => {
+    this.operate(null, ({ stream }) => stream.history(delta))
+  }
+
+  readonly browserReload = (): void => {
+    this.operate(null, ({ stream }) => stream.reload())
+  }
+
+  readonly setDialogPrompt = (dialogPrompt: string): void => this.update({ dialogPrompt })
+
+  readonly answerDialog = (accept: boolean): void => {
+    const { dialog, dialogPrompt } = this.facts
+    if (!dialog) return
+    const answer = accept && dialog.kind === 'prompt' ? dialogPrompt : undefined
+    const isSent = this.operate(t('Take over first to click'), ({ stream }) =>
+      stream.answerDialog(dialog.id, accept, answer),
+    )
+    if (isSent) this.update({ dialog: null })
+  }
+
+  readonly retryBrowser = (): void => {
+    if (this.surface instanceof BrowserSurface) this.surface.retry()
+  }
+
+  readonly refreshWindows = (): void => {
+    if (this.surface instanceof DesktopSurface && this.facts.connected) void this.surface.refreshWindows()
+  }
+
+  /** Shows what a row of the picker stands for. */
+  readonly select = (key: string): void => {
+    if (this.facts.mode === 'browser') this.selectTab(key)
+    else if (this.surface instanceof DesktopSurface)
+      this.surface.selectWindow(key === ALL_WINDOWS ? null : key)
+  }
+
+  /** For the browser, and only in the hands of this person. */
+  private operate(refusal: string | null, act: (browser: BrowserSurface) => boolean): boolean {
+    if (!(this.surface instanceof BrowserSurface)) return false
+    if (this.lease.acceptInput()) return act(this.surface)
+    if (refusal) this.showToast(refusal)
+    return false
+  }
+
+  // ---- What is told
+
+  readonly showToast = (toast: string): void => {
+    this.stopToast()
+    this.update({ toast })
+    this.stopToast = this.needs.clock.after(TOAST_DURATION_MS, () => this.update({ toast: null }))
+  }
+
+  private reach(): void {
+    const { connection, app } = this.needs
+    const connected = connection.isOpen()
+    this.update({ connected })
+    if (!connected) this.lease.handleDisconnected()
+    this.surface?.setReach({ connected, inFront: app.state() === 'active' })
+  }
+
+  private stage(): Stage {
+    const session = this
+    return {
+      lease: this.lease,
+      get facts() {
+        return session.facts
+      },
+      update: change => this.update(change),
+      showToast: this.showToast,
+      showFrame: uri => {
+        if (uri) this.lease.acknowledgeHeartbeat()
+        if (uri === this.frame) return
+        this.frame = uri
+        this.update({ hasFrame: uri !== null })
+        this.newFrames.tell()
+      },
+    }
+  }
+
+  private update(change: Partial<RemoteFacts>): void {
+    const changed = Object.entries(change).some(([name, value]) => Reflect.get(this.facts, name) !== value)
+    if (!changed) return
+    this.facts = { ...this.facts, ...change }
+    this.view = remoteView(this.facts)
+    this.changes.tell()
+  }
+}
+
+const NOW = { immediate: true }

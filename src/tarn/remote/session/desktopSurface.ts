@@ -1,0 +1,250 @@
+// The computer's own screen: pictures are fetched one after the other, and input goes out as requests.
+import { t } from '@/i18n'
+import type { Clock, Stop } from '../../clock'
+import type { CheckedLink } from '../../link/ask'
+import { type ComputerState, type ComputerStatus, computerState } from '../../methods/computerRecords'
+import type { Command } from '../../methods/vocabulary'
+import * as commands from '../computerCommands'
+import {
+  DEFAULT_CAPTURE_RECT,
+  mapDesktopPoint,
+  nextDesktopPollDelayMs,
+  resolveDesktopCaptureRect,
+} from '../control/geometry'
+import type { RemoteInputEvent } from '../control/inputEvents'
+import { sendDesktopText } from '../control/sendText'
+import type { Reach, Stage, Surface } from './surface'
+
+/** Pictures are large: on a line of their own they hold up no chat, and no click. */
+export interface PictureLine extends Pick<CheckedLink, 'ask'> {
+  /** The phone slept, or has another network. */
+  wake(): void
+  close(): void
+}
+
+const PICTURE_LIMIT_MS = 10_000
+const DEFAULT_DRAG_MS = 250
+
+export class DesktopSurface implements Surface {
+  /** What the latest picture shows of the desktop. */
+  private capture = DEFAULT_CAPTURE_RECT
+  private failures = 0
+  private stopTimer: Stop = () => {}
+  /** Rises whenever watching begins anew or ends. What was asked in an earlier round is answered too late. */
+  private round = 0
+  private reach: Reach = { connected: false, inFront: true }
+  private readonly stage: Stage
+  private readonly clock: Clock
+  private readonly command: Command
+  private readonly line: PictureLine
+
+  constructor(stage: Stage, clock: Clock, command: Command, line: PictureLine) {
+    this.stage = stage
+    this.clock = clock
+    this.command = command
+    this.line = line
+  }
+
+  /** The user may have changed something at the computer meanwhile, so that everything is asked again. */
+  setReach(reach: Reach): void {
+    const couldWatch = this.reach.connected && this.reach.inFront
+    const canWatch = reach.connected && reach.inFront
+    this.reach = reach
+    if (canWatch === couldWatch) return
+    this.rest()
+    if (!canWatch) return
+    this.line.wake()
+    this.failures = 0
+    void this.begin(this.round)
+  }
+
+  selectWindow(selectedWindowId: string | null): void {
+    if (this.stage.facts.selectedWindowId === selectedWindowId) return
+    this.stage.update({ selectedWindowId })
+    if (this.stage.facts.desktopBlockedText || !this.reach.connected || !this.reach.inFront) return
+    this.rest()
+    void this.pull(this.round)
+  }
+
+  async refreshWindows(): Promise<void> {
+    const { round } = this
+    const answer = await commands.listComputerWindows(this.command).catch(() => null)
+    if (!answer || round !== this.round) return
+    this.stage.update({ windows: answer.windows })
+    const { selectedWindowId } = this.stage.facts
+    // It was closed at the computer.
+    if (selectedWindowId && !answer.windows.some(({ id }) => id === selectedWindowId)) this.selectWindow(null)
+  }
+
+  async heartbeat(): Promise<void> {
+    const { round } = this
+    const status = await commands.getComputerStatus(this.command).catch(() => null)
+    if (!status || round !== this.round) return
+    this.take(status)
+    if (isWell(status)) this.stage.lease.acknowledgeHeartbeat()
+  }
+
+  takeControl(): void {}
+
+  releaseControl(): void {}
+
+  close(): void {
+    this.rest()
+    this.line.close()
+  }
+
+  // ---- Watching
+
+  private rest(): void {
+    this.round++
+    this.stopTimer()
+  }
+
+  private async begin(round: number): Promise<void> {
+    try {
+      const status = await commands.getComputerStatus(this.command)
+      if (round !== this.round) return
+      this.take(status)
+    } catch {
+      // Nobody said that the screen can't be shown.
+      if (round === this.round) this.failed(() => this.begin(round))
+      return
+    }
+    if (this.stage.facts.desktopBlockedText) return
+    void this.refreshWindows()
+    await this.pull(round)
+  }
+
+  private take(status: ComputerStatus): void {
+    const canInputToDesktop = isWell(status) && status.capabilities.input
+    const desktopBlockedText = desktopUnavailableNotice(status)
+    this.stage.update({ canInputToDesktop, desktopBlockedText })
+    if (desktopBlockedText) this.block()
+  }
+
+  private block(): void {
+    this.rest()
+    this.stage.showFrame(null)
+    this.stage.lease.handleDisconnected()
+  }
+
+  private async pull(round: number): Promise<void> {
+    const { selectedWindowId: windowId } = this.stage.facts
+    const wanted = { includeScreenshot: true, ...(windowId && { windowId }) }
+    try {
+      const state = await this.line.ask('computer.getState', wanted, computerState, {
+        timeoutMs: PICTURE_LIMIT_MS,
+      })
+      if (round !== this.round) return
+      this.failures = 0
+      this.show(state)
+      if (round === this.round) this.later(() => this.pull(round))
+    } catch {
+      if (round !== this.round) return
+      this.failed(() => this.pull(round))
+      if (windowId) void this.refreshWindows()
+    }
+  }
+
+  private show(state: ComputerState): void {
+    const { stage } = this
+    const { screenshot, availability, windows } = state
+    if (!screenshot?.bytesBase64) {
+      if (!availability || availability.kind === 'available') return
+      stage.update({ canInputToDesktop: false, desktopBlockedText: notEnabled() })
+      this.block()
+      return
+    }
+    this.capture = resolveDesktopCaptureRect(state)
+    const { width, height } = this.capture
+    const { remoteSize, selectedWindowId } = stage.facts
+    const isSameSize = remoteSize.width === width && remoteSize.height === height
+    stage.update({
+      desktopStale: false,
+      ...(!isSameSize && { remoteSize: { width, height } }),
+      ...(!selectedWindowId && windows.length > 0 && { windows }),
+    })
+    const type = /^image\/[\w.+-]+$/.test(screenshot.mimeType) ? screenshot.mimeType : 'image/png'
+    stage.showFrame(`data:${type};base64,${screenshot.bytesBase64}`)
+  }
+
+  private failed(again: () => void): void {
+    this.failures++
+    this.stage.update({ desktopStale: true })
+    this.later(again)
+  }
+
+  private later(next: () => void): void {
+    this.stopTimer()
+    this.stopTimer = this.clock.after(nextDesktopPollDelayMs(this.failures), next)
+  }
+
+  // ---- Operating
+
+  dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<unknown> {
+    const { command, capture } = this
+    const at = (point: { normX: number; normY: number }) => mapDesktopPoint(point, capture)
+    const click = (point: { normX: number; normY: number }, button: string, count: number) => {
+      const { x, y } = at(point)
+      return commands.sendComputerClick(command, x, y, button, count)
+    }
+    switch (event.kind) {
+      case 'move': {
+        const { x, y } = at(event.point)
+        return commands.sendComputerMoveCursor(command, x, y)
+      }
+      case 'click':
+        return click(event.point, event.button, 1)
+      case 'doubleClick':
+        return click(event.point, 'left', 2)
+      case 'rightClick':
+        return click(event.point, 'right', 1)
+      case 'drag': {
+        const { durationMs = DEFAULT_DRAG_MS } = event
+        return commands.sendComputerDrag(command, at(event.from), at(event.to), durationMs)
+      }
+      case 'scroll': {
+        const { x, y } = at(event.point)
+        return commands.sendComputerScroll(command, x, y, event.dx, event.dy)
+      }
+      case 'key':
+        return commands.sendComputerKey(command, event.key, event.modifiers)
+      case 'text':
+        return this.type(event, isWanted)
+    }
+  }
+
+  private async type(typed: { backspaces: number; text: string }, isWanted: () => boolean): Promise<void> {
+    const { command } = this
+    const keyboard = {
+      type: (text: string) => commands.sendComputerTypeText(command, text),
+      press: (key: string, modifiers?: readonly string[]) =>
+        commands.sendComputerKey(command, key, modifiers),
+    }
+    const typing = await sendDesktopText(typed, keyboard, isWanted)
+    if (typing === 'failed') this.stage.showToast(t('Could not send text to your computer.'))
+  }
+}
+
+function isWell({ availability, health }: ComputerStatus): boolean {
+  return availability.kind === 'available' && health.status !== 'unavailable'
+}
+
+const notEnabled = () =>
+  t(
+    'Screen control is not enabled on your computer yet. Open Tarn on your computer → Settings → Computer use to turn it on.',
+  )
+
+function desktopUnavailableNotice({ availability, health }: ComputerStatus): string | null {
+  switch (availability.kind) {
+    case 'unsupported-platform':
+      return t('This computer does not support remote screen control.')
+    case 'permission-required':
+    case 'backend-unavailable':
+      return notEnabled()
+    default:
+      return health.captureAvailable
+        ? null
+        : t('Tarn needs screen capture permission on your computer to show the screen.')
+  }
+}

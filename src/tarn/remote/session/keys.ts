@@ -1,0 +1,40 @@
+// The keys that a phone's keyboard lacks, as the computer and as a browser know them.
+import type { TextKey } from '@/i18n'
+import type { ComputerKey, ModifierId } from '../control/inputEvents'
+
+export interface QuickKey {
+  computerKey: ComputerKey
+  label: TextKey
+  /** What is drawn in place of its label. */
+  text?: string
+}
+
+/** The row of keys begins with the first two, and ends with the others. */
+export const QUICK_KEYS: readonly QuickKey[] = [
+  { computerKey: 'escape', label: 'Esc' },
+  { computerKey: 'tab', label: 'Tab' },
+  { computerKey: 'enter', label: 'Enter' },
+  { computerKey: 'arrowup', label: 'Arrow up', text: '↑' },
+  { computerKey: 'arrowdown', label: 'Arrow down', text: '↓' },
+  { computerKey: 'arrowleft', label: 'Arrow left', text: '←' },
+  { computerKey: 'arrowright', label: 'Arrow right', text: '→' },
+]
+
+export const MODIFIER_KEYS: readonly { id: ModifierId; label: TextKey }[] = [
+  { id: 'ctrl', label: 'Ctrl' },
+  { id: 'alt', label: 'Alt' },
+  { id: 'shift', label: 'Shift' },
+  { id: 'meta', label: 'Meta' },
+]
+
+/** `key`, `code` and `keyCode` as in a browser's own events. */
+export const DOM_KEYS: Readonly<Record<ComputerKey, { key: string; keyCode: number }>> = {
+  escape: { key: 'Escape', keyCode: 27 },
+  tab: { key: 'Tab', keyCode: 9 },
+  enter: { key: 'Enter', keyCode: 13 },
+  backspace: { key: 'Backspace', keyCode: 8 },
+  arrowup: { key: 'ArrowUp', keyCode: 38 },
+  arrowdown: { key: 'ArrowDown', keyCode: 40 },
+  arrowleft: { key: 'ArrowLeft', keyCode: 37 },
+  arrowright: { key: 'ArrowRight', keyCode: 39 },
+}

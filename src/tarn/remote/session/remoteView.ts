@@ -1,0 +1,205 @@
+// What a remote screen shows, and how its facts become words. The picture itself isn't among them: it changes many times
+// a second, and only what draws it hears of that.
+import type { BrowserTab, ServerBrowserMessage } from '@tarn/shared/serverBrowser/serverMessages'
+import { t } from '@/i18n'
+import type { ComputerWindow } from '../../methods/computerRecords'
+import { type LeaseSnapshot, UNTOUCHED_LEASE } from '../control/controlLease'
+import type { Size } from '../control/geometry'
+import type { ModifierId } from '../control/inputEvents'
+import { LIVE_TEXT_SENTINEL } from '../control/liveText'
+import type { ServerBrowserStreamStatus } from '../stream/serverBrowserStream'
+
+/** "desktop": the computer's own screen. "browser": the one that an agent drives for a chat. */
+export type RemoteMode = 'desktop' | 'browser'
+
+/** What became of the last emergency stop. */
+export type StopOutcome =
+  | { state: 'none' }
+  | { state: 'stopping' }
+  /** The computer confirmed that all of it stands still. */
+  | { state: 'stopped' }
+  /** Something may still go on: agents may control the computer, or these chats may work. */
+  | { state: 'unconfirmed'; isControlOff: boolean; chats: readonly string[] }
+
+/** The facts. Those of the other mode stay as they began. */
+export interface RemoteFacts {
+  readonly mode: RemoteMode
+  readonly title: string
+  readonly connected: boolean
+  readonly leaseState: LeaseSnapshot
+  readonly stop: StopOutcome
+  /** What the points of frames refer to. */
+  readonly remoteSize: Size
+  readonly hasFrame: boolean
+  readonly toast: string | null
+  /** Those that the next click or key takes along, in the order in which they were switched on. */
+  readonly activeModifiers: readonly ModifierId[]
+  /** What the field holds that is the computer's keyboard. */
+  readonly liveTextValue: string
+
+  readonly browserStatus: ServerBrowserStreamStatus
+  readonly tabs: readonly BrowserTab[]
+  readonly selectedTabId: string | null
+  /** Whether the computer lets phones operate the browser. */
+  readonly canOperateBrowser: boolean
+  readonly dialog: ServerBrowserMessage<'dialogOpen'> | null
+  /** What was typed into it. */
+  readonly dialogPrompt: string
+  readonly remoteClipboardText: string
+
+  readonly canInputToDesktop: boolean
+  readonly windows: readonly ComputerWindow[]
+  /** Null for the whole desktop. */
+  readonly selectedWindowId: string | null
+  /** Why the computer's screen can't be shown or operated. */
+  readonly desktopBlockedText: string | null
+  /** The last try to get a picture failed. */
+  readonly desktopStale: boolean
+}
+
+/** Before anything was heard of the computer. */
+export const UNSEEN: RemoteFacts = {
+  mode: 'desktop',
+  title: '',
+  connected: false,
+  leaseState: UNTOUCHED_LEASE,
+  stop: { state: 'none' },
+  remoteSize: { width: 1280, height: 800 },
+  hasFrame: false,
+  toast: null,
+  activeModifiers: [],
+  liveTextValue: LIVE_TEXT_SENTINEL,
+  browserStatus: 'connecting',
+  tabs: [],
+  selectedTabId: null,
+  canOperateBrowser: true,
+  dialog: null,
+  dialogPrompt: '',
+  remoteClipboardText: '',
+  canInputToDesktop: false,
+  windows: [],
+  selectedWindowId: null,
+  desktopBlockedText: null,
+  desktopStale: false,
+}
+
+export interface PickerOption {
+  key: string
+  title: string
+  sub: string
+  selected: boolean
+}
+
+export interface StatusBadge {
+  tone: 'danger' | 'warning' | 'success' | 'accent'
+  text: string | null
+}
+
+/** Stands in for the picture. */
+export interface EmptyNotice {
+  text: string
+  icon?: 'lock' | 'preview'
+  spinner?: true
+  retry?: true
+}
+
+export interface RemoteView extends RemoteFacts {
+  /** Whether touches may become input now. */
+  readonly canInteract: boolean
+  readonly activeTab: BrowserTab | null
+  readonly pickerTitle: string
+  /** Tabs or windows. `select` of the session takes their keys. */
+  readonly pickerOptions: readonly PickerOption[]
+  readonly statusBadge: StatusBadge
+  /** What may still go on after an emergency stop. */
+  readonly stopNotice: string | null
+  readonly emptyNotice: EmptyNotice
+}
+
+/** The key of the row that shows the whole desktop. */
+export const ALL_WINDOWS = 'all'
+
+export function remoteView(facts: RemoteFacts): RemoteView {
+  const { tabs, selectedTabId } = facts
+  const activeTab = tabs.find(({ tabId }) => tabId === selectedTabId) ?? tabs[0] ?? null
+  return {
+    ...facts,
+    activeTab,
+    canInteract:
+      facts.leaseState.canSendInput &&
+      (facts.mode === 'browser' ? facts.canOperateBrowser : facts.canInputToDesktop),
+    pickerTitle: pickerTitle(facts, activeTab),
+    pickerOptions: facts.mode === 'browser' ? tabOptions(facts) : windowOptions(facts),
+    statusBadge: statusBadge(facts),
+    stopNotice: stopNotice(facts.stop),
+    emptyNotice: emptyNotice(facts),
+  }
+}
+
+function pickerTitle({ mode, title, windows, selectedWindowId }: RemoteFacts, activeTab: BrowserTab | null) {
+  if (mode === 'browser') return activeTab?.title || title || t('Agent browser')
+  const window = windows.find(({ id }) => id === selectedWindowId)
+  return window?.title || window?.appName || title || t('All windows')
+}
+
+function tabOptions({ tabs, selectedTabId }: RemoteFacts): PickerOption[] {
+  return tabs.map(({ tabId, title, url }) => ({
+    key: tabId,
+    title: title || url,
+    sub: url,
+    selected: tabId === selectedTabId,
+  }))
+}
+
+function windowOptions({ windows, selectedWindowId }: RemoteFacts): PickerOption[] {
+  const all = { key: ALL_WINDOWS, title: t('Desktop'), sub: t('All windows'), selected: !selectedWindowId }
+  const rows = windows.map(({ id, title, appName }) => ({
+    key: id,
+    title: title || appName || id,
+    sub: appName,
+    selected: id === selectedWindowId,
+  }))
+  return [all, ...rows]
+}
+
+function statusBadge(facts: RemoteFacts): StatusBadge {
+  const { mode, stop, leaseState, browserStatus, hasFrame } = facts
+  // First, also without a link: whoever pressed it wants to know nothing else.
+  if (stop.state === 'unconfirmed') return { tone: 'danger', text: t('Stop not confirmed') }
+  if (stop.state === 'stopping') return { tone: 'danger', text: t('Stopping…') }
+  if (!facts.connected) return { tone: 'danger', text: t('Offline') }
+  if (leaseState.mode === 'stopped') return { tone: 'danger', text: t('Stopped') }
+  if (leaseState.mode === 'another-viewer')
+    return { tone: 'warning', text: t('Another viewer is in control') }
+  if (mode === 'desktop' && facts.desktopStale) return { tone: 'warning', text: t('Reconnecting…') }
+  if (mode === 'browser' && browserStatus !== 'open' && browserStatus !== 'unavailable') {
+    if (hasFrame) return { tone: 'warning', text: t('Reconnecting…') }
+    if (browserStatus === 'connecting') return { tone: 'warning', text: t('Connecting…') }
+  }
+  return { tone: leaseState.canSendInput ? 'accent' : 'success', text: null }
+}
+
+function stopNotice(stop: StopOutcome): string | null {
+  if (stop.state !== 'unconfirmed') return null
+  const { isControlOff, chats } = stop
+  const working = t('{n} chat may still be working.|{n} chats may still be working.', { n: chats.length })
+  if (isControlOff) return chats.length > 0 ? working : null
+  const controlling = t('Agents may still control your computer.')
+  return chats.length > 0 ? `${controlling} ${working}` : controlling
+}
+
+function emptyNotice(facts: RemoteFacts): EmptyNotice {
+  const { mode, browserStatus } = facts
+  if (!facts.connected) return { text: t("Can't reach your computer right now.") }
+  if (mode === 'desktop') {
+    if (facts.desktopBlockedText) return { icon: 'lock', text: facts.desktopBlockedText }
+    return { spinner: true, text: t('Waiting for computer screen…') }
+  }
+  if (browserStatus === 'unavailable') {
+    return { icon: 'preview', text: t('This chat does not have an open browser right now.') }
+  }
+  if (browserStatus === 'error' || browserStatus === 'closed') {
+    return { text: t('Could not reach the browser stream. Try again.'), retry: true }
+  }
+  return { spinner: true, text: t('Waiting for browser view…') }
+}
