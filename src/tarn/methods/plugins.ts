@@ -1,7 +1,7 @@
-// What screens can ask of the computer's apps, connectors, plugins and skills.
+// What screens can ask of the computer's apps, connectors, plugins and skills. How it is done is read when it is
+// first asked for: the start has no use for it.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { unavailable } from '../adapter/unavailable'
 import type {
   AddConnectorReply,
   AppDetail,
@@ -13,127 +13,100 @@ import type {
   ConnectReply,
   CustomConnectorRequest,
 } from '../apps/records'
-import {
-  mcpConnectorSetup,
-  qrSignIn,
-  type ServicePluginAuthStatus,
-  serviceAuthStatus,
-  startedQrSignIn,
-} from '../apps/shapes'
+import type { QrSignIn, ServicePluginAuthStatus, StartedQrSignIn } from '../apps/shapes'
 import type { Done } from '../link/ask'
-import { TarnRpcError } from '../link/failures'
-import { anything, id, list, optional, or, record } from '../shapes/shapes'
 
-/** Listing, changing and signing in may take the computer so long: it asks others. */
-const SLOW = { timeoutMs: 45_000 }
-
-const MOST_DISMISSED = 200
-
-const settings = record({
-  officialPlugins: optional(
-    record({ dismissedSuggestions: or(list(record({ pluginId: id, dismissedAt: anything })), []) }),
-  ),
-})
-
-function pluginIdOf({ pluginId }: { pluginId: string }): string {
-  const named = pluginId.trim()
-  if (!named) throw new TarnRpcError('Plugin id is required.')
-  return named
+interface InProject {
+  projectId?: string
 }
+
+/** Without a provider, Codex is meant. */
+interface OfProvider extends InProject {
+  provider?: string
+}
+
+const changes = () => import('../apps/changes')
+const marketplaces = () => import('../apps/marketplaces')
+const qrSignIns = () => import('../apps/qrSignIns')
 
 export const pluginsModule = {
   methods: {
-    'apps.list': (
-      _computer: Computer,
-      _params: { source: AppSource; projectId?: string },
-    ): Promise<AppsListing> => Promise.reject(unavailable()),
+    'apps.list': async (
+      computer: Computer,
+      params: { source: AppSource } & InProject,
+    ): Promise<AppsListing> => (await import('../apps/listings')).listing(computer, params),
 
-    'apps.detail': (
-      _computer: Computer,
-      _params: { ref: AppRef; signIn?: AppSignIn; connected?: boolean; projectId?: string },
-    ): Promise<AppDetail> => Promise.reject(unavailable()),
+    'apps.detail': async (
+      computer: Computer,
+      params: { ref: AppRef; signIn?: AppSignIn; connected?: boolean } & InProject,
+    ): Promise<AppDetail> => (await import('../apps/detail')).detail(computer, params),
 
     // ---- Connecting
 
-    'apps.connectorSetup': async (computer: Computer): Promise<ConnectorSetup> => {
-      const { redirectUrl } = await computer.ask('server.getMcpConnectorSetup', {}, mcpConnectorSetup)
-      return { redirectUrl, signInReachable: true }
-    },
+    'apps.connectorSetup': async (computer: Computer): Promise<ConnectorSetup> =>
+      (await import('../apps/lookups')).connectorSetup(computer),
 
-    'apps.addConnector': (
-      _computer: Computer,
-      _params: { request: CustomConnectorRequest },
-    ): Promise<AddConnectorReply> => Promise.reject(unavailable()),
+    'apps.addConnector': async (
+      computer: Computer,
+      params: { request: CustomConnectorRequest },
+    ): Promise<AddConnectorReply> => (await changes()).addConnector(computer, params),
 
     /** `values` are those of the item's fields by their names. */
-    'apps.connect': (
-      _computer: Computer,
-      _params: { ref: AppRef; values?: Readonly<Record<string, string>>; projectId?: string },
-    ): Promise<ConnectReply> => Promise.reject(unavailable()),
+    'apps.connect': async (
+      computer: Computer,
+      params: { ref: AppRef; values?: Readonly<Record<string, string>> } & InProject,
+    ): Promise<ConnectReply> => (await changes()).connect(computer, params),
 
-    'apps.disconnect': (_computer: Computer, _params: { ref: AppRef; projectId?: string }): Promise<Done> =>
-      Promise.reject(unavailable()),
+    'apps.disconnect': async (computer: Computer, params: { ref: AppRef } & InProject): Promise<Done> =>
+      (await changes()).disconnect(computer, params),
 
     /** Plugins and skills can be turned off without being taken away. */
-    'apps.setEnabled': (
-      _computer: Computer,
-      _params: { ref: AppRef; enabled: boolean; projectId?: string },
-    ): Promise<Done> => Promise.reject(unavailable()),
+    'apps.setEnabled': async (
+      computer: Computer,
+      params: { ref: AppRef; enabled: boolean } & InProject,
+    ): Promise<Done> => (await changes()).setEnabled(computer, params),
 
     /** Tells the computer whether it may suggest the plugin again. */
-    async 'apps.dismissSuggestion'(
+    'apps.dismissSuggestion': async (
       computer: Computer,
-      { dismissed, ...named }: { pluginId: string; dismissed: boolean },
-    ) {
-      const pluginId = pluginIdOf(named)
-      // A failure ends it here: a list that was not read would be replaced by one that forgets the others.
-      const { officialPlugins } = await computer.ask('server.getSettings', {}, settings)
-      const others = (officialPlugins?.dismissedSuggestions ?? []).filter(each => each.pluginId !== pluginId)
-      const own = { pluginId, dismissedAt: new Date(computer.phone.clock.now()).toISOString() }
-      const dismissedSuggestions = dismissed ? [own, ...others].slice(0, MOST_DISMISSED) : others
-      await computer.tell('server.updateSettings', { officialPlugins: { dismissedSuggestions } })
-      return { ok: true }
-    },
+      params: { pluginId: string; dismissed: boolean },
+    ): Promise<Done> => (await changes()).dismissSuggestion(computer, params),
 
-    // ---- Marketplaces. Without a provider, that of Codex is meant.
+    // ---- Marketplaces
 
-    'apps.addMarketplace': (
-      _computer: Computer,
-      _params: { source: string; refName?: string | null; provider?: string; projectId?: string },
-    ): Promise<Done> => Promise.reject(unavailable()),
+    'apps.addMarketplace': async (
+      computer: Computer,
+      params: { source: string; refName?: string | null } & OfProvider,
+    ): Promise<Done> => (await marketplaces()).addMarketplace(computer, params),
 
     /** Without a name, all of them. */
-    'apps.upgradeMarketplace': (
-      _computer: Computer,
-      _params: { marketplaceName?: string; provider?: string; projectId?: string },
-    ): Promise<Done> => Promise.reject(unavailable()),
+    'apps.upgradeMarketplace': async (
+      computer: Computer,
+      params: { marketplaceName?: string } & OfProvider,
+    ): Promise<Done> => (await marketplaces()).upgradeMarketplace(computer, params),
 
-    'apps.removeMarketplace': (
-      _computer: Computer,
-      _params: { marketplaceName: string; provider?: string; projectId?: string },
-    ): Promise<Done> => Promise.reject(unavailable()),
+    'apps.removeMarketplace': async (
+      computer: Computer,
+      params: { marketplaceName: string } & OfProvider,
+    ): Promise<Done> => (await marketplaces()).removeMarketplace(computer, params),
 
     // ---- Services that are signed in to with a QR code
 
     'apps.serviceAuthStatus': async (
       computer: Computer,
       params: { pluginId: string },
-    ): Promise<ServicePluginAuthStatus> =>
-      computer.ask('server.getServicePluginAuthStatus', { pluginId: pluginIdOf(params) }, serviceAuthStatus),
+    ): Promise<ServicePluginAuthStatus> => (await qrSignIns()).authStatus(computer, params),
 
     /** `force` asks for a new code though the last one still holds. */
-    'apps.serviceQrBegin': async (computer: Computer, params: { pluginId: string; force?: boolean }) =>
-      computer.ask(
-        'server.beginServicePluginQrAuth',
-        { pluginId: pluginIdOf(params), ...(params.force === true && { force: true }) },
-        startedQrSignIn,
-        SLOW,
-      ),
+    'apps.serviceQrBegin': async (
+      computer: Computer,
+      params: { pluginId: string; force?: boolean },
+    ): Promise<StartedQrSignIn> => (await qrSignIns()).beginQrSignIn(computer, params),
 
-    'apps.serviceQrPoll': async (computer: Computer, params: { pluginId: string }) =>
-      computer.ask('server.pollServicePluginQrAuth', { pluginId: pluginIdOf(params) }, qrSignIn, SLOW),
+    'apps.serviceQrPoll': async (computer: Computer, params: { pluginId: string }): Promise<QrSignIn> =>
+      (await qrSignIns()).pollQrSignIn(computer, params),
 
-    'apps.serviceAuthLogout': async (computer: Computer, params: { pluginId: string }) =>
-      computer.tell('server.logoutServicePluginAuth', { pluginId: pluginIdOf(params) }, SLOW),
+    'apps.serviceAuthLogout': async (computer: Computer, params: { pluginId: string }): Promise<Done> =>
+      (await qrSignIns()).signOut(computer, params),
   },
 } satisfies FeatureModule

@@ -1,0 +1,226 @@
+// Connects, turns on and off, and takes away. The lists show it when they are asked again.
+import type { Computer } from '../adapter/computer'
+import type { Done } from '../link/ask'
+import { TarnRpcError } from '../link/failures'
+import { customConnectorItemId } from './connectorItems'
+import { discoveryCwd, type InProject, marketplaceOf, pluginIdOf, refOf, SLOW } from './lookups'
+import { upsertDismissedPluginSuggestion } from './official/dismissedSuggestions'
+import { officialPluginName } from './official/officialPlugin'
+import type { AddConnectorReply, AppRef, ConnectReply, CustomConnectorRequest } from './records'
+import { findTarnServicePlugin } from './services/servicePlugins'
+import { disabledSkills, dismissedSuggestions, uninstalledPlugins } from './settingsList'
+import {
+  connectedApp,
+  connectedMcpConnector,
+  installedPlugin,
+  pluginListing,
+  serviceAuthStatus,
+} from './shapes'
+import { withSkillSwitched } from './skillItems'
+import { withoutKey } from './webAddress'
+
+type Values = Readonly<Record<string, string>>
+type RefOf<Kind extends AppRef['kind']> = Extract<AppRef, { kind: Kind }>
+
+const NOTHING: Done = {}
+
+/** What was typed; blanks stand for nothing. */
+function typed(values: Values): Record<string, string> {
+  const entries = Object.entries(values).map(([name, value]) => [name, value.trim()] as const)
+  return Object.fromEntries(entries.filter(([, value]) => value))
+}
+
+// ---- Connecting
+
+export async function connect(
+  computer: Computer,
+  { ref: given, values = {}, ...place }: { ref: AppRef; values?: Values } & InProject,
+): Promise<ConnectReply> {
+  const ref = refOf(given)
+  switch (ref.kind) {
+    case 'app':
+      return connectApp(computer, ref.slug, typed(values))
+    case 'connector':
+      return connectConnector(computer, ref, typed(values))
+    case 'service':
+      if (isQrService(ref.pluginId)) await expectSignedIn(computer, ref.pluginId)
+      return installService(computer, ref.pluginId, true)
+    case 'official':
+      return installOfficial(computer, ref.pluginId, true)
+    case 'plugin':
+      return installPlugin(computer, ref, place)
+    default:
+      return {}
+  }
+}
+
+async function connectApp(
+  computer: Computer,
+  toolkitSlug: string,
+  credentials: Values,
+): Promise<ConnectReply> {
+  const request = { toolkitSlug, ...(Object.keys(credentials).length > 0 && { credentials }) }
+  const { signInUrl, connection } = await computer.ask('tarnApps.connect', request, connectedApp)
+  return signInUrl && connection?.status !== 'active' ? { url: signInUrl } : {}
+}
+
+async function connectConnector(
+  computer: Computer,
+  { presetId, custom }: RefOf<'connector'>,
+  { apiKey, clientId, clientSecret }: Values,
+): Promise<ConnectReply> {
+  const target = presetId ? { presetId } : custom && { url: custom.url, name: custom.name }
+  if (!target) throw new TarnRpcError('Reconnect this connector in Tarn on your computer.')
+  const request = {
+    ...target,
+    ...(apiKey && { apiKey }),
+    ...(clientId && { clientId }),
+    ...(clientSecret && { clientSecret }),
+  }
+  const asked = computer.ask('server.connectMcpConnector', request, connectedMcpConnector, SLOW)
+  const { authorizationUrl } = await asked
+  return authorizationUrl ? { url: authorizationUrl } : {}
+}
+
+export async function addConnector(
+  computer: Computer,
+  { request }: { request: CustomConnectorRequest },
+): Promise<AddConnectorReply> {
+  const { url, name, apiKey, clientId, clientSecret } = request
+  if (!url) throw new TarnRpcError('Enter the server URL.')
+  const wanted = {
+    url,
+    ...(name && { name }),
+    ...(apiKey && { apiKey }),
+    ...(clientId && { clientId }),
+    ...(clientSecret && { clientSecret }),
+  }
+  const asked = computer.ask('server.connectMcpConnector', wanted, connectedMcpConnector, SLOW)
+  const { connector, authorizationUrl } = await asked
+  if (!connector) return authorizationUrl ? { url: authorizationUrl } : {}
+  const { presetId, connectorId } = connector
+  const id = presetId ? `connector:${presetId}` : customConnectorItemId(connectorId)
+  return { id, address: withoutKey(connector.url) }
+}
+
+async function installPlugin(
+  computer: Computer,
+  ref: RefOf<'plugin'>,
+  place: InProject,
+): Promise<ConnectReply> {
+  const { provider, pluginName } = ref
+  const cwd = await discoveryCwd(computer, place)
+  const marketplace = await currentMarketplace(computer, ref, cwd)
+  const request = { provider, pluginName, ...marketplace, ...cwd }
+  const { appsNeedingAuth } = await computer.ask('provider.installPlugin', request, installedPlugin, SLOW)
+  const pending = appsNeedingAuth.map(({ name, installUrl }) => ({
+    name,
+    ...(installUrl && { url: installUrl }),
+  }))
+  return pending.length > 0 ? { pending } : {}
+}
+
+/** A marketplace without a folder may have one by now: the catalog's is laid down when it is first listed. */
+async function currentMarketplace(computer: Computer, ref: RefOf<'plugin'>, cwd: { cwd?: string }) {
+  const { provider, pluginId, marketplacePath, marketplaceName } = ref
+  if (marketplacePath || !marketplaceName) return marketplaceOf(ref)
+  const asked = computer.ask('provider.listPlugins', { provider, ...cwd }, pluginListing, SLOW)
+  const { marketplaces } = await asked.catch(() => ({ marketplaces: [] }))
+  const found = marketplaces.find(
+    ({ name, plugins }) => name === marketplaceName || plugins.some(({ id }) => id === pluginId),
+  )
+  return marketplaceOf(
+    found ? { ...ref, marketplacePath: found.path ?? null, marketplaceName: found.name } : ref,
+  )
+}
+
+// ---- Services
+
+const isQrService = (pluginId: string) => findTarnServicePlugin(pluginId)?.authKind === 'qr'
+
+async function expectSignedIn(computer: Computer, pluginId: string): Promise<void> {
+  const asked = computer.ask('server.getServicePluginAuthStatus', { pluginId }, serviceAuthStatus)
+  const status = await asked.catch(() => null)
+  if (status?.loggedIn && !status.reauthorizationRequired) return
+  throw new TarnRpcError('Scan the QR code in the app to connect this plugin.')
+}
+
+async function installService(computer: Computer, pluginId: string, installed: boolean): Promise<Done> {
+  await computer.tell('server.setTarnServicePluginInstalled', { pluginId, installed })
+  return NOTHING
+}
+
+// ---- Taking away
+
+export async function disconnect(
+  computer: Computer,
+  { ref: given, ...place }: { ref: AppRef } & InProject,
+): Promise<Done> {
+  const ref = refOf(given)
+  switch (ref.kind) {
+    case 'app':
+      if (!ref.connectionId) return NOTHING
+      return computer.tell('tarnApps.disconnect', { connectionId: ref.connectionId })
+    case 'connector':
+      if (!ref.connectorId) return NOTHING
+      return computer.tell('server.disconnectMcpConnector', { connectorId: ref.connectorId })
+    case 'service': {
+      const { pluginId } = ref
+      // It is taken away even when the service can't be reached to sign out.
+      if (isQrService(pluginId)) {
+        await computer.tell('server.logoutServicePluginAuth', { pluginId }).catch(() => {})
+      }
+      return installService(computer, pluginId, false)
+    }
+    case 'official':
+      return installOfficial(computer, ref.pluginId, false)
+    case 'plugin': {
+      const { provider, pluginId } = ref
+      const request = { provider, pluginId, ...(await discoveryCwd(computer, place)) }
+      return computer.tell('provider.uninstallPlugin', request, SLOW)
+    }
+    default:
+      return NOTHING
+  }
+}
+
+/** They come with the workspace: the settings say which ones are not wanted, by their id or by their name. */
+async function installOfficial(computer: Computer, pluginId: string, installed: boolean): Promise<Done> {
+  const names = [pluginId, officialPluginName(pluginId)]
+  await uninstalledPlugins.change(computer, list => {
+    if (installed) return list.filter(name => !names.includes(name))
+    return list.includes(pluginId) ? list : [...list, pluginId]
+  })
+  return NOTHING
+}
+
+// ---- Turning on and off
+
+export async function setEnabled(
+  computer: Computer,
+  { ref: given, enabled: wanted, ...place }: { ref: AppRef; enabled: boolean } & InProject,
+): Promise<Done> {
+  const ref = refOf(given)
+  const enabled = wanted === true
+  if (ref.kind === 'skill') {
+    return disabledSkills.change(computer, list => withSkillSwitched(list, ref.name, enabled))
+  }
+  if (ref.kind !== 'plugin') throw new TarnRpcError('Only plugins and skills can be turned on and off.')
+  const { provider, pluginId } = ref
+  const request = { provider, pluginId, enabled, ...(await discoveryCwd(computer, place)) }
+  return computer.tell('provider.setPluginEnabled', request, SLOW)
+}
+
+// ---- Suggestions
+
+export async function dismissSuggestion(
+  computer: Computer,
+  { dismissed, ...plugin }: { pluginId: string; dismissed: boolean },
+): Promise<{ ok: true }> {
+  const pluginId = pluginIdOf(plugin)
+  const now = new Date(computer.phone.clock.now()).toISOString()
+  await dismissedSuggestions.change(computer, list =>
+    upsertDismissedPluginSuggestion(list, pluginId, dismissed, now),
+  )
+  return { ok: true }
+}

@@ -1,0 +1,153 @@
+// Connectors and services as items: what is offered, and what the computer has already.
+import {
+  findMcpConnectorPreset,
+  isMcpConnectorPresetListed,
+  MCP_CONNECTOR_PRESETS,
+  type McpConnectorPreset,
+  mcpConnectorServerName,
+} from '@tarn/shared/mcpConnectors'
+import type { AppItem, AppState, CredentialField, ShelfKey } from './records'
+import {
+  TARN_SERVICE_PLUGINS,
+  tarnServicePluginForPreset,
+  tarnServicePluginInfo,
+} from './services/servicePlugins'
+import type { ServiceCategory, TarnServicePlugin } from './services/serviceTable'
+import type { McpConnectorRecord, ServicePluginsState } from './shapes'
+import { hostOf, webLinks, withoutKey } from './webAddress'
+
+export type AppsRegion = 'cn' | 'global'
+
+export const CONNECTOR_KEY_FIELD: CredentialField = {
+  name: 'apiKey',
+  label: 'API key',
+  secret: true,
+  required: true,
+}
+export const CONNECTOR_OWN_APP_FIELDS: readonly CredentialField[] = [
+  { name: 'clientId', label: 'Client ID', secret: false, required: true },
+  { name: 'clientSecret', label: 'Client secret', secret: true, required: true },
+]
+
+/** The shelves of the connectors that are shown first. */
+const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, ShelfKey> = new Map([
+  ['supabase', 'developer'],
+  ['vercel', 'developer'],
+  ['slack', 'communication'],
+  ['linear', 'productivity'],
+  ['notion', 'productivity'],
+  ['stripe', 'finance'],
+])
+
+const SERVICE_SHELVES: Readonly<Record<ServiceCategory, ShelfKey>> = {
+  Productivity: 'productivity',
+  Finance: 'finance',
+  Entertainment: 'other',
+  Travel: 'life',
+  'Education & Research': 'life',
+}
+
+export function connectorItems(
+  connectors: readonly McpConnectorRecord[],
+  services: ServicePluginsState,
+  region: AppsRegion,
+  language = 'en',
+): AppItem[] {
+  const added = new Map<unknown, McpConnectorRecord>()
+  // Of two connectors to one service, the second is listed by its own address.
+  for (const connector of connectors) {
+    const preset = findMcpConnectorPreset(connector.presetId)
+    if (preset && isMcpConnectorPresetListed(preset) && !added.has(preset.id)) added.set(preset.id, connector)
+  }
+  const claimed = new Set(added.values())
+  const isOffered = (where: string | undefined) => where !== 'cn' || region === 'cn'
+  const installed = new Set(services.installed)
+  return [
+    ...MCP_CONNECTOR_PRESETS.filter(
+      preset => isMcpConnectorPresetListed(preset) && (added.has(preset.id) || isOffered(preset.region)),
+    ).map(preset => presetItem(preset, added.get(preset.id))),
+    ...connectors.filter(connector => !claimed.has(connector)).map(customItem),
+    ...TARN_SERVICE_PLUGINS.filter(plugin => plugin.connectorPresetId === null)
+      .filter(plugin => installed.has(plugin.id) || isOffered(plugin.region ?? 'cn'))
+      .map(plugin => serviceItem(plugin, installed.has(plugin.id), language)),
+  ]
+}
+
+const stateOf = ({ status }: McpConnectorRecord): AppState =>
+  status === 'connected' ? 'connected' : 'attention'
+
+function signInOf(needsKey: boolean, needsOwnApp: boolean): Pick<AppItem, 'signIn' | 'fields'> {
+  if (needsKey) return { signIn: 'fields', fields: [CONNECTOR_KEY_FIELD] }
+  if (needsOwnApp) return { signIn: 'ownApp', fields: CONNECTOR_OWN_APP_FIELDS }
+  return { signIn: 'browser' }
+}
+
+function presetItem(preset: McpConnectorPreset, connector: McpConnectorRecord | undefined): AppItem {
+  const { id, category, iconUrl, docsUrl, apiKeyUrl, appSetupUrl } = preset
+  const isPopular = category === 'popular'
+  const host = preset.iconHost ?? hostOf(preset.url)
+  const skillName = tarnServicePluginForPreset(id)?.skillName
+  return {
+    id: `connector:${id}`,
+    kind: 'connector',
+    name: preset.name,
+    description: preset.description,
+    category: isPopular ? (POPULAR_CONNECTOR_SHELVES.get(id) ?? 'other') : category,
+    featured: isPopular,
+    icon: { ...(iconUrl && { url: iconUrl }), ...(host && { host }) },
+    state: connector ? stateOf(connector) : 'available',
+    ...signInOf(preset.apiKey !== undefined, preset.requiresOwnApp === true),
+    ref: { kind: 'connector', presetId: id, connectorId: connector?.connectorId ?? null },
+    links: webLinks({ docs: docsUrl, key: apiKeyUrl, appSetup: appSetupUrl }),
+    serverName: connector?.serverName || mcpConnectorServerName(id),
+    ...(skillName && { skillName }),
+  }
+}
+
+export function customConnectorItemId(connectorId: string): string {
+  return `connector:custom:${connectorId}`
+}
+
+function customItem(connector: McpConnectorRecord): AppItem {
+  const { connectorId, name, url, serverName, authKind, usesOwnOAuthApp } = connector
+  const address = withoutKey(url)
+  const host = hostOf(url)
+  return {
+    id: customConnectorItemId(connectorId),
+    kind: 'connector',
+    name,
+    description: address,
+    category: 'other',
+    featured: false,
+    icon: host ? { host } : {},
+    state: stateOf(connector),
+    ...signInOf(authKind === 'api-key', usesOwnOAuthApp),
+    // Connecting again needs the address as it was given, which nobody gets to see.
+    ref: { kind: 'connector', presetId: null, connectorId, custom: { url, name } },
+    origin: 'personal',
+    links: [],
+    serverName,
+    address,
+  }
+}
+
+function serviceItem(plugin: TarnServicePlugin, installed: boolean, language: string): AppItem {
+  const info = tarnServicePluginInfo(plugin)
+  const inChinese = language === 'zh'
+  const requirements = (inChinese && info.zhRequirements) || info.requirements
+  return {
+    id: `service:${info.id}`,
+    kind: 'service',
+    name: info.name,
+    description: (inChinese && info.zhDescription) || info.description,
+    category: SERVICE_SHELVES[info.category],
+    featured: false,
+    icon: { ...(info.iconUrl && { url: info.iconUrl }), host: info.iconHost },
+    state: installed ? 'connected' : 'available',
+    signIn: info.authKind,
+    ref: { kind: 'service', pluginId: info.id },
+    links: webLinks({ docs: info.docsUrl }),
+    skillName: info.skillName,
+    ...(requirements && { requirements }),
+  }
+}

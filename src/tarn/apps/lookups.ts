@@ -1,0 +1,71 @@
+// What several questions about apps begin with.
+import type { Computer } from '../adapter/computer'
+import { TarnRpcError } from '../link/failures'
+import type { AppRef, ConnectorSetup } from './records'
+import { mcpConnectorSetup, type ServicePluginsState, servicePlugins } from './shapes'
+
+/** Listing, changing and signing in may take the computer so long: it asks others. */
+export const SLOW = { timeoutMs: 45_000 }
+
+/** Of whatever a screen of another version hands over. */
+export function refOf(ref: AppRef | null | undefined): AppRef {
+  if (typeof ref?.kind !== 'string') throw new TarnRpcError('Unknown item')
+  return ref
+}
+
+export function pluginIdOf({ pluginId }: { pluginId: string }): string {
+  const named = pluginId.trim()
+  if (!named) throw new TarnRpcError('Plugin id is required.')
+  return named
+}
+
+export interface InProject {
+  projectId?: string
+}
+
+/**
+ * Plugins and skills depend on the folder: of the project, else of the first one. To be spread into a request; empty
+ * when there is no project at all.
+ */
+export async function discoveryCwd(computer: Computer, { projectId }: InProject): Promise<{ cwd?: string }> {
+  const own = projectId ? await computer.cwd(projectId).catch(() => null) : null
+  if (own) return { cwd: own }
+  await computer.live.whenShellReady()
+  for (const { kind, workspaceRoot } of computer.live.projects.values()) {
+    if ((kind ?? 'project') === 'project') return { cwd: workspaceRoot }
+  }
+  return {}
+}
+
+/** Without them, nothing is installed: connectors matter more than that. */
+export function services(computer: Computer): Promise<ServicePluginsState> {
+  return computer
+    .ask('server.listTarnServicePlugins', {}, servicePlugins)
+    .catch(() => ({ installed: [], skills: [] }))
+}
+
+// ---- Connectors
+
+export async function connectorSetup(computer: Computer): Promise<ConnectorSetup> {
+  const { redirectUrl } = await computer.ask('server.getMcpConnectorSetup', {}, mcpConnectorSetup)
+  // The browser of a phone that isn't the computer itself ends at an address of its own.
+  const signInReachable = !isLoopback(redirectUrl) || isLoopback(computer.credentials.origin)
+  return { redirectUrl, signInReachable }
+}
+
+function isLoopback(address: string): boolean {
+  try {
+    return /^(?:localhost|127\.|\[?::1\]?$)/.test(new URL(address).hostname)
+  } catch {
+    return false
+  }
+}
+
+// ---- Plugins
+
+type PluginRef = Extract<AppRef, { kind: 'plugin' }>
+
+/** How a request names the marketplace of a plugin. */
+export function marketplaceOf({ marketplacePath, marketplaceName }: PluginRef) {
+  return marketplacePath ? { marketplacePath } : { remoteMarketplaceName: marketplaceName }
+}

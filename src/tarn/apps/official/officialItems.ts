@@ -1,0 +1,150 @@
+// The plugins that come with the workspace, as items: the guide, the developer plugin, those for media, and the
+// catalog where the computer doesn't list it itself.
+import { pluginShelf } from '../pluginItems'
+import type { AppItem } from '../records'
+import { hostOf, webLinks, webUrl } from '../webAddress'
+import {
+  TARN_DEVELOPER_MARKETPLACE_NAME,
+  TARN_DEVELOPER_PLUGIN_COPY,
+  TARN_DEVELOPER_PLUGIN_ID,
+} from './developerPlugin'
+import { TARN_GUIDE_PLUGIN_COPY, TARN_GUIDE_PLUGIN_ID, TARN_OFFICIAL_MARKETPLACE_NAME } from './guidePlugin'
+import { TARN_MEDIA_PLUGINS } from './mediaPlugins'
+import type { LocalizedText, OfficialPluginCopy } from './officialPlugin'
+import {
+  type PluginCatalogEntry,
+  TARN_PLUGIN_CATALOG,
+  TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL,
+  TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME,
+  TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
+  tarnPluginCatalogIconUrl,
+  tarnPluginCatalogPluginId,
+} from './pluginCatalog'
+
+export const copyIn = <Copy>(copies: Readonly<Record<keyof LocalizedText, Copy>>, language: string): Copy =>
+  language === 'zh' ? copies.zhCN : copies.en
+
+type Given = Pick<
+  AppItem,
+  'id' | 'name' | 'description' | 'category' | 'state' | 'ref' | 'source' | 'keywords'
+> & {
+  marketplaceName: string
+}
+
+const officialItem = (given: Given): AppItem => ({
+  kind: 'plugin',
+  featured: false,
+  icon: {},
+  signIn: 'none',
+  origin: 'official',
+  marketplacePath: null,
+  links: [],
+  ...given,
+})
+
+/** One that the user can take away and bring back. */
+function removable(
+  pluginId: string,
+  { displayName, shortDescription, developerName }: OfficialPluginCopy,
+  installed: boolean,
+  rest: Pick<Given, 'id' | 'category' | 'marketplaceName' | 'keywords'>,
+): AppItem {
+  const shown = officialItem({
+    ...rest,
+    name: displayName,
+    description: shortDescription,
+    state: installed ? 'connected' : 'available',
+    ref: { kind: 'official', pluginId },
+    source: developerName,
+  })
+  return { ...shown, featured: true }
+}
+
+export function tarnGuideOfficialAppItem(installed: boolean, language = 'en'): AppItem {
+  return removable(TARN_GUIDE_PLUGIN_ID, copyIn(TARN_GUIDE_PLUGIN_COPY, language), installed, {
+    id: `plugin:tarn:${TARN_GUIDE_PLUGIN_ID}`,
+    category: 'productivity',
+    marketplaceName: TARN_OFFICIAL_MARKETPLACE_NAME,
+    keywords: ['tarn', 'guide', 'manual', 'skills', 'plugins', 'visual', '使用手册'],
+  })
+}
+
+export function tarnDeveloperOfficialAppItem(installed: boolean, language = 'en'): AppItem {
+  return removable(TARN_DEVELOPER_PLUGIN_ID, copyIn(TARN_DEVELOPER_PLUGIN_COPY, language), installed, {
+    id: `plugin:codex:${TARN_DEVELOPER_PLUGIN_ID}`,
+    category: 'developer',
+    marketplaceName: TARN_DEVELOPER_MARKETPLACE_NAME,
+    keywords: ['tarn', 'developer', 'app-builder', 'page-app', 'tarn-ui-kit', 'voice', 'Tarn 开发者'],
+  })
+}
+
+// ---- Always installed
+
+export function tarnOfficialDefaultAppItems(provider = 'codex', language = 'zh'): AppItem[] {
+  const bundled = (
+    pluginName: string,
+    rest: Pick<Given, 'name' | 'description' | 'category' | 'keywords'>,
+  ): AppItem => {
+    const marketplaceName = TARN_DEVELOPER_MARKETPLACE_NAME
+    const pluginId = `${pluginName}@${marketplaceName}`
+    return officialItem({
+      ...rest,
+      id: `plugin:${provider}:${pluginId}`,
+      state: 'connected',
+      ref: { kind: 'plugin', provider, pluginId, pluginName, marketplacePath: null, marketplaceName },
+      source: 'Tarn',
+      marketplaceName,
+    })
+  }
+  const inChinese = language === 'zh'
+  return [
+    ...TARN_MEDIA_PLUGINS.filter(plugin => plugin.defaultInstalled).map(plugin => {
+      const { displayName, shortDescription } = copyIn(plugin, language)
+      return bundled(plugin.name, {
+        name: displayName,
+        description: shortDescription,
+        category: 'creativity',
+        keywords: [plugin.name, plugin.kind, 'tarn'],
+      })
+    }),
+    bundled('tarn-plugin-creator', {
+      name: inChinese ? '插件创建器' : 'Plugin Creator',
+      description: inChinese ? '创建和校验插件与技能' : 'Create and validate plugins and skills',
+      category: 'developer',
+      keywords: ['plugin-creator', 'tarn-plugin-creator', 'tarn'],
+    }),
+  ]
+}
+
+// ---- The catalog
+
+export function tarnCatalogFallbackPluginItems(
+  provider = 'codex',
+  label = 'Tarn',
+  language = 'zh',
+): AppItem[] {
+  return TARN_PLUGIN_CATALOG.map(entry => catalogItem(entry, provider, label, language))
+}
+
+function catalogItem(entry: PluginCatalogEntry, provider: string, label: string, language: string): AppItem {
+  const { name, category, websiteUrl } = entry
+  const marketplaceName = TARN_PLUGIN_CATALOG_MARKETPLACE_NAME
+  const pluginId = tarnPluginCatalogPluginId(name)
+  const url = webUrl(tarnPluginCatalogIconUrl(TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL, entry))
+  const host = url ? null : hostOf(websiteUrl)
+  return {
+    ...officialItem({
+      id: `plugin:${provider}:${pluginId}`,
+      name: entry.displayName,
+      description: (language === 'zh' && entry.zhDescription) || entry.description,
+      category: pluginShelf(category),
+      state: 'available',
+      ref: { kind: 'plugin', provider, pluginId, pluginName: name, marketplacePath: null, marketplaceName },
+      source: `${entry.developerName} · ${label}`,
+      marketplaceName,
+      keywords: [name, category, TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME],
+    }),
+    icon: url ? { url } : host ? { host } : {},
+    links: webLinks({ website: websiteUrl }),
+  }
+}

@@ -1,0 +1,122 @@
+// The plugins of an agent's marketplaces as items.
+import { categoryKey } from './categoryKey'
+import type { AppItem, AppState, MarketplaceSource, PluginOrigin, ShelfKey } from './records'
+import type { PluginListing, PluginMarketplace, PluginSummary } from './shapes'
+import { hostOf, webLinks, webUrl } from './webAddress'
+
+const PLUGIN_CATEGORY_SHELVES: ReadonlyMap<string, ShelfKey> = new Map([
+  ['productivity', 'productivity'],
+  ['communication', 'communication'],
+  ['developer-tools', 'developer'],
+  ['coding', 'developer'],
+  ['engineering', 'developer'],
+  ['data-&-analytics', 'data'],
+  ['education-&-research', 'research'],
+  ['research', 'research'],
+  ['business-&-operations', 'business'],
+  ['finance', 'finance'],
+  ['creativity', 'creativity'],
+  ['design', 'creativity'],
+  ['travel', 'life'],
+  ['lifestyle', 'life'],
+])
+
+export function pluginShelf(category: string | undefined): ShelfKey {
+  return PLUGIN_CATEGORY_SHELVES.get(categoryKey(category)) ?? 'other'
+}
+
+/** The agents' own marketplaces and the workspace's: they can't be changed. */
+const BUILT_IN = /^(?:openai|codex|tarn)-[a-z\d-]+$/i
+const isOfficial = (name: string) => BUILT_IN.test(name.trim()) || name.toLowerCase() === 'official'
+const IN_WORKSPACE = /[\\/]\.agents[\\/]|\/\.tarn\/plugins|\\\.tarn\\plugins/i
+
+export function inferPluginOrigin({ name, path }: Pick<PluginMarketplace, 'name' | 'path'>): PluginOrigin {
+  if (path && IN_WORKSPACE.test(path)) return 'workspace'
+  return isOfficial(name) || typeof path !== 'string' ? 'official' : 'personal'
+}
+
+function pluginState({ installed, enabled, installPolicy, availability }: PluginSummary): AppState {
+  if (installed) return enabled ? 'connected' : 'disabled'
+  if (installPolicy === 'INSTALLED_BY_DEFAULT') return 'connected'
+  return availability !== 'AVAILABLE' || installPolicy === 'NOT_AVAILABLE' ? 'unavailable' : 'available'
+}
+
+export function pluginItems(provider: string, providerLabel: string, listing: PluginListing): AppItem[] {
+  const featured = new Set(listing.featuredPluginIds)
+  const taken = new Set<string>()
+  const items: AppItem[] = []
+  for (const marketplace of listing.marketplaces) {
+    // The agent's own store of apps, which the hosted apps stand for.
+    if (/^\s*openai-/i.test(marketplace.name)) continue
+    const origin = inferPluginOrigin(marketplace)
+    for (const plugin of marketplace.plugins) {
+      if (taken.has(plugin.id)) continue
+      taken.add(plugin.id)
+      items.push(itemOf(plugin, { marketplace, origin, provider, providerLabel }, featured.has(plugin.id)))
+    }
+  }
+  return items
+}
+
+interface Place {
+  marketplace: PluginMarketplace
+  origin: PluginOrigin
+  provider: string
+  providerLabel: string
+}
+
+function itemOf(
+  plugin: PluginSummary,
+  { marketplace, origin, provider, providerLabel }: Place,
+  featured: boolean,
+): AppItem {
+  const { id, name, interface: shown } = plugin
+  const marketplaceName = marketplace.name
+  const marketplacePath = marketplace.path ?? null
+  const developer = shown?.developerName?.trim() || marketplace.interface?.displayName?.trim()
+  return {
+    id: `plugin:${provider}:${id}`,
+    kind: 'plugin',
+    name: shown?.displayName?.trim() || name,
+    description: shown?.shortDescription?.trim() || shown?.longDescription?.trim() || '',
+    category: pluginShelf(shown?.category),
+    featured,
+    icon: iconOf(shown),
+    state: pluginState(plugin),
+    signIn: 'none',
+    ref: { kind: 'plugin', provider, pluginId: id, pluginName: name, marketplacePath, marketplaceName },
+    source: developer ? `${developer} · ${providerLabel}` : providerLabel,
+    origin,
+    marketplaceName,
+    marketplacePath,
+    links: webLinks({
+      website: shown?.websiteUrl,
+      privacy: shown?.privacyPolicyUrl,
+      terms: shown?.termsOfServiceUrl,
+    }),
+    keywords: shown ? [...plugin.keywords, ...shown.capabilities] : plugin.keywords,
+  }
+}
+
+function iconOf(shown: PluginSummary['interface']): AppItem['icon'] {
+  const url = webUrl(shown?.logoUrl) ?? webUrl(shown?.composerIconUrl) ?? webUrl(shown?.logoUrlDark)
+  if (url) return { url }
+  const host = hostOf(shown?.websiteUrl)
+  return host ? { host } : {}
+}
+
+export function marketplaceSources(
+  provider: string,
+  providerLabel: string,
+  { marketplaces }: PluginListing,
+): MarketplaceSource[] {
+  return marketplaces.map(({ name, path, interface: shown, plugins }) => ({
+    name,
+    displayName: shown?.displayName?.trim() || name,
+    path: path ?? null,
+    provider,
+    providerLabel,
+    pluginCount: plugins.length,
+    isBuiltIn: isOfficial(name),
+  }))
+}

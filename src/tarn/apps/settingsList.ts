@@ -1,0 +1,48 @@
+// A list in the computer's settings. It can only be written whole, so that a change begins with reading it.
+import type { Computer } from '../adapter/computer'
+import type { Done } from '../link/ask'
+import { anything, id, ifAbsent, list, record, type Shape, text } from '../shapes/shapes'
+import type { DismissedPluginSuggestion } from './official/officialPlugin'
+
+class SettingsList<Item> {
+  /** The last change on its way to each computer. */
+  private readonly changing = new WeakMap<Computer, Promise<unknown>>()
+  private readonly area: string
+  private readonly name: string
+  private readonly shape: Shape<Record<string, Record<string, Item[]> | undefined>>
+
+  constructor(area: string, name: string, item: Shape<Item>) {
+    this.area = area
+    this.name = name
+    // Read as an empty one, an odd list would be replaced by one that forgets everything.
+    this.shape = record({ [area]: ifAbsent(record({ [name]: ifAbsent(list(item), []) })) })
+  }
+
+  async read(computer: Computer): Promise<Item[]> {
+    const settings = await computer.ask('server.getSettings', {}, this.shape)
+    return settings[this.area]?.[this.name] ?? []
+  }
+
+  /** Changes are made one after the other: of two at once, the second would undo the first. */
+  change(computer: Computer, changed: (list: readonly Item[]) => readonly Item[]): Promise<Done> {
+    const make = async () => {
+      const next = changed(await this.read(computer))
+      return computer.tell('server.updateSettings', { [this.area]: { [this.name]: next } })
+    }
+    const made = (this.changing.get(computer) ?? Promise.resolve()).then(make, make)
+    this.changing.set(computer, made)
+    return made
+  }
+}
+
+/** The ids or bare names of the official plugins that the user took away. */
+export const uninstalledPlugins = new SettingsList('officialPlugins', 'uninstalled', text)
+
+/** Their dates go back as they came. */
+export const dismissedSuggestions = new SettingsList<DismissedPluginSuggestion>(
+  'officialPlugins',
+  'dismissedSuggestions',
+  record({ pluginId: id, dismissedAt: anything as Shape<string> }),
+)
+
+export const disabledSkills = new SettingsList('skills', 'disabled', text)
