@@ -25,6 +25,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'Continuing…': '正在继续…',
   Resumed: '已继续',
   'Plugin id is required.': '缺少插件 ID。',
+  'Unknown item': '未知项目',
   'Could not install plugin': '无法安装插件',
   'Could not continue task': '无法继续任务',
   "I've installed and connected {name}. Please continue with my request.":
