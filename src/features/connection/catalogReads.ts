@@ -35,6 +35,12 @@ export class CatalogReads {
     return this.running.done
   }
 
+  /** For after a change: a read that is under way may have looked before it. */
+  async readAnew(): Promise<void> {
+    await this.running?.done
+    return this.refresh()
+  }
+
   private async read(pairing: Pairing): Promise<void> {
     const { connection } = this
     const { adapters, clock } = connection.phone
@@ -42,7 +48,8 @@ export class CatalogReads {
     const { link, live } = adapter
     const isOpen = () => link.currentState === 'open'
     try {
-      const fresh = await connection.value().command('workspace.list', {})
+      const { tarnbots } = connection.value().catalog
+      const fresh = await connection.value().command('workspace.list', { tarnbots })
       if (connection.pairing.current !== pairing) return
       const linkOpen = isOpen()
       const ok = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)

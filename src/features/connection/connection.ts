@@ -142,7 +142,7 @@ function operationsOf(connection: Connection): ConnectionOperations {
     pair: text => pairing.pair(text),
     redeemIncomingPairing: text => pairing.redeemIncomingPairing(text),
     signOut: () => pairing.signOut(),
-    refresh: () => reads.refresh(),
+    refresh: () => reads.readAnew(),
     async select(selection) {
       if (!pairing.current) return
       phone.stored.writeSelection(pairing.current.desktop.fingerprint, selection)

@@ -16,7 +16,7 @@ const FRESH_MS = 2000
 export function followComputer(connection: Connection, pairing: Pairing): Stop {
   const { adapters, clock, app, onNetworkChange } = connection.phone
   const { reads } = connection
-  const { link, live } = adapters.adapterFor(pairing)
+  const { link, live, listNews } = adapters.adapterFor(pairing)
   let stopped = false
   reads.toldBeforeLoss = 0
 
@@ -36,7 +36,7 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
   const readSoon = () => {
     stopReadSoon ??= clock.after(AFTER_CHANGE_MS, () => {
       stopReadSoon = null
-      reads.refresh()
+      reads.readAnew()
     })
   }
 
@@ -62,6 +62,7 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
   const stops = [
     link.onState(onLink),
     live.onShell(readSoon),
+    listNews.add(readSoon),
     app.onChange(onApp),
     // What is under way goes over the old network, except at the start: some phones then tell the one they have.
     onNetworkChange(() => link.wake(link.hasEverOpened ? 'long' : 'short')),

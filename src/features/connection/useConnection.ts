@@ -53,7 +53,7 @@ export interface ConnectionOperations {
   redeemIncomingPairing(text: string): Promise<PairingOutcome>
   signOut(): Promise<void>
   setError(error: string | null): void
-  /** Reads the catalog again. Never rejects. */
+  /** Reads the catalog again, with all that was changed until now. Never rejects. */
   refresh(): Promise<void>
   select(selection: Selection): Promise<void>
   /**

@@ -46,6 +46,12 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
     '请描述助手应如何帮助你，最多 16,000 个字符。',
   'Keep the instructions under 16,000 characters.': '说明请控制在 16,000 个字符以内。',
 
+  'This Tarnbot is no longer on your computer.': '这个 Tarnbot 已不在你的电脑上。',
+  'This Tarnbot is not set up yet.': '这个 Tarnbot 尚未设置。',
+  'Tarn has not loaded its workspace yet. Try again in a moment.': 'Tarn 尚未加载工作区。请稍后再试。',
+  'Pictures and files in group chats need a newer Tarn on the computer. Update Tarn on the computer, or send text only.':
+    '在群聊中发送图片和文件需要电脑上较新版本的 Tarn。请更新电脑上的 Tarn，或只发送文字。',
+
   // What the computer refuses in a group chat
   'This group chat no longer exists.': '这个群聊已不存在。',
   'Each Tarnbot can be in a group chat once.': '每个 Tarnbot 在一个群聊中只能出现一次。',

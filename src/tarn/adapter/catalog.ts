@@ -2,19 +2,20 @@
 import type { DesktopProject } from '../live/records'
 import { placesOf } from '../projects/chatHome'
 import type { Computer } from './computer'
-import type { Catalog } from './records'
+import type { Catalog, Tarnbot } from './records'
 import { containerRow, isBusy, isListedThread, newestFirst, projectRow, sessionRow } from './rows'
 
 export const NEWEST_CHATS = 60
 const ORDER_FRESH_MS = 20_000
 
-export async function readCatalog(computer: Computer): Promise<Catalog> {
+/** `earlier` are the Tarnbots as the phone shows them. */
+export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[] = []): Promise<Catalog> {
   const { live, models, places, phone } = computer
   await live.whenShellReady()
   // Neither keeps this list waiting: the next one shows what they bring.
   if (!models.snapshot()) models.loadModels().catch(() => {})
   if (live.sidebarOrderOlderThan(ORDER_FRESH_MS)) live.refreshSidebarOrder().catch(() => {})
-  const [tarnbots] = await Promise.all([computer.tarnbots(), places.readForLists()])
+  const [tarnbots] = await Promise.all([computer.tarnbots(earlier), places.readForLists()])
 
   const now = phone.clock.now()
   const { own, containers } = placesOf(live.projects.values(), places.paths)

@@ -2,6 +2,7 @@
 import type { Clock } from '../clock'
 import type { CheckedLink, Done } from '../link/ask'
 import type { DesktopLink, LinkCredentials } from '../link/desktopLink'
+import type { Listeners } from '../listeners'
 import type { DesktopProject } from '../live/records'
 import type { TarnLive } from '../live/tarnLive'
 import type { ModelCache } from '../models/modelCache'
@@ -34,8 +35,10 @@ export interface Computer extends CheckedLink {
   workspacePaths(): Promise<WorkspacePaths>
   /** The folder that work of a project or of its worktree happens in. */
   cwd(projectId: string, worktreePath?: string | null): Promise<string>
-  /** Those of all areas. */
-  tarnbots(): Promise<Tarnbot[]>
+  /** Those of all areas. `earlier` is what an earlier list told of them. */
+  tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]>
+  /** Told when the lists could say more than they did, though no project or thread changed. */
+  readonly listNews: Listeners
 }
 
 /** What the phone lends to the work with every computer. */

@@ -10,7 +10,7 @@ import type { Computer } from './computer'
 import { olderTurns, readConversation } from './conversations'
 import type { Method, Methods } from './featureModule'
 import { methodIn } from './featureModule'
-import type { QuestionReply } from './records'
+import type { QuestionReply, Tarnbot } from './records'
 import {
   continueWork,
   deliveryOf,
@@ -33,7 +33,8 @@ interface InConversation {
 
 const CORE = {
   // ---- Lists
-  'workspace.list': (computer: Computer) => readCatalog(computer),
+  'workspace.list': (computer: Computer, { tarnbots }: { tarnbots?: readonly Tarnbot[] }) =>
+    readCatalog(computer, tarnbots),
   'sessions.list': (computer: Computer, query: SessionQuery) => sessionPage(computer, query),
   'sessions.search': (computer: Computer, search: { query?: string; limit?: number }) =>
     searchSessions(computer, search),

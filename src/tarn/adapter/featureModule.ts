@@ -18,8 +18,8 @@ export interface FeatureModule {
   readonly methods?: Methods
   /** The desktop's thread that a conversation id stands for; null when it is not one of this area's. */
   readonly resolveConversation?: (computer: Computer, conversationId: string) => Promise<string | null>
-  /** Rows for the list of Tarnbots. */
-  readonly tarnbots?: (computer: Computer) => Promise<Tarnbot[]>
+  /** Rows for the list of Tarnbots. `earlier` is what an earlier list told. */
+  readonly tarnbots?: (computer: Computer, earlier: readonly Tarnbot[]) => Promise<Tarnbot[]>
 }
 
 /** Names come from outside the table's reach, and one may be "constructor". */
@@ -64,8 +64,10 @@ export async function resolveFeatureConversation(
 export async function featureTarnbots(
   modules: readonly FeatureModule[],
   computer: Computer,
+  earlier: readonly Tarnbot[],
 ): Promise<Tarnbot[]> {
   const rows: Tarnbot[] = []
-  for (const { tarnbots } of modules) rows.push(...((await tarnbots?.(computer).catch(() => null)) ?? []))
+  for (const { tarnbots } of modules)
+    rows.push(...((await tarnbots?.(computer, earlier).catch(() => null)) ?? []))
   return rows
 }

@@ -7,6 +7,7 @@ import type { TurnWindow } from '../conversation/paging'
 import type { Done } from '../link/ask'
 import { type AskOptions, ask, follow } from '../link/ask'
 import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
+import { Listeners } from '../listeners'
 import { TarnLive } from '../live/tarnLive'
 import { ModelCache } from '../models/modelCache'
 import { ModelChoices } from '../models/modelChoices'
@@ -46,6 +47,7 @@ export class TarnAdapter implements Computer {
   readonly choices: ModelChoices
   readonly branches: Branches
   readonly places: Places
+  readonly listNews = new Listeners()
   private readonly watches = new Set<Watch>()
   readonly hostName: string
   private readonly areas: Areas
@@ -145,8 +147,8 @@ export class TarnAdapter implements Computer {
     return project.workspaceRoot
   }
 
-  tarnbots(): Promise<Tarnbot[]> {
-    return featureTarnbots(this.areas(), this)
+  tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]> {
+    return featureTarnbots(this.areas(), this, earlier)
   }
 }
 

@@ -13,13 +13,15 @@ import { previewsModule } from './previews'
 import { remoteModule } from './remote'
 import { reportsModule } from './reports'
 import { spaceModule } from './space'
-import { tarnbotDocumentModule } from './tarnbotDocument'
+import { tarnbotFilesModule } from './tarnbotFiles'
+import { tarnbotRoomsModule } from './tarnbotRooms'
 import { tarnbotModule } from './tarnbots'
 import { textFileModule } from './textFile'
 
 export const FEATURE_MODULES = [
   tarnbotModule,
-  tarnbotDocumentModule,
+  tarnbotFilesModule,
+  tarnbotRoomsModule,
   pluginsModule,
   filesModule,
   gitModule,

@@ -132,8 +132,7 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     'apps.serviceQrPoll': [{ pluginId: 'douyin' }],
     'apps.serviceAuthLogout': [{ pluginId: 'douyin' }],
     'apps.dismissSuggestion': [{ pluginId: 'linear', dismissed: true }],
-    'tarnbot.update': [],
-    'tarnbot.document': [{ documentId: 'doc:p:a.md' }, { documentId: 'lib:p:a.ts' }],
+    ...tarnbotWords,
     'device.push': [{}],
     'device.leave': [{}],
     'todos.list': [{}],
@@ -239,6 +238,39 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
   return Object.entries(table).flatMap(([name, all]) =>
     all.map((params): [CommandName, object] => [name as CommandName, params]),
   )
+}
+
+const ada = { tarnbotId: 'tarnbot-ada' }
+const watch = { roomId: 'room-watch' }
+/** What changes a life comes last. */
+const tarnbotWords = {
+  'tarnbot.archived': [{}],
+  'tarnbot.profile': [ada],
+  'tarnbot.file': [
+    { ...ada, file: 'soul' as const },
+    { ...ada, file: 'memory' as const },
+  ],
+  'tarnbot.library': [ada, { ...ada, path: 'charts' }],
+  'tarnbot.document': [{ documentId: 'doc:tarnbot-ada:notes.md' }, { documentId: 'lib:tarnbot-ada:a.ts' }],
+  'tarnbot.rooms': [{}],
+  'tarnbot.room': [watch],
+  'tarnbot.create': [{ name: 'Bo', instructions: 'Help.' }],
+  'tarnbot.update': [{ ...ada, name: 'Ada L.', color: null, addProject: 'project-logbook' }],
+  'tarnbot.saveFile': [{ ...ada, file: 'memory' as const, text: 'Tea.', expectedHash: '1' }],
+  'tarnbot.room.create': [{ name: '', memberIds: [ada.tarnbotId] }],
+  'tarnbot.room.send': [{ ...watch, text: 'Hello' }],
+  'tarnbot.room.update': [
+    { ...watch, memberIds: [ada.tarnbotId], expectedMemberIds: [ada.tarnbotId], responder: 'lead' },
+  ],
+  'tarnbot.room.resumeMember': [{ ...watch, memberProjectId: ada.tarnbotId }],
+  'tarnbot.room.cancel': [watch],
+  'tarnbot.room.delete': [watch],
+  'tarnbot.pause': [ada],
+  'tarnbot.resume': [ada],
+  'tarnbot.archive': [ada],
+  'tarnbot.unarchive': [ada],
+  'tarnbot.reset': [ada],
+  'tarnbot.delete': [ada],
 }
 
 /** Waits end at once: an answer that is lost must not hold the test. */

@@ -1,16 +1,257 @@
-// What screens can ask of the computer's Tarnbots.
-
+// What screens can ask of the computer's Tarnbots. Their files are in `tarnbotFiles`, their rooms in `tarnbotRooms`.
+import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import type { TarnbotChanges } from '../adapter/records'
-import { unavailable } from '../adapter/unavailable'
+import type { Tarnbot, TarnbotChanges } from '../adapter/records'
+import { modelName } from '../adapter/rows'
+import { configureSession, type SessionSettings } from '../adapter/sessionChanges'
+import { inTime } from '../clock'
+import type { Done } from '../link/ask'
+import { TarnRpcError } from '../link/failures'
+import type { ModelSelection } from '../live/records'
+import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
+import { ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
+import {
+  type AgentEdit,
+  editTarnbotInput,
+  modelPickOf,
+  nextModelSelection,
+  type StoredAgentConfig,
+  selectionFrom,
+  storedAgentConfig,
+} from '../tarnbots/configuration'
+import { stateOf } from '../tarnbots/moduleState'
+import {
+  agentSummaries,
+  listedAllTarnbots,
+  type ProjectAgentSummary,
+  tarnbotFromSummary,
+} from '../tarnbots/summaries'
+import { chatOf, tarnbotRows } from '../tarnbots/tarnbotRows'
+import { create } from './tarnbotCreation'
 
-type Nothing = Record<never, never>
+/** For what may have to start or stop an agent on the computer. */
+export const LIFECYCLE_MS = 60_000
+/** So long archived rows wait for what was said last in them. */
+const LINES_MS = 2000
+
+interface OfTarnbot {
+  tarnbotId: string
+}
+
+interface InConversation {
+  conversationId: string
+}
 
 export const tarnbotModule = {
   methods: {
-    /** Provisional: this phone can't change Tarnbots yet, and says so. */
-    'tarnbot.update': (_: Computer, __: { tarnbotId: string } & TarnbotChanges): Promise<Nothing> =>
-      Promise.reject(unavailable()),
+    // ---- Their chats, which run with what the Tarnbot itself runs with
+
+    async 'session.configure'(
+      computer: Computer,
+      { conversationId, ...settings }: InConversation & SessionSettings,
+      commandId: string,
+    ): Promise<Done> {
+      const threadId = await computer.threadIdFor(conversationId)
+      const tarnbotId = tarnbotIdOf(conversationId)
+      if (tarnbotId === null) return configureSession(computer, threadId, settings)
+      const { harness, model, modelSettings, runtimeMode } = settings
+      if (harness || model || modelSettings) {
+        const config = configOf(await overviewOf(computer, tarnbotId))
+        const pick = { harness, model, modelSettings }
+        const modelSelection = nextModelSelection(config.coordinatorModelSelection, pick)
+        await configure(computer, config, { modelSelection }, commandId)
+        await followModel(computer, config, modelSelection)
+        stateOf(computer).agents.changed()
+      }
+      return runtimeMode ? configureSession(computer, threadId, { runtimeMode }) : {}
+    },
+
+    async 'models.list'(
+      computer: Computer,
+      { projectId, conversationId }: { projectId?: string; conversationId?: string },
+    ): Promise<ModelCatalog> {
+      const threadId = conversationId && (await computer.threadIdFor(conversationId))
+      const catalog = await modelCatalog(computer, projectId, threadId)
+      const tarnbotId = tarnbotIdOf(conversationId)
+      const overview = tarnbotId === null ? null : await overviewOf(computer, tarnbotId).catch(() => null)
+      if (!overview?.config) return catalog
+      const pick = modelPickOf(overview.config.coordinatorModelSelection)
+      return { ...catalog, current: { ...catalog.current, ...pick } }
+    },
+
+    // ---- Their lives
+
+    /** The same command id makes the same Tarnbot. */
+    'tarnbot.create': create,
+
+    async 'tarnbot.update'(
+      computer: Computer,
+      { tarnbotId, addProject, removeProject, ...changes }: OfTarnbot & TarnbotChanges,
+      commandId: string,
+    ): Promise<Done> {
+      const { agents } = stateOf(computer)
+      const links = [
+        ['projectAgent.linkProject', addProject],
+        ['projectAgent.unlinkProject', removeProject],
+      ] as const
+      for (const [tag, linkedProjectId] of links) {
+        if (linkedProjectId === undefined) continue
+        const requestId = computer.phone.newId()
+        await computer.tell(tag, { requestId, projectId: tarnbotId, linkedProjectId })
+        agents.changed()
+      }
+      const edit = editOf(computer, changes)
+      if (Object.keys(edit).length > 0) {
+        const config = configOf(await overviewOf(computer, tarnbotId))
+        await configure(computer, config, edit, commandId)
+        agents.changed()
+        if (edit.name !== undefined) await followName(computer, config, edit.name.trim())
+        if (edit.modelSelection) await followModel(computer, config, edit.modelSelection)
+      }
+      return {}
+    },
+
+    async 'tarnbot.delete'(computer: Computer, { tarnbotId }: OfTarnbot, commandId: string): Promise<Done> {
+      await computer.live.whenShellReady()
+      const title = computer.live.projects.get(tarnbotId)?.title
+      const confirmName = title ?? (await summaryOf(computer, tarnbotId)).coordinatorName ?? ''
+      return changeLife(computer, 'projectAgent.delete', tarnbotId, commandId, { confirmName })
+    },
+
+    /** It begins a new chat, and keeps its files. */
+    'tarnbot.reset': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
+      changeLife(computer, 'projectAgent.restartCoordinator', tarnbotId, commandId),
+    'tarnbot.pause': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
+      changeLife(computer, 'projectAgent.pause', tarnbotId, commandId),
+    'tarnbot.resume': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
+      changeLife(computer, 'projectAgent.resume', tarnbotId, commandId),
+    'tarnbot.archive': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
+      changeLife(computer, 'projectAgent.archive', tarnbotId, commandId),
+    'tarnbot.unarchive': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
+      changeLife(computer, 'projectAgent.unarchive', tarnbotId, commandId),
+
+    /** Those that the lists leave out. */
+    async 'tarnbot.archived'(computer: Computer): Promise<{ tarnbots: Tarnbot[] }> {
+      await computer.live.whenShellReady()
+      const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
+      const archived = listedAllTarnbots(summaries).filter(({ archivedAt }) => archivedAt)
+      const threads = archived.flatMap(summary => chatOf(computer, summary) ?? [])
+      const reading = stateOf(computer).lines.settled(threads)
+      const lines = await inTime(computer.phone.clock, LINES_MS, reading, () => new Error('late')).catch(
+        () => new Map<string, string>(),
+      )
+      return {
+        tarnbots: archived.map(summary => {
+          const thread = chatOf(computer, summary)
+          return tarnbotFromSummary(summary, thread, {
+            preview: lines.get(thread?.id ?? ''),
+            modelName: thread && modelName(computer, thread.modelSelection),
+          })
+        }),
+      }
+    },
+  },
+
+  tarnbots: tarnbotRows,
+
+  /** A Tarnbot whose chat is known costs no question: what is sent there goes out first. */
+  async resolveConversation(computer, conversationId) {
+    const tarnbotId = tarnbotIdOf(conversationId)
+    if (tarnbotId === null) return null
+    const known = stateOf(computer).agents.known(tarnbotId)
+    const thread = known && chatOf(computer, known)
+    if (thread && !thread.archivedAt) return thread.id
+    return (await summaryOf(computer, tarnbotId)).coordinatorThreadId ?? null
   },
 } satisfies FeatureModule
+
+export const TARNBOT_CONVERSATION_PREFIX = 'tarnbot:'
+
+/** Null when it is no Tarnbot's chat. */
+export function tarnbotIdOf(conversationId: string | undefined): string | null {
+  return conversationId?.startsWith(TARNBOT_CONVERSATION_PREFIX)
+    ? conversationId.slice(TARNBOT_CONVERSATION_PREFIX.length)
+    : null
+}
+
+export async function summaryOf(computer: Computer, tarnbotId: string): Promise<ProjectAgentSummary> {
+  const { agents } = stateOf(computer)
+  const find = (summaries: readonly ProjectAgentSummary[]) =>
+    summaries.find(({ projectId }) => projectId === tarnbotId)
+  const found = find(await agents.summaries()) ?? find(await agents.summaries(true))
+  if (!found) throw new TarnRpcError(t('This Tarnbot is no longer on your computer.'))
+  return found
+}
+
+const agentOverview = record({
+  /** Null until the agent is set up. An odd one must not pass for that. */
+  config: ifAbsent(storedAgentConfig),
+  coordinatorStatus: or(text, ''),
+  workers: or(list(record({ threadId: or(text, ''), settledAt: nullable(text) })), []),
+})
+export type ProjectAgentOverview = Shaped<typeof agentOverview>
+
+export function overviewOf(computer: Computer, projectId: string): Promise<ProjectAgentOverview> {
+  return computer.ask('projectAgent.getOverview', { projectId }, agentOverview)
+}
+
+export function configOf({ config }: ProjectAgentOverview): StoredAgentConfig {
+  if (!config) throw new TarnRpcError(t('This Tarnbot is not set up yet.'))
+  return config
+}
+
+function configure(computer: Computer, config: StoredAgentConfig, edit: AgentEdit, requestId: string) {
+  return computer.tell('projectAgent.configure', editTarnbotInput(config, edit, requestId))
+}
+
+/** The chat already runs, and would keep the old model. The agent itself has the new one in any case. */
+export async function followModel(
+  computer: Computer,
+  { coordinatorThreadId: threadId }: StoredAgentConfig,
+  modelSelection: ModelSelection,
+): Promise<void> {
+  if (threadId)
+    await computer.dispatch({ type: 'thread.meta.update', threadId, modelSelection }).catch(() => {})
+}
+
+/** The computer lists the chat and the project by titles of their own. */
+async function followName(
+  computer: Computer,
+  { coordinatorName, coordinatorThreadId: threadId, projectId }: StoredAgentConfig,
+  title: string,
+): Promise<void> {
+  if (title === coordinatorName) return
+  if (threadId) await computer.dispatch({ type: 'thread.meta.update', threadId, title }).catch(() => {})
+  await computer.dispatch({ type: 'project.meta.update', projectId, title }).catch(() => {})
+}
+
+function editOf(computer: Computer, changes: TarnbotChanges): AgentEdit {
+  const { name, mascot, color, harness, model } = changes
+  return {
+    ...(name !== undefined && { name }),
+    ...(mascot !== undefined && { face: mascot }),
+    ...(color !== undefined && { color: color || null }),
+    ...(harness && model && { modelSelection: selectionFrom(computer, changes) }),
+  }
+}
+
+async function changeLife(
+  computer: Computer,
+  tag: string,
+  projectId: string,
+  requestId: string,
+  more: object = {},
+): Promise<Done> {
+  await computer.tell(tag, { requestId, projectId, ...more }, { timeoutMs: LIFECYCLE_MS })
+  stateOf(computer).agents.changed(projectId)
+  return {}
+}
+
+/** What was said last in chats of agents, by thread id. */
+export function threadPreviews(
+  computer: Computer,
+  threads: Parameters<ReturnType<typeof stateOf>['lines']['settled']>[0],
+): Promise<Map<string, string>> {
+  return stateOf(computer).lines.settled(threads)
+}

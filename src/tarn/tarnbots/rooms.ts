@@ -4,7 +4,19 @@ import type { FileEntry, QuestionPrompt } from '../conversation/types'
 import { personText } from '../conversation/userText'
 import { attachmentFiles } from '../files/attachments'
 import { uploadedRef } from '../live/shapes'
-import { flag, id, list, nullable, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import {
+  flag,
+  id,
+  list,
+  nullable,
+  ODD,
+  optional,
+  or,
+  record,
+  type Shape,
+  type Shaped,
+  text,
+} from '../shapes/shapes'
 import { timeOf } from '../tools/payload'
 import { faceOfMember } from './faces'
 
@@ -31,6 +43,12 @@ const line = record({
   createdAt: or(text, ''),
 })
 
+/** Lists show the last one only, and are asked for every few seconds. */
+const lastLine: Shape<Shaped<typeof line>[]> = value => {
+  const last = Array.isArray(value) ? line(value.at(-1)) : ODD
+  return last === ODD ? [] : [last]
+}
+
 const delivery = record({
   memberId: id,
   /** Others than "queued", "running" and "failed" are over. */
@@ -39,7 +57,7 @@ const delivery = record({
   error: nullable(text),
 })
 
-export const desktopRoom = record({
+const roomFields = {
   id,
   name: or(text, ''),
   section: nullable(text),
@@ -48,10 +66,13 @@ export const desktopRoom = record({
   projectId: or(text, ''),
   createdAt: or(text, ''),
   members: or(list(member), []),
-  lines: or(list(line), []),
   deliveries: or(list(delivery), []),
   held: or(list(text), []),
-})
+}
+
+export const desktopRoom = record({ ...roomFields, lines: or(list(line), []) })
+/** With its last line alone. */
+export const desktopRoomInShort = record({ ...roomFields, lines: or(lastLine, []) })
 export type DesktopRoom = Shaped<typeof desktopRoom>
 
 const reply = record({
@@ -71,6 +92,8 @@ export type DesktopRoomDetail = Shaped<typeof desktopRoomDetail>
 // ---- As the phone shows them
 
 export interface RoomView extends TarnbotRoom {
+  /** Its files are uploaded as those of this project. */
+  projectId: string
   /** Oldest first. */
   entries: RoomEntry[]
   /** At most one for each member. */
@@ -166,6 +189,7 @@ export function phoneRoomView({ room, replies }: DesktopRoomDetail): Omit<RoomVi
   }
   return {
     ...phoneRoom(room),
+    projectId: room.projectId,
     entries: entries.sort((a, b) => a.at - b.at),
     deliveries: shownDeliveries(room, members),
     held: room.held.flatMap(id => members.get(id) ?? []),

@@ -1,0 +1,175 @@
+// Makes a Tarnbot or a hub: a project in a folder of its own, and the agent that is set up in it. It can be asked for
+// again after a lost link without a second project.
+import { t } from '@/i18n'
+import type { Computer } from '../adapter/computer'
+import { inTime } from '../clock'
+import { deliveryAfter, TarnRpcError, tooLate } from '../link/failures'
+import type { ModelPick } from '../models/modelChoices'
+import { optional, record, text } from '../shapes/shapes'
+import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/configuration'
+import { type PendingCreate, stateOf } from '../tarnbots/moduleState'
+
+export interface NewAgentRequest extends ModelPick {
+  /** A Tarnbot when left out. */
+  kind?: 'hub'
+  name: string
+  instructions?: string
+  /** The key of its face, as `mascot`. */
+  face?: string
+  mascot?: string
+  /** A key of `TARNBOT_TONES`; empty and null leave the face in its own tone. */
+  color?: string | null
+}
+
+const CONFIGURE_MS = 60_000
+const PROJECT_MS = 3000
+
+/** Resolves to the new project's id, for a hub too. */
+export async function create(
+  computer: Computer,
+  { kind, instructions = '', face, mascot = '', color, ...request }: NewAgentRequest,
+  commandId: string,
+): Promise<{ tarnbotId: string }> {
+  const name = request.name.trim()
+  const modelSelection = selectionFrom(computer, request)
+  const agentFor = ({ projectId, requestId }: Pick<PendingCreate, 'projectId' | 'requestId'>) => {
+    const agent = { projectId, requestId, name, instructions, modelSelection, locale: locale() }
+    if (kind === 'hub') return createHubInput(agent)
+    return createTarnbotInput({ ...agent, face: face ?? mascot, color: color || null })
+  }
+  // What can't be set up must not leave a project behind.
+  agentFor({ projectId: 'validate', requestId: commandId })
+
+  const { agents, pendingCreates } = stateOf(computer)
+  const pending = pendingCreates.get(commandId) ?? (await beginCreate(computer, name, commandId))
+  await makeProject(computer, name, pending, commandId)
+  try {
+    await computer.tell('projectAgent.configure', agentFor(pending), { timeoutMs: CONFIGURE_MS })
+  } catch (failure) {
+    if (deliveryAfter(failure) === 'refused') {
+      forget(computer, commandId)
+      const removal = { requestId: computer.phone.newId(), projectId: pending.projectId, confirmName: name }
+      await computer.tell('projectAgent.delete', { ...removal, requireEmpty: true }).catch(() => {})
+    }
+    throw failure
+  }
+  pendingCreates.delete(commandId)
+  agents.changed()
+  return { tarnbotId: pending.projectId }
+}
+
+const desktopConfig = record({ groupsWorkspaceRoot: optional(text) })
+
+async function beginCreate(computer: Computer, name: string, commandId: string): Promise<PendingCreate> {
+  const { pendingCreates, refusedCreates } = stateOf(computer)
+  const { groupsWorkspaceRoot } = await computer.ask('server.getConfig', {}, desktopConfig)
+  if (!groupsWorkspaceRoot)
+    throw new TarnRpcError(t('Tarn has not loaded its workspace yet. Try again in a moment.'))
+  await computer.live.whenShellReady()
+  const projectId = computer.phone.newId()
+  const pending = {
+    projectId,
+    workspaceRoot: uniqueGroupWorkspaceRoot(computer, groupsWorkspaceRoot, name, projectId),
+    // What was refused under an id stays refused under it.
+    requestId: refusedCreates.has(commandId) ? computer.phone.newId() : commandId,
+  }
+  pendingCreates.set(commandId, pending)
+  return pending
+}
+
+function forget(computer: Computer, commandId: string): void {
+  const { pendingCreates, refusedCreates } = stateOf(computer)
+  pendingCreates.delete(commandId)
+  refusedCreates.add(commandId)
+}
+
+async function makeProject(
+  computer: Computer,
+  title: string,
+  { projectId, workspaceRoot, requestId }: PendingCreate,
+  commandId: string,
+): Promise<void> {
+  if (computer.live.projects.has(projectId)) return
+  const project = {
+    projectId,
+    kind: 'group',
+    title,
+    workspaceRoot,
+    createWorkspaceRootIfMissing: true,
+  } as const
+  try {
+    await computer.dispatch({ type: 'project.create', ...project }, `${requestId}:project`)
+  } catch (failure) {
+    if (deliveryAfter(failure) === 'refused') {
+      forget(computer, commandId)
+      stateOf(computer).refusedRoots.add(normalizeRootKey(workspaceRoot))
+    }
+    throw failure
+  }
+  await waitForProject(computer, projectId)
+}
+
+/** It goes on without the project too: the computer may know it before it tells. */
+async function waitForProject({ live, phone }: Computer, projectId: string): Promise<void> {
+  let stopListening = () => {}
+  const told = new Promise<void>(resolve => {
+    const look = () => live.projects.has(projectId) && resolve()
+    stopListening = live.onShell(look)
+    look()
+  })
+  await inTime(phone.clock, PROJECT_MS, told, tooLate).catch(() => {})
+  stopListening()
+}
+
+// ---- The folder
+
+const MOST_NUMBERED = 99
+
+export function uniqueGroupWorkspaceRoot(
+  computer: Computer,
+  groupsRoot: string,
+  name: string,
+  projectId: string,
+): string {
+  const taken = new Set(stateOf(computer).refusedRoots)
+  for (const { workspaceRoot } of computer.live.projects.values()) taken.add(normalizeRootKey(workspaceRoot))
+  const slug = slugifyGroupTitle(name)
+  for (let number = 1; number <= MOST_NUMBERED; number++) {
+    const root = joinWorkspacePath(groupsRoot, number === 1 ? slug : `${slug}-${number}`)
+    if (!taken.has(normalizeRootKey(root))) return root
+  }
+  return joinWorkspacePath(groupsRoot, `${slug}-${projectId.slice(0, 8)}`)
+}
+
+/** Computers that don't tell capitals apart would give two projects one folder. */
+export function normalizeRootKey(folder: string): string {
+  return folder.replaceAll('\\', '/').replace(/\/+$/, '').toLowerCase()
+}
+
+const LONGEST_SLUG = 72
+
+export function slugifyGroupTitle(name: string): string {
+  const slug = name
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, LONGEST_SLUG)
+    .replace(/-$/, '')
+  return slug || 'group'
+}
+
+export function joinWorkspacePath(root: string, folder: string): string {
+  const separator = root.includes('\\') && !root.includes('/') ? '\\' : '/'
+  return [root.replace(/[\\/]+$/, ''), folder].filter(Boolean).join(separator)
+}
+
+/** The phone's own language, whatever the app speaks. */
+function locale(): string {
+  try {
+    return Intl.DateTimeFormat().resolvedOptions().locale.toLowerCase().startsWith('zh') ? 'zh-CN' : 'en'
+  } catch {
+    return 'en'
+  }
+}

@@ -1,0 +1,216 @@
+// What a Tarnbot is, keeps and knows, for the pages about it. The library and the documents are those of any agent's
+// project, a hub's too.
+import { t } from '@/i18n'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
+import { isBusy } from '../adapter/rows'
+import { deliveryAfter, LINK_TEXTS, TarnRpcError, TarnUnauthorizedError, UNSUPPORTED } from '../link/failures'
+import { number, optional, or, record, text } from '../shapes/shapes'
+import { DEFAULT_FACE } from '../tarnbots/faces'
+import {
+  documentListing,
+  knowledgeDocuments,
+  type LibraryItem,
+  libraryItems,
+  libraryListing,
+  parseDocumentId,
+} from '../tarnbots/libraryItems'
+import { stateOf } from '../tarnbots/moduleState'
+import { tarnbotAutomations } from '../tarnbots/summaries'
+import { recordOf, textOf, timeOf } from '../tools/payload'
+import { configOf, overviewOf, summaryOf } from './tarnbots'
+
+export interface TarnbotProfile {
+  name: string
+  /** The key of its face, as the computer has it. */
+  face: string
+  /** A key of `TARNBOT_TONES`; null leaves the face in its own tone. */
+  color: string | null
+  paused: boolean
+  /** "paused", "working", or the computer's own word. */
+  state: string
+  /** `next` is when the next one runs, in milliseconds. */
+  tasks: { total: number; enabled: number; next?: number }
+  /** How much lies at its root. */
+  library: { files: number }
+  computer: {
+    host: string
+    /** Where its workers work: "local" … */
+    environment: string
+    workers: number
+    /** Empty when it is not known. */
+    folder: string
+  }
+}
+
+export interface TarnbotDocument {
+  title: string
+  kind: 'markdown'
+  body: string
+}
+
+/** What the user can edit of a Tarnbot. */
+export type TarnbotFile = 'soul' | 'memory'
+
+export const TARNBOT_FILES: ReadonlyMap<string, string> = new Map<TarnbotFile, string>([
+  ['soul', 'instructions.md'],
+  ['memory', 'notes.md'],
+])
+const SOUL = 'instructions.md'
+
+const readReply = record({ document: record({ content: or(text, '') }), head: record({ revision: number }) })
+const writeReply = or(
+  record({ head: optional(record({ revision: optional(number) })), revision: optional(number) }),
+  {},
+)
+const note = record({ document: record({ content: or(text, '') }) })
+const fileText = record({ contents: or(text, '') })
+
+interface OfTarnbot {
+  tarnbotId: string
+}
+
+export const tarnbotFilesModule = {
+  methods: {
+    async 'tarnbot.profile'(computer: Computer, { tarnbotId }: OfTarnbot): Promise<TarnbotProfile> {
+      const [summary, overview, tasks, files] = await Promise.all([
+        summaryOf(computer, tarnbotId),
+        overviewOf(computer, tarnbotId),
+        computer.live.tasks.read().then(
+          ({ tasks }) => tasks,
+          () => [],
+        ),
+        listLibrary(computer, tarnbotId).then(
+          ({ entries }) => entries.length,
+          () => 0,
+        ),
+      ])
+      const config = configOf(overview)
+      const thread = computer.live.threads.get(config.coordinatorThreadId ?? '')
+      const paused = !!config.pausedAt
+      const busy = thread !== undefined && isBusy(thread, computer.phone.clock.now())
+      const own = tarnbotAutomations(tasks, summary)
+      const enabled = own.filter(task => task.enabled)
+      const runs = enabled.map(({ nextRunAt }) => timeOf(nextRunAt)).filter(at => at > 0)
+      return {
+        name: config.coordinatorName,
+        face: config.coordinatorIcon || DEFAULT_FACE,
+        color: config.coordinatorColor || null,
+        paused,
+        state: paused ? 'paused' : busy ? 'working' : overview.coordinatorStatus,
+        tasks: {
+          total: own.length,
+          enabled: enabled.length,
+          ...(runs.length > 0 && { next: Math.min(...runs) }),
+        },
+        library: { files },
+        computer: {
+          host: computer.hostName,
+          environment: textOf(recordOf(config.workerRouting).environment) ?? 'local',
+          workers: overview.workers.filter(({ settledAt }) => !settledAt).length,
+          folder: computer.live.projects.get(tarnbotId)?.workspaceRoot ?? '',
+        },
+      }
+    },
+
+    /** `hash` goes back with "tarnbot.saveFile". */
+    async 'tarnbot.file'(
+      computer: Computer,
+      { tarnbotId: projectId, file }: OfTarnbot & { file: TarnbotFile },
+    ): Promise<{ text: string; hash: string }> {
+      const logicalPath = TARNBOT_FILES.get(file) ?? SOUL
+      try {
+        const { document, head } = await computer.ask(
+          'projectAgent.readDocument',
+          { projectId, logicalPath },
+          readReply,
+        )
+        return { text: document.content, hash: String(head.revision) }
+      } catch (failure) {
+        // A Tarnbot begins without notes.
+        if (logicalPath !== SOUL && isAnswer(failure)) return { text: '', hash: '0' }
+        throw failure
+      }
+    },
+
+    async 'tarnbot.saveFile'(
+      computer: Computer,
+      {
+        tarnbotId: projectId,
+        file,
+        text: content = '',
+        expectedHash = '',
+      }: OfTarnbot & { file: TarnbotFile; text: string; expectedHash: string },
+      requestId: string,
+    ): Promise<{ hash: string }> {
+      const expectedRevision = Number(expectedHash) || 0
+      const logicalPath = TARNBOT_FILES.get(file) ?? SOUL
+      const change = { requestId, projectId, logicalPath, expectedRevision, content }
+      const { head, revision } = await computer.ask('projectAgent.writeDocument', change, writeReply)
+      stateOf(computer).agents.changed()
+      return { hash: String(head?.revision ?? revision ?? expectedRevision + 1) }
+    },
+
+    /** Notes come only with the root of the library. */
+    async 'tarnbot.library'(
+      computer: Computer,
+      { tarnbotId: projectId, path = '' }: OfTarnbot & { path?: string },
+    ): Promise<{ files: LibraryItem[]; notes: LibraryItem[] }> {
+      const [{ entries }, { documents }] = await Promise.all([
+        listLibrary(computer, projectId, path),
+        path
+          ? { documents: [] }
+          : computer
+              .ask('projectAgent.listDocuments', { projectId }, documentListing)
+              .catch(() => ({ documents: [] })),
+      ])
+      return { files: libraryItems(projectId, entries), notes: knowledgeDocuments(projectId, documents) }
+    },
+
+    async 'tarnbot.document'(
+      computer: Computer,
+      { documentId }: { documentId: string },
+    ): Promise<TarnbotDocument> {
+      const { source, projectId, path } = parseDocumentId(documentId) ?? unreadable()
+      // Ids come with links too, and must not lead out of what the agent keeps.
+      if (path.split(/[\\/]/).includes('..')) unreadable()
+      const title = path.slice(path.lastIndexOf('/') + 1)
+      if (source === 'doc') {
+        const question = { projectId, logicalPath: path }
+        const { document } = await computer.ask('projectAgent.readDocument', question, note)
+        return { title, kind: 'markdown', body: document.content }
+      }
+      const { root } = await listLibrary(computer, projectId)
+      if (!root) unreadable()
+      const question = { cwd: root, relativePath: path }
+      const { contents } = await computer.ask('projects.readFile', question, fileText)
+      const isReadable = /\.(?:md|markdown|txt)$/i.test(title)
+      return { title, kind: 'markdown', body: isReadable ? contents : fenced(contents) }
+    },
+  },
+} satisfies FeatureModule
+
+function listLibrary(computer: Computer, projectId: string, relativePath = '') {
+  const question = { projectId, ...(relativePath && { relativePath }) }
+  return computer.ask('projectAgent.library.list', question, libraryListing)
+}
+
+/** The computer looked and found nothing. Any other failure says nothing about the file. */
+function isAnswer(failure: unknown): boolean {
+  if (deliveryAfter(failure) !== 'refused' || failure instanceof TarnUnauthorizedError) return false
+  // An answer that makes no sense is none.
+  return (
+    failure instanceof TarnRpcError && failure.code !== UNSUPPORTED && failure.message !== LINK_TEXTS.refused
+  )
+}
+
+function unreadable(): never {
+  throw new TarnRpcError(t('This document can’t be opened on the phone.'))
+}
+
+/** A fence longer than any in the text. */
+function fenced(text: string): string {
+  const longest = (text.match(/`{3,}/g) ?? []).reduce((most, run) => Math.max(most, run.length), 2)
+  const fence = '`'.repeat(longest + 1)
+  return `${fence}\n${text}\n${fence}`
+}

@@ -1,0 +1,199 @@
+// What screens can ask of the rooms in which Tarnbots talk. They live on the computer: all that stays here are the files
+// of messages that are being sent, and the last answers, so that what is the same keeps its object.
+import { t } from '@/i18n'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
+import type { TarnbotRoom } from '../adapter/records'
+import { uploadAll, type WireAttachment } from '../adapter/uploads'
+import { inTime } from '../clock'
+import { buildConversation } from '../conversation/buildConversation'
+import type { Done } from '../link/ask'
+import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
+import type { Thread, UploadedRef } from '../live/records'
+import { id, list, record } from '../shapes/shapes'
+import { stateOf } from '../tarnbots/moduleState'
+import {
+  desktopRoomDetail,
+  desktopRoomInShort,
+  phoneRoom,
+  phoneRoomView,
+  type RoomDelivery,
+  type RoomQuestion,
+  type RoomView,
+} from '../tarnbots/rooms'
+import { LIFECYCLE_MS } from './tarnbots'
+
+/** Without it, rooms take text only. */
+export const ROOM_ATTACHMENTS_CAPABILITY = 'tarnbotRoom.attachments'
+
+const LONGEST_NAME = 100
+const MOST_UPLOADS = 8
+/** So long the view of a room waits for a question that it can show from the start. */
+const QUESTION_MS = 400
+
+interface InRoom {
+  roomId: string
+}
+
+export interface NewRoom {
+  /** Blank for the names of its members. */
+  name: string
+  /** The first one leads. */
+  memberIds: string[]
+  section?: string
+  /** "lead", also when left out, "everyone" or "mentions". */
+  responder?: string
+}
+
+export interface RoomChanges extends InRoom {
+  memberIds: string[]
+  /** As they were shown: the computer refuses when others are in the room now. */
+  expectedMemberIds: string[]
+  responder: string
+}
+
+export interface RoomMessage extends InRoom {
+  /** It already names who was picked: see `addressedText`. */
+  text?: string
+  /** Members who were picked to answer. */
+  picked?: string[]
+  attachments?: readonly WireAttachment[]
+}
+
+export const tarnbotRoomsModule = {
+  methods: {
+    /** What is the same as in the last answer is the same object, as in "tarnbot.room". */
+    async 'tarnbot.rooms'(computer: Computer): Promise<{ rooms: TarnbotRoom[] }> {
+      const rooms = await computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort))
+      return { rooms: stateOf(computer).rooms.list(rooms.map(phoneRoom)) }
+    },
+
+    async 'tarnbot.room'(computer: Computer, { roomId }: InRoom): Promise<RoomView> {
+      const view = phoneRoomView(await computer.ask('tarnbotRoom.get', { roomId }, desktopRoomDetail))
+      const question = await questionIn(computer, view.deliveries)
+      return stateOf(computer).rooms.view({ ...view, question })
+    },
+
+    /** The same command id makes the same room. */
+    async 'tarnbot.room.create'(
+      computer: Computer,
+      { name, memberIds = [], section = '', responder = 'lead' }: NewRoom,
+      requestId: string,
+    ): Promise<{ roomId: string }> {
+      const filedUnder = section.trim()
+      const wanted = {
+        requestId,
+        name: name.trim() || (await namesOf(computer, memberIds)),
+        memberProjectIds: memberIds,
+        ...(filedUnder && { section: filedUnder }),
+        responder,
+      }
+      const made = await computer.ask('tarnbotRoom.create', wanted, record({ id }), {
+        timeoutMs: LIFECYCLE_MS,
+      })
+      return { roomId: made.id }
+    },
+
+    'tarnbot.room.update': (
+      computer: Computer,
+      { roomId, memberIds, expectedMemberIds, responder }: RoomChanges,
+    ) =>
+      computer.tell('tarnbotRoom.update', {
+        roomId,
+        memberProjectIds: memberIds,
+        expectedMemberProjectIds: expectedMemberIds,
+        responder,
+      }),
+
+    /** The same command id says it only once, and uploads its files only once. */
+    async 'tarnbot.room.send'(
+      computer: Computer,
+      { roomId, text = '', picked = [], attachments = [] }: RoomMessage,
+      requestId: string,
+    ): Promise<Done> {
+      const files = attachments.length > 0 ? await uploaded(computer, roomId, attachments, requestId) : []
+      const message = {
+        roomId,
+        requestId,
+        text: text.trim(),
+        ...(picked.length > 0 && { picked }),
+        ...(files.length > 0 && { attachments: files }),
+      }
+      return computer.tell('tarnbotRoom.send', message, { timeoutMs: LIFECYCLE_MS })
+    },
+
+    /** Lets one answer whose answer is held back. */
+    'tarnbot.room.resumeMember': (
+      computer: Computer,
+      { roomId, memberProjectId }: InRoom & { memberProjectId: string },
+    ) => computer.tell('tarnbotRoom.resumeMember', { roomId, memberProjectId }),
+    'tarnbot.room.cancel': (computer: Computer, { roomId }: InRoom) =>
+      computer.tell('tarnbotRoom.cancel', { roomId }),
+    'tarnbot.room.delete': (computer: Computer, { roomId }: InRoom) =>
+      computer.tell('tarnbotRoom.delete', { roomId }),
+  },
+} satisfies FeatureModule
+
+async function namesOf(computer: Computer, memberIds: readonly string[]): Promise<string> {
+  const summaries = await stateOf(computer).agents.summaries()
+  const names = memberIds.flatMap(
+    memberId => summaries.find(({ projectId }) => projectId === memberId)?.coordinatorName || [],
+  )
+  return names.join(', ').slice(0, LONGEST_NAME)
+}
+
+// ---- Questions
+
+/** Who waits for an answer comes first: whoever works can still be answered later. */
+async function questionIn(
+  computer: Computer,
+  deliveries: readonly RoomDelivery[],
+): Promise<RoomQuestion | null> {
+  const inState = (wanted: string) => deliveries.filter(({ state, threadId }) => state === wanted && threadId)
+  for (const { threadId } of [...inState('waiting'), ...inState('running')]) {
+    const thread = await threadSoon(computer, threadId)
+    const prompt = thread && buildConversation(thread, computer.phone.clock.now()).question
+    if (prompt) return { conversationId: threadId, prompt }
+  }
+  return null
+}
+
+/** What the members said doesn't wait for a thread that comes slowly: the next view has its question. */
+function threadSoon({ live, phone }: Computer, threadId: string): Promise<Thread | null> | Thread {
+  return (
+    live.cached(threadId) ??
+    inTime(phone.clock, QUESTION_MS, live.thread(threadId), tooLate).catch(() => null)
+  )
+}
+
+// ---- Files
+
+const roomProject = record({ room: record({ projectId: id }) })
+
+/** An attempt that is made again waits for the uploads of the first one, or takes what they brought. */
+function uploaded(
+  computer: Computer,
+  roomId: string,
+  attachments: readonly WireAttachment[],
+  requestId: string,
+): Promise<UploadedRef[]> {
+  if (!computer.link.hasCapability(ROOM_ATTACHMENTS_CAPABILITY)) {
+    const advice = t(
+      'Pictures and files in group chats need a newer Tarn on the computer. Update Tarn on the computer, or send text only.',
+    )
+    return Promise.reject(new TarnRpcError(advice, UNSUPPORTED))
+  }
+  const { roomUploads } = stateOf(computer)
+  const earlier = roomUploads.get(requestId)
+  if (earlier) return earlier
+  const uploads = computer
+    .ask('tarnbotRoom.get', { roomId }, roomProject)
+    .then(({ room }) => uploadAll(computer, room.projectId, attachments))
+  roomUploads.set(requestId, uploads)
+  uploads.catch(() => {
+    if (roomUploads.get(requestId) === uploads) roomUploads.delete(requestId)
+  })
+  const [oldest] = roomUploads.keys()
+  if (roomUploads.size > MOST_UPLOADS && oldest !== undefined) roomUploads.delete(oldest)
+  return uploads
+}

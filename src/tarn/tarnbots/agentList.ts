@@ -1,0 +1,81 @@
+// The computer's project agents in short. Lists ask for them in bursts, which share one answer.
+import type { Computer } from '../adapter/computer'
+import type { Stop } from '../clock'
+import type { Shell } from '../live/shell'
+import { agentSummaries, listedTarnbots, type ProjectAgentSummary } from './summaries'
+
+export const SUMMARY_CACHE_MS = 1500
+
+interface Held {
+  /** Long ago once something was changed. */
+  at: number
+  /** As it was when the question began. */
+  shell: Shell
+  list: ProjectAgentSummary[]
+}
+
+type Desk = Pick<Computer, 'ask' | 'live' | 'phone' | 'listNews'>
+
+export class AgentList {
+  private held: Held | null = null
+  private loading: Promise<ProjectAgentSummary[]> | null = null
+  private changes = 0
+  private stopLook: Stop | null = null
+  private readonly computer: Desk
+
+  constructor(computer: Desk) {
+    this.computer = computer
+  }
+
+  /** Without archived ones. `force` asks anew, however young the last answer is. */
+  summaries(force = false): Promise<ProjectAgentSummary[]> {
+    const { held } = this
+    if (held && !force && this.ageOf(held) < SUMMARY_CACHE_MS) {
+      if (held.shell !== this.computer.live.snapshot()) this.lookAgain(held)
+      return Promise.resolve(held.list)
+    }
+    this.loading ??= this.load().finally(() => {
+      this.loading = null
+    })
+    return this.loading
+  }
+
+  /** However old it is. */
+  known(tarnbotId: string): ProjectAgentSummary | undefined {
+    return this.held?.list.find(({ projectId }) => projectId === tarnbotId)
+  }
+
+  /** `goneId`: whose chat may be another one now, or none. */
+  changed(goneId?: string): void {
+    this.changes++
+    if (!this.held) return
+    const list = this.held.list.filter(({ projectId }) => projectId !== goneId)
+    this.held = { ...this.held, list, at: Number.NEGATIVE_INFINITY }
+  }
+
+  /** An answer that was asked for before a change may lack it, and is not good enough for anyone who waits. */
+  private async load(): Promise<ProjectAgentSummary[]> {
+    const { computer } = this
+    for (;;) {
+      const { changes } = this
+      const shell = computer.live.snapshot()
+      const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
+      if (changes !== this.changes) continue
+      this.held = { at: computer.phone.clock.now(), shell, list: listedTarnbots(summaries) }
+      return this.held.list
+    }
+  }
+
+  private ageOf({ at }: Held): number {
+    return Math.abs(this.computer.phone.clock.now() - at)
+  }
+
+  /** Chats went on since the answer: who works and who is done would otherwise stay as it was for half a minute. */
+  private lookAgain(held: Held): void {
+    const { listNews, phone } = this.computer
+    this.stopLook ??= phone.clock.after(SUMMARY_CACHE_MS - this.ageOf(held), () => {
+      this.stopLook = null
+      listNews.tell()
+    })
+  }
+}

@@ -1,0 +1,45 @@
+// What the phone holds of one computer's Tarnbots and rooms, for as long as it works with that computer.
+import type { Computer } from '../adapter/computer'
+import type { UploadedRef } from '../live/records'
+import { AgentList } from './agentList'
+import { HeldRooms } from './heldRooms'
+import { LastLines } from './lastLines'
+
+export interface TarnbotModuleState {
+  readonly agents: AgentList
+  readonly lines: LastLines
+  readonly rooms: HeldRooms
+  /** By command id: creations that may be tried again. */
+  readonly pendingCreates: Map<string, PendingCreate>
+  /** Command ids under which the computer refused one. */
+  readonly refusedCreates: Set<string>
+  /** Folders that the computer refused to make a project in. */
+  readonly refusedRoots: Set<string>
+  /** By request id: the files of messages into rooms. */
+  readonly roomUploads: Map<string, Promise<UploadedRef[]>>
+}
+
+export interface PendingCreate {
+  projectId: string
+  workspaceRoot: string
+  /** The computer does everything only once under the same one. */
+  requestId: string
+}
+
+const states = new WeakMap<Computer, TarnbotModuleState>()
+
+export function stateOf(computer: Computer): TarnbotModuleState {
+  const held = states.get(computer)
+  if (held) return held
+  const state: TarnbotModuleState = {
+    agents: new AgentList(computer),
+    lines: new LastLines(computer),
+    rooms: new HeldRooms(),
+    pendingCreates: new Map(),
+    refusedCreates: new Set(),
+    refusedRoots: new Set(),
+    roomUploads: new Map(),
+  }
+  states.set(computer, state)
+  return state
+}

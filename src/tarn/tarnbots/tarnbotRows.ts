@@ -1,0 +1,44 @@
+// The Tarnbots as lists show them. What one said last has to be read from its chat, which takes a moment: until then
+// its row stands as it stood before, for a row that tells of two moments raises false dots and quotes old words.
+import type { Computer } from '../adapter/computer'
+import type { Tarnbot } from '../adapter/records'
+import { isBusy, modelName } from '../adapter/rows'
+import type { Thread } from '../live/records'
+import { stampOf } from './lastLines'
+import { stateOf } from './moduleState'
+import { type ProjectAgentSummary, tarnbotFromSummary } from './summaries'
+
+export async function tarnbotRows(computer: Computer, earlier: readonly Tarnbot[]): Promise<Tarnbot[]> {
+  await computer.live.whenShellReady()
+  const summaries = await stateOf(computer).agents.summaries()
+  const before = new Map(earlier.map(tarnbot => [tarnbot.id, tarnbot]))
+  return summaries.map(summary => rowOf(computer, summary, before.get(summary.projectId)))
+}
+
+export function chatOf({ live }: Computer, { coordinatorThreadId }: ProjectAgentSummary): Thread | undefined {
+  return live.threads.get(coordinatorThreadId ?? '')
+}
+
+function rowOf(computer: Computer, summary: ProjectAgentSummary, earlier: Tarnbot | undefined): Tarnbot {
+  const thread = chatOf(computer, summary)
+  if (!thread) return tarnbotFromSummary(summary, thread)
+  const { lines } = stateOf(computer)
+  if (earlier?.asOf) lines.remember(thread.id, { stamp: earlier.asOf, text: earlier.lastMessage })
+  const line = lines.of(thread)
+  const fresh = tarnbotFromSummary(summary, thread, {
+    busy: isBusy(thread, computer.phone.clock.now()),
+    preview: line ?? '',
+    modelName: modelName(computer, thread.modelSelection),
+  })
+  if (line !== null) return { ...fresh, asOf: stampOf(thread) }
+  if (lines.isRefused(thread)) return fresh
+  const { status, lastMessage, lastActiveAt, asOf } = earlier ?? { ...fresh, lastActiveAt: 0 }
+  return {
+    ...fresh,
+    // Only one that is done has words that people wait for.
+    status: fresh.status === 'idle' ? status : fresh.status,
+    lastMessage,
+    lastActiveAt,
+    ...(asOf && { asOf }),
+  }
+}
