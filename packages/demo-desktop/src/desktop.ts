@@ -18,6 +18,7 @@ import { mediaArea } from './areas/media.ts'
 import { Pairing, pairingArea } from './areas/pairing.ts'
 import { pluginMarketsArea } from './areas/pluginMarkets.ts'
 import { previewsArea } from './areas/previews.ts'
+import { projectAgentsArea } from './areas/projectAgents.ts'
 import { providersArea } from './areas/providers.ts'
 import { reportsArea } from './areas/reports.ts'
 import { servicePluginsArea } from './areas/servicePlugins.ts'
@@ -26,14 +27,18 @@ import { shellArea } from './areas/shell.ts'
 import { SignInPages } from './areas/signInPages.ts'
 import { skillsArea } from './areas/skills.ts'
 import { spaceArea } from './areas/space.ts'
+import { tarnbotRoomsArea } from './areas/tarnbotRooms.ts'
 import { threadCommands } from './areas/threadCommands.ts'
 import { threadsArea } from './areas/threads.ts'
 import { todosArea } from './areas/todos.ts'
 import { type Clock, faster } from './clock.ts'
+import { ProjectAgents } from './companions/projectAgents.ts'
+import { Rooms } from './companions/rooms.ts'
 import { Memory } from './keep.ts'
 import { Disk } from './machine/disk.ts'
 import { Git } from './machine/git.ts'
 import { makeProjectFiles, sampleRepositories } from './samples/projectFiles.ts'
+import { makeTarnbotFiles, sampleRooms, sampleTarnbots } from './samples/tarnbots.ts'
 import { sampleWorkspace } from './samples/workspace.ts'
 import { takePort } from './service/door.ts'
 import type { Receipts } from './service/receipts.ts'
@@ -79,10 +84,13 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const pairing = new Pairing(memory, clock)
   const disk = new Disk(place.folder)
   makeProjectFiles(disk)
+  makeTarnbotFiles(disk)
   const workspace = new Workspace(memory, disk, clock, () => sampleWorkspace(clock.now()))
   const openFiles = new OpenFiles(workspace)
   const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed))
   const attachments = openAttachments(memory)
+  const companions = new ProjectAgents(memory, workspace, agents, () => sampleTarnbots(clock.now()))
+  const rooms = new Rooms(memory, companions, agents, () => sampleRooms(clock.now()))
   const automations = openAutomations(memory, clock)
   const settings = openSettings(memory)
   const providers = providersArea(settings, clock)
@@ -106,7 +114,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
         server === APPS_SERVER ? hostedApps.isConnected(name) : connectors.serves(server),
       ),
       conversationsArea(workspace, agents),
-      attachmentsArea(place.folder, attachments, workspace),
+      attachmentsArea(place.folder, attachments, workspace, rooms),
       providers,
       settingsArea(settings, providers.statuses),
       reportsArea(),
@@ -133,6 +141,8 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       servicePluginsArea(memory, disk, signIns, clock),
       pluginMarketsArea(memory, disk, hostedApps),
       skillsArea(disk),
+      projectAgentsArea(companions, memory, automations),
+      tarnbotRoomsArea(rooms, companions, attachments, memory),
     ],
     { memory, clock, receipts },
   )

@@ -73,9 +73,14 @@ interface OfTarnbot {
 export const tarnbotFilesModule = {
   methods: {
     async 'tarnbot.profile'(computer: Computer, { tarnbotId }: OfTarnbot): Promise<TarnbotProfile> {
+      const known = summaryOf(computer, tarnbotId)
       const [summary, overview, tasks, files] = await Promise.all([
-        summaryOf(computer, tarnbotId),
-        overviewOf(computer, tarnbotId),
+        known,
+        // That the Tarnbot is gone tells more than what it can't answer for that reason.
+        overviewOf(computer, tarnbotId).catch(async failure => {
+          await known
+          throw failure
+        }),
         computer.live.tasks.read().then(
           ({ tasks }) => tasks,
           () => [],

@@ -6,6 +6,7 @@ import { emptyThread } from '../workspace/emptyThread.ts'
 import type { Thread, ThreadMessage, ThreadSession, ThreadTurn, TurnState } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
 import { lookIntoMentioned } from './mentioned.ts'
+import type { Script } from './script.ts'
 import { scriptFor } from './scripts.ts'
 import { Interrupted, type Prompt, Steered, Turn, TurnFailed } from './turn.ts'
 
@@ -40,6 +41,7 @@ export class Agents {
     kept: KeptThread,
     message: Pick<ThreadMessage, 'id' | 'text' | 'attachments' | 'mentions' | 'dispatchOrigin'>,
     steer: boolean,
+    script?: Script,
   ): void {
     const agent = this.agentOf(kept.now.id)
     const at = this.workspace.at()
@@ -58,7 +60,7 @@ export class Agents {
       },
     })
     const { text, attachments, mentions } = message
-    const prompt: Prompt = { text, attachments, ...(mentions && { mentions }) }
+    const prompt: Prompt = { text, attachments, ...(mentions && { mentions }), ...(script && { script }) }
     if (!agent.turn) void this.run(kept, agent, prompt)
     else if (steer) agent.turn.steer(prompt)
     else agent.queue.push(prompt)
@@ -175,7 +177,7 @@ export class Agents {
     for (;;) {
       try {
         await lookIntoMentioned(turn)
-        await scriptFor(turn.prompt.text).run(turn)
+        await (turn.prompt.script ?? scriptFor(turn.prompt.text)).run(turn)
         return
       } catch (error) {
         if (!(error instanceof Steered)) throw error

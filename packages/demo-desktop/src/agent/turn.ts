@@ -4,6 +4,7 @@ import type { Clock } from '../clock.ts'
 import type { Disk } from '../machine/disk.ts'
 import type { AppMention, AttachmentRef, ThreadActivity } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
+import type { Script } from './script.ts'
 import { type Payload, reportOf, type Work } from './work.ts'
 
 /** A word of text every 18 ms: about the pace of a fast agent. */
@@ -17,6 +18,8 @@ export interface Prompt {
   attachments: AttachmentRef[]
   /** What the agent shall work with. */
   mentions?: AppMention[]
+  /** What the agent does; found by the text when left out. */
+  script?: Script
 }
 
 export interface Question {

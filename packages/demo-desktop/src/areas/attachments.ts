@@ -22,11 +22,17 @@ export function openAttachments(memory: Memory): Attachments {
   return memory.value<AttachmentRef[]>('attachments', () => [])
 }
 
-export function attachmentsArea(folder: string, kept: Attachments, workspace: Workspace): Area {
+export function attachmentsArea(
+  folder: string,
+  kept: Attachments,
+  workspace: Workspace,
+  rooms: { holds(attachmentId: string): boolean },
+): Area {
   const uploads = path.join(folder, 'uploads')
   mkdirSync(uploads, { recursive: true })
   const fileOf = (id: string) => path.join(uploads, id)
   const isSent = (id: string) =>
+    rooms.holds(id) ||
     workspace
       .allThreads()
       .some(thread => thread.messages.some(message => message.attachments.some(each => each.id === id)))

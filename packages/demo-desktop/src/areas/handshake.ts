@@ -9,6 +9,7 @@ const capabilities: readonly string[] = [
   'orchestration.thread-detail-snapshot',
   'rpc.typed-errors',
   'git.worktree-setup-progress',
+  'tarnbotRoom.attachments',
 ]
 
 export function handshakeArea(serverInstanceId: string): Area {

@@ -1,4 +1,5 @@
 // The computer itself: its configuration, its settings, and who is signed in on it.
+import { GROUPS_ROOT } from '../companions/records.ts'
 import type { Kept, Memory } from '../keep.ts'
 import { HOME } from '../machine/disk.ts'
 import type { Area } from '../service/area.ts'
@@ -27,7 +28,12 @@ export function openSettings(memory: Memory): Settings {
 export function settingsArea(settings: Settings, providers: () => unknown[]): Area {
   return {
     requests: {
-      'server.getConfig': () => ({ homeDir: HOME, chatWorkspaceRoot: null, providers: providers() }),
+      'server.getConfig': () => ({
+        homeDir: HOME,
+        chatWorkspaceRoot: null,
+        groupsWorkspaceRoot: GROUPS_ROOT,
+        providers: providers(),
+      }),
       'server.getSettings': () => settings.now,
       'server.updateSettings': change => settings.record(change),
       'server.getEnvironment': () => ({

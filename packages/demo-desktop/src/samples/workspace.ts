@@ -6,6 +6,7 @@ import type { Sample } from '../workspace/workspace.ts'
 import { Chronicle } from './chronicle.ts'
 import { longHistory } from './longHistory.ts'
 import { everything } from './replies.ts'
+import { tarnbotPlaces } from './tarnbots.ts'
 import { theWholeNight } from './wholeNight.ts'
 
 const MINUTE = 60_000
@@ -172,9 +173,10 @@ export function sampleWorkspace(now: number): Sample {
       .said('It could, but the ferry would object.')
       .thread({ archivedAt: new Date(ago(30 * DAY)).toISOString() }),
   ]
+  const tarnbots = tarnbotPlaces(now)
   return {
-    projects: [lighthouse, logbook, home],
-    threads,
+    projects: [lighthouse, logbook, home, ...tarnbots.projects],
+    threads: [...threads, ...tarnbots.threads],
     sidebar: [
       { itemType: 'section', key: 'section:nights', destination: 'default', sectionId: null, sortOrder: 0 },
       placed('thread-try', 'pinned', null, 0),

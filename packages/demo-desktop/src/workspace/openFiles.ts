@@ -31,7 +31,7 @@ export class OpenFiles {
   isInProject(file: string): boolean {
     return (
       this.workspace.projects.now.some(
-        project => project.kind === 'project' && file.startsWith(`${project.workspaceRoot}/`),
+        project => project.kind !== 'chat' && file.startsWith(`${project.workspaceRoot}/`),
       ) || file.startsWith(`${HOME}/.worktrees/`)
     )
   }

@@ -2,12 +2,14 @@
 import { diagrams } from '../../samples/diagrams.ts'
 import { everything, longStory } from '../../samples/replies.ts'
 import type { Script } from '../script.ts'
+import { companionReply } from './companion.ts'
 
 export const talking: readonly Script[] = [
   {
     words: [],
     shows: 'a short reply that takes up what was said',
     async run(turn) {
+      if (turn.place.workspace.project(turn.thread.projectId)?.kind === 'group') return companionReply(turn)
       const { text, attachments } = turn.prompt
       const files = attachments.map(
         ({ name, sizeBytes }) => `\`${name}\` (${Math.ceil(sizeBytes / 1024)} KB)`,

@@ -1,0 +1,71 @@
+// The agents that belong to a project of their own: Tarnbots, and the coordinators of hubs.
+import type { Fields } from '../service/fields.ts'
+import type { ModelSelection } from '../workspace/records.ts'
+
+export interface ProjectAgent {
+  agentKind: 'tarnbot' | 'hub'
+  projectId: string
+  /** Rises with every change of what it runs with and how it looks. */
+  revision: number
+  /** Its chat with the user. */
+  coordinatorThreadId: string
+  coordinatorName: string
+  coordinatorModelSelection: ModelSelection
+  coordinatorProviderOptions?: Fields
+  workerRouting: Fields
+  limits: Fields
+  goal: string
+  coordinatorIcon: string | null
+  coordinatorColor: string | null
+  autoMemoryEnabled: boolean
+  captureEnabled: boolean
+  libraryPushOnChange: boolean
+  userLocale: string
+  pausedAt: string | null
+  archivedAt: string | null
+  linkedProjectIds: string[]
+  documents: AgentDocument[]
+}
+
+export interface AgentDocument {
+  logicalPath: string
+  content: string
+  revision: number
+  updatedAt: string
+}
+
+export type AgentEvent = { type: 'put'; agent: ProjectAgent } | { type: 'removed'; projectId: string }
+
+export function applyAgentEvent(agents: ProjectAgent[], event: AgentEvent): ProjectAgent[] {
+  if (event.type === 'removed') return agents.filter(({ projectId }) => projectId !== event.projectId)
+  const place = agents.findIndex(({ projectId }) => projectId === event.agent.projectId)
+  return place < 0 ? [...agents, event.agent] : agents.with(place, event.agent)
+}
+
+/** Every agent's project has a folder of its own in here. */
+export const GROUPS_ROOT = '/home/demo/tarn/groups'
+
+export const INSTRUCTIONS = 'instructions.md'
+export const NOTES = 'notes.md'
+
+export const emptyAgent = {
+  revision: 1,
+  workerRouting: { environment: 'local' },
+  limits: {
+    maxConcurrentWorkers: 8,
+    maxNewWorkersPerTurn: 8,
+    maxWorkerCreationsPerGoal: 40,
+    maxAutomaticContinuationsPerGoal: 20,
+    maxRepairRoundsPerTask: 2,
+  },
+  goal: '',
+  coordinatorIcon: null,
+  coordinatorColor: null,
+  autoMemoryEnabled: true,
+  captureEnabled: false,
+  libraryPushOnChange: false,
+  userLocale: 'en',
+  pausedAt: null,
+  archivedAt: null,
+  linkedProjectIds: [],
+} satisfies Partial<ProjectAgent>

@@ -1,0 +1,195 @@
+// The Tarnbots that a new desktop opens with, what they keep, and the room in which they talk.
+import { emptyAgent, GROUPS_ROOT, INSTRUCTIONS, NOTES, type ProjectAgent } from '../companions/records.ts'
+import type { Room } from '../companions/rooms.ts'
+import type { Disk } from '../machine/disk.ts'
+import type { DesktopProject, ModelSelection, Thread } from '../workspace/records.ts'
+import { Chronicle } from './chronicle.ts'
+import { sunsetPicture } from './pictures.ts'
+
+const MINUTE = 60_000
+const DAY = 24 * 60
+
+const claude: ModelSelection = {
+  provider: 'claudeAgent',
+  instanceId: 'claudeAgent',
+  model: 'claude-opus-5-5',
+  options: { effort: 'high' },
+}
+const codex: ModelSelection = { provider: 'codex', instanceId: 'codex', model: 'gpt-6.2-astra' }
+
+interface SampleTarnbot {
+  key: string
+  name: string
+  icon: string
+  color: string | null
+  model: ModelSelection
+  soul: string
+  notes?: string
+  /** Minutes since it spoke last. */
+  ago: number
+  talk: readonly (readonly [asked: string, said: string])[]
+  projects?: string[]
+  more?: Partial<Pick<ProjectAgent, 'pausedAt' | 'archivedAt'>>
+}
+
+const tarnbots = (at: (minutes: number) => string): readonly SampleTarnbot[] => [
+  {
+    key: 'ada',
+    name: 'Ada',
+    icon: 'tarnbot-pebble',
+    color: null,
+    model: claude,
+    ago: 34,
+    soul: 'Help me keep the lighthouse in order. Be brief, say what you have checked, and ask before you spend money.\n',
+    notes:
+      '# What I remember\n\n- The keeper drinks tea, not coffee.\n- Oil is ordered from the harbour shop on Thursdays.\n- The lamp is cleaned **only while it is off**.\n',
+    projects: ['project-lighthouse'],
+    talk: [
+      [
+        'Which errands are open this week?',
+        'Three: the oil on Thursday, the new wick, and the letter to the harbour office. The letter is written; it only needs your name.',
+      ],
+      [
+        'Can the wick wait until Monday?',
+        'Yes. The old one has burnt for 190 hours and is good for 240, so **Monday is early enough**. I put it on your list.',
+      ],
+    ],
+  },
+  {
+    key: 'moth',
+    name: 'Moth',
+    icon: 'tarnbot-moth',
+    color: null,
+    model: codex,
+    ago: 5 * 60,
+    soul: 'Be my research partner. Find primary sources, compare evidence, and keep research notes.\n',
+    notes: '# Sources\n\n- Log books 1911–1934, shelf 2\n- Harbour tables, printed 1928\n',
+    projects: ['project-logbook'],
+    talk: [
+      [
+        'How often did fog close the harbour in 1911?',
+        'On 41 days, most of them in November. The log and the harbour table agree on 39; for two days only the log speaks of fog.',
+      ],
+    ],
+  },
+  {
+    key: 'miso',
+    name: 'Miso',
+    icon: 'tarnbot-kid-cat',
+    color: 'amber',
+    model: claude,
+    ago: 2 * DAY,
+    soul: 'Tell me something kind about the weather every morning.\n',
+    talk: [
+      ['How will tomorrow be?', 'Grey until ten, and then the kind of blue that makes boats slow down.'],
+    ],
+    more: { pausedAt: at(DAY) },
+  },
+  {
+    key: 'tom',
+    name: 'Old Tom',
+    icon: 'tarnbot-lantern',
+    color: null,
+    model: codex,
+    ago: 40 * DAY,
+    soul: 'Count the ships.\n',
+    talk: [['How many today?', 'Seven, and one that turned back.']],
+    more: { archivedAt: at(30 * DAY) },
+  },
+]
+
+const projectId = (key: string) => `tarnbot-${key}`
+const chatId = (key: string) => `thread-tarnbot-${key}`
+const folderOf = (key: string) => `${GROUPS_ROOT}/${key}`
+const agoFrom = (now: number) => (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
+
+/** Their projects and chats. */
+export function tarnbotPlaces(now: number): { projects: DesktopProject[]; threads: Thread[] } {
+  const at = agoFrom(now)
+  const all = tarnbots(at)
+  return {
+    projects: all.map(({ key, name, ago }) => ({
+      id: projectId(key),
+      title: name,
+      workspaceRoot: folderOf(key),
+      kind: 'group',
+      isPinned: false,
+      createdAt: at(60 * DAY),
+      updatedAt: at(ago),
+    })),
+    threads: all.map(({ key, name, model, ago, talk }) => {
+      const start = { id: chatId(key), projectId: projectId(key), title: name, cwd: folderOf(key), model }
+      const chat = new Chronicle({ ...start, at: now - ago * MINUTE })
+      for (const [asked, said] of talk) chat.asked(asked).said(said)
+      return chat.thread()
+    }),
+  }
+}
+
+export function sampleTarnbots(now: number): ProjectAgent[] {
+  const at = agoFrom(now)
+  return tarnbots(at).map(({ key, name, icon, color, model, soul, notes, ago, projects = [], more }) => ({
+    ...emptyAgent,
+    agentKind: 'tarnbot',
+    projectId: projectId(key),
+    coordinatorThreadId: chatId(key),
+    coordinatorName: name,
+    coordinatorModelSelection: model,
+    workerRouting: { modelSelection: model, environment: 'local' },
+    coordinatorIcon: icon,
+    coordinatorColor: color,
+    linkedProjectIds: projects,
+    documents: [
+      { logicalPath: INSTRUCTIONS, content: soul, revision: 1, updatedAt: at(60 * DAY) },
+      ...(notes ? [{ logicalPath: NOTES, content: notes, revision: 3, updatedAt: at(ago) }] : []),
+      ...(key === 'moth' ? [fogNotes(at(6 * 60))] : []),
+    ],
+    ...more,
+  }))
+}
+
+const fogNotes = (updatedAt: string) => ({
+  logicalPath: 'knowledge/fog-1911.md',
+  content:
+    '# Fog in 1911\n\n| Month | Days |\n| --- | --- |\n| October | 6 |\n| November | 17 |\n| December | 9 |\n',
+  revision: 2,
+  updatedAt,
+})
+
+/** What lies in their libraries. */
+export function makeTarnbotFiles(disk: Disk): void {
+  const library = `${folderOf('ada')}/library`
+  if (disk.isFolder(library)) return
+  disk.write(`${library}/letter-to-the-harbour.md`, '# To the harbour office\n\nThe lamp needs a new wick.\n')
+  disk.write(`${library}/oil.csv`, 'day,litres\n2024-03-01,12\n2024-03-08,11\n')
+  disk.write(`${library}/pictures/sunset.png`, sunsetPicture())
+  disk.write(`${folderOf('moth')}/library/sources/1911.txt`, 'Wind NW, 6. Fog from four in the morning.\n')
+}
+
+export function sampleRooms(now: number): Room[] {
+  const at = agoFrom(now)
+  const line = (id: number, minutes: number, key: string | null, text: string) => ({
+    id: `room-watch-line-${id}`,
+    ...(key && { senderId: projectId(key) }),
+    text,
+    attachments: [],
+    createdAt: at(minutes),
+  })
+  return [
+    {
+      id: 'room-watch',
+      name: 'The night watch',
+      responder: 'lead',
+      createdAt: at(9 * DAY),
+      members: ['ada', 'moth'].map(key => ({ id: projectId(key), threadId: '', hidden: false })),
+      lines: [
+        line(1, 92, null, 'The lamp went out at four. Do we know why?'),
+        line(2, 91, 'ada', 'The oil was full, so it was not that. @Moth, did the log note the wind?'),
+        line(3, 90, 'moth', 'North-west, 8, with gusts. In 1911 it went out on such a night too, *twice*.'),
+        line(4, 89, 'ada', 'Then the shutter needs a new seal. It is in the harbour shop for 4.20.'),
+      ],
+      deliveries: [],
+      held: [],
+    },
+  ]
+}
