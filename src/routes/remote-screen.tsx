@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { RemoteScreenRoute as default } from '@/features/remote/screen/RemoteScreenRoute'

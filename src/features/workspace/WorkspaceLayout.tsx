@@ -1,8 +1,10 @@
 // Lays the workspace out: on wide windows the drawer has a column of its own.
+import { usePathname } from 'expo-router'
 import { type ReactNode, useMemo, useState } from 'react'
-import { View } from 'react-native'
+import { Platform, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { ContentPane } from '@/features/shell/drawer/contentPane'
+import { fillsWindow } from '@/features/shell/frame/sceneKeys'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { themedStyles } from '@/ui/theme/theme'
 import { useForgetsGoneChats } from './tabs/goneChats'
@@ -27,13 +29,7 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
       style={styles.row}
       onLayout={event => setWidth(event.nativeEvent.layout.width)}
     >
-      {pinned && (
-        <View style={[styles.column, { width: COLUMN_WIDTH + left, paddingLeft: left }]}>
-          <RowBoundary>
-            <WorkspaceDrawer pinned />
-          </RowBoundary>
-        </View>
-      )}
+      {pinned && <DrawerColumn left={left} />}
       <ContentPane>
         <SafeAreaInsetsContext value={beside}>{children}</SafeAreaInsetsContext>
       </ContentPane>
@@ -41,7 +37,21 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
   )
 }
 
+function DrawerColumn({ left }: { left: number }) {
+  const styles = useStyles()
+  const isCovered = fillsWindow(usePathname()) && Platform.OS === 'web'
+  const place = { width: COLUMN_WIDTH + left, paddingLeft: left }
+  return (
+    <View style={[styles.column, place, isCovered && styles.covered]}>
+      <RowBoundary>
+        <WorkspaceDrawer pinned />
+      </RowBoundary>
+    </View>
+  )
+}
+
 const useStyles = themedStyles(colors => ({
   row: { flex: 1, flexDirection: 'row', backgroundColor: colors.drawer },
   column: { borderRightWidth: 1, borderRightColor: colors.hairline },
+  covered: { display: 'none' },
 }))

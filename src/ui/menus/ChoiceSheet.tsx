@@ -1,5 +1,5 @@
 // A list of actions in a bottom sheet.
-import { Fragment } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
@@ -12,9 +12,11 @@ export interface ChoiceSheetProps {
   onClose: () => void
   title: string
   sections: readonly ChoiceSection[]
+  /** What comes before the actions and is more than one. */
+  above?: ReactNode
 }
 
-export function ChoiceSheet({ open, onClose, title, sections }: ChoiceSheetProps) {
+export function ChoiceSheet({ open, onClose, title, sections, above }: ChoiceSheetProps) {
   const t = useT()
   const styles = useStyles()
   return (
@@ -25,6 +27,7 @@ export function ChoiceSheet({ open, onClose, title, sections }: ChoiceSheetProps
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
       >
+        {above}
         {sections
           .filter(section => section.length > 0)
           .map((section, index) => (

@@ -1,6 +1,6 @@
 // Marks on a frame that stands still, and a note to go with them.
 import { useState, useSyncExternalStore } from 'react'
-import { StyleSheet, View } from 'react-native'
+import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import Svg, { Polyline } from 'react-native-svg'
 import { useT } from '@/i18n'
@@ -17,6 +17,7 @@ import {
   space,
   themedStyles,
   useColors,
+  useElevation,
   widths,
 } from '@/ui/theme/theme'
 import { StageButton } from './StageButton'
@@ -42,7 +43,11 @@ export function AnnotateOverlay({ stage, remoteSize, frame, onDone, onCancel }: 
   const t = useT()
   const styles = useStyles()
   const { brandCoral } = useColors()
+  const { popover } = useElevation()
   const { bottom } = useSafeAreaInsets()
+  const window = useWindowDimensions()
+  // The picture needs what little height there is.
+  const isTurned = window.width > window.height
   const [note, setNote] = useState('')
   const send = () => {
     if (!frame) return
@@ -54,9 +59,11 @@ export function AnnotateOverlay({ stage, remoteSize, frame, onDone, onCancel }: 
   return (
     <>
       <Strokes stage={stage} color={brandCoral} />
-      <KeyboardAvoid behavior="padding" style={styles.place}>
-        <View style={[styles.bar, { marginBottom: Math.max(bottom, space.lg) }]}>
-          <AppText variant="secondary" tone="inkSecondary">
+      <KeyboardAvoid behavior="padding" keyboardVerticalOffset={-bottom} style={styles.place}>
+        <View
+          style={[popover, styles.bar, isTurned && styles.line, { marginBottom: Math.max(bottom, space.lg) }]}
+        >
+          <AppText variant="secondary" tone="inkSecondary" style={isTurned && styles.hint}>
             {t('Circle what you want Tarn to notice')}
           </AppText>
           <AppTextInput
@@ -64,7 +71,7 @@ export function AnnotateOverlay({ stage, remoteSize, frame, onDone, onCancel }: 
             onChangeText={setNote}
             placeholder={t('Add a note for Tarn (optional)')}
             returnKeyType="done"
-            style={styles.note}
+            style={[styles.note, isTurned && styles.shortNote]}
           />
           <View style={styles.actions}>
             <StageButton icon="refresh" label={t('Clear drawing')} onPress={stage.clearStrokes} />
@@ -114,6 +121,9 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
   },
+  line: { flexDirection: 'row', alignItems: 'center', maxWidth: widths.page * 2 },
+  hint: { maxWidth: 130 },
+  shortNote: { flex: 1, minWidth: 0 },
   note: {
     minHeight: sizes.touch,
     paddingHorizontal: space.lg,

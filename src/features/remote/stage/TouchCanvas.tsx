@@ -16,6 +16,7 @@ import {
   tabularNums,
   themedStyles,
   useColors,
+  useElevation,
   VIEWER_COLORS,
   withAlpha,
 } from '@/ui/theme/theme'
@@ -161,13 +162,20 @@ function Ripple({ stage }: { stage: StageGestures }) {
 function ZoomChip({ stage }: { stage: StageGestures }) {
   const t = useT()
   const chip = useChipStyles()
+  const { popover } = useElevation()
   const zoom = useSyncExternalStore(stage.subscribe, () => {
     const { zoom } = stage.snapshot()
     return zoom > 1.05 ? zoom.toFixed(1) : null
   })
   if (!zoom) return null
   return (
-    <Pressable role="button" aria-label={t('Reset')} hitSlop={8} onPress={stage.resetView} style={chip.chip}>
+    <Pressable
+      role="button"
+      aria-label={t('Reset')}
+      hitSlop={8}
+      onPress={stage.resetView}
+      style={[popover, chip.chip]}
+    >
       <AppText variant="captionMedium" style={tabularNums}>{`${zoom}×`}</AppText>
     </Pressable>
   )

@@ -38,3 +38,6 @@ export function isModalRoute(path: string): boolean {
   if (isPersistentTabRoute(path)) return false
   return MODAL_PREFIXES.some(prefix => path === prefix || path.startsWith(`${prefix}/`))
 }
+
+/** Phones give such a screen their whole display by themselves; in a browser nothing may stay beside it. */
+export const fillsWindow = (path: string) => path === '/viewer' || path === '/remote-screen'

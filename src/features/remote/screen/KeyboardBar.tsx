@@ -1,0 +1,123 @@
+// The phone's keyboard as the computer's, and the keys that a phone hasn't got.
+import { useEffect, useRef } from 'react'
+import { Pressable, ScrollView, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { useComposition } from '@/platform/composition'
+import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
+import { AppText } from '@/ui/text/AppText'
+import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
+import { radii, sizes, space, themedStyles, weights } from '@/ui/theme/theme'
+import { toggleState } from '@/ui/toggleState'
+import type { KeyboardItem, RemoteSession } from './session'
+
+export function KeyboardBar({ session, onClose }: { session: RemoteSession; onClose: () => void }) {
+  const t = useT()
+  const styles = useStyles()
+  const { bottom } = useSafeAreaInsets()
+  return (
+    <KeyboardAvoid behavior="padding" keyboardVerticalOffset={-bottom} style={styles.place}>
+      <View style={[styles.bar, { paddingBottom: bottom + space.md }]}>
+        <LiveField session={session} />
+        <ScrollView
+          horizontal
+          keyboardShouldPersistTaps="always"
+          showsHorizontalScrollIndicator={false}
+          style={styles.strip}
+          contentContainerStyle={styles.keys}
+        >
+          {session.keyboardItems.map(item => (
+            <Key key={item.key} item={item} />
+          ))}
+        </ScrollView>
+        <Pressable
+          role="button"
+          aria-label={t('Done')}
+          onPress={onClose}
+          style={({ pressed }) => [styles.done, pressed && styles.pressed]}
+        >
+          <AppText variant="secondary" tone="accent" style={styles.strong}>
+            {t('Done')}
+          </AppText>
+        </Pressable>
+      </View>
+    </KeyboardAvoid>
+  )
+}
+
+function LiveField({ session }: { session: RemoteSession }) {
+  const t = useT()
+  const styles = useStyles()
+  const field = useRef<TextInputHandle>(null)
+  useEffect(() => field.current?.focus(), [])
+  useComposition(field, session.handleLiveCompositionStart, session.handleLiveCompositionEnd)
+  return (
+    <AppTextInput
+      ref={field}
+      value={session.liveTextValue}
+      onChangeText={session.handleLiveTextChange}
+      aria-label={t('Type text to send to your computer…')}
+      placeholder={t('Type text to send to your computer…')}
+      autoCapitalize="none"
+      autoCorrect={false}
+      spellCheck={false}
+      returnKeyType="send"
+      submitBehavior="submit"
+      // Browsers know only the older word.
+      blurOnSubmit={false}
+      onSubmitEditing={session.pressEnter}
+      style={styles.field}
+    />
+  )
+}
+
+function Key({ item: { label, text, selected, press } }: { item: KeyboardItem }) {
+  const styles = useStyles()
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      {...toggleState(selected)}
+      onPress={press}
+      style={({ pressed }) => [styles.key, selected && styles.down, pressed && styles.pressed]}
+    >
+      <AppText variant="secondary" tone={selected ? 'onColor' : 'ink'} style={styles.strong}>
+        {text}
+      </AppText>
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  place: { position: 'absolute', left: 0, right: 0, bottom: 0 },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingTop: space.md,
+    paddingHorizontal: space.lg,
+    backgroundColor: colors.popoverSolid,
+  },
+  field: {
+    width: 104,
+    minHeight: sizes.touch,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.card,
+    backgroundColor: colors.fillSecondary,
+  },
+  strip: { flex: 1 },
+  keys: { gap: space.sm },
+  key: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    minWidth: sizes.touch,
+    minHeight: sizes.touch,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.card,
+    backgroundColor: colors.fillSecondary,
+  },
+  down: { backgroundColor: colors.accent },
+  pressed: { opacity: 0.72 },
+  done: { justifyContent: 'center', minHeight: sizes.touch, paddingHorizontal: space.sm },
+  strong: { fontWeight: weights.medium },
+}))

@@ -1,0 +1,104 @@
+// What the bar of controls has no room for.
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
+import type { ChoiceItem } from '@/ui/menus/choices'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import { StageButton } from '../stage/StageButton'
+import { type StageGestures, ZOOMED } from '../stage/stageGestures'
+import type { RemoteMode, RemoteSession } from './session'
+
+export interface MoreSheetProps {
+  open: boolean
+  onClose: () => void
+  mode: RemoteMode
+  session: RemoteSession
+  stage: StageGestures
+  canAnnotate: boolean
+  onRightClick: () => void
+  onAnnotate: () => void
+  onStop: () => void
+}
+
+export function MoreSheet(props: MoreSheetProps) {
+  const { open, onClose, mode, session, stage, canAnnotate, onRightClick, onAnnotate, onStop } = props
+  const t = useT()
+  const isBrowser = mode === 'browser'
+  const rows: (ChoiceItem | false)[] = [
+    { icon: 'copy', label: t('Paste to computer'), onPress: session.pastePhoneClipboardToRemote },
+    (isBrowser || session.remoteClipboardText !== '') && {
+      icon: 'copy',
+      label: t('Copy to phone'),
+      onPress: session.copyRemoteClipboardToPhone,
+    },
+    { icon: 'preview', label: t('Right click'), onPress: onRightClick },
+    { icon: 'edit', label: t('Send to Tarn'), disabled: !canAnnotate, onPress: onAnnotate },
+    open &&
+      stage.snapshot().zoom > ZOOMED && { icon: 'refresh', label: t('Reset view'), onPress: stage.resetView },
+  ]
+  const stop: ChoiceItem = { icon: 'stop', label: t('Emergency stop'), destructive: true, onPress: onStop }
+  let above: ReactNode = null
+  if (isBrowser) above = <Navigation key={String(open)} session={session} onClose={onClose} />
+  return (
+    <ChoiceSheet
+      open={open}
+      onClose={onClose}
+      title={t('More')}
+      above={above}
+      sections={[rows.filter(row => row !== false), [stop]]}
+    />
+  )
+}
+
+/** The browser's own navigation leaves alone what is being typed. */
+function Navigation({ session, onClose }: { session: RemoteSession; onClose: () => void }) {
+  const t = useT()
+  const styles = useStyles()
+  const [address, setAddress] = useState(session.activeTab?.url ?? '')
+  const then = (go: () => void) => () => {
+    go()
+    onClose()
+  }
+  return (
+    <View style={styles.navigation}>
+      <StageButton bare icon="back" label={t('Back')} onPress={then(() => session.browserHistory(-1))} />
+      <StageButton
+        bare
+        icon="chevronRight"
+        label={t('Forward')}
+        onPress={then(() => session.browserHistory(1))}
+      />
+      <StageButton bare icon="refresh" label={t('Reload')} onPress={then(session.browserReload)} />
+      <AppTextInput
+        value={address}
+        onChangeText={setAddress}
+        placeholder={t('Open URL…')}
+        aria-label={t('Open URL…')}
+        autoCapitalize="none"
+        autoCorrect={false}
+        inputMode="url"
+        returnKeyType="go"
+        selectTextOnFocus
+        submitBehavior="submit"
+        onSubmitEditing={() => {
+          if (session.navigateBrowser(address)) onClose()
+        }}
+        style={styles.address}
+      />
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  navigation: { flexDirection: 'row', gap: space.sm },
+  address: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: sizes.touch,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

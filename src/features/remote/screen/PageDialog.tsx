@@ -1,0 +1,69 @@
+// A dialog that a page in the agent's browser has opened, and that waits there for an answer.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
+import { AppText } from '@/ui/text/AppText'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import { StageButton } from '../stage/StageButton'
+import type { RemoteSession } from './session'
+
+export function PageDialog({
+  session,
+  dialog: { kind, message },
+}: {
+  session: RemoteSession
+  dialog: NonNullable<RemoteSession['dialog']>
+}) {
+  const t = useT()
+  const styles = useStyles()
+  const { popover } = useElevation()
+  return (
+    <KeyboardAvoid behavior="padding" style={styles.layer}>
+      <View role="dialog" aria-label={t('Page dialog')} style={[popover, styles.card]}>
+        <AppText variant="heading">{t('Page dialog')}</AppText>
+        <AppText tone="inkSecondary">{message}</AppText>
+        {kind === 'prompt' && (
+          <AppTextInput
+            value={session.dialogPrompt}
+            onChangeText={session.setDialogPrompt}
+            placeholder={t('Type response…')}
+            returnKeyType="done"
+            style={styles.field}
+          />
+        )}
+        <View style={styles.actions}>
+          <StageButton label={t('Cancel')} onPress={() => session.answerDialog(false)} />
+          <StageButton look="primary" label={t('Confirm')} onPress={() => session.answerDialog(true)} />
+        </View>
+      </View>
+    </KeyboardAvoid>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  layer: {
+    position: 'absolute',
+    inset: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: space.xxl,
+    backgroundColor: colors.scrim,
+  },
+  card: {
+    width: '100%',
+    maxWidth: 400,
+    gap: space.lg,
+    padding: space.xxl,
+    borderRadius: radii.popover,
+    backgroundColor: colors.popoverSolid,
+    ...RADIUS_CURVE,
+  },
+  field: {
+    minHeight: sizes.touch,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.card,
+    backgroundColor: colors.fillSecondary,
+  },
+  actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: space.md },
+}))

@@ -1,0 +1,35 @@
+// The tabs of the agent's browser, or the windows of the computer.
+import { useT } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import type { PickerOption } from './session'
+
+export interface PickerSheetProps {
+  open: boolean
+  onClose: () => void
+  title: string
+  options: readonly PickerOption[]
+}
+
+export function PickerSheet({ open, onClose, title, options }: PickerSheetProps) {
+  const t = useT()
+  return (
+    <PageSheet open={open} onClose={onClose} title={title} maxHeight="65%" backdropLabel={t('Close')}>
+      <ChoiceCard radio label={title}>
+        {options.map(option => (
+          <RadioRow
+            key={option.key}
+            label={option.title}
+            detail={option.sub}
+            checked={option.selected}
+            onPress={() => {
+              option.select()
+              onClose()
+            }}
+          />
+        ))}
+      </ChoiceCard>
+    </PageSheet>
+  )
+}

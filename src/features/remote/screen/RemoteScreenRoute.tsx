@@ -1,0 +1,44 @@
+// The address of the remote screen: which surface it shows, and where marked pictures of it go.
+import { Stack, useLocalSearchParams } from 'expo-router'
+import { useMemo } from 'react'
+import { useDraftKey } from '@/features/sessions/outgoing'
+import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { useT } from '@/i18n'
+import { ScreenEdges } from '@/platform/safeArea'
+import { StatusBar } from '@/platform/systemBars'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useFakeSession } from './fakeSession'
+import { RemoteScreenView } from './RemoteScreenView'
+import { sendToChat } from './sendToChat'
+
+const one = (given: string | string[] | undefined) => (typeof given === 'string' ? given : undefined)
+
+export function RemoteScreenRoute() {
+  const t = useT()
+  const given = useLocalSearchParams()
+  const { sessions } = useWorkspace()
+  const mode = given.mode === 'browser' ? 'browser' : 'desktop'
+  const threadId = one(given.threadId)
+  const title = one(given.title)
+  const activeThreadIds = useMemo(() => sessions.flatMap(({ id, busy }) => (busy ? id : [])), [sessions])
+  const chat = threadId ? sessions.find(({ id }) => id === threadId) : undefined
+  const draftKey = useDraftKey(chat?.id)
+  const session = useFakeSession(mode)
+  return (
+    // A turned phone may have a drawer beside the other screens, which counts the edge on its side as covered.
+    <ScreenEdges>
+      <Stack.Screen options={{ headerShown: false }} />
+      <StatusBar style="light" animated />
+      <RemoteScreenView
+        mode={mode}
+        session={session}
+        isBusy={activeThreadIds.length > 0}
+        onClose={leaveScreen}
+        onAnnotated={annotated => {
+          const label = mode === 'browser' ? t('Agent browser') : t('Computer screen')
+          return sendToChat(annotated, { draftKey, chat, label })
+        }}
+      />
+    </ScreenEdges>
+  )
+}

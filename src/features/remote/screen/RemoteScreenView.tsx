@@ -1,0 +1,171 @@
+// The computer's screen, or an agent's browser, with everything that operates it.
+import { useRef, useState, useSyncExternalStore } from 'react'
+import { StyleSheet, useWindowDimensions, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useBackButton } from '@/features/shell/useBackButton'
+import { useT } from '@/i18n'
+import { normToRemotePoint, type RemotePoint } from '@/tarn/remote/control/geometry'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, VIEWER_COLORS } from '@/ui/theme/theme'
+import type { AnnotatedFrame } from '../stage/AnnotateOverlay'
+import type { PointerMode } from '../stage/stageGestures'
+import { TouchCanvas, useStage } from '../stage/TouchCanvas'
+import { ControlCapsule } from './ControlCapsule'
+import { EmptyStage } from './EmptyStage'
+import { KeyboardBar } from './KeyboardBar'
+import { MoreSheet } from './MoreSheet'
+import { PageDialog } from './PageDialog'
+import { PickerSheet } from './PickerSheet'
+import type { RemoteMode, RemoteSession } from './session'
+import { TopRow } from './TopRow'
+
+export interface RemoteScreenViewProps {
+  mode: RemoteMode
+  session: RemoteSession
+  /** Some chat's agent is at work. */
+  isBusy: boolean
+  onClose: () => void
+  /** False when it could not be handed on: it stays where it can be changed. */
+  onAnnotated: (annotated: AnnotatedFrame) => boolean
+}
+
+type Open = 'keyboard' | 'annotating' | 'more' | 'picker' | null
+
+export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }: RemoteScreenViewProps) {
+  const t = useT()
+  const window = useWindowDimensions()
+  const { top } = useSafeAreaInsets()
+  const [pointer, setPointer] = useState<PointerMode>('touch')
+  const [open, setOpen] = useState<Open>(null)
+  const close = () => setOpen(null)
+  const { frames, remoteSize, leaseState, toast } = session
+  const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
+  const isBrowser = mode === 'browser'
+  const isControlling = leaseState.mode === 'controlling'
+  // Whatever ended control, nothing can be typed any more.
+  if (open === 'keyboard' && !isControlling) close()
+
+  useBackButton(open === 'keyboard' || open === 'annotating', close)
+
+  /** Where the menu's right click acts. Nothing is drawn of it. */
+  const pointed = useRef<RemotePoint | null>(null)
+  const annotating = open === 'annotating'
+  const stage = useStage({
+    remoteSize,
+    mode: pointer,
+    interactive: session.canInteract,
+    annotating,
+    input: session.canvasHandlers,
+    onPointerChange: point => {
+      pointed.current = point
+    },
+    onBlockedTap: () => session.showToast(t('Take over first to click')),
+  })
+
+  const switchPointer = () => {
+    const next = pointer === 'touch' ? 'trackpad' : 'touch'
+    setPointer(next)
+    session.showToast(
+      next === 'touch'
+        ? t('Touch mode: tap to click, press and hold to right-click')
+        : t('Trackpad mode: slide to move cursor, tap to click'),
+    )
+  }
+  const stop = () => {
+    session.emergencyStop()
+    close()
+  }
+  return (
+    <View style={styles.screen}>
+      <TouchCanvas
+        stage={stage}
+        frames={frames}
+        remoteSize={remoteSize}
+        label={isBrowser ? t('Agent browser') : t('Computer screen')}
+        withCursor={pointer === 'trackpad'}
+        placeholder={<EmptyStage notice={session.emptyNotice} onRetry={session.retryBrowser} />}
+        annotating={annotating}
+        onAnnotated={annotated => {
+          if (onAnnotated(annotated)) close()
+        }}
+        onAnnotateCancel={close}
+      />
+      <TopRow
+        mode={mode}
+        session={session}
+        canStop={isBusy || (isBrowser && session.tabs.some(({ loading }) => loading))}
+        onClose={() => {
+          session.handBack()
+          onClose()
+        }}
+        onPick={() => {
+          session.refreshWindows()
+          setOpen('picker')
+        }}
+        onStop={stop}
+      />
+      {toast && (
+        <View style={[styles.toast, { top: top + 64 }]} aria-live="polite">
+          <AppText variant="secondary" style={styles.words}>
+            {toast}
+          </AppText>
+        </View>
+      )}
+      {session.dialog && <PageDialog session={session} dialog={session.dialog} />}
+      {open !== 'annotating' && open !== 'keyboard' && (
+        <ControlCapsule
+          session={session}
+          pointer={pointer}
+          isUpright={window.height >= window.width}
+          canTakeOver={isBrowser || !session.desktopBlockedText}
+          canAnnotate={hasFrame}
+          onKeyboard={() => {
+            session.resetLiveInput()
+            setOpen('keyboard')
+          }}
+          onPointer={switchPointer}
+          onMore={() => setOpen('more')}
+          onAnnotate={() => setOpen('annotating')}
+        />
+      )}
+      {open === 'keyboard' && <KeyboardBar session={session} onClose={close} />}
+      <MoreSheet
+        open={open === 'more'}
+        onClose={close}
+        mode={mode}
+        session={session}
+        stage={stage}
+        canAnnotate={hasFrame}
+        onRightClick={() =>
+          session.canvasHandlers.onRightClick({
+            point: pointed.current ?? normToRemotePoint(0.5, 0.5, remoteSize),
+            sentAtMs: Date.now(),
+          })
+        }
+        onAnnotate={() => setOpen('annotating')}
+        onStop={stop}
+      />
+      <PickerSheet
+        open={open === 'picker'}
+        onClose={close}
+        title={isBrowser ? t('Tabs') : t('Windows')}
+        options={session.pickerOptions}
+      />
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: VIEWER_COLORS.background },
+  toast: {
+    position: 'absolute',
+    alignSelf: 'center',
+    maxWidth: '88%',
+    paddingVertical: space.md,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.card,
+    backgroundColor: 'rgba(60, 60, 60, 0.92)',
+    pointerEvents: 'none',
+  },
+  words: { color: VIEWER_COLORS.content, textAlign: 'center' },
+})

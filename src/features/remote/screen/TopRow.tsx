@@ -1,0 +1,111 @@
+// The way out, what is shown and how it stands with it, and the stop of everything.
+import { Pressable, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles, useColors, useElevation, weights } from '@/ui/theme/theme'
+import type { RemoteMode, RemoteSession } from './session'
+
+export interface TopRowProps {
+  mode: RemoteMode
+  session: RemoteSession
+  canStop: boolean
+  onClose: () => void
+  onPick: () => void
+  onStop: () => void
+}
+
+export function TopRow({ mode, session, canStop, onClose, onPick, onStop }: TopRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const { popover } = useElevation()
+  const { top, left, right } = useSafeAreaInsets()
+  const { statusBadge: badge, pickerTitle, leaseState } = session
+  const isBrowser = mode === 'browser'
+  const canPick = isBrowser ? session.tabs.length > 1 : session.windows.length > 0
+  return (
+    <View
+      style={[
+        styles.row,
+        { top: top + space.md, left: left + space.lg, right: right + space.lg },
+        leaseState.mode === 'controlling' && styles.behind,
+      ]}
+    >
+      <CircleButton icon="back" label={t('Back')} light size={sizes.touch} onPress={onClose} />
+      <Pressable
+        role="button"
+        aria-label={isBrowser ? t('Switch tab') : t('Switch window')}
+        aria-disabled={!canPick}
+        disabled={!canPick}
+        onPress={onPick}
+        style={({ pressed }) => [popover, styles.title, pressed && styles.pressed]}
+      >
+        <View style={[styles.dot, { backgroundColor: colors[badge.tone] }]} />
+        <AppText variant="secondary" tone="ink" numberOfLines={1} style={styles.words}>
+          {pickerTitle}
+        </AppText>
+        {badge.text && (
+          <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={styles.state}>
+            {`· ${badge.text}`}
+          </AppText>
+        )}
+        {canPick && <Icon name="chevronDown" size={sizes.iconSm} color={colors.inkSecondary} />}
+      </Pressable>
+      {canStop ? (
+        <Pressable
+          role="button"
+          aria-label={t('Emergency stop')}
+          onPress={onStop}
+          style={({ pressed }) => [styles.stop, pressed && styles.pressed]}
+        >
+          <Icon name="stop" size={sizes.iconSm} color={colors.onColor} />
+          <AppText variant="secondary" tone="onColor" style={styles.words}>
+            {t('Stop')}
+          </AppText>
+        </Pressable>
+      ) : (
+        <View style={styles.nothing} />
+      )}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: {
+    position: 'absolute',
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: space.md,
+    pointerEvents: 'box-none',
+  },
+  behind: { opacity: 0.78 },
+  title: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    flexShrink: 1,
+    minHeight: sizes.touch,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+    backgroundColor: colors.popoverSolid,
+  },
+  dot: { width: sizes.dot + 1, height: sizes.dot + 1, borderRadius: radii.pill },
+  words: { flexShrink: 1, fontWeight: weights.medium },
+  // Cut, it would say nothing.
+  state: { marginLeft: -space.xs },
+  stop: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+    minHeight: sizes.touch,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+    backgroundColor: colors.danger,
+  },
+  pressed: { opacity: 0.72 },
+  nothing: { width: sizes.touch },
+}))
