@@ -3,12 +3,12 @@ import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
 import type { PointerMode } from '../stage/stageGestures'
-import type { RemoteSession } from './session'
 
 export interface ControlCapsuleProps {
-  session: RemoteSession
+  session: RemoteSessionValue
   pointer: PointerMode
   isUpright: boolean
   canTakeOver: boolean

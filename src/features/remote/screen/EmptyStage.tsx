@@ -4,14 +4,14 @@ import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
+import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
-import type { RemoteSession } from './session'
 
 export function EmptyStage({
   notice: { icon, spinner, text, retry },
   onRetry,
 }: {
-  notice: RemoteSession['emptyNotice']
+  notice: RemoteSessionValue['emptyNotice']
   onRetry: () => void
 }) {
   const t = useT()

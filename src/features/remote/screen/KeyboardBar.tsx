@@ -9,9 +9,10 @@ import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, themedStyles, weights } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
-import type { KeyboardItem, RemoteSession } from './session'
+import type { KeyboardItem } from '../session/keyboardItems'
+import type { RemoteSessionValue } from '../session/useRemoteSession'
 
-export function KeyboardBar({ session, onClose }: { session: RemoteSession; onClose: () => void }) {
+export function KeyboardBar({ session, onClose }: { session: RemoteSessionValue; onClose: () => void }) {
   const t = useT()
   const styles = useStyles()
   const { bottom } = useSafeAreaInsets()
@@ -45,7 +46,7 @@ export function KeyboardBar({ session, onClose }: { session: RemoteSession; onCl
   )
 }
 
-function LiveField({ session }: { session: RemoteSession }) {
+function LiveField({ session }: { session: RemoteSessionValue }) {
   const t = useT()
   const styles = useStyles()
   const field = useRef<TextInputHandle>(null)

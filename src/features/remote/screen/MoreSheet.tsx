@@ -2,19 +2,20 @@
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
+import type { RemoteMode } from '@/tarn/remote/session/remoteView'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
 import { type StageGestures, ZOOMED } from '../stage/stageGestures'
-import type { RemoteMode, RemoteSession } from './session'
 
 export interface MoreSheetProps {
   open: boolean
   onClose: () => void
   mode: RemoteMode
-  session: RemoteSession
+  session: RemoteSessionValue
   stage: StageGestures
   canAnnotate: boolean
   onRightClick: () => void
@@ -53,7 +54,7 @@ export function MoreSheet(props: MoreSheetProps) {
 }
 
 /** The browser's own navigation leaves alone what is being typed. */
-function Navigation({ session, onClose }: { session: RemoteSession; onClose: () => void }) {
+function Navigation({ session, onClose }: { session: RemoteSessionValue; onClose: () => void }) {
   const t = useT()
   const styles = useStyles()
   const [address, setAddress] = useState(session.activeTab?.url ?? '')

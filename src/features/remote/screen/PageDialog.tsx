@@ -5,15 +5,15 @@ import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
-import type { RemoteSession } from './session'
 
 export function PageDialog({
   session,
   dialog: { kind, message },
 }: {
-  session: RemoteSession
-  dialog: NonNullable<RemoteSession['dialog']>
+  session: RemoteSessionValue
+  dialog: NonNullable<RemoteSessionValue['dialog']>
 }) {
   const t = useT()
   const styles = useStyles()

@@ -3,13 +3,13 @@ import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { PageSheet } from '@/ui/sheets/PageSheet'
-import type { PickerOption } from './session'
+import type { RemoteSessionValue } from '../session/useRemoteSession'
 
 export interface PickerSheetProps {
   open: boolean
   onClose: () => void
   title: string
-  options: readonly PickerOption[]
+  options: RemoteSessionValue['pickerOptions']
 }
 
 export function PickerSheet({ open, onClose, title, options }: PickerSheetProps) {

@@ -7,7 +7,7 @@ import { useT } from '@/i18n'
 import { ScreenEdges } from '@/platform/safeArea'
 import { StatusBar } from '@/platform/systemBars'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useFakeSession } from './fakeSession'
+import { useRemoteSession } from '../session/useRemoteSession'
 import { RemoteScreenView } from './RemoteScreenView'
 import { sendToChat } from './sendToChat'
 
@@ -23,7 +23,7 @@ export function RemoteScreenRoute() {
   const activeThreadIds = useMemo(() => sessions.flatMap(({ id, busy }) => (busy ? id : [])), [sessions])
   const chat = threadId ? sessions.find(({ id }) => id === threadId) : undefined
   const draftKey = useDraftKey(chat?.id)
-  const session = useFakeSession(mode)
+  const session = useRemoteSession({ mode, threadId, activeThreadIds, title })
   return (
     // A turned phone may have a drawer beside the other screens, which counts the edge on its side as covered.
     <ScreenEdges>

@@ -5,8 +5,10 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useBackButton } from '@/features/shell/useBackButton'
 import { useT } from '@/i18n'
 import { normToRemotePoint, type RemotePoint } from '@/tarn/remote/control/geometry'
+import type { RemoteMode } from '@/tarn/remote/session/remoteView'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, VIEWER_COLORS } from '@/ui/theme/theme'
+import type { RemoteSessionValue } from '../session/useRemoteSession'
 import type { AnnotatedFrame } from '../stage/AnnotateOverlay'
 import type { PointerMode } from '../stage/stageGestures'
 import { TouchCanvas, useStage } from '../stage/TouchCanvas'
@@ -16,12 +18,11 @@ import { KeyboardBar } from './KeyboardBar'
 import { MoreSheet } from './MoreSheet'
 import { PageDialog } from './PageDialog'
 import { PickerSheet } from './PickerSheet'
-import type { RemoteMode, RemoteSession } from './session'
 import { TopRow } from './TopRow'
 
 export interface RemoteScreenViewProps {
   mode: RemoteMode
-  session: RemoteSession
+  session: RemoteSessionValue
   /** Some chat's agent is at work. */
   isBusy: boolean
   onClose: () => void
@@ -38,7 +39,7 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
   const [pointer, setPointer] = useState<PointerMode>('touch')
   const [open, setOpen] = useState<Open>(null)
   const close = () => setOpen(null)
-  const { frames, remoteSize, leaseState, toast } = session
+  const { frames, remoteSize, leaseState, toast, stopNotice } = session
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
   const isBrowser = mode === 'browser'
   const isControlling = leaseState.mode === 'controlling'
@@ -93,7 +94,7 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
       <TopRow
         mode={mode}
         session={session}
-        canStop={isBusy || (isBrowser && session.tabs.some(({ loading }) => loading))}
+        canStop={isBusy || stopNotice !== null || (isBrowser && session.tabs.some(({ loading }) => loading))}
         onClose={() => {
           session.handBack()
           onClose()
@@ -104,13 +105,10 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
         }}
         onStop={stop}
       />
-      {toast && (
-        <View style={[styles.toast, { top: top + 64 }]} aria-live="polite">
-          <AppText variant="secondary" style={styles.words}>
-            {toast}
-          </AppText>
-        </View>
-      )}
+      <View style={[styles.notices, { top: top + 64 }]} aria-live="polite">
+        {stopNotice && <Notice text={stopNotice} isGrave />}
+        {toast && <Notice text={toast} />}
+      </View>
       {session.dialog && <PageDialog session={session} dialog={session.dialog} />}
       {open !== 'annotating' && open !== 'keyboard' && (
         <ControlCapsule
@@ -155,17 +153,32 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
   )
 }
 
+function Notice({ text, isGrave = false }: { text: string; isGrave?: boolean }) {
+  return (
+    <View style={[styles.notice, isGrave && styles.grave]}>
+      <AppText variant="secondary" style={styles.words}>
+        {text}
+      </AppText>
+    </View>
+  )
+}
+
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: VIEWER_COLORS.background },
-  toast: {
+  notices: {
     position: 'absolute',
     alignSelf: 'center',
+    alignItems: 'center',
+    gap: space.md,
     maxWidth: '88%',
+    pointerEvents: 'none',
+  },
+  notice: {
     paddingVertical: space.md,
     paddingHorizontal: space.xl,
     borderRadius: radii.card,
     backgroundColor: 'rgba(60, 60, 60, 0.92)',
-    pointerEvents: 'none',
   },
+  grave: { backgroundColor: 'rgba(168, 32, 28, 0.96)' },
   words: { color: VIEWER_COLORS.content, textAlign: 'center' },
 })

@@ -2,15 +2,16 @@
 import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
+import type { RemoteMode } from '@/tarn/remote/session/remoteView'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors, useElevation, weights } from '@/ui/theme/theme'
-import type { RemoteMode, RemoteSession } from './session'
+import type { RemoteSessionValue } from '../session/useRemoteSession'
 
 export interface TopRowProps {
   mode: RemoteMode
-  session: RemoteSession
+  session: RemoteSessionValue
   canStop: boolean
   onClose: () => void
   onPick: () => void
