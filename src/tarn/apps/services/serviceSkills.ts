@@ -1,0 +1,33 @@
+// The skills that services install: what agents read about each. These texts are long, so that only the page of a
+// service loads them.
+import { skillDocument } from '../official/officialPlugin'
+import type { TarnServicePlugin } from './serviceTable'
+import { leisureSkills } from './skills/leisure'
+import { mapSkills } from './skills/maps'
+import { noteSkills } from './skills/notes'
+import { officeSkills } from './skills/office'
+import { orderSkills } from './skills/orders'
+import type { ServiceSkillText } from './skills/skillText'
+
+const texts: ReadonlyMap<string, ServiceSkillText> = new Map(
+  [mapSkills, orderSkills, officeSkills, noteSkills, leisureSkills].flatMap(Object.entries<ServiceSkillText>),
+)
+
+export interface ServiceSkill extends ServiceSkillText {
+  name: string
+}
+
+export function serviceSkill({ id, skillName }: TarnServicePlugin): ServiceSkill {
+  const text = texts.get(id)
+  if (!text) throw new Error(`The service ${id} has no skill`)
+  return { name: skillName, ...text }
+}
+
+/** In the skill's file, it tells whose it is. */
+export function tarnServiceSkillMarker(id: string): string {
+  return `<!-- tarn-service-plugin:${id} -->`
+}
+
+export function tarnServiceSkillMarkdown(plugin: TarnServicePlugin): string {
+  return skillDocument(serviceSkill(plugin), tarnServiceSkillMarker(plugin.id))
+}

@@ -1,0 +1,73 @@
+import { findMcpConnectorPreset } from '@tarn/shared/mcpConnectors'
+import { expect, test } from 'vitest'
+import {
+  findTarnServicePlugin,
+  TARN_SERVICE_PLUGINS,
+  tarnServicePluginForPreset,
+  tarnServicePluginInfo,
+} from './servicePlugins'
+import { serviceSkill, tarnServiceSkillMarkdown } from './serviceSkills'
+import { SERVICE_TABLE, type TarnServicePlugin } from './serviceTable'
+
+const found = (id: string) => findTarnServicePlugin(id) as TarnServicePlugin
+
+test('services are found by their exact id, and only those that are offered', () => {
+  expect(TARN_SERVICE_PLUGINS).toHaveLength(21)
+  expect(found('douyin').authKind).toBe('qr')
+  for (const id of ['taobao', 'Douyin', ' douyin']) expect(findTarnServicePlugin(id)).toBeUndefined()
+  expect(tarnServicePluginForPreset('tencent_docs')?.id).toBe('tencent_docs')
+  expect(tarnServicePluginForPreset('luckin')).toBeUndefined()
+})
+
+test('a service takes from its connector what that one knows', () => {
+  const preset = findMcpConnectorPreset('amap')
+  expect(tarnServicePluginInfo(found('amap'))).toEqual({
+    id: 'amap',
+    name: preset?.name,
+    description: preset?.description,
+    zhDescription: preset?.zhDescription,
+    docsUrl: preset?.docsUrl,
+    iconHost: 'amap.com',
+    iconUrl: preset?.iconUrl,
+    region: 'cn',
+    authKind: 'none',
+    category: 'Travel',
+    directorySection: 'catalog',
+    developerName: 'Tarn',
+    connectorUrl: preset?.url,
+    mcpServerName: 'amap_connector',
+    requirements: null,
+    zhRequirements: null,
+    skillName: 'amap-maps',
+  })
+  expect(tarnServicePluginInfo(found('douyin'))).toMatchObject({
+    region: 'all',
+    authKind: 'qr',
+    developerName: 'Douyin',
+    connectorUrl: null,
+  })
+})
+
+test('the icon of a service is that of its site, where it has one', () => {
+  const bare = { id: 'lamp', connectorPresetId: null, requirements: null, skillName: 'lamp' }
+  expect(tarnServicePluginInfo(bare)).toMatchObject({ name: 'lamp', iconHost: 'lamp', iconUrl: null })
+  expect(tarnServicePluginInfo({ ...bare, iconHost: 'lamp.example' }).iconUrl).toBe(
+    'https://lamp.example/favicon.ico',
+  )
+})
+
+test.each(SERVICE_TABLE)('agents can read how to use $id', plugin => {
+  const { description, body } = serviceSkill(plugin)
+  expect(description).toMatch(/^[^.]+。Use when the user [^。]+\.$/)
+  expect(body).toMatch(/^# .+\n\n[^#]+\n\n## /)
+  expect(body).toContain('`openui`')
+  const preset = plugin.connectorPresetId
+  // Without the connector, the agent has no tools for it.
+  if (preset) {
+    expect(description).toContain(`the ${preset}_connector MCP server is available.`)
+    expect(body.split(`重新连接${findMcpConnectorPreset(preset)?.name}。`)).toHaveLength(2)
+  }
+  expect(tarnServiceSkillMarkdown(plugin)).toContain(
+    `\n---\n\n<!-- tarn-service-plugin:${plugin.id} -->\n\n# `,
+  )
+})
