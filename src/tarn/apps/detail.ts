@@ -6,7 +6,9 @@ import { TarnRpcError, UNSUPPORTED } from '../link/failures'
 import { connectorSetup, discoveryCwd, type InProject, marketplaceOf, refOf, SLOW } from './lookups'
 import { TARN_DEVELOPER_PLUGIN_COPY, TARN_DEVELOPER_PLUGIN_ID } from './official/developerPlugin'
 import { TARN_GUIDE_PLUGIN_COPY } from './official/guidePlugin'
+import type { LocalizedText, OfficialPluginCopy, OfficialSkill } from './official/officialPlugin'
 import type { AppDetail, AppRef, AppSignIn, ConnectorTool, CredentialField } from './records'
+import { findTarnServicePlugin } from './services/servicePlugins'
 import { type ConnectFields, connectFields, mcpConnectorTools, pluginDetail, skillFile } from './shapes'
 import { webLinks } from './webAddress'
 
@@ -23,6 +25,8 @@ export async function detail(computer: Computer, question: DetailQuestion): Prom
       return question.signIn === 'fields' ? appDetail(computer, ref.slug) : {}
     case 'connector':
       return connectorDetail(computer, ref, question)
+    case 'service':
+      return serviceDetail(ref.pluginId)
     case 'official':
       return officialDetail(ref.pluginId)
     case 'plugin':
@@ -96,10 +100,35 @@ export function connectorTools(tools: readonly ConnectorTool[]): ConnectorTool[]
 
 // ---- Services and official plugins
 
-function officialDetail(pluginId: string): AppDetail {
-  const copies = pluginId === TARN_DEVELOPER_PLUGIN_ID ? TARN_DEVELOPER_PLUGIN_COPY : TARN_GUIDE_PLUGIN_COPY
+async function serviceDetail(pluginId: string): Promise<AppDetail> {
+  const plugin = findTarnServicePlugin(pluginId)
+  if (!plugin) return {}
+  const { serviceSkill } = await import('./services/serviceSkills')
+  return { markdown: serviceSkill(plugin).body }
+}
+
+async function officialDetail(pluginId: string): Promise<AppDetail> {
+  if (pluginId === TARN_DEVELOPER_PLUGIN_ID) {
+    const { TARN_DEVELOPER_SKILLS, tarnDeveloperSkillMarkdown } = await import('./official/developerSkill')
+    return ofSkills(TARN_DEVELOPER_PLUGIN_COPY, TARN_DEVELOPER_SKILLS, tarnDeveloperSkillMarkdown)
+  }
+  const { TARN_GUIDE_SKILLS, tarnGuideSkillMarkdown } = await import('./official/guideSkills')
+  return ofSkills(TARN_GUIDE_PLUGIN_COPY, TARN_GUIDE_SKILLS, tarnGuideSkillMarkdown)
+}
+
+function ofSkills(
+  copies: Readonly<Record<keyof LocalizedText, OfficialPluginCopy>>,
+  skills: readonly OfficialSkill[],
+  markdownOf: (skill: OfficialSkill) => string,
+): AppDetail {
   const { longDescription, capabilities } = getLanguage() === 'zh' ? copies.zhCN : copies.en
-  return { about: longDescription, capabilities: [...capabilities] }
+  const [first] = skills
+  return {
+    about: longDescription,
+    ...(first && { markdown: markdownOf(first) }),
+    skills: skills.map(({ name }) => name),
+    capabilities: [...capabilities],
+  }
 }
 
 // ---- Plugins and skills

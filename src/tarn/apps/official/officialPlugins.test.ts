@@ -1,11 +1,20 @@
 import { expect, test } from 'vitest'
+import { TARN_DEVELOPER_HANDBOOK_REFERENCES } from './developerHandbook'
 import { isTarnDeveloperPluginInstalled } from './developerPlugin'
+import {
+  TARN_DEVELOPER_HARNESS_DIRECTIVE,
+  TARN_DEVELOPER_STARTER_PROMPTS,
+  TARN_DEVELOPER_ZH_CN_COPY,
+} from './developerPrompts'
+import { TARN_DEVELOPER_SKILLS, tarnDeveloperSkillMarkdown } from './developerSkill'
 import {
   activeDismissedSuggestionPluginIds,
   PLUGIN_SUGGESTION_DISMISS_COOLDOWN_MS,
   upsertDismissedPluginSuggestion,
 } from './dismissedSuggestions'
 import { isTarnGuidePluginInstalled } from './guidePlugin'
+import { TARN_GUIDE_HARNESS_DIRECTIVE, TARN_GUIDE_STARTER_PROMPTS } from './guidePrompts'
+import { TARN_GUIDE_SKILLS, tarnGuideSkillMarkdown } from './guideSkills'
 import { skillDocument } from './officialPlugin'
 
 test.each([
@@ -58,4 +67,30 @@ test('a skill file can be read whatever its description holds', () => {
   expect(skillDocument(skill, '<!-- marker -->')).toBe(
     '---\nname: maps\ndescription: "Says \\"查路线\\" \\\\ asks"\n---\n\n<!-- marker -->\n\n# 地图\n',
   )
+})
+
+test('agents can read what the official plugins teach', () => {
+  const [guide, discovery] = TARN_GUIDE_SKILLS.map(tarnGuideSkillMarkdown)
+  expect(guide?.split('\n')[5]).toBe('<!-- tarn-official-plugin:tarn-guide -->')
+  expect(discovery).toContain('\nname: tarn-plugin-discovery\n')
+  const [developer = ''] = TARN_DEVELOPER_SKILLS.map(tarnDeveloperSkillMarkdown)
+  expect(developer.split('\n')[5]).toBe('<!-- tarn-official-plugin:tarn-developer -->')
+  expect(developer.split('\n')[2]).toContain('one sentence—with zero')
+  for (const { relativePath } of TARN_DEVELOPER_HANDBOOK_REFERENCES) expect(developer).toContain(relativePath)
+})
+
+test('the texts of the developer plugin have their Chinese', () => {
+  expect(TARN_DEVELOPER_ZH_CN_COPY.size).toBe(7)
+  expect(TARN_DEVELOPER_ZH_CN_COPY.get('Tarn Developer')).toBe('Tarn 开发者')
+  expect(TARN_DEVELOPER_ZH_CN_COPY.get(TARN_DEVELOPER_SKILLS[0]?.description ?? '')).toBe(
+    '一句话做出 Tarn 应用页和小工具',
+  )
+})
+
+test('every agent is told of an official plugin in four lines', () => {
+  for (const directive of [TARN_GUIDE_HARNESS_DIRECTIVE, TARN_DEVELOPER_HARNESS_DIRECTIVE]) {
+    expect(directive).toMatch(/^### .+(?:\n- .+){3}$/)
+  }
+  expect(TARN_GUIDE_STARTER_PROMPTS).toHaveLength(4)
+  expect(TARN_DEVELOPER_STARTER_PROMPTS).toHaveLength(4)
 })
