@@ -4,6 +4,8 @@ import { Agents } from './agent/agents.ts'
 import { appIconsArea } from './areas/appIcons.ts'
 import { attachedBytes, attachmentsArea, openAttachments } from './areas/attachments.ts'
 import { automationsArea, type KeptAutomations, openAutomations } from './areas/automations.ts'
+import { computerArea } from './areas/computer.ts'
+import { computerHistoryArea } from './areas/computerHistory.ts'
 import { connectorsArea } from './areas/connectors.ts'
 import { conversationsArea } from './areas/conversations.ts'
 import { devServersArea } from './areas/devServers.ts'
@@ -21,6 +23,7 @@ import { previewsArea } from './areas/previews.ts'
 import { projectAgentsArea } from './areas/projectAgents.ts'
 import { providersArea } from './areas/providers.ts'
 import { reportsArea } from './areas/reports.ts'
+import { serverBrowserArea } from './areas/serverBrowser.ts'
 import { servicePluginsArea } from './areas/servicePlugins.ts'
 import { openSettings, settingsArea } from './areas/settings.ts'
 import { shellArea } from './areas/shell.ts'
@@ -125,6 +128,9 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       libraryArea(memory, workspace, clock),
       mediaArea({ folder: place.folder, memory, workspace, clock, speed: place.speed }),
       devServersArea(workspace.websites, clock),
+      computerArea(workspace.screen, settings, workspace),
+      computerHistoryArea(settings, clock),
+      serverBrowserArea({ browsers: workspace.browsers, settings, pairing, clock, trouble, receipts }),
       gitArea(git, workspace, repositoryIn),
       spaceArea(workspace),
       guestShareArea(memory, workspace, agents, clock),

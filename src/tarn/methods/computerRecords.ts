@@ -60,7 +60,15 @@ export type ComputerHistoryEntry = Shaped<typeof historyEntry>
 
 export const computerHistory = record({ entries: list(historyEntry) })
 
-const historySuggestion = record({ id, title: or(text, ''), kind: or(text, '') })
+const historySuggestion = record({
+  id,
+  title: or(text, ''),
+  explanation: or(text, ''),
+  /** What a chat would begin with. */
+  prompt: or(text, ''),
+  /** "automation"; everything else is a skill. */
+  kind: or(text, ''),
+})
 export type ComputerHistorySuggestion = Shaped<typeof historySuggestion>
 
 export const computerSuggestions = record({ suggestions: list(historySuggestion) })

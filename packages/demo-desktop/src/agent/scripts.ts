@@ -2,12 +2,21 @@
 import type { Script } from './script.ts'
 import { asking } from './scripts/asking.ts'
 import { cards } from './scripts/cards.ts'
+import { operating } from './scripts/operating.ts'
 import { pages } from './scripts/pages.ts'
 import { talking } from './scripts/talking.ts'
 import { trouble } from './scripts/trouble.ts'
 import { working } from './scripts/working.ts'
 
-export const scripts: readonly Script[] = [...talking, ...working, ...asking, ...cards, ...pages, ...trouble]
+export const scripts: readonly Script[] = [
+  ...talking,
+  ...working,
+  ...asking,
+  ...cards,
+  ...pages,
+  ...operating,
+  ...trouble,
+]
 
 // A word is found at the start of one: "hang" is not asked for by "change".
 const calls = scripts.flatMap(script =>

@@ -4,6 +4,8 @@ import type { Kept, Memory } from '../keep.ts'
 import type { Disk } from '../machine/disk.ts'
 import { Websites } from '../machine/websites.ts'
 import { sampleSpace } from '../samples/space.ts'
+import { AgentBrowsers } from '../screen/agentBrowsers.ts'
+import { ComputerScreen } from '../screen/computerScreen.ts'
 import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './records.ts'
 import { followForReplay } from './replay.ts'
 import { Space } from './space.ts'
@@ -34,6 +36,8 @@ export class Workspace {
   readonly sidebar: Kept<SidebarOrder, SidebarOrder>
   readonly disk: Disk
   readonly websites: Websites
+  readonly screen: ComputerScreen
+  readonly browsers = new AgentBrowsers()
   readonly space: Space
   /** What the agents begin with; empty when the workspace was opened before. */
   readonly starts: readonly { kept: KeptThread; text: string }[]
@@ -45,6 +49,7 @@ export class Workspace {
   constructor(memory: Memory, disk: Disk, clock: Clock, sample: () => Sample) {
     this.disk = disk
     this.websites = new Websites(disk)
+    this.screen = new ComputerScreen(clock)
     this.space = new Space(
       memory,
       () => this.at(),

@@ -2,36 +2,47 @@
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
 import { ask } from '@/tarn/link/ask'
+import type { LinkNetwork } from '@/tarn/link/network'
 import { TarnLink } from '@/tarn/link/TarnLink'
-import type { Pairing } from '@/tarn/pairing/records'
 import { BrowserSurface } from '@/tarn/remote/session/browserSurface'
 import { DesktopSurface } from '@/tarn/remote/session/desktopSurface'
-import { RemoteSession } from '@/tarn/remote/session/RemoteSession'
+import { RemoteSession, type RemoteSessionNeeds } from '@/tarn/remote/session/RemoteSession'
 import type { RemoteMode } from '@/tarn/remote/session/remoteView'
 import { phoneNetwork } from '../../connection/phoneNetwork'
 import type { ConnectionSource } from '../../connection/useConnection'
 
+export interface RemotePhone extends Pick<RemoteSessionNeeds, 'app' | 'clipboard'> {
+  network: LinkNetwork
+}
+
+const thisPhone: RemotePhone = {
+  network: phoneNetwork,
+  app: { state: currentAppState, onChange: onAppStateChange },
+  clipboard,
+}
+
+/** `threadId` is the chat whose browser is shown. */
 export function newRemoteSession(
   { subscribe, value }: ConnectionSource,
-  pairing: Pairing | null,
   mode: RemoteMode,
-  threadId: string | undefined,
+  threadId?: string,
+  { network, app, clipboard }: RemotePhone = thisPhone,
 ): RemoteSession {
-  const { clock } = phoneNetwork
-  const { command } = value()
+  const { pairing, command } = value()
+  const { clock } = network
   return new RemoteSession(mode, {
     clock,
     command,
+    app,
     clipboard,
     connection: { isOpen: () => value().connected, onChange: subscribe },
-    app: { state: currentAppState, onChange: onAppStateChange },
     openSurface(stage) {
       if (!pairing) return null
       const { identity } = pairing
       if (mode === 'browser') {
-        return threadId ? new BrowserSurface(stage, phoneNetwork, identity, threadId) : null
+        return threadId ? new BrowserSurface(stage, network, identity, threadId) : null
       }
-      const link = new TarnLink(phoneNetwork, identity)
+      const link = new TarnLink(network, identity)
       return new DesktopSurface(stage, clock, command, {
         ask: (...question) => ask(link, ...question),
         wake: () => link.wake(),
