@@ -1,8 +1,8 @@
 // A person at a phone, a computer with a screen and an agent with a browser, over a real network.
+import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import type { Stop } from '@/tarn/clock'
-import { systemClock } from '@/tarn/clock'
+import { type Stop, systemClock } from '@/tarn/clock'
 import { nodeNetwork } from '@/tarn/link/nodeNetwork'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
 import type { RemoteMode, RemoteView } from '@/tarn/remote/session/remoteView'
@@ -55,7 +55,7 @@ function newPicture(): Promise<unknown> {
   return untilChange(session.frames.subscribe, () => session.frames.snapshot() !== before)
 }
 
-/** On a surface of this size. */
+/** A pixel of the remote screen as a finger points at it. */
 const at = (x: number, y: number) => {
   const { width, height } = session.snapshot().remoteSize
   return { x, y, normX: x / width, normY: y / height, inside: true }
@@ -63,6 +63,10 @@ const at = (x: number, y: number) => {
 
 const tap = (x: number, y: number) =>
   session.canvasHandlers.onClick({ point: at(x, y), button: 'left', sentAtMs: Date.now() })
+
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+const outcomes = async (tag: string) => (await desktop.received(tag)).map(({ outcome }) => outcome)
 
 describe('the computer’s own screen', () => {
   const LAMP = [478, 172] as const
@@ -83,7 +87,6 @@ describe('the computer’s own screen', () => {
     expect(pickerOptions.map(({ title }) => title)).toContain('Harbour control')
     tap(...LAMP)
     session.takeOver()
-    expect(session.snapshot().canInteract).toBe(true)
     const lit = newPicture()
     tap(...LAMP)
     await lit
@@ -101,7 +104,188 @@ describe('the computer’s own screen', () => {
 
     session.handBack()
     tap(...LAMP)
-    await newPicture().catch(() => {})
+    expect(session.snapshot().leaseState.lastReleaseReason).toBe('user')
     expect(await desktop.received('computer.input.click')).toHaveLength(2)
   })
+
+  test('a window is shown alone, and a touch on it lands where it stands', async () => {
+    session.select('notes')
+    await until(view => view.remoteSize.width === 440)
+    session.takeOver()
+    tap(220, 170)
+    await desktop.untilReceived('computer.input.click')
+    expect(await desktop.received('computer.input.click')).toMatchObject([{ payload: { x: 780, y: 240 } }])
+    // Its red button.
+    tap(22, 20)
+    await until(view => view.selectedWindowId === null && view.remoteSize.width === 1280)
+  })
+
+  test('a link that breaks in the middle of a drag: nothing of it comes later', async () => {
+    session.takeOver()
+    const drag = { from: at(700, 90), to: at(900, 400), durationMs: 300 }
+    await desktop.dropEveryLink()
+    await until(view => !view.connected)
+    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: Date.now() })
+    await until(view => view.connected && view.hasFrame && !view.desktopStale)
+    expect(session.snapshot().leaseState.lastReleaseReason).toBe('disconnected')
+    session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: Date.now() })
+    expect(await desktop.received('computer.drag')).toEqual([])
+  })
+
+  test('a computer that falls silent is operated no further', async () => {
+    session.takeOver()
+    await desktop.stall()
+    tap(...LAMP)
+    tap(...LAMP)
+    tap(...LAMP)
+    await until(view => !view.leaseState.canSendInput)
+    await desktop.resume()
+    await until(view => !view.desktopStale)
+    await newPicture()
+    expect((await desktop.received('computer.input.click')).length).toBeLessThanOrEqual(1)
+  })
+
+  test('the app in the background gives control back and asks for no picture', async () => {
+    session.takeOver()
+    phone.show('background')
+    expect(session.snapshot().leaseState.lastReleaseReason).toBe('background')
+    await pause(100)
+    const asked = (await desktop.received('computer.getState')).length
+    await pause(700)
+    expect(await desktop.received('computer.getState')).toHaveLength(asked)
+    phone.show('active')
+    await desktop.untilReceived('computer.getState', asked + 1)
+  })
+
+  test('control that is taken back at the computer ends, and is found again when the user returns', async () => {
+    session.takeOver()
+    await desktop.ask('server.updateSettings', { computerUse: { enabled: false } })
+    await until(view => view.desktopBlockedText)
+    const { leaseState, hasFrame, emptyNotice } = session.snapshot()
+    expect([leaseState.mode, hasFrame, emptyNotice.icon]).toEqual(['watching', false, 'lock'])
+    session.takeOver()
+    expect(session.snapshot().canInteract).toBe(false)
+    await desktop.ask('server.updateSettings', { computerUse: { enabled: true } })
+    phone.show('background')
+    phone.show('active')
+    await until(view => view.hasFrame && !view.desktopBlockedText)
+  })
+
+  test('a lost answer is no “not enabled”', async () => {
+    await desktop.misbehave('computer.getStatus', { kind: 'refused', message: 'Busy', details: {} }, 1)
+    phone.show('background')
+    phone.show('active')
+    await until(view => view.desktopStale)
+    expect(session.snapshot().desktopBlockedText).toBeNull()
+    await until(view => !view.desktopStale)
+  })
+})
+
+describe('an agent’s browser', () => {
+  let threadId: string
+
+  beforeEach(async () => {
+    const [sample] = await desktop.threads()
+    threadId = randomUUID()
+    const { projectId, modelSelection } = sample!
+    await command('thread.create', { threadId, projectId, title: 'Ferries', modelSelection })
+    const message = { messageId: randomUUID(), role: 'user', text: 'Look for ferries', attachments: [] }
+    await command('thread.turn.start', { threadId, message })
+    while ((await desktop.thread(threadId))!.activities.length < 2) await pause(20)
+    session = open('browser', threadId)
+    session.follow({ threadId, activeThreadIds: [threadId] }, 'Ferries')
+    await until(view => view.hasFrame)
+  })
+
+  const command = (type: string, fields: object) =>
+    desktop.ask('orchestration.dispatchCommand', { type, commandId: randomUUID(), ...fields })
+
+  const isAtWork = async () => (await desktop.thread(threadId))!.latestTurn?.state === 'running'
+
+  test('shows the agent’s work, and waits while the user has it in hand', async () => {
+    expect(session.snapshot().activeTab?.url).toContain('harbour.example')
+    await newPicture()
+    await newPicture()
+    session.takeOver()
+    session.navigateBrowser('lights.example')
+    await until(view => view.activeTab?.url === 'https://lights.example')
+    expect(session.snapshot().leaseState.mode).toBe('controlling')
+
+    session.navigateBrowser('pay.bank.example')
+    await until(view => view.toast?.includes('pay.bank.example'))
+    session.navigateBrowser('harbour.example/ferries')
+    await until(view => view.activeTab?.url.endsWith('/ferries'))
+    tap(690, 235)
+    await until(view => view.dialog?.kind === 'prompt')
+    session.setDialogPrompt('Ada')
+    session.answerDialog(true)
+    await until(view => view.activeTab?.url.includes('name=Ada'))
+    session.browserHistory(-1)
+    await until(view => view.activeTab?.url.endsWith('/ferries'))
+    tap(800, 235)
+    await until(view => view.remoteClipboardText)
+    await session.copyRemoteClipboardToPhone()
+    expect(copied).toBe('18:40 Skerry Rock')
+
+    session.handBack()
+    expect(session.navigateBrowser('lights.example')).toBe(false)
+    await desktop.untilReceived('serverBrowser.releaseControl')
+    await newPicture()
+  })
+
+  test('a second viewer takes over: the first one is told, and can do nothing more', async () => {
+    const other = open('browser', threadId)
+    await until(view => view.hasFrame, other)
+    session.takeOver()
+    await until(view => view.leaseState.mode === 'another-viewer', other)
+    other.takeOver()
+    await until(view => view.leaseState.mode === 'another-viewer')
+    expect(session.snapshot().leaseState.lastReleaseReason).toBe('preempted-by-other')
+    expect(session.navigateBrowser('lights.example')).toBe(false)
+    endings.pop()!()
+    await until(view => view.leaseState.mode === 'watching')
+  })
+
+  test('comes back after a lost link, without control', async () => {
+    session.takeOver()
+    await desktop.untilReceived('serverBrowser.takeControl')
+    await desktop.dropEveryLink()
+    await until(view => view.browserStatus !== 'open')
+    tap(690, 235)
+    await until(view => view.browserStatus === 'open')
+    await newPicture()
+    expect(session.snapshot().leaseState.canSendInput).toBe(false)
+    expect(await outcomes('serverBrowser.mouse')).toEqual([])
+  })
+
+  test('an emergency stop says “stopped” once the agent stands still', async () => {
+    expect(await isAtWork()).toBe(true)
+    session.emergencyStop()
+    expect(session.snapshot().statusBadge.text).toBe('Stopping…')
+    await until(view => view.stop.state === 'stopped')
+    expect(await isAtWork()).toBe(false)
+    expect(session.snapshot().statusBadge.text).toBe('Stopped')
+    session.resumeWatching()
+    expect(session.snapshot().statusBadge.text).toBeNull()
+  })
+
+  test('what was not confirmed is named', async () => {
+    await desktop.refuse('computer.setControlEnabled', 'Not now.', {}, 1)
+    session.emergencyStop()
+    await until(view => view.stop.state === 'unconfirmed')
+    const { stopNotice, statusBadge } = session.snapshot()
+    expect([stopNotice, statusBadge.text]).toEqual([
+      'Agents may still control your computer.',
+      'Stop not confirmed',
+    ])
+    session.emergencyStop()
+    await until(view => view.stop.state === 'stopped')
+  })
+})
+
+test('a chat without a browser says so', async () => {
+  const [thread] = await desktop.threads()
+  session = open('browser', thread!.id)
+  await until(view => view.browserStatus === 'unavailable')
+  expect(session.snapshot().emptyNotice.text).toBe('This chat does not have an open browser right now.')
 })

@@ -1,7 +1,8 @@
 // The computer's own screen: pictures are fetched one after the other, and input goes out as requests.
 import { t } from '@/i18n'
-import type { Clock, Stop } from '../../clock'
+import { type Clock, inTime, type Stop } from '../../clock'
 import type { CheckedLink } from '../../link/ask'
+import { tooLate } from '../../link/failures'
 import { type ComputerState, type ComputerStatus, computerState } from '../../methods/computerRecords'
 import type { Command } from '../../methods/vocabulary'
 import * as commands from '../computerCommands'
@@ -9,9 +10,10 @@ import {
   DEFAULT_CAPTURE_RECT,
   mapDesktopPoint,
   nextDesktopPollDelayMs,
+  type RemotePoint,
   resolveDesktopCaptureRect,
 } from '../control/geometry'
-import type { RemoteInputEvent } from '../control/inputEvents'
+import { INPUT_FRESHNESS_MAX_MS, type RemoteInputEvent } from '../control/inputEvents'
 import { sendDesktopText } from '../control/sendText'
 import type { Reach, Stage, Surface } from './surface'
 
@@ -78,10 +80,25 @@ export class DesktopSurface implements Surface {
 
   async heartbeat(): Promise<void> {
     const { round } = this
-    const status = await commands.getComputerStatus(this.command).catch(() => null)
+    const { lease } = this.stage
+    const status = await this.soon(commands.getComputerStatus(this.command), () => lease.handleDisconnected())
     if (!status || round !== this.round) return
     this.take(status)
-    if (isWell(status)) this.stage.lease.acknowledgeHeartbeat()
+    if (isWell(status)) lease.acknowledgeHeartbeat()
+  }
+
+  /**
+   * A computer that doesn't answer may still do what it was asked, once it can. So control ends before there is more
+   * that could come late. Null when there was no answer.
+   */
+  private async soon<Answer>(asked: Promise<Answer>, onSilence: () => void, ms = INPUT_FRESHNESS_MAX_MS) {
+    const silence = tooLate()
+    try {
+      return await inTime(this.clock, ms, asked, () => silence)
+    } catch (failure) {
+      if (failure === silence) onSilence()
+      return null
+    }
   }
 
   takeControl(): void {}
@@ -182,9 +199,17 @@ export class DesktopSurface implements Surface {
   // ---- Operating
 
   dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<unknown> {
+    // Long texts and drags take their time.
+    if (event.kind === 'text') return this.type(event, isWanted)
+    const longest =
+      INPUT_FRESHNESS_MAX_MS + (event.kind === 'drag' ? (event.durationMs ?? DEFAULT_DRAG_MS) : 0)
+    return this.soon(this.send(event), () => this.stage.lease.releaseStaleInput(), longest)
+  }
+
+  private send(event: Exclude<RemoteInputEvent, { kind: 'text' }>): Promise<unknown> {
     const { command, capture } = this
-    const at = (point: { normX: number; normY: number }) => mapDesktopPoint(point, capture)
-    const click = (point: { normX: number; normY: number }, button: string, count: number) => {
+    const at = (point: RemotePoint) => mapDesktopPoint(point, capture)
+    const click = (point: RemotePoint, button: string, count: number) => {
       const { x, y } = at(point)
       return commands.sendComputerClick(command, x, y, button, count)
     }
@@ -209,8 +234,6 @@ export class DesktopSurface implements Surface {
       }
       case 'key':
         return commands.sendComputerKey(command, event.key, event.modifiers)
-      case 'text':
-        return this.type(event, isWanted)
     }
   }
 
