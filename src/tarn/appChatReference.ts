@@ -1,4 +1,8 @@
 // An app or connector that a message calls by name.
+import {
+  mcpConnectorMentionPath,
+  serverNameFromMcpConnectorMentionPath,
+} from '@tarn/shared/mcpConnectors/names'
 import type { AppItem } from './apps/records'
 import { isRecord } from './tools/payload'
 import { TARN_APPS_SERVER_NAME } from './words/appsServer'
@@ -9,8 +13,6 @@ export interface AppMention {
   path: string
 }
 
-const SCHEME = 'connector://'
-const CONNECTOR = /^connector:\/\/[a-z][a-z0-9_]*$/
 const LONGEST_NAME = 100
 
 /** Nothing for anything but a sound mention: the agent would be told of an app that isn't there. */
@@ -18,7 +20,9 @@ export function appMentionFields(value: unknown): { mentions?: [AppMention] } {
   if (!isRecord(value)) return {}
   const { name, path } = value
   if (typeof name !== 'string' || !name.trim() || name.length > LONGEST_NAME) return {}
-  return typeof path === 'string' && CONNECTOR.test(path) ? { mentions: [{ name, path }] } : {}
+  return typeof path === 'string' && serverNameFromMcpConnectorMentionPath(path)
+    ? { mentions: [{ name, path }] }
+    : {}
 }
 
 /** An app as a conversation shows and sends it. */
@@ -39,10 +43,10 @@ export function chatApp({ name, state, serverName, ref }: Mentionable): ChatApp 
     .slice(0, LONGEST_NAME)
   if (state !== 'connected' || !label) return null
   if (ref.kind === 'connector' && ref.connectorId && serverName) {
-    const path = SCHEME + serverName
-    return CONNECTOR.test(path) ? { label, mention: { name: label, path } } : null
+    const path = mcpConnectorMentionPath(serverName)
+    return serverNameFromMcpConnectorMentionPath(path) ? { label, mention: { name: label, path } } : null
   }
   return ref.kind === 'app' && ref.connectionId && /^[\w-]{1,100}$/.test(ref.slug)
-    ? { label, mention: { name: ref.slug, path: SCHEME + TARN_APPS_SERVER_NAME } }
+    ? { label, mention: { name: ref.slug, path: mcpConnectorMentionPath(TARN_APPS_SERVER_NAME) } }
     : null
 }

@@ -3,6 +3,7 @@ import { type DemoDesktop, randomFrom, startDemoDesktop } from '@tarn/demo-deskt
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { catalogShape } from '../adapter/catalogShape'
 import { TarnAdapter } from '../adapter/tarnAdapter'
+import type { AppRef } from '../apps/records'
 import { type Clock, systemClock } from '../clock'
 import type { DesktopLink } from '../link/desktopLink'
 import { TarnRpcError } from '../link/failures'
@@ -78,6 +79,16 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     worktreeMode: 'auto',
     acknowledgedRisks: [],
   }
+  const linear: AppRef = { kind: 'connector', presetId: 'linear', connectorId: 'c' }
+  const skill: AppRef = { kind: 'skill', provider: 'codex', name: 'night-log', path: '/none' }
+  const plugin: AppRef = {
+    kind: 'plugin',
+    provider: 'claudeAgent',
+    pluginId: 'code-review@official',
+    pluginName: 'code-review',
+    marketplacePath: null,
+    marketplaceName: 'official',
+  }
   const table: { [Name in CommandName]: ParamsOf<Name>[] } = {
     'workspace.list': [{}],
     'sessions.list': [{ projectId }],
@@ -118,15 +129,30 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     'server.prepareDevsReport': [report],
     'server.submitDevsReport': [report],
     'apps.list': [{ source: 'connectors' }, { source: 'skills' }, { source: 'apps' }, { source: 'plugins' }],
-    'apps.detail': [],
+    'apps.detail': [
+      { ref: { kind: 'app', slug: 'stripe', connectionId: null }, signIn: 'fields' },
+      { ref: linear, connected: true },
+      { ref: { kind: 'service', pluginId: 'douyin' } },
+      { ref: plugin },
+      { ref: skill, projectId },
+    ],
     'apps.connectorSetup': [{}],
-    'apps.addConnector': [],
-    'apps.connect': [],
-    'apps.disconnect': [],
-    'apps.setEnabled': [],
-    'apps.addMarketplace': [],
-    'apps.upgradeMarketplace': [],
-    'apps.removeMarketplace': [],
+    'apps.addConnector': [{ request: { url: 'https://mcp.example.com/mcp' } }],
+    'apps.connect': [
+      { ref: { kind: 'app', slug: 'gmail', connectionId: null } },
+      { ref: linear },
+      { ref: { kind: 'service', pluginId: 'douyin' } },
+      { ref: { kind: 'official', pluginId: 'tarn-guide@tarn-official' } },
+      { ref: plugin },
+    ],
+    'apps.setEnabled': [
+      { ref: plugin, enabled: true },
+      { ref: skill, enabled: true },
+    ],
+    'apps.disconnect': [{ ref: { kind: 'official', pluginId: 'tarn-guide@tarn-official' } }],
+    'apps.addMarketplace': [{ source: 'lighthouse/almanac' }],
+    'apps.upgradeMarketplace': [{}],
+    'apps.removeMarketplace': [{ marketplaceName: 'none' }],
     'apps.serviceAuthStatus': [{ pluginId: 'douyin' }],
     'apps.serviceQrBegin': [{ pluginId: 'douyin' }],
     'apps.serviceQrPoll': [{ pluginId: 'douyin' }],

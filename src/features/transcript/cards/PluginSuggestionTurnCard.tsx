@@ -17,7 +17,6 @@ import { BrandGlyphIcon, Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { resolveMobileSuggestionTarget } from '../menus/suggestionTarget'
 
 export function PluginSuggestionTurnCard({ item }: { item: PluginSuggestionItem }) {
   const t = useT()
@@ -113,13 +112,14 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
     actions?.dismissPluginSuggestion(pluginId, next).catch(() => {})
   }
   const install = () => {
-    const target = resolveMobileSuggestionTarget(suggestion)
-    if ('routeId' in target) {
-      router.push({ pathname: '/apps/item', params: { id: target.routeId } })
-      return
-    }
-    if (!actions) return
     void run(t('Could not install plugin'), async () => {
+      const { resolveMobileSuggestionTarget } = await import('../menus/suggestionTarget')
+      const target = resolveMobileSuggestionTarget(suggestion)
+      if ('routeId' in target) {
+        router.push({ pathname: '/apps/item', params: { id: target.routeId } })
+        return
+      }
+      if (!actions) return
       const reply = await actions.connectPlugin(target.ref)
       const url = signInUrl(reply)
       if (url) setProgress('signing-in')

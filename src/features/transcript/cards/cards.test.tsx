@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { router } from 'expo-router'
+import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/contexts'
 import { viewedImages } from '@/features/media/openFile'
@@ -124,35 +125,38 @@ const card = (fields: Partial<PluginSuggestion> = {}) => (
   />
 )
 
+/** What is known of connectors loads with the first press. */
+async function install(done: () => void): Promise<void> {
+  await press('Install')
+  await act(() => vi.waitFor(done))
+}
+
 test('a suggested plugin is installed, signed in to and made use of', async () => {
   const open = vi.spyOn(links, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => ({ url: 'https://linear.app/login' }))
   const actions = chatActions({ connectPlugin })
   await read(card(), actions)
-  await press('Install')
-  expect(open).toHaveBeenCalledWith('https://linear.app/login')
+  await install(() => expect(open).toHaveBeenCalledWith('https://linear.app/login'))
   await press('Continue after sign-in')
   expect(actions.sendFollowUp).toHaveBeenCalledWith(
     "I've installed and connected Linear. Please continue with my request.",
   )
   connectPlugin.mockResolvedValue({} as { url: string })
-  await press('Install')
-  expect(text()).toContain('ConnectedResumed')
+  await install(() => expect(text()).toContain('ConnectedResumed'))
 })
 
 test('a sign-in opens nothing but web pages', async () => {
   const open = vi.spyOn(links, 'open').mockResolvedValue()
   await read(card(), chatActions({ connectPlugin: async () => ({ url: 'tel:+491234' }) }))
-  await press('Install')
+  await install(() => expect(getActiveDialog()?.title).toBe('Could not install plugin'))
   expect(open).not.toHaveBeenCalled()
-  expect(getActiveDialog()?.title).toBe('Could not install plugin')
 })
 
 test('a plugin with a page of its own opens there; one that was waved off comes back as it was', async () => {
   const dismissPluginSuggestion = vi.fn(async () => Promise.reject(new Error('offline')))
   await read(card({ connectorPresetId: 'slack' }), chatActions({ dismissPluginSuggestion }))
-  await press('Install')
-  expect(router.push).toHaveBeenCalledWith({ pathname: '/apps/item', params: { id: 'connector:slack' } })
+  const itsPage = { pathname: '/apps/item', params: { id: 'connector:slack' } }
+  await install(() => expect(router.push).toHaveBeenCalledWith(itsPage))
   await press('Not now')
   expect(text()).toContain('Dismissed')
   await press('Undo')

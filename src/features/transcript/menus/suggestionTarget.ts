@@ -1,19 +1,11 @@
-// Where the plugin that an agent suggests is installed from: at once, or on its own page where it must be set up.
+// Where the plugin that an agent suggests is installed from: at once, or on its own page where it must be set up. The
+// tables of connectors and services come with it, so that it is loaded when it is needed.
+import { findMcpConnectorPreset } from '@tarn/shared/mcpConnectors'
 import type { AppRef } from '@/tarn/apps/records'
+import { findTarnServicePlugin } from '@/tarn/apps/services/servicePlugins'
 import type { PluginSuggestion } from '@/tarn/conversation/types'
 
 export type SuggestionTarget = { routeId: string } | { ref: AppRef }
-
-// Provisional: the lists of connectors and services will say so themselves.
-const CONNECTORS_TO_SET_UP: ReadonlySet<string> = new Set([
-  'slack',
-  'amap',
-  'baidu_maps',
-  'tencent_maps',
-  'didi',
-  'mcdonalds_cn',
-])
-const SERVICES_WITH_QR_SIGN_IN: ReadonlySet<string> = new Set(['douyin'])
 
 export function resolveMobileSuggestionTarget(suggestion: PluginSuggestion): SuggestionTarget {
   const { sourceKind, pluginId, connectorPresetId } = suggestion
@@ -23,7 +15,7 @@ export function resolveMobileSuggestionTarget(suggestion: PluginSuggestion): Sug
   }
   if (sourceKind === 'tarn-service-plugin') {
     const serviceId = suggestion.servicePluginId ?? pluginId.replace(/@tarn-connector-apps$/, '')
-    if (SERVICES_WITH_QR_SIGN_IN.has(serviceId)) return { routeId: `service:${serviceId}` }
+    if (findTarnServicePlugin(serviceId)?.authKind === 'qr') return { routeId: `service:${serviceId}` }
     return { ref: { kind: 'service', pluginId: serviceId } }
   }
   if (pluginId === 'tarn-developer@tarn-bundled') return { ref: { kind: 'official', pluginId } }
@@ -46,6 +38,7 @@ function appTarget({ toolkitSlug, pluginId, signIn }: PluginSuggestion): Suggest
 }
 
 function connectorTarget(presetId?: string): SuggestionTarget {
-  if (presetId && CONNECTORS_TO_SET_UP.has(presetId)) return { routeId: `connector:${presetId}` }
+  const preset = findMcpConnectorPreset(presetId)
+  if (preset?.apiKey || preset?.requiresOwnApp) return { routeId: `connector:${preset.id}` }
   return { ref: { kind: 'connector', presetId: presetId ?? null, connectorId: null } }
 }
