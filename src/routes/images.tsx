@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ImagesRoute as default } from '@/features/media/images/ImagesRoute'

@@ -22,6 +22,12 @@ export const sources = new SharedAnswers<HeldSource>(MEDIA_SOURCE_CACHE_LIMIT)
 /** Pictures on the phone itself. */
 export const copies = new SharedAnswers<HeldSource>(DISK_MEDIA_CACHE_LIMIT, ({ letGo }) => letGo?.())
 
+/** When the phone leaves its computer: nothing of it shall lie on the phone any longer. */
+export function forgetMedia(): void {
+  sources.forgetAll()
+  copies.forgetAll()
+}
+
 export function mediaKey(deviceKey: string, ref: MediaRef): string {
   return `${deviceKey}\n${JSON.stringify(ref)}`
 }

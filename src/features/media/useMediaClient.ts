@@ -1,7 +1,7 @@
 // The way to the paired computer's media service.
-import { useMemo } from 'react'
+import { useMemo, useSyncExternalStore } from 'react'
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
-import { useConnection } from '@/features/connection/useConnection'
+import { useConnectionSource } from '@/features/connection/useConnection'
 import { randomUuid } from '@/platform/random'
 import { type MediaClient, mediaClientFromPairing } from '@/tarn/media/mediaClient'
 
@@ -9,7 +9,9 @@ const { clock, http } = phoneNetwork
 
 /** The same object as long as the phone is paired with the same computer; null without one. */
 export function useMediaClient(): MediaClient | null {
-  const { pairing } = useConnection()
+  const { subscribe, value } = useConnectionSource()
+  const read = () => value().pairing
+  const pairing = useSyncExternalStore(subscribe, read, read)
   return useMemo(
     () => mediaClientFromPairing(pairing, { clock, newId: randomUuid, fetch: http.platformFetch }),
     [pairing],

@@ -57,4 +57,14 @@ export const zh_media: Readonly<Record<string, string>> = {
   "Edit couldn't be started. Please try again.": '无法开始编辑，请重试。',
   'Please sign in to Tarn on your computer first.': '请先在电脑上登录 Tarn。',
   "This model doesn't support that edit. Try another option.": '这个模型不支持该编辑，请换一种方式。',
+
+  All: '全部',
+  Videos: '视频',
+  'No images or videos yet': '还没有图片或视频',
+  'Create one': '去生成',
+  'Loading more…': '正在加载更多…',
+  'Computer offline': '电脑未连接',
+  'Sign in required': '请先登录个人账号',
+  'Enterprise API key requires a personal account': '企业 API Key 需使用个人账号',
+  "Couldn't share the video": '无法分享视频',
 }

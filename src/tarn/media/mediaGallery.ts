@@ -7,8 +7,8 @@ import { listMediaHistory } from './mediaHistory'
 
 export type MediaFilter = 'all' | 'image' | 'video'
 
-/** The first page, the first page again while the old ones stay, or the next one. */
-type Load = 'first' | 'refresh' | 'more'
+/** The first page, the first page again while the old ones stay, the next one, or only what is new. */
+type Load = 'first' | 'refresh' | 'more' | 'news'
 
 export interface MediaGalleryState {
   filter: MediaFilter
@@ -40,7 +40,9 @@ export class MediaGallery {
 
   readonly choose = (filter: MediaFilter): void => {
     if (filter === this.state.filter) return
-    this.change({ filter })
+    // Were the page to fail, pictures would stand among the videos.
+    this.cursor = null
+    this.change({ filter, jobs: [] })
     void this.load('first')
   }
 
@@ -50,7 +52,14 @@ export class MediaGallery {
 
   /** Only when nothing else loads: a page that is added to a list which is just being replaced would go missing. */
   readonly more = (): void => {
-    if (this.cursor && !this.state.loading) void this.load('more')
+    const { loading } = this.state
+    if (this.cursor && (!loading || loading === 'news')) void this.load('more')
+  }
+
+  /** For who was away for a moment and wants to find his place again. */
+  readonly lookForNews = (): void => {
+    if (this.state.failure) this.retry()
+    else if (!this.state.loading) void this.load('news')
   }
 
   private async load(load: Load): Promise<void> {
@@ -66,10 +75,13 @@ export class MediaGallery {
         signal: running.signal,
       })
       if (running.signal.aborted) return
-      this.cursor = page.nextCursor
-      this.change({ loading: null, jobs: newestFirst(load === 'more' ? [...jobs, ...page.jobs] : page.jobs) })
+      const isKnown = ({ jobId }: MediaJob) => jobs.some(job => job.jobId === jobId)
+      // News that reach back to what is listed only come on top of it.
+      const isAdded = load === 'more' || (load === 'news' && page.jobs.some(isKnown))
+      if (load === 'more' || !isAdded) this.cursor = page.nextCursor
+      this.change({ loading: null, jobs: newestFirst(isAdded ? [...jobs, ...page.jobs] : page.jobs) })
     } catch (failure) {
-      if (!running.signal.aborted) this.change({ loading: null, failure })
+      if (!running.signal.aborted) this.change({ loading: null, failure: load === 'news' ? null : failure })
     }
   }
 

@@ -50,6 +50,11 @@ test('an answer that comes after it was forgotten lets go of what it holds', asy
   answers.put('a', 'own')
   expect(dropped).toEqual(['a1', 'a2'])
   expect(answers.answer('a')).toEqual({ value: 'own' })
+  const tooLate = get('b')
+  answers.forgetAll()
+  await tooLate
+  expect(dropped).toEqual(['a1', 'a2', 'own', 'b3'])
+  expect([answers.answer('a'), answers.answer('b')]).toEqual([null, null])
 })
 
 test('keys become short names', () => {

@@ -68,6 +68,10 @@ export class SharedAnswers<Value> {
     if (entry?.answer && 'value' in entry.answer) this.letGo(entry.answer.value)
   }
 
+  forgetAll(): void {
+    for (const key of [...this.entries.keys()]) this.forget(key)
+  }
+
   private keep(key: string, entry: Entry<Value>): void {
     // A map keeps the place of a key that it has.
     this.entries.delete(key)

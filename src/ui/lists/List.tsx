@@ -13,7 +13,7 @@ export interface ListProps<Item> extends FlatListProps<Item> {
 
 export function List<Item>({ renderItem, ...list }: ListProps<Item>) {
   // Rows side by side are pictures: words have no room there.
-  const Around = list.horizontal ? Boundary : RowBoundary
+  const Around = list.horizontal || list.numColumns ? Boundary : RowBoundary
   return (
     <FlatList
       {...list}

@@ -4,7 +4,7 @@ import { PLACES, type Place, type PlaceId } from './places'
 const IS_BUILT: Readonly<Record<PlaceId, boolean>> = {
   hubs: false,
   projects: true,
-  images: false,
+  images: true,
   tasks: true,
   apps: false,
   space: false,

@@ -122,7 +122,7 @@ export function coast(at: Coast): Scene {
     const ground = 0.6 + Math.abs(lampX) ** 1.6 * 0.75 + ownHill(x)
     if (y > ground) {
       const lit = hills(x * 22 + y * 9, 8, 3)
-      colour = mix(rock, mix(rock, sun.colour, 0.35), lit * (sunX < x ? 0.8 : 0.5))
+      colour = mix(rock, mix(rock, sun.colour, 0.35), lit * 0.7)
       colour = mix(colour, sea[1], step(0.93, 1.02, y) * 0.5)
       if (snow) colour = mix(colour, [238, 243, 250], step(0.075, 0.02, y - ground) * 0.95)
     }

@@ -1,0 +1,60 @@
+// What the computer's media service has made: looked through, played, saved and handed on.
+import { expect, test } from './phone'
+
+const LIST = 'GET /api/tarn/media/history'
+
+test('the videos are found and one plays; a picture opens among its versions and is saved and shared', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/images')
+  await expect(page.getByRole('button', { name: 'The lighthouse at dusk' })).toContainText('3')
+  await page.getByRole('tab', { name: 'Videos' }).click()
+  await expect(page.getByRole('button', { name: 'The lighthouse at dusk' })).toHaveCount(0)
+  await page.getByRole('button', { name: 'Night falls and the lamp goes on' }).click()
+  const video = page.locator('video')
+  await expect.poll(() => video.evaluate((film: HTMLVideoElement) => film.duration)).toBeCloseTo(6, 0)
+  await video.evaluate((film: HTMLVideoElement) => film.play())
+  await expect.poll(() => video.evaluate((film: HTMLVideoElement) => film.currentTime)).toBeGreaterThan(0.3)
+  const sharing = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Open in…' }).click()
+  expect((await sharing).suggestedFilename()).toBe('Night falls and the lamp goes on.mp4')
+  await page.keyboard.press('Escape')
+  await expect(video).toHaveCount(0)
+
+  await page.getByRole('tab', { name: 'Images', exact: true }).click()
+  await page.getByRole('button', { name: 'Paint the tower blue' }).click()
+  await expect(page.getByText('2 / 3')).toBeVisible()
+  for (const action of ['Save', 'Share']) {
+    const saving = page.waitForEvent('download')
+    await page.getByRole('button', { name: action, exact: true }).click()
+    expect((await saving).suggestedFilename()).toBe('Paint the tower blue.png')
+  }
+  expect((await desktop.received(LIST)).length).toBeGreaterThanOrEqual(3)
+})
+
+test('the gallery says why it is empty, and fills by itself once the computer is back', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await desktop.refuse(LIST)
+  await phone.open('/images')
+  await phone.sees("Couldn't load media history.")
+  await desktop.behave()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  const newest = page.getByRole('button', { name: 'Poster for the night tour' })
+  await expect(newest).toBeVisible()
+  await desktop.goAway()
+  await page.getByRole('tab', { name: 'Videos' }).click()
+  await phone.sees('Computer offline')
+  await desktop.comeBack()
+  await expect(page.getByRole('button', { name: 'Morning comes over the ridge' })).toBeVisible()
+
+  await desktop.refuse(LIST, 'Signed out.', { status: 401 })
+  await phone.open('/images')
+  await phone.sees('Sign in required')
+})
