@@ -58,3 +58,20 @@ test('the gallery says why it is empty, and fills by itself once the computer is
   await phone.open('/images')
   await phone.sees('Sign in required')
 })
+
+test('nothing of the pictures stays on a phone that signs out', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/images')
+  const address = await page.locator('img[src^="blob:"]').first().getAttribute('src')
+  const isThere = () => page.evaluate(url => fetch(url!).then(Boolean, () => false), address)
+  expect(await isThere()).toBe(true)
+  await page.getByRole('tab', { name: 'Chat' }).click()
+  await phone.openDrawer()
+  await page.getByRole('button', { name: 'Settings' }).click()
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  expect(await isThere()).toBe(true)
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Sign out' }).click()
+  await expect(page.getByRole('button', { name: 'Paste a link instead' })).toBeVisible()
+  await expect.poll(isThere).toBe(false)
+})

@@ -1,5 +1,6 @@
 // What this phone lends to its connection: network, time, stores and the user's word.
 import { clearRememberedApps } from '@/features/apps/rememberedApps'
+import { forgetMedia } from '@/features/media/mediaCaches'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { deviceName } from '@/platform/deviceName'
 import { links } from '@/platform/links'
@@ -63,6 +64,7 @@ export const thisPhone: ConnectionFacilities = {
     turnCache.forget(fingerprint)
     computerMemory.forget(fingerprint)
     clearRememberedApps()
+    forgetMedia()
   },
   log,
 }
