@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { SpaceHubScreen as default } from '@/features/space/hub/SpaceHubScreen'

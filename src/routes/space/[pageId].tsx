@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { SpaceItemRoute as default } from '@/features/space/viewer/SpaceItemViewer'

@@ -184,6 +184,7 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     'pages.comments': [{ pageId: 'page-evening' }],
     'pages.textComments': [{ pageId: 'page-evening' }],
     'pages.drafts': [{ pageId: 'page-evening' }],
+    'space.libraryText': [{ root: '/home/demo/lighthouse', path: 'README.md' }],
     'pageApps.list': [{}],
     'pageApps.read': [{ appId: 'app-ships' }],
 

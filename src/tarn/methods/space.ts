@@ -6,7 +6,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import { inTime } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
-import { list, or, read, record, type Shape } from '../shapes/shapes'
+import { flag, list, or, read, record, type Shape, text } from '../shapes/shapes'
 import {
   pageApp,
   pageAppRead,
@@ -123,6 +123,14 @@ export const spaceModule = {
         'pages.mutate',
         asked({ ...mutation(change), requestId: requestId?.trim() || computer.phone.newId() }),
         pageRead,
+      ),
+
+    /** A file of a library that isn't the user's own, as that of a hub. */
+    'space.libraryText': (computer: Computer, { root, path }: { root: string; path: string }) =>
+      computer.ask(
+        'projects.readFile',
+        { cwd: root, relativePath: path },
+        record({ contents: or(text, ''), truncated: or(flag, false) }),
       ),
 
     'pageApps.list': async (computer: Computer, { includeTrashed = false }: { includeTrashed?: boolean }) =>

@@ -18,6 +18,7 @@ import {
 import { stateOf } from '../tarnbots/moduleState'
 import { tarnbotAutomations } from '../tarnbots/summaries'
 import { recordOf, textOf, timeOf } from '../tools/payload'
+import { fenced } from '../words/fenced'
 import { configOf, overviewOf, summaryOf } from './tarnbots'
 
 export interface TarnbotProfile {
@@ -211,11 +212,4 @@ function isAnswer(failure: unknown): boolean {
 
 function unreadable(): never {
   throw new TarnRpcError(t('This document can’t be opened on the phone.'))
-}
-
-/** A fence longer than any in the text. */
-function fenced(text: string): string {
-  const longest = (text.match(/`{3,}/g) ?? []).reduce((most, run) => Math.max(most, run.length), 2)
-  const fence = '`'.repeat(longest + 1)
-  return `${fence}\n${text}\n${fence}`
 }

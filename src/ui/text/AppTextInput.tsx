@@ -1,6 +1,6 @@
 // A field for words that are typed, in the theme's colours and with the keyboard that goes with them.
 import type { ComponentRef, Ref } from 'react'
-import { TextInput, type TextInputProps } from 'react-native'
+import { Platform, TextInput, type TextInputProps, type TextStyle } from 'react-native'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '../theme/theme'
 import { textColor } from './textColor'
 
@@ -20,7 +20,10 @@ export function AppTextInput({ style, ...rest }: AppTextInputProps) {
       keyboardAppearance={useScheme()}
       maxFontSizeMultiplier={MAX_FONT_SCALE}
       {...rest}
-      style={[{ color: colors.ink, fontSize: typography.ui.fontSize }, style]}
+      style={[{ color: colors.ink, fontSize: typography.ui.fontSize }, CUT_SOFTLY, style]}
     />
   )
 }
+
+/** A long hint ends in dots, as phones do by themselves. */
+const CUT_SOFTLY = Platform.select({ web: { textOverflow: 'ellipsis' } as TextStyle })

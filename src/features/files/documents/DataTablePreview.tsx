@@ -1,14 +1,13 @@
 // A table, or the sheets of a workbook one at a time.
 import { useState } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocSheet } from '@/tarn/files/docPreview'
-import { haptics } from '@/ui/haptics'
-import { PRESSED } from '@/ui/pressed'
+import { SheetTabs } from '@/ui/table/SheetTabs'
 import { Table, type TableMeasures } from '@/ui/table/Table'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
-import { radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 const MEASURES: TableMeasures = { column: 148, row: 38, lines: 2, headerLines: 1 }
 
@@ -66,57 +65,7 @@ export function DataTablePreview(props: DataTablePreviewProps) {
   )
 }
 
-interface SheetTabsProps {
-  sheets: readonly DocSheet[]
-  selected: number
-  onSelect: (index: number) => void
-}
-
-function SheetTabs({ sheets, selected, onSelect }: SheetTabsProps) {
-  const t = useT()
-  const styles = useStyles()
-  return (
-    <View style={styles.strip}>
-      <ScrollView
-        horizontal
-        role="tablist"
-        showsHorizontalScrollIndicator={false}
-        contentContainerStyle={styles.tabs}
-      >
-        {sheets.map(({ name }, index) => {
-          const isSelected = index === selected
-          return (
-            <Pressable
-              // biome-ignore lint/suspicious/noArrayIndexKey: sheets may share a name, and never change places
-              key={index}
-              role="tab"
-              aria-selected={isSelected}
-              onPress={() => {
-                haptics.selection()
-                onSelect(index)
-              }}
-              style={({ pressed }) => [styles.tab, isSelected && styles.selected, pressed && PRESSED]}
-            >
-              <AppText
-                variant="secondary"
-                tone={isSelected ? 'ink' : 'inkSecondary'}
-                style={{ fontWeight: '500' }}
-              >
-                {name || t('Sheet {n}', { n: index + 1 })}
-              </AppText>
-            </Pressable>
-          )
-        })}
-      </ScrollView>
-    </View>
-  )
-}
-
 const useStyles = themedStyles(colors => ({
-  strip: { height: 46, borderBottomWidth: 1, borderBottomColor: colors.hairline },
-  tabs: { alignItems: 'center', gap: space.sm, paddingHorizontal: space.lg },
-  tab: { height: 32, justifyContent: 'center', paddingHorizontal: space.lg, borderRadius: radii.pill },
-  selected: { backgroundColor: colors.fillSecondary },
   empty: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: space.xxl },
   footer: {
     paddingHorizontal: space.lg,

@@ -7,7 +7,7 @@ const IS_BUILT: Readonly<Record<PlaceId, boolean>> = {
   images: true,
   tasks: true,
   apps: false,
-  space: false,
+  space: true,
   computer: false,
   tarnbots: false,
   settings: true,

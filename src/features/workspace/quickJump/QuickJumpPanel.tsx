@@ -5,6 +5,7 @@ import type { RouteReference } from '@/features/chat/navigate'
 import { useRemote } from '@/features/connection/useRemote'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { TabId } from '@/features/shell/places/places'
+import { useShelf, useShelfState } from '@/features/space/hub/useShelf'
 import { useTarnbotRoster } from '@/features/tarnbots/roster'
 import { useUnreadTarnbots } from '@/features/tarnbots/unread'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
@@ -56,7 +57,14 @@ type JumpLists = Pick<QuickJumpInput, 'hubs' | 'spaceItems' | 'automations'>
 const NO_LISTS: JumpLists = {}
 
 export function TabQuickJumpPanel(props: TabQuickJumpPanelProps) {
-  return props.tab === 'tasks' ? <TasksPanel {...props} /> : <PanelOf {...props} lists={NO_LISTS} />
+  if (props.tab === 'tasks') return <TasksPanel {...props} />
+  return props.tab === 'space' ? <SpacePanel {...props} /> : <PanelOf {...props} lists={NO_LISTS} />
+}
+
+/** As the list of the space knows it, which reads it anew when it is opened. */
+function SpacePanel(props: TabQuickJumpPanelProps) {
+  const spaceItems = useShelfState(useShelf()).items ?? undefined
+  return <PanelOf {...props} lists={{ spaceItems }} />
 }
 
 /** The last answer shows at once, and a fresh one when it comes. */

@@ -1,0 +1,36 @@
+// A wish for something of the space goes into a chat's draft: nothing reaches the computer before the user sends it.
+import { chatHref, openConversationFromPage, openNewChat } from '@/features/chat/navigate'
+import { quoteInto } from '@/features/composer/seams/composerInbox'
+import { outgoing } from '@/features/sessions/outgoing'
+import { draftKey } from '@/tarn/outgoing/drafts'
+
+const { drafts } = outgoing
+
+/** After what stands there already. */
+function addToDraft(key: string, text: string): void {
+  const before = drafts.readDraft(key).trim()
+  drafts.writeDraft(key, before ? `${before}\n\n${text}` : text)
+  drafts.flushDrafts()
+}
+
+export function askInNewChat(computerId: string | undefined, text: string): void {
+  addToDraft(draftKey(computerId), text)
+  openNewChat()
+}
+
+interface SourceChat {
+  id: string
+  projectId: string
+}
+
+/** In the chat that made the item, with the item quoted. */
+export function askInChat(
+  computerId: string | undefined,
+  chat: SourceChat,
+  quote: string,
+  text: string,
+): void {
+  addToDraft(draftKey(computerId, chat.id), text)
+  quoteInto(chat.id, quote)
+  openConversationFromPage(chatHref(chat.projectId, chat.id))
+}

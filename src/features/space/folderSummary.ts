@@ -1,0 +1,13 @@
+// What lies in a folder of the space, in one line.
+import { type TextKey, t } from '@/i18n'
+import type { FolderCounts } from '@/tarn/space/items'
+
+export function formatSpaceFolderSummary({ documents, images, others }: FolderCounts): string {
+  const counted: [TextKey, number][] = [
+    ['{n} document|{n} documents', documents],
+    ['{n} image|{n} images', images],
+    ['{n} other|{n} others', others],
+  ]
+  const parts = counted.flatMap(([words, n]) => (n > 0 ? t(words, { n }) : []))
+  return parts.join(' · ') || t('Empty folder')
+}

@@ -1,0 +1,102 @@
+// Says what is to be made. The wish becomes the draft of a new chat; without one, a menu offers what can be made here.
+import { useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import {
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  typography,
+  useColors,
+  useElevation,
+} from '@/ui/theme/theme'
+
+interface SpaceCreateBarDockProps {
+  onMenu: () => void
+  onAsk: (wish: string) => void
+}
+
+/** Holds its own text, so that a letter redraws no card. */
+export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { ink, paper } = useColors()
+  const { popover } = useElevation()
+  const [text, setText] = useState('')
+  const wish = text.trim()
+  const send = () => {
+    if (!wish) {
+      onMenu()
+      return
+    }
+    haptics.send()
+    setText('')
+    onAsk(wish)
+  }
+  return (
+    <View style={styles.place}>
+      <View style={[popover, styles.capsule]}>
+        <Pressable
+          role="button"
+          aria-label={t('New')}
+          onPress={onMenu}
+          style={({ pressed }) => [styles.button, pressed && PRESSED]}
+        >
+          <Icon name="add" color={ink} />
+        </Pressable>
+        <AppTextInput
+          value={text}
+          onChangeText={setText}
+          accessibilityLabel={t('Create a doc, slide deck, image, or web page…')}
+          placeholder={t('Create a doc, slide deck, image, or web page…')}
+          returnKeyType="send"
+          onSubmitEditing={send}
+          style={styles.field}
+        />
+        {wish !== '' && (
+          <Pressable
+            role="button"
+            aria-label={t('Create')}
+            onPress={send}
+            style={({ pressed }) => [styles.button, styles.send, pressed && PRESSED]}
+          >
+            <Icon name="send" size={18} color={paper} />
+          </Pressable>
+        )}
+      </View>
+    </View>
+  )
+}
+
+const BUTTON = 36
+
+const useStyles = themedStyles(colors => ({
+  place: { paddingHorizontal: sizes.screenPadding, pointerEvents: 'box-none' },
+  capsule: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
+    minHeight: 52,
+    paddingHorizontal: space.md,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.sheet,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.popoverSolid,
+  },
+  button: {
+    width: BUTTON,
+    height: BUTTON,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: BUTTON / 2,
+  },
+  send: { backgroundColor: colors.ink },
+  field: { flex: 1, minWidth: 0, ...typography.ui, color: colors.ink },
+}))

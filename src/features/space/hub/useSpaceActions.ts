@@ -1,0 +1,65 @@
+// What can be done to the pages of the space from their list. The computer does it; the list is then read anew.
+import { useConnection } from '@/features/connection/useConnection'
+import { type TextKey, t } from '@/i18n'
+import { type SpaceItemSummary, toSpaceItemSummary } from '@/tarn/space/items'
+import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
+import { promptText } from '@/ui/dialogs/TextPrompt'
+import { openSpaceItem } from '../openSpaceItem'
+import type { SpaceShelf } from '../shelf'
+
+export function useSpaceActions(shelf: SpaceShelf) {
+  const { command } = useConnection()
+
+  const change = async (failure: TextKey, work: () => Promise<unknown>) => {
+    try {
+      await work()
+    } catch (reason) {
+      reportFailure(t(failure), reason)
+      return
+    }
+    await shelf.load()
+  }
+  const revised = ({ id, revision }: SpaceItemSummary) => ({ pageId: id, expectedRevision: revision })
+
+  return {
+    async createDocument(): Promise<void> {
+      const answer = await promptText({ title: t('New document'), initial: '', confirm: t('Create') })
+      if (answer === null) return
+      const title = answer.trim() || t('Untitled document')
+      try {
+        const { page } = await command('pages.mutate', { op: 'create', title, kind: 'page' })
+        void shelf.load()
+        openSpaceItem(toSpaceItemSummary(page), [])
+      } catch (reason) {
+        reportFailure(t("Couldn't create document"), reason)
+      }
+    },
+
+    togglePin: (item: SpaceItemSummary) =>
+      change("Couldn't update item", () =>
+        command('pages.mutate', { op: 'pin', ...revised(item), pinned: !item.pinned }),
+      ),
+
+    async rename(item: SpaceItemSummary): Promise<void> {
+      const answer = await promptText({ title: t('Rename item'), initial: item.title, confirm: t('Rename') })
+      const title = answer?.trim()
+      if (!title || title === item.title) return
+      await change("Couldn't update item", () =>
+        command('pages.mutate', { op: 'rename', ...revised(item), title }),
+      )
+    },
+
+    async trash(item: SpaceItemSummary): Promise<void> {
+      const question = {
+        title: t('Move to trash?'),
+        message: t('You can restore it from trash within 30 days.'),
+        confirm: t('Move to trash'),
+        destructive: true,
+      }
+      if (!(await ask(question))) return
+      await change("Couldn't move to trash", () => command('pages.mutate', { op: 'trash', ...revised(item) }))
+    },
+  }
+}
+
+export type SpaceActions = ReturnType<typeof useSpaceActions>

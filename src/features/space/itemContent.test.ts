@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
+import { readItemContent, type WantedItem } from './itemContent'
+
+const record = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
+
+/** Answers by name; what has none fails with its name. */
+function asked(wanted: Partial<WantedItem>, answers: Record<string, unknown>) {
+  const asked: string[] = []
+  const command = (async (name: string) => {
+    asked.push(name)
+    if (!Object.hasOwn(answers, name)) throw new Error(name)
+    return answers[name]
+  }) as Command
+  const content = readItemContent(command, { id: 'p', kind: 'page', source: 'page', ...wanted })
+  return { asked, content }
+}
+
+test('a page that turns out to be slides is read as such afterwards', async () => {
+  const { asked: words, content } = asked(
+    {},
+    {
+      'pages.read': { page: record('slides'), content: '' },
+      'pageTypes.read': { page: record('slides'), kind: 'slides', data: '[]' },
+    },
+  )
+  expect(await content).toMatchObject({ typed: { data: '[]' }, drafts: [] })
+  expect(words).toEqual(['pages.read', 'pages.drafts', 'pageTypes.read'])
+})
+
+test('of a typed page either record is enough, and without both its own reason is told', async () => {
+  const typed = { page: record('sheet'), kind: 'sheet', data: '{}' }
+  expect(await asked({ kind: 'sheet' }, { 'pageTypes.read': typed }).content).toMatchObject({
+    page: { page: { id: 'p' }, content: '' },
+    typed,
+  })
+  await expect(asked({ kind: 'sheet' }, {}).content).rejects.toThrow('pages.read')
+})
+
+test('an output that the list lacks is what its opener knew of it', async () => {
+  const output = { id: 'p', title: 'Tides' } as WantedItem['output']
+  const answers = { 'pages.outputs': { outputs: [] } }
+  expect(await asked({ source: 'output', output }, answers).content).toMatchObject({ output })
+  await expect(asked({ source: 'output' }, answers).content).rejects.toThrow("Couldn't load output item")
+})
+
+test.each([
+  ['notes.MD', '# Hi'],
+  ['lamp.py', '````\n# Hi\n```\n````'],
+])('the library file %s', async (path, text) => {
+  const contents = path === 'lamp.py' ? '# Hi\n```' : '# Hi'
+  const wanted = { source: 'library', file: { root: '/l', path } } as const
+  expect(await asked(wanted, { 'space.libraryText': { contents, truncated: true } }).content).toMatchObject({
+    text,
+    isCut: true,
+  })
+})
+
+test.each([
+  ['{"quote":" x ","messages":[{"body":" a "},{"body":""},{},{"body":"b"}]}', { quote: 'x', body: 'a\nb' }],
+  ['{"quote":"x","messages":[]}', { quote: 'x', body: '{"quote":"x","messages":[]}' }],
+  ['{"text":"t"}', { body: 't' }],
+  ['plain', { body: 'plain' }],
+  ['null', { body: 'null' }],
+  [annotationThread(' ', ' note ', 'id', 0), { body: 'note' }],
+])('the note %s', (thread, read) => {
+  expect(parseInlineAnnotation(thread)).toEqual(read)
+})

@@ -1,0 +1,87 @@
+// Reads one thing of the space whole: each kind of record from where the computer keeps it.
+import type { Command } from '@/tarn/methods/vocabulary'
+import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/items'
+import type { PageDraft, PageRead, PageTypeRead, SpaceOutput } from '@/tarn/space/records'
+import { fenced } from '@/tarn/words/fenced'
+
+export interface WantedItem {
+  id: string
+  /** What its opener took it for; the computer may know better. */
+  kind: SpaceItemKind
+  source: 'page' | 'app' | 'output' | 'library'
+  /** What its opener knows of an output already. */
+  output?: SpaceOutput
+  /** A file of a hub's library. */
+  file?: { root: string; path: string }
+}
+
+export interface ItemContent {
+  page?: PageRead
+  typed?: PageTypeRead
+  output?: SpaceOutput
+  /** A library file, as markdown. */
+  text?: string
+  /** It is longer than the computer sends: what is there is only its beginning. */
+  isCut?: boolean
+  drafts: readonly PageDraft[]
+}
+
+const READS_AS_MARKDOWN = /\.(?:md|markdown|txt|json|csv)$/i
+
+/** Rejects when there is nothing to show. */
+export async function readItemContent(command: Command, wanted: WantedItem): Promise<ItemContent> {
+  const { id, source, file } = wanted
+  if (source === 'library' && file) {
+    const { contents, truncated } = await command('space.libraryText', file)
+    const text = READS_AS_MARKDOWN.test(file.path) ? contents : fenced(contents)
+    return { text, isCut: truncated, drafts: [] }
+  }
+  if (source === 'output') {
+    const { outputs } = await command('pages.outputs', {})
+    const output = outputs.find(each => each.id === id) ?? wanted.output
+    if (!output) throw new Error("Couldn't load output item")
+    return { output, drafts: [] }
+  }
+  return source === 'app' ? readApp(command, id) : readPage(command, wanted)
+}
+
+async function readPage(command: Command, { id, kind }: WantedItem): Promise<ItemContent> {
+  const nothing = () => undefined
+  const readTyped = () => command('pageTypes.read', { pageId: id }).catch(nothing)
+  let reason: unknown
+  const [page, first, drafts] = await Promise.all([
+    command('pages.read', { pageId: id }).catch(failure => {
+      reason = failure
+    }),
+    isTypedItemKind(kind) ? readTyped() : undefined,
+    command('pages.drafts', { pageId: id }).then(
+      answer => answer.drafts,
+      () => [],
+    ),
+  ])
+  const typed =
+    first ?? (!isTypedItemKind(kind) && isTypedItemKind(page?.page.kind) ? await readTyped() : undefined)
+  if (!page && !typed) throw reason
+  return { page: page ?? { page: typed!.page, content: '' }, typed, drafts }
+}
+
+/** A page app is shown as a page of its kind. */
+async function readApp(command: Command, appId: string): Promise<ItemContent> {
+  const { app, revision = app.revision, html, capabilities = [] } = await command('pageApps.read', { appId })
+  const { favorite, description, ...own } = app
+  const page = {
+    ...own,
+    kind: 'app',
+    revision,
+    pinned: favorite,
+    parentPageId: null,
+    rootPageId: app.id,
+    icon: undefined,
+  }
+  const data = JSON.stringify({ html, capabilities })
+  return {
+    page: { page, content: html },
+    typed: { page, kind: 'app', data, dataRevision: revision },
+    drafts: [],
+  }
+}

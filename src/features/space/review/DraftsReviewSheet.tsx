@@ -1,0 +1,123 @@
+// What agents would like to change in a page. Nothing of it happens before the user accepts it.
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import type { PageDraft } from '@/tarn/space/records'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { formatAbsoluteTimestamp } from '../timestamps'
+
+export interface DraftsReviewSheetProps {
+  pageId: string
+  /** As the user reads the page: the computer refuses to change one that has moved on. */
+  revision?: number
+  /** Those that are still open. */
+  drafts: readonly PageDraft[]
+  open: boolean
+  onClose: () => void
+  /** Shows the drafts that are left, and reads the page again. */
+  onResolved: (drafts: readonly PageDraft[]) => Promise<void>
+}
+
+export function DraftsReviewSheet({
+  pageId,
+  revision,
+  drafts,
+  open,
+  onClose,
+  onResolved,
+}: DraftsReviewSheetProps) {
+  const t = useT()
+  const { command } = useConnection()
+  const [resolving, setResolving] = useState<ReadonlySet<string>>(new Set())
+  const resolve = async ({ id }: PageDraft, action: 'accept' | 'discard') => {
+    setResolving(now => new Set([...now, id]))
+    try {
+      const question = { pageId, draftIds: [id], action, ...(revision && { revision }) }
+      const reply = await command('pages.draftsMutate', question)
+      haptics.success()
+      await onResolved(reply.drafts)
+    } catch (failure) {
+      reportFailure(t("Couldn't update item"), failure)
+    } finally {
+      setResolving(now => new Set([...now].filter(each => each !== id)))
+    }
+  }
+  return (
+    <PageSheet open={open} onClose={onClose} title={t('AI draft edits')} maxHeight="82%">
+      {drafts.length === 0 ? (
+        <AppText tone="muted" style={[CENTERED_TEXT, { padding: space.xxl }]}>
+          {t('No pending AI drafts.')}
+        </AppText>
+      ) : (
+        drafts.map(draft => (
+          <DraftCard
+            key={draft.id}
+            draft={draft}
+            busy={resolving.has(draft.id)}
+            onResolve={action => void resolve(draft, action)}
+          />
+        ))
+      )}
+    </PageSheet>
+  )
+}
+
+interface DraftCardProps {
+  draft: PageDraft
+  busy: boolean
+  onResolve: (action: 'accept' | 'discard') => void
+}
+
+function DraftCard({ draft: { summary, createdAt, ops }, busy, onResolve }: DraftCardProps) {
+  const t = useT()
+  const styles = useStyles()
+  const changes = ops
+    .map(({ kind, markdown, blockId }) => markdown?.trim() || (blockId ? `${kind} (${blockId})` : kind))
+    .filter(Boolean)
+  return (
+    <View style={styles.card}>
+      <View style={{ flexDirection: 'row', gap: space.md }}>
+        <AppText variant="uiMedium" tone="ink" numberOfLines={2} style={{ flex: 1 }}>
+          {summary?.trim() || t('Suggested edit')}
+        </AppText>
+        <AppText variant="secondary" tone="muted" style={tabularNums}>
+          {formatAbsoluteTimestamp(createdAt)}
+        </AppText>
+      </View>
+      {changes.length > 0 && (
+        <AppText variant="secondary" numberOfLines={8}>
+          {changes.join('\n\n')}
+        </AppText>
+      )}
+      <View style={{ flexDirection: 'row', justifyContent: 'flex-end', gap: space.md }}>
+        <PillButton tall label={t('Discard')} disabled={busy} onPress={() => onResolve('discard')} />
+        <PillButton
+          tall
+          look="strong"
+          label={busy ? t('Applying…') : t('Accept edit')}
+          disabled={busy}
+          onPress={() => onResolve('accept')}
+        />
+      </View>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    gap: space.lg,
+    padding: space.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.cardGroup,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+}))

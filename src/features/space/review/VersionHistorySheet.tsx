@@ -1,0 +1,61 @@
+// Who changed a page, and when.
+import { View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { tMaybe, useT } from '@/i18n'
+import { spaceOperationLabelKey } from '@/tarn/space/items'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import { AppText } from '@/ui/text/AppText'
+import { space, tabularNums } from '@/ui/theme/theme'
+import { formatAbsoluteTimestamp } from '../timestamps'
+import { SheetList } from './SheetList'
+import { useAsked } from './useAsked'
+
+const VERSIONS = 30
+
+export interface PageSheetProps {
+  pageId: string
+  open: boolean
+  onClose: () => void
+}
+
+export function VersionHistorySheet({ pageId, open, onClose }: PageSheetProps) {
+  const t = useT()
+  const { command } = useConnection()
+  const { value, loading, error, load } = useAsked(open, () =>
+    command('pages.versions', { pageId, limit: VERSIONS }),
+  )
+  const versions = value?.versions ?? []
+  const nameOf = (author: string) =>
+    author === 'local-user' ? t('You') : author === 'guest' ? t('Guest') : 'Tarn'
+  return (
+    <PageSheet open={open} onClose={onClose} title={t('Version history')} maxHeight="78%">
+      <SheetList
+        {...{ loading, error }}
+        onRetry={() => void load()}
+        isEmpty={versions.length === 0}
+        emptyText={t('No version history yet.')}
+      >
+        <ChoiceCard inset={space.xl}>
+          {versions.map(({ page, author, createdAt, operation }) => (
+            <View key={page.revision} style={ROW}>
+              <View style={{ flexDirection: 'row', gap: space.md }}>
+                <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={{ flex: 1 }}>
+                  {`${t('Version {n}', { n: page.revision })} · ${nameOf(author)}`}
+                </AppText>
+                <AppText variant="secondary" tone="muted" style={tabularNums}>
+                  {formatAbsoluteTimestamp(createdAt)}
+                </AppText>
+              </View>
+              <AppText variant="secondary" tone="inkSecondary">
+                {tMaybe(spaceOperationLabelKey(operation))}
+              </AppText>
+            </View>
+          ))}
+        </ChoiceCard>
+      </SheetList>
+    </PageSheet>
+  )
+}
+
+const ROW = { gap: space.xxs, paddingHorizontal: space.xl, paddingVertical: space.lg }

@@ -1,0 +1,95 @@
+// Says what is to be changed in an item. The wish goes on in a chat, where the user sends it.
+import { useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import {
+  inMiddle,
+  RADIUS_CURVE,
+  radii,
+  space,
+  themedStyles,
+  typography,
+  useColors,
+  widths,
+} from '@/ui/theme/theme'
+
+/** Holds its own text, so that a letter redraws nothing of the item. */
+export function EditPromptBar({ onSend }: { onSend: (wish: string) => void }) {
+  const t = useT()
+  const styles = useStyles()
+  const { paper, inkHint } = useColors()
+  const { bottom } = useSafeAreaInsets()
+  const [text, setText] = useState('')
+  const wish = text.trim()
+  const send = () => {
+    if (!wish) return
+    haptics.send()
+    setText('')
+    onSend(wish)
+  }
+  return (
+    <View style={[styles.bar, { paddingBottom: Math.max(bottom, space.md) }]}>
+      <View style={styles.field}>
+        <AppTextInput
+          value={text}
+          onChangeText={setText}
+          accessibilityLabel={t('Ask Tarn to edit')}
+          placeholder={t('Tell Tarn how to edit this…')}
+          returnKeyType="send"
+          onSubmitEditing={send}
+          style={styles.input}
+        />
+        <Pressable
+          role="button"
+          aria-label={t('Send edit request')}
+          aria-disabled={!wish}
+          disabled={!wish}
+          hitSlop={space.xs}
+          onPress={send}
+          style={({ pressed }) => [styles.send, wish !== '' && styles.ready, pressed && PRESSED]}
+        >
+          <Icon name="send" size={18} color={wish ? paper : inkHint} />
+        </Pressable>
+      </View>
+    </View>
+  )
+}
+
+const BUTTON = 36
+
+const useStyles = themedStyles(colors => ({
+  bar: {
+    paddingHorizontal: space.xl,
+    paddingTop: space.md,
+    borderTopWidth: 1,
+    borderTopColor: colors.hairline,
+  },
+  field: {
+    ...inMiddle(widths.chat),
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    minHeight: 48,
+    paddingLeft: space.xl,
+    paddingRight: space.sm,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.sheet,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+  input: { flex: 1, minWidth: 0, ...typography.ui, color: colors.ink },
+  send: {
+    width: BUTTON,
+    height: BUTTON,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: BUTTON / 2,
+  },
+  ready: { backgroundColor: colors.ink },
+}))

@@ -1,0 +1,101 @@
+// What the bodies of the viewer show, made of what was read.
+
+import { mimeTypeFor } from '@/tarn/files/kinds'
+import type { MediaFile } from '@/tarn/files/mediaRef'
+import {
+  type AppPreview,
+  type MediaMeta,
+  parseAppPreview,
+  parseDesignSummary,
+  parseMediaMetaFromContent,
+} from '@/tarn/space/contentSummaries'
+import { joinWorkspacePath, normalizeSpaceItemKind, type SpaceItemKind } from '@/tarn/space/items'
+import { resolvePageMarkdown } from '@/tarn/space/pageText'
+import type { SpacePage } from '@/tarn/space/records'
+import { parseWorkbookFromContent, type Workbook } from '@/tarn/space/sheets/workbook'
+import { parseSlidesFromContent, type Slide } from '@/tarn/space/slides'
+import type { ItemContent } from '../itemContent'
+import type { CurrentItem } from './currentItem'
+
+export const pageOf = (content: ItemContent | null): SpacePage | undefined =>
+  content?.page?.page ?? content?.typed?.page
+
+export function kindShown(item: CurrentItem, content: ItemContent | null): SpaceItemKind {
+  const { output } = content ?? {}
+  // An output is a file, whatever it holds: there is no page behind it that could be read.
+  if (output) return normalizeSpaceItemKind(output.kind) === 'image' ? 'image' : 'file'
+  return normalizeSpaceItemKind(pageOf(content)?.kind ?? item.kind)
+}
+
+/** The same source as the computer wrote it: as data, in the editor's document, or as text. */
+function sourcesOf({ page, typed }: ItemContent): string[] {
+  return [typed?.data, page?.richContent, page?.content].filter(source => !!source?.trim()) as string[]
+}
+
+export function slidesOf(content: ItemContent): Slide[] {
+  for (const source of sourcesOf(content)) {
+    const slides = parseSlidesFromContent(source)
+    if (slides.length > 0) return slides
+  }
+  return []
+}
+
+export function workbookOf(content: ItemContent): Workbook {
+  for (const source of sourcesOf(content)) {
+    const workbook = parseWorkbookFromContent(source)
+    if (workbook.sheets.length > 0) return workbook
+  }
+  return { sheets: [] }
+}
+
+/** What an app, a design or a board is made of. */
+export function dataOf({ page, typed }: ItemContent): string | undefined {
+  return typed?.data.trim() ? typed.data : page?.content
+}
+
+export function appPreviewOf({ page, typed }: ItemContent): AppPreview {
+  const preview = parseAppPreview(typed?.data)
+  return preview.mode === 'empty' ? parseAppPreview(page?.content) : preview
+}
+
+export interface ItemMedia {
+  meta: MediaMeta
+  /** Where it lies on the computer. */
+  path?: string
+  file?: MediaFile
+}
+
+export function mediaOf(
+  item: CurrentItem,
+  content: ItemContent,
+  kind: SpaceItemKind,
+  title: string,
+): ItemMedia {
+  const { output, page } = content
+  const meta = kind === 'image' || kind === 'file' ? parseMediaMetaFromContent(page?.content) : {}
+  const path = output?.path ? joinWorkspacePath(output.workspaceRoot, output.path) : meta.path
+  if (!path) return { meta }
+  const file = {
+    id: item.id,
+    name: meta.fileName || output?.title || title || path,
+    mimeType: meta.mimeType ?? mimeTypeFor(path),
+    ref: { path },
+  }
+  return { meta, path, file }
+}
+
+/** The text beside or in place of a body. What was read as a reference to a file isn't shown once more. */
+export function markdownOf({ text, page }: ItemContent, { meta, file }: ItemMedia): string {
+  if (text !== undefined) return text
+  if (meta.markdown) return meta.markdown
+  if (file || meta.uri || meta.path) return ''
+  return page ? resolvePageMarkdown(page.content, page.richContent) : ''
+}
+
+/** The first artboard that can be looked at. */
+export function designHtmlOf(content: ItemContent): string | undefined {
+  return parseDesignSummary(dataOf(content))?.boards.find(({ hidden, html }) => !hidden && html.trim())?.html
+}
+
+/** JSON is what a page is made of, and nothing to read. */
+export const isProse = (markdown: string) => markdown.trim() !== '' && !markdown.trim().startsWith('{')

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { textParts } from './textParts'
+
+test('a long text falls into parts between paragraphs, never within a list or code', () => {
+  const words = 'The lamp is lit. '.repeat(400)
+  const text = [
+    words,
+    '```',
+    'a',
+    '',
+    'b',
+    '```',
+    words,
+    '',
+    '- one',
+    '',
+    '- two',
+    '',
+    words,
+    '',
+    'End',
+  ].join('\n')
+  const parts = textParts(text)
+  expect(parts.join('')).toBe(text)
+  expect(parts.map(part => part.slice(0, 5))).toEqual(['The l', 'The l', 'End'])
+  expect(parts[0]).toContain('- two')
+  expect(textParts('short')).toEqual(['short'])
+})

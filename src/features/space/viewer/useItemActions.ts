@@ -1,0 +1,74 @@
+// What can be done to the item that the viewer shows. The computer does it, and its answer shows at once.
+import { router } from 'expo-router'
+import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
+import { useConnection } from '@/features/connection/useConnection'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { type TextKey, t } from '@/i18n'
+import { buildSpaceEditPrompt, type SpaceItemKind } from '@/tarn/space/items'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { promptText } from '@/ui/dialogs/TextPrompt'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { askInChat, askInNewChat } from '../askTarn'
+import type { ItemContent } from '../itemContent'
+import { pageOf } from './derived'
+
+interface Shown {
+  id: string
+  title: string
+  kind: SpaceItemKind
+  content: ItemContent | null
+  adopt: (change: Partial<ItemContent>) => void
+}
+
+export function useItemActions({ id, title, kind, content, adopt }: Shown) {
+  const { command, computer } = useConnection()
+  const page = pageOf(content)
+  const output = content?.output
+  const madeIn = output?.threadId || page?.sourceThreadId
+  const source = useInWorkspace(({ sessions }) => sessions.find(session => session.id === madeIn))
+
+  const attempt = async (failure: TextKey, work: () => Promise<unknown>) => {
+    try {
+      await work()
+    } catch (reason) {
+      reportFailure(t(failure), reason)
+    }
+  }
+  const openSource = source && (() => openConversationFromPage(chatHref(source.projectId, source.id)))
+
+  return {
+    openSource,
+
+    async rename(): Promise<void> {
+      if (!page) return
+      const answer = await promptText({ title: t('Rename item'), initial: page.title, confirm: t('Rename') })
+      const next = answer?.trim()
+      if (!next || next === page.title) return
+      await attempt("Couldn't update item", async () => {
+        const revised = { pageId: page.id, expectedRevision: page.revision }
+        adopt({ page: await command('pages.mutate', { op: 'rename', ...revised, title: next }) })
+      })
+    },
+
+    togglePin: () =>
+      attempt("Couldn't update item", async () => {
+        if (!page) return
+        const revised = { pageId: page.id, expectedRevision: page.revision }
+        adopt({ page: await command('pages.mutate', { op: 'pin', ...revised, pinned: !page.pinned }) })
+      }),
+
+    trashOutput: () =>
+      attempt("Couldn't move to trash", async () => {
+        if (!output) return
+        await command('pages.outputState', { outputId: output.id, action: 'trash' })
+        if (router.canGoBack()) router.back()
+        else leaveScreen()
+      }),
+
+    askToEdit(wish: string): void {
+      const { reference, fullPrompt } = buildSpaceEditPrompt({ id, title, kind }, wish)
+      if (source) askInChat(computer?.id, source, reference, wish)
+      else askInNewChat(computer?.id, fullPrompt)
+    },
+  }
+}

@@ -1,0 +1,57 @@
+// A spreadsheet of the space: one table at a time, its header always in sight.
+import { useState } from 'react'
+import { RefreshControl, ScrollView, View } from 'react-native'
+import { useT } from '@/i18n'
+import type { SheetGrid, Workbook } from '@/tarn/space/sheets/workbook'
+import { SheetTabs } from '@/ui/table/SheetTabs'
+import { Table, type TableMeasures } from '@/ui/table/Table'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { space, useColors } from '@/ui/theme/theme'
+
+export const SHEET_ROW_HEIGHT = 44
+const SHEET_COLUMN_WIDTH = 132
+const MEASURES: TableMeasures = {
+  column: SHEET_COLUMN_WIDTH,
+  row: SHEET_ROW_HEIGHT,
+  lines: 1,
+  headerLines: 2,
+}
+
+export interface SheetTableViewProps {
+  /** Shown alone when there is no workbook. */
+  sheet: SheetGrid
+  workbook?: Workbook
+  refreshing: boolean
+  onRefresh: () => void
+}
+
+export function SheetTableView({ sheet, workbook, refreshing, onRefresh }: SheetTableViewProps) {
+  const t = useT()
+  const { muted } = useColors()
+  const [selected, setSelected] = useState(0)
+  const sheets = workbook?.sheets.length ? workbook.sheets : [{ name: 'Sheet1', ...sheet }]
+  const index = Math.min(selected, sheets.length - 1)
+  const { headers = [], rows = [] } = sheets[index] ?? {}
+  const refresh = (
+    <RefreshControl refreshing={refreshing} onRefresh={onRefresh} tintColor={muted} colors={[muted]} />
+  )
+  return (
+    <View style={{ flex: 1, minHeight: 280 }}>
+      {sheets.length > 1 && <SheetTabs sheets={sheets} selected={index} onSelect={setSelected} />}
+      {headers.length === 0 && rows.length === 0 ? (
+        <ScrollView
+          refreshControl={refresh}
+          contentContainerStyle={{ flexGrow: 1, justifyContent: 'center', padding: space.xxl }}
+        >
+          <AppText tone="muted" style={CENTERED_TEXT}>
+            {sheets.length > 1 ? t('Empty sheet') : t('This spreadsheet is empty.')}
+          </AppText>
+        </ScrollView>
+      ) : (
+        // Another sheet begins at its top.
+        <Table key={index} headers={headers} rows={rows} measures={MEASURES} refreshControl={refresh} />
+      )}
+    </View>
+  )
+}

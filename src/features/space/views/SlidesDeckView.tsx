@@ -1,0 +1,244 @@
+// A presentation of the space, slide by slide, with what its speaker wanted to say.
+import { useLayoutEffect, useRef, useState } from 'react'
+import { Pressable, RefreshControl, ScrollView, type ScrollViewInstance, View } from 'react-native'
+import { Markdown } from '@/features/markdown/Markdown'
+import { useT } from '@/i18n'
+import type { Slide } from '@/tarn/space/slides'
+import { haptics } from '@/ui/haptics'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import {
+  inMiddle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+  widths,
+} from '@/ui/theme/theme'
+
+export interface SlidesDeckViewProps {
+  slides: readonly Slide[]
+  refreshing: boolean
+  onRefresh: () => void
+}
+
+export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckViewProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { muted } = useColors()
+  const pager = useRef<ScrollViewInstance>(null)
+  const [width, setWidth] = useState(0)
+  const [chosen, setChosen] = useState(0)
+  const [notesShown, setNotesShown] = useState(false)
+  const last = Math.max(0, slides.length - 1)
+  // A deck may have become shorter.
+  const index = Math.min(chosen, last)
+  const refresh = (
+    <RefreshControl refreshing={refreshing} onRefresh={onRefresh} tintColor={muted} colors={[muted]} />
+  )
+
+  // Keeps the slide in sight when the phone is turned or the deck was read again.
+  const shown = useRef(index)
+  shown.current = index
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another length moves the pager, too
+  useLayoutEffect(() => {
+    pager.current?.scrollTo({ x: shown.current * width, animated: false })
+  }, [width, slides.length])
+
+  /** Where a button leads: the slides that pass by on the way are not meant. */
+  const aim = useRef<number | null>(null)
+  const goTo = (next: number) => {
+    const target = Math.min(last, Math.max(0, next))
+    haptics.selection()
+    aim.current = target
+    setChosen(target)
+    pager.current?.scrollTo({ x: target * width, animated: true })
+  }
+
+  if (slides.length === 0)
+    return (
+      <ScrollView refreshControl={refresh} contentContainerStyle={styles.nothing}>
+        <AppText tone="muted" style={CENTERED_TEXT}>
+          {t('This presentation has no slides yet.')}
+        </AppText>
+      </ScrollView>
+    )
+  return (
+    <View style={{ flex: 1 }} onLayout={({ nativeEvent: { layout } }) => setWidth(layout.width)}>
+      <ScrollView
+        ref={pager}
+        horizontal
+        pagingEnabled
+        showsHorizontalScrollIndicator={false}
+        scrollEventThrottle={16}
+        onScroll={({ nativeEvent: { contentOffset } }) => {
+          if (width === 0) return
+          const place = Math.min(last, Math.max(0, Math.round(contentOffset.x / width)))
+          if (aim.current !== null && aim.current !== place) return
+          aim.current = null
+          setChosen(place)
+        }}
+        onScrollBeginDrag={() => {
+          aim.current = null
+        }}
+        style={{ flex: 1 }}
+      >
+        {width > 0 &&
+          slides.map((slide, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a slide has no other name than its place
+            <View key={place} style={{ width }}>
+              {Math.abs(place - index) <= 1 && (
+                <ScrollView
+                  refreshControl={refresh}
+                  showsVerticalScrollIndicator={false}
+                  contentContainerStyle={styles.page}
+                >
+                  <SlideCard slide={slide} />
+                </ScrollView>
+              )}
+            </View>
+          ))}
+      </ScrollView>
+      {notesShown && (
+        <View style={styles.notes}>
+          <AppText variant="captionMedium" tone="muted">
+            {t('Speaker notes')}
+          </AppText>
+          <ScrollView style={{ flexGrow: 0 }}>
+            <AppText variant="secondary" tone={slides[index]?.notes ? 'content' : 'muted'}>
+              {slides[index]?.notes ?? t('No speaker notes for this slide.')}
+            </AppText>
+          </ScrollView>
+        </View>
+      )}
+      <View style={styles.bar}>
+        <Arrow
+          icon="back"
+          label={t('Previous slide')}
+          disabled={index === 0}
+          onPress={() => goTo(index - 1)}
+        />
+        <AppText variant="secondary" tone="inkSecondary" style={tabularNums}>
+          {`${index + 1} / ${slides.length}`}
+        </AppText>
+        <Arrow
+          icon="chevronRight"
+          label={t('Next slide')}
+          disabled={index === last}
+          onPress={() => goTo(index + 1)}
+        />
+        <View style={{ flex: 1 }} />
+        <Pressable
+          role="button"
+          onPress={() => setNotesShown(!notesShown)}
+          style={({ pressed }) => [styles.toggle, notesShown && styles.on, pressed && PRESSED]}
+        >
+          <AppText variant="uiMedium" tone={notesShown ? 'paper' : 'ink'}>
+            {notesShown ? t('Hide notes') : t('Show notes')}
+          </AppText>
+        </Pressable>
+      </View>
+    </View>
+  )
+}
+
+function SlideCard({ slide: { title, body, notes } }: { slide: Slide }) {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View style={styles.card}>
+      {title && (
+        <AppText variant="title" tone="ink" accessibilityRole="header">
+          {title}
+        </AppText>
+      )}
+      {body !== '' && <Markdown text={body} />}
+      {!title && !body && (
+        <AppText tone="muted" style={CENTERED_TEXT}>
+          {t('This slide has no text content yet.')}
+        </AppText>
+      )}
+      {!title && !body && notes && (
+        <View style={styles.own}>
+          <AppText variant="captionMedium" tone="muted">
+            {t('Speaker notes')}
+          </AppText>
+          <AppText variant="secondary">{notes}</AppText>
+        </View>
+      )}
+    </View>
+  )
+}
+
+interface ArrowProps {
+  icon: IconName
+  label: string
+  disabled: boolean
+  onPress: () => void
+}
+
+function Arrow({ icon, label, disabled, onPress }: ArrowProps) {
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      aria-disabled={disabled}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [ARROW, disabled && { opacity: 0.35 }, pressed && PRESSED]}
+    >
+      <Icon name={icon} size={sizes.iconSmall} />
+    </Pressable>
+  )
+}
+
+const ARROW = {
+  width: sizes.touch,
+  height: sizes.touch,
+  alignItems: 'center',
+  justifyContent: 'center',
+} as const
+
+const useStyles = themedStyles(colors => ({
+  nothing: { flexGrow: 1, justifyContent: 'center', padding: space.xxl },
+  page: { ...inMiddle(widths.chat), padding: sizes.screenPadding },
+  card: {
+    gap: space.lg,
+    minHeight: 220,
+    padding: space.xxl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.composer,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+  own: { gap: space.xs, padding: space.lg, borderRadius: radii.card, backgroundColor: colors.fillSecondary },
+  notes: {
+    gap: space.xs,
+    maxHeight: 140,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.lg,
+    borderTopWidth: 1,
+    borderTopColor: colors.hairline,
+  },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: space.md,
+    paddingVertical: space.xs,
+    borderTopWidth: 1,
+    borderTopColor: colors.hairline,
+  },
+  toggle: {
+    height: sizes.touch,
+    justifyContent: 'center',
+    paddingHorizontal: space.xl,
+    borderRadius: radii.pill,
+  },
+  on: { backgroundColor: colors.ink },
+}))

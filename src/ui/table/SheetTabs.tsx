@@ -1,0 +1,60 @@
+// The sheets of a workbook, one of which is shown.
+import { Pressable, ScrollView, View } from 'react-native'
+import { useT } from '@/i18n'
+import { haptics } from '../haptics'
+import { PRESSED } from '../pressed'
+import { AppText } from '../text/AppText'
+import { radii, space, themedStyles } from '../theme/theme'
+
+export interface SheetTabsProps {
+  sheets: readonly { name: string }[]
+  selected: number
+  onSelect: (index: number) => void
+}
+
+export function SheetTabs({ sheets, selected, onSelect }: SheetTabsProps) {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View style={styles.strip}>
+      <ScrollView
+        horizontal
+        role="tablist"
+        showsHorizontalScrollIndicator={false}
+        contentContainerStyle={styles.tabs}
+      >
+        {sheets.map(({ name }, index) => {
+          const isSelected = index === selected
+          return (
+            <Pressable
+              // biome-ignore lint/suspicious/noArrayIndexKey: sheets may share a name, and never change places
+              key={index}
+              role="tab"
+              aria-selected={isSelected}
+              onPress={() => {
+                haptics.selection()
+                onSelect(index)
+              }}
+              style={({ pressed }) => [styles.tab, isSelected && styles.selected, pressed && PRESSED]}
+            >
+              <AppText
+                variant="secondary"
+                tone={isSelected ? 'ink' : 'inkSecondary'}
+                style={{ fontWeight: '500' }}
+              >
+                {name || t('Sheet {n}', { n: index + 1 })}
+              </AppText>
+            </Pressable>
+          )
+        })}
+      </ScrollView>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  strip: { height: 46, borderBottomWidth: 1, borderBottomColor: colors.hairline },
+  tabs: { alignItems: 'center', gap: space.sm, paddingHorizontal: space.lg },
+  tab: { height: 32, justifyContent: 'center', paddingHorizontal: space.lg, borderRadius: radii.pill },
+  selected: { backgroundColor: colors.fillSecondary },
+}))
