@@ -1,6 +1,7 @@
 // Which projects and Tarnbots this phone shows. The computer keeps them all.
 import type { ReactElement } from 'react'
 import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
+import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { useT } from '@/i18n'
 import { NOTHING_HIDDEN, withProjectShown, withTarnbotShown } from '@/tarn/pairing/selection'
@@ -52,7 +53,7 @@ export function ShownOnPhoneScreen() {
       ) : (
         <SettingsNote>{t('No projects yet')}</SettingsNote>
       )}
-      {catalog.tarnbots.length > 0 && (
+      {isBuiltPlace('tarnbots') && catalog.tarnbots.length > 0 && (
         <>
           <SettingsHeading>Tarnbot</SettingsHeading>
           <SettingsCard>

@@ -77,7 +77,7 @@ export async function localFileQuery(computer: Computer, ref: MediaRef): Promise
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => undefined) : undefined
   const isOutside = isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '') === null
   const grant = isOutside ? await grantFor(computer, path).catch(() => undefined) : undefined
-  return query({ path, cwd, threadId, grant })
+  return query({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
 }
 
 export function unloadable(): never {

@@ -13,7 +13,6 @@ import type { Thread, UploadedRef } from '../live/records'
 import { id, list, record } from '../shapes/shapes'
 import { stateOf } from '../tarnbots/moduleState'
 import {
-  desktopRoomDetail,
   desktopRoomInShort,
   phoneRoom,
   phoneRoomView,
@@ -69,9 +68,10 @@ export const tarnbotRoomsModule = {
     },
 
     async 'tarnbot.room'(computer: Computer, { roomId }: InRoom): Promise<RoomView> {
-      const view = phoneRoomView(await computer.ask('tarnbotRoom.get', { roomId }, desktopRoomDetail))
+      const { rooms } = stateOf(computer)
+      const view = phoneRoomView(await computer.ask('tarnbotRoom.get', { roomId }, rooms.shapeOf(roomId)))
       const question = await questionIn(computer, view.deliveries)
-      return stateOf(computer).rooms.view({ ...view, question })
+      return rooms.view({ ...view, question })
     },
 
     /** The same command id makes the same room. */

@@ -1,29 +1,57 @@
 // Rooms are asked for again and again, with all that was ever said in them. What is the same keeps its object, so that
 // only what changed is drawn.
 import type { TarnbotRoom } from '../adapter/records'
-import { sameItems } from '../sameItems'
+import { keptList, sameItems } from '../sameItems'
+import type { Shape } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import type { RoomView } from './rooms'
+import { type DesktopRoomDetail, type RoomEntry, type RoomView, repeatedRoomDetail } from './rooms'
 
-const MOST_VIEWS = 4
+const MOST_ROOMS = 4
+
+interface HeldRoom {
+  readonly shape: Shape<DesktopRoomDetail>
+  view: RoomView | null
+}
 
 export class HeldRooms {
   private rooms: TarnbotRoom[] = []
-  private readonly views = new Map<string, RoomView>()
+  /** Those that were looked into last. */
+  private readonly open = new Map<string, HeldRoom>()
 
   list(fresh: TarnbotRoom[]): TarnbotRoom[] {
     this.rooms = sameItems(this.rooms, fresh)
     return this.rooms
   }
 
-  view(fresh: RoomView): RoomView {
-    const held = this.views.get(fresh.id)
-    const merged = held ? { ...fresh, entries: sameItems(held.entries, fresh.entries) } : fresh
-    const view = held && structuralEqual(held, merged) ? held : merged
-    this.views.delete(fresh.id)
-    this.views.set(fresh.id, view)
-    const [oldest] = this.views.keys()
-    if (this.views.size > MOST_VIEWS && oldest !== undefined) this.views.delete(oldest)
-    return view
+  /** The shape of the room's next answer. */
+  shapeOf(roomId: string): Shape<DesktopRoomDetail> {
+    return this.roomOf(roomId).shape
   }
+
+  view(fresh: RoomView): RoomView {
+    const room = this.roomOf(fresh.id)
+    const held = room.view
+    const entries = held ? sameEntries(held.entries, fresh.entries) : fresh.entries
+    const isSame = held?.entries === entries && structuralEqual(held, { ...fresh, entries })
+    if (!isSame) room.view = { ...fresh, entries }
+    return room.view ?? fresh
+  }
+
+  private roomOf(roomId: string): HeldRoom {
+    const room = this.open.get(roomId) ?? { shape: repeatedRoomDetail(), view: null }
+    this.open.delete(roomId)
+    this.open.set(roomId, room)
+    const [oldest] = this.open.keys()
+    if (this.open.size > MOST_ROOMS && oldest !== undefined) this.open.delete(oldest)
+    return room
+  }
+}
+
+/** Only replies that are still being written come as new objects. */
+function sameEntries(held: RoomEntry[], fresh: RoomEntry[]): RoomEntry[] {
+  const merged = fresh.map((entry, place) => {
+    const before = held[place]
+    return before && before !== entry && structuralEqual(before, entry) ? before : entry
+  })
+  return keptList(held, merged)
 }

@@ -4,6 +4,7 @@ import type { FileEntry, QuestionPrompt } from '../conversation/types'
 import { personText } from '../conversation/userText'
 import { attachmentFiles } from '../files/attachments'
 import { uploadedRef } from '../live/shapes'
+import { oncePer } from '../once'
 import {
   flag,
   id,
@@ -17,7 +18,8 @@ import {
   type Shaped,
   text,
 } from '../shapes/shapes'
-import { timeOf } from '../tools/payload'
+import { structuralEqual } from '../structuralEqual'
+import { isRecord, timeOf } from '../tools/payload'
 import { faceOfMember } from './faces'
 
 // ---- As the computer tells them
@@ -70,7 +72,7 @@ const roomFields = {
   held: or(list(text), []),
 }
 
-export const desktopRoom = record({ ...roomFields, lines: or(list(line), []) })
+const desktopRoom = record({ ...roomFields, lines: or(list(line), []) })
 /** With its last line alone. */
 export const desktopRoomInShort = record({ ...roomFields, lines: or(lastLine, []) })
 export type DesktopRoom = Shaped<typeof desktopRoom>
@@ -88,6 +90,78 @@ const reply = record({
 
 export const desktopRoomDetail = record({ room: desktopRoom, replies: or(list(reply), []) })
 export type DesktopRoomDetail = Shaped<typeof desktopRoomDetail>
+
+/**
+ * For one room that is asked for again and again, with all that was ever said there: what is the same as in the last
+ * answer is neither checked nor shaped anew.
+ */
+export function repeatedRoomDetail(): Shape<DesktopRoomDetail> {
+  const lines = or(keepingLines(), [])
+  const members = or(keeping(list(member)), [])
+  return record({ room: record({ ...roomFields, members, lines }), replies: or(list(reply), []) })
+}
+
+function keeping<Value>(shape: Shape<Value>): Shape<Value> {
+  let held: Value | typeof ODD = ODD
+  return value => {
+    const fresh = shape(value)
+    if (!structuralEqual(held, fresh)) held = fresh
+    return held
+  }
+}
+
+function keepingLines(): Shape<DesktopLine[]> {
+  const shape = list(line)
+  let given: readonly unknown[] = []
+  /** What was made of each: nothing of one that is odd. */
+  let made: (DesktopLine | undefined)[] = []
+  let held: DesktopLine[] = []
+  return value => {
+    if (!Array.isArray(value)) return ODD
+    const before = given
+    let isSame = value.length === before.length
+    const next: (DesktopLine | undefined)[] = []
+    for (let place = 0; place < value.length; place++) {
+      const raw: unknown = value[place]
+      if (place < before.length && isSameLine(before[place], raw)) {
+        next.push(made[place])
+        continue
+      }
+      isSame = false
+      const sound = isPlainLine(raw) ? [raw] : shape([raw])
+      next.push(sound === ODD ? undefined : sound[0])
+    }
+    given = value
+    made = next
+    if (!isSame) held = next.filter(each => each !== undefined)
+    return held
+  }
+}
+
+/** Nearly all are, and need no closer look. */
+function isPlainLine(value: unknown): value is DesktopLine {
+  if (!isRecord(value)) return false
+  const { id, senderId, text, attachments, createdAt } = value
+  return (
+    typeof id === 'string' &&
+    id !== '' &&
+    typeof text === 'string' &&
+    typeof createdAt === 'string' &&
+    (senderId === undefined || typeof senderId === 'string') &&
+    (attachments === undefined || (Array.isArray(attachments) && attachments.length === 0))
+  )
+}
+
+function isSameLine(one: unknown, other: unknown): boolean {
+  if (!isRecord(one) || !isRecord(other)) return false
+  return (
+    one.id === other.id &&
+    one.text === other.text &&
+    one.createdAt === other.createdAt &&
+    one.senderId === other.senderId &&
+    structuralEqual(one.attachments, other.attachments)
+  )
+}
 
 // ---- As the phone shows them
 
@@ -173,33 +247,65 @@ function carriedBy({ attachments }: DesktopLine): TarnbotRoom['lastCarries'] {
 
 /** Without the question, which stands in the asking member's own thread. */
 export function phoneRoomView({ room, replies }: DesktopRoomDetail): Omit<RoomView, 'question'> {
-  const members = new Map(room.members.map(each => [each.id, faceOfMember(each)]))
-  const lineIds = new Set(room.lines.map(({ id }) => id))
-  const entries = room.lines.map(({ id, senderId, text, attachments, createdAt }): RoomEntry => {
-    const member = senderId ? (members.get(senderId) ?? null) : null
-    const files = attachmentFiles(attachments)
-    return { id, text, at: timeOf(createdAt), member, own: !senderId, streaming: false, files }
-  })
-  for (const { memberId, message } of replies) {
+  const faces = facesOf(room.members)
+  const spoken = entriesOf(room.lines, faces)
+  const told = replies.length > 0 ? idsOf(room.lines) : null
+  const written = replies.flatMap(({ memberId, message }): RoomEntry[] => {
     const { id, text, createdAt, streaming } = message
     const files = streaming ? [] : attachmentFiles(message.attachments)
-    if (lineIds.has(id) || (!text.trim() && files.length === 0)) continue
-    const member = members.get(memberId) ?? null
-    entries.push({ id, text, at: timeOf(createdAt), member, own: false, streaming, files })
-  }
+    if (told?.has(id) || (!text.trim() && files.length === 0)) return []
+    const member = faces.get(memberId) ?? null
+    return [{ id, text, at: timeOf(createdAt), member, own: false, streaming, files }]
+  })
   return {
     ...phoneRoom(room),
     projectId: room.projectId,
-    entries: entries.sort((a, b) => a.at - b.at),
-    deliveries: shownDeliveries(room, members),
-    held: room.held.flatMap(id => members.get(id) ?? []),
+    entries: inOrder(written.length > 0 ? [...spoken, ...written] : spoken),
+    deliveries: shownDeliveries(room, faces),
+    held: room.held.flatMap(id => faces.get(id) ?? []),
   }
 }
 
-function shownDeliveries(
-  { members, deliveries }: DesktopRoom,
-  faces: ReadonlyMap<string, RoomMember>,
-): RoomDelivery[] {
+type Faces = ReadonlyMap<string, RoomMember>
+
+// What was said once is the same in every answer, and so is the row that shows it.
+
+const facesOf = oncePer(
+  (members: readonly DesktopMember[]): Faces => new Map(members.map(each => [each.id, faceOfMember(each)])),
+)
+const idsOf = oncePer((lines: readonly DesktopLine[]) => new Set(lines.map(({ id }) => id)))
+const entriesBy = new WeakMap<readonly DesktopLine[], { faces: Faces; entries: RoomEntry[] }>()
+const entryBy = new WeakMap<DesktopLine, RoomEntry>()
+
+function entriesOf(lines: readonly DesktopLine[], faces: Faces): RoomEntry[] {
+  const known = entriesBy.get(lines)
+  if (known?.faces === faces) return known.entries
+  const entries = lines.map(line => entryOf(line, faces))
+  entriesBy.set(lines, { faces, entries })
+  return entries
+}
+
+function entryOf(line: DesktopLine, faces: Faces): RoomEntry {
+  const { id, senderId, text, attachments, createdAt } = line
+  const member = senderId ? (faces.get(senderId) ?? null) : null
+  const known = entryBy.get(line)
+  if (known?.member === member) return known
+  const files = attachmentFiles(attachments)
+  const entry = { id, text, at: timeOf(createdAt), member, own: !senderId, streaming: false, files }
+  entryBy.set(line, entry)
+  return entry
+}
+
+/** They nearly always are. */
+function inOrder(entries: RoomEntry[]): RoomEntry[] {
+  for (let place = 1; place < entries.length; place++) {
+    if ((entries[place]?.at ?? 0) < (entries[place - 1]?.at ?? 0))
+      return entries.toSorted((a, b) => a.at - b.at)
+  }
+  return entries
+}
+
+function shownDeliveries({ members, deliveries }: DesktopRoom, faces: Faces): RoomDelivery[] {
   const shown = new Map<string, RoomDelivery>()
   for (const { memberId, state: told, waiting, error } of deliveries) {
     const member = faces.get(memberId)

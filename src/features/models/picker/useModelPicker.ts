@@ -1,6 +1,5 @@
 // The model, settings, access and account of one chat, or of one that is about to start: what they are, what else
 // there is, and how each is changed. Every picker of the app stands on it.
-import { router } from 'expo-router'
 import { openNewChat } from '@/features/chat/navigate'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { accessModes } from '@/features/sessions/choice/accessModes'
@@ -124,18 +123,16 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     options,
     access,
     pickAccess: session.pickAccess,
-    providerAccounts: (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
+    // A Tarnbot runs with the account that the computer gives it.
+    providerAccounts: isTarnbot
+      ? []
+      : (catalog?.accounts ?? []).filter(({ provider }) => provider === choice?.harness),
     accountId,
     accountForHarness: harness => accountForHarness(facts, harness),
     selectAccount: account => {
-      if (!choice || !(place || isTarnbot) || account === accountId) return
+      if (!choice || !place || account === accountId) return
       session.pickAccount(choice, model?.name ?? choice.model, account)
-      if (isTarnbot) {
-        const tarnbotId = sessionId.slice(sessionId.indexOf(':') + 1)
-        router.dismissTo({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
-      } else if (sessionId !== undefined && place) {
-        openNewChat({ projectId: place.id })
-      }
+      if (sessionId !== undefined) openNewChat({ projectId: place.id })
     },
     resolvedProjectId: place?.id,
   }

@@ -1,0 +1,135 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Tarnbot } from '../adapter/records'
+import { ScriptedComputer } from '../adapter/scriptedComputer'
+import type { Thread } from '../live/records'
+import { sampleProject, sampleThread } from '../live/sampleThreads'
+import { settle } from '../manualClock'
+import { tarnbotModule } from '../methods/tarnbots'
+import { SUMMARY_CACHE_MS } from './agentList'
+
+const SUMMARIES = 'projectAgent.listSummaries'
+const WHOLE_THREAD = 'orchestration.getThreadDetailSnapshot'
+
+let computer: ScriptedComputer
+let said: string
+let shown: Tarnbot[]
+
+const summary = (id: string, more = {}) => ({
+  agentKind: 'tarnbot',
+  projectId: id,
+  configured: true,
+  coordinatorName: id,
+  coordinatorThreadId: `chat-${id}`,
+  coordinatorStatus: 'idle',
+  ...more,
+})
+/** The user wrote a second before the answer was there. */
+const chat = (id: string, second: number, isDone = true) => {
+  const at = (second: number) => `2026-05-02T07:00:0${second}.000Z`
+  const completedAt = isDone ? at(second) : null
+  return sampleThread({
+    id: `chat-${id}`,
+    projectId: id,
+    updatedAt: at(second),
+    latestUserMessageAt: at(isDone ? second - 1 : second),
+    latestTurn: { turnId: 't', state: isDone ? 'completed' : 'running', completedAt },
+  })
+}
+const shows = (...threads: Thread[]) =>
+  computer.shows([sampleProject({ id: 'ada', kind: 'group', title: 'Ada' })], threads)
+
+/** As the phone reads its lists: with what it shows already. */
+async function read(): Promise<string[]> {
+  shown = await computer.adapter.tarnbots(shown)
+  return shown.map(({ status, lastMessage, lastActiveAt }) => {
+    return `${status} ${lastMessage || '-'} ${lastActiveAt && new Date(lastActiveAt).getUTCSeconds()}`
+  })
+}
+
+beforeEach(() => {
+  computer = new ScriptedComputer([tarnbotModule])
+  said = 'Good morning'
+  shown = []
+  computer.link.answer(SUMMARIES, () => ({ summaries: [summary('ada')] }))
+  computer.link.answer(WHOLE_THREAD, () => ({ thread: { messages: [{ role: 'assistant', text: said }] } }))
+})
+
+test('state, time and last line are told together, and news is told once the line is there', async () => {
+  let news = 0
+  computer.adapter.listNews.add(() => news++)
+  shows(chat('ada', 1))
+  expect(await read()).toEqual(['idle - 0'])
+  await settle()
+  expect([news, await read()]).toEqual([1, ['idle Good morning 1']])
+
+  shows(chat('ada', 2, false))
+  expect(await read()).toEqual(['working Good morning 1'])
+  await settle()
+  await read()
+  said = 'The oil is here'
+  shows(chat('ada', 3))
+  // Neither "done" with the words of this morning, nor the old words as of now.
+  expect(await read()).toEqual(['working Good morning 2'])
+  await settle()
+  expect(await read()).toEqual(['idle The oil is here 3'])
+})
+
+test('what the phone kept needs no reading, and quiet Tarnbots cost one question for each list', async () => {
+  const ids = Array.from({ length: 100 }, (_, place) => `bot-${place}`)
+  computer.link.answer(SUMMARIES, () => ({ summaries: ids.map(id => summary(id)) }))
+  shows(...ids.map(id => chat(id, 1)))
+  await read()
+  while (computer.link.asked(WHOLE_THREAD) < ids.length) await settle()
+  await settle()
+  const whole = await read()
+  expect(new Set(whole)).toEqual(new Set(['idle Good morning 1']))
+
+  const kept = JSON.parse(JSON.stringify(shown)) as Tarnbot[]
+  computer = new ScriptedComputer([tarnbotModule])
+  computer.link.answer(SUMMARIES, () => ({ summaries: ids.map(id => summary(id)) }))
+  shows(...ids.map(id => chat(id, 1)))
+  for (let list = 0; list < 3; list++) {
+    expect(await computer.adapter.tarnbots(kept)).toEqual(kept)
+    await computer.clock.advance(SUMMARY_CACHE_MS)
+  }
+  expect(computer.link.requests.map(({ tag }) => tag)).toEqual([SUMMARIES, SUMMARIES, SUMMARIES])
+})
+
+test('a chat that can’t be read doesn’t keep its Tarnbot at work for ever', async () => {
+  shows(chat('ada', 1, false))
+  await read()
+  await settle()
+  await read()
+  computer.link.answer(WHOLE_THREAD, () => {
+    throw new Error('Too much was said.')
+  })
+  shows(chat('ada', 2))
+  await read()
+  await settle()
+  expect(await read()).toEqual(['idle - 2'])
+})
+
+test('an answer from before a change counts for nobody', async () => {
+  shows(chat('ada', 1))
+  const answers: ((value: unknown) => void)[] = []
+  computer.link.answer(SUMMARIES, () => new Promise(resolve => answers.push(resolve)))
+  computer.link.answer('projectAgent.pause', () => ({}))
+  const rows = read()
+  await settle()
+  await computer.adapter.request('tarnbot.pause', { tarnbotId: 'ada' })
+  answers[0]?.({ summaries: [] })
+  await settle()
+  answers[1]?.({ summaries: [summary('ada', { pausedAt: '2026' })] })
+  expect(await rows).toHaveLength(1)
+})
+
+test('what is said to a known Tarnbot goes out before any question', async () => {
+  shows(chat('ada', 1))
+  await read()
+  await computer.clock.advance(60_000)
+  const before = computer.link.requests.length
+  const message = { conversationId: 'tarnbot:ada', text: 'Hello' }
+  await computer.adapter.request('conversation.send', message)
+  expect(computer.link.requests[before]?.tag).toBe('orchestration.dispatchCommand')
+  expect(computer.commands.at(-1)).toMatchObject({ type: 'thread.turn.start', threadId: 'chat-ada' })
+})
