@@ -4,6 +4,7 @@ import { clipboard } from '@/platform/clipboard'
 import { ask } from '@/tarn/link/ask'
 import type { LinkNetwork } from '@/tarn/link/network'
 import { TarnLink } from '@/tarn/link/TarnLink'
+import type { Pairing } from '@/tarn/pairing/records'
 import { BrowserSurface } from '@/tarn/remote/session/browserSurface'
 import { DesktopSurface } from '@/tarn/remote/session/desktopSurface'
 import { RemoteSession, type RemoteSessionNeeds } from '@/tarn/remote/session/RemoteSession'
@@ -24,11 +25,12 @@ const thisPhone: RemotePhone = {
 /** `threadId` is the chat whose browser is shown. */
 export function newRemoteSession(
   { subscribe, value }: ConnectionSource,
+  pairing: Pairing | null,
   mode: RemoteMode,
   threadId?: string,
   { network, app, clipboard }: RemotePhone = thisPhone,
 ): RemoteSession {
-  const { pairing, command } = value()
+  const { command } = value()
   const { clock } = network
   return new RemoteSession(mode, {
     clock,

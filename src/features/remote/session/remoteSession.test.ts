@@ -31,7 +31,7 @@ afterEach(async () => {
 })
 
 function open(mode: RemoteMode, threadId?: string): RemoteSession {
-  const opened = newRemoteSession(phone.connection, mode, threadId, {
+  const opened = newRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
     network: nodeNetwork(systemClock),
     app: phone.connection.phone.app,
     clipboard: {

@@ -48,8 +48,10 @@ const operationsOf = (session: RemoteSession) => ({
 export function useRemoteSession({ mode, threadId, activeThreadIds, title = '' }: RemoteSessionOptions) {
   const source = useConnectionSource()
   const pairing = useSyncExternalStore(source.subscribe, () => source.value().pairing)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another computer has another screen
-  const session = useMemo(() => newRemoteSession(source, mode, threadId), [source, pairing, mode, threadId])
+  const session = useMemo(
+    () => newRemoteSession(source, pairing, mode, threadId),
+    [source, pairing, mode, threadId],
+  )
   useEffect(() => session.start(), [session])
   useEffect(
     () => session.follow({ threadId, activeThreadIds }, title),
