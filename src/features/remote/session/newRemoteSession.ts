@@ -44,11 +44,13 @@ export function newRemoteSession(
       if (mode === 'browser') {
         return threadId ? new BrowserSurface(stage, network, identity, threadId) : null
       }
-      const link = new TarnLink(network, identity)
-      return new DesktopSurface(stage, clock, command, {
-        ask: (...question) => ask(link, ...question),
-        wake: () => link.wake(),
-        close: () => link.dispose(),
+      return new DesktopSurface(stage, clock, command, () => {
+        const link = new TarnLink(network, identity)
+        return {
+          ask: (...question) => ask(link, ...question),
+          wake: () => link.wake(),
+          close: () => link.dispose(),
+        }
       })
     },
   })

@@ -38,13 +38,14 @@ export class DesktopSurface implements Surface {
   private readonly stage: Stage
   private readonly clock: Clock
   private readonly command: Command
-  private readonly line: PictureLine
+  private readonly openLine: () => PictureLine
+  private line: PictureLine | null = null
 
-  constructor(stage: Stage, clock: Clock, command: Command, line: PictureLine) {
+  constructor(stage: Stage, clock: Clock, command: Command, openLine: () => PictureLine) {
     this.stage = stage
     this.clock = clock
     this.command = command
-    this.line = line
+    this.openLine = openLine
   }
 
   /** The user may have changed something at the computer meanwhile, so that everything is asked again. */
@@ -55,7 +56,8 @@ export class DesktopSurface implements Surface {
     if (canWatch === couldWatch) return
     this.rest()
     if (!canWatch) return
-    this.line.wake()
+    if (this.line) this.line.wake()
+    else this.line = this.openLine()
     this.failures = 0
     void this.begin(this.round)
   }
@@ -107,7 +109,7 @@ export class DesktopSurface implements Surface {
 
   close(): void {
     this.rest()
-    this.line.close()
+    this.line?.close()
   }
 
   // ---- Watching
@@ -149,7 +151,7 @@ export class DesktopSurface implements Surface {
     const { selectedWindowId: windowId } = this.stage.facts
     const wanted = { includeScreenshot: true, ...(windowId && { windowId }) }
     try {
-      const state = await this.line.ask('computer.getState', wanted, computerState, {
+      const state = await this.line!.ask('computer.getState', wanted, computerState, {
         timeoutMs: PICTURE_LIMIT_MS,
       })
       if (round !== this.round) return
