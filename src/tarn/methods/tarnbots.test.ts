@@ -152,6 +152,19 @@ test('in a room Tarnbots answer each other, take a breath, ask, fail, and stop',
   await say('tarnbot.room.resumeMember', { roomId, memberProjectId: 'tarnbot-ada' })
   await until(roomId, ({ entries, held }) => entries.length === 9 && held.length === 1)
 
+  // The answer is lost after the photo was taken: the second try sends the very same one.
+  const photo = { name: 'lamp.png', mimeType: 'image/png', data: 'aGk=' }
+  const withPhoto = { roomId, text: '@Moth look', attachments: [photo] }
+  await desktop.misbehave('tarnbotRoom.send', { kind: 'unanswered' })
+  await say('tarnbot.room.send', withPhoto, 'photo').catch(() => {})
+  await say('tarnbot.room.send', withPhoto, 'photo')
+  const looked = await until(
+    roomId,
+    ({ entries, working }) => !working && /lamp\.png/.test(entries.at(-1)?.text ?? ''),
+  )
+  expect(looked.entries.filter(({ files }) => files.length > 0)).toHaveLength(1)
+  expect(await desktop.received('POST /api/attachments/upload')).toHaveLength(1)
+
   await say('tarnbot.room.send', { roomId, text: '@Ada ask me' })
   const asking = await until(roomId, ({ question }) => question !== null)
   expect(asking.deliveries.map(({ member, state }) => `${member.name} ${state}`)).toEqual(['Ada waiting'])
@@ -161,6 +174,16 @@ test('in a room Tarnbots answer each other, take a breath, ask, fail, and stop',
   await say('session.answerQuestion', { conversationId, requestId: prompt?.requestId ?? '', reply })
   const answered = await until(roomId, ({ working }) => !working)
   expect(answered.entries.at(-1)?.text).toContain('At sunset')
+
+  await say('tarnbot.room.send', { roomId, text: '@Moth ask me' })
+  await until(roomId, ({ question }) => question !== null)
+  await desktop.restart()
+  const stopped = await until(roomId, ({ held }) => held.length > 0)
+  expect([stopped.held.map(({ name }) => name), stopped.working]).toEqual([['Moth'], false])
+  await say('tarnbot.room.resumeMember', { roomId, memberProjectId: 'tarnbot-moth' })
+  await until(roomId, ({ question }) => question !== null)
+  await say('tarnbot.room.cancel', { roomId })
+  await until(roomId, ({ working }) => !working)
 
   const unchanged = await view(roomId)
   expect(await view(roomId)).toBe(unchanged)

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Tarnbot } from '../adapter/records'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
+import { TarnRpcError } from '../link/failures'
 import type { Thread } from '../live/records'
 import { sampleProject, sampleThread } from '../live/sampleThreads'
 import { settle } from '../manualClock'
@@ -107,6 +108,20 @@ test('a chat that can’t be read doesn’t keep its Tarnbot at work for ever', 
   await read()
   await settle()
   expect(await read()).toEqual(['idle - 2'])
+})
+
+test('a lost answer takes no Tarnbot away, an older computer has none', async () => {
+  shows(chat('ada', 1))
+  await read()
+  await computer.clock.advance(SUMMARY_CACHE_MS)
+  const failWith = (code?: string) =>
+    computer.link.answer(SUMMARIES, () => {
+      throw new TarnRpcError('No', code)
+    })
+  failWith()
+  expect(await read()).toHaveLength(1)
+  failWith('UNSUPPORTED')
+  expect(await read()).toEqual([])
 })
 
 test('an answer from before a change counts for nobody', async () => {

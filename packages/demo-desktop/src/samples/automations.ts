@@ -152,6 +152,14 @@ export function sampleAutomations(now: number): Automations {
         { type: 'weekly', dayOfWeek: 5, timeOfDay: '17:00', timezone },
         { proposalState: 'pending', enabled: false },
       ),
+      task(
+        'errands',
+        14,
+        'Errands of the week',
+        'Tell me which errands are still open, the most urgent first.',
+        { type: 'weekly', dayOfWeek: 4, timeOfDay: '08:00', timezone },
+        { projectId: 'tarnbot-ada', targetThreadId: 'thread-tarnbot-ada', worktreeMode: 'local' },
+      ),
     ],
     runs: [
       run('lamp-1', 'lamp', 2 * DAY + 3 * HOUR, 'succeeded', {

@@ -1,0 +1,62 @@
+import { beforeEach, expect, test } from 'vitest'
+import { ScriptedComputer } from '../adapter/scriptedComputer'
+import { sampleActivity, sampleThread } from '../live/sampleThreads'
+import type { RoomView } from '../tarnbots/rooms'
+import { tarnbotRoomsModule } from './tarnbotRooms'
+
+let computer: ScriptedComputer
+const photo = { name: 'a.png', mimeType: 'image/png', data: 'aGk=' }
+const send = (commandId: string, attachments = [photo]) =>
+  computer.adapter.request(
+    'tarnbot.room.send',
+    { roomId: 'room', text: ' ', picked: [], attachments },
+    commandId,
+  )
+
+beforeEach(() => {
+  computer = new ScriptedComputer([tarnbotRoomsModule])
+  computer.link.answer('tarnbotRoom.send', () => ({}))
+  computer.link.answer('tarnbotRoom.get', () => ({ room: { id: 'room', projectId: 'place' }, replies: [] }))
+})
+
+test('a computer that takes no files in rooms is asked nothing, and gets the text alone', async () => {
+  computer.link.hasCapability = () => false
+  await expect(send('one')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
+  expect(computer.link.requests).toEqual([])
+  await send('one', [])
+  expect(computer.link.requests).toEqual([
+    { tag: 'tarnbotRoom.send', payload: { roomId: 'room', requestId: 'one', text: '' } },
+  ])
+})
+
+test('files go up once for each message, and again only after a failure or many later messages', async () => {
+  computer.uploaded = 'lost'
+  await expect(send('one')).rejects.toThrow('dropped')
+  computer.uploaded = { status: 200, text: '{"id":"file"}' }
+  await send('one')
+  await send('one')
+  expect(computer.uploads).toHaveLength(2)
+  expect(computer.uploads[0]?.url).toContain('threadId=place')
+  for (let later = 0; later < 8; later++) await send(`later-${later}`)
+  await send('one')
+  expect(computer.uploads).toHaveLength(11)
+})
+
+test('who waits for an answer is asked about first, and a slow thread keeps no room waiting', async () => {
+  const members = ['ada', 'moth'].map(id => ({ id, name: id, threadId: id }))
+  const deliveries = [
+    { memberId: 'ada', state: 'running' },
+    { memberId: 'moth', state: 'running', waiting: true },
+  ]
+  computer.link.answer('tarnbotRoom.get', () => ({ room: { id: 'room', members, deliveries }, replies: [] }))
+  const look = () => computer.adapter.request('tarnbot.room', { roomId: 'room' }) as Promise<RoomView>
+  const first = look()
+  await computer.clock.advance(1000)
+  expect((await first).question).toBeNull()
+
+  const questions = [{ id: 'when', header: 'Lamp', question: 'When?', options: [{ label: 'Now' }] }]
+  const asked = sampleActivity({ kind: 'user-input.requested', payload: { requestId: 'q', questions } })
+  const pendingInteractions = [{ requestId: 'q', status: 'pending' }]
+  computer.showsThread(sampleThread({ id: 'moth', activities: [asked], pendingInteractions }))
+  expect((await look()).question).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'q' } })
+})
