@@ -86,6 +86,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
   const edits = usePictureEdits(originOf(known))
   const versions = withResults(known, edits.results, useMediaClient())
   const shown = versions.find(({ file }) => file.id === chosen) ?? page
+  const isPage = pictures.includes(shown)
   const handOn = useHandOn(shown, say)
   const makeEdit = useEditMaker({
     onStarted() {
@@ -155,14 +156,14 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
           headerTitleAlign: 'center',
           headerTitle: () => (
             <CodeHeaderTitle light name={shown.file.name}>
-              {pictures.length > 1 && `${index + 1} / ${pictures.length}`}
+              {isPage && pictures.length > 1 && `${index + 1} / ${pictures.length}`}
             </CodeHeaderTitle>
           ),
           headerLeft: Leave,
         }}
       />
       <StatusBar style="light" hidden={bare} animated />
-      {pictures.includes(shown) ? (
+      {isPage ? (
         <List
           // Pages of another width begin elsewhere: a turned phone starts anew at the same picture.
           key={stage.width}
