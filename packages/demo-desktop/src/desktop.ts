@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { Agents } from './agent/agents.ts'
 import { appIconsArea } from './areas/appIcons.ts'
-import { attachmentsArea, openAttachments } from './areas/attachments.ts'
+import { attachedBytes, attachmentsArea, openAttachments } from './areas/attachments.ts'
 import { automationsArea, type KeptAutomations, openAutomations } from './areas/automations.ts'
 import { computerArea } from './areas/computer.ts'
 import { computerHistoryArea } from './areas/computerHistory.ts'
@@ -90,7 +90,9 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   makeTarnbotFiles(disk)
   const workspace = new Workspace(memory, disk, clock, () => sampleWorkspace(clock.now()))
   const openFiles = new OpenFiles(workspace)
-  const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed))
+  const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed), id =>
+    attachedBytes(place.folder, id),
+  )
   const attachments = openAttachments(memory)
   const companions = new ProjectAgents(memory, workspace, agents, () => sampleTarnbots(clock.now()))
   const rooms = new Rooms(memory, companions, agents, () => sampleRooms(clock.now()))

@@ -23,11 +23,13 @@ interface Agent {
 export class Agents {
   private readonly workspace: Workspace
   private readonly clock: Clock
+  private readonly attached: (id: string) => Buffer
   private readonly agents = new Map<string, Agent>()
   private closed = false
 
-  constructor(workspace: Workspace, clock: Clock) {
+  constructor(workspace: Workspace, clock: Clock, attached: (id: string) => Buffer) {
     this.workspace = workspace
+    this.attached = attached
     this.clock = clock
     for (const thread of workspace.allThreads()) if (isRunning(thread)) this.leaveInterrupted(thread.id)
     for (const { kept, text } of workspace.starts) {
@@ -124,6 +126,7 @@ export class Agents {
         disk: this.workspace.disk,
         clock: this.clock,
         allowed: agent.allowed,
+        attached: this.attached,
         delegate: (title, text) => this.delegate(kept.now, title, text),
       },
       prompt,

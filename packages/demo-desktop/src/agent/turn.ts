@@ -74,6 +74,8 @@ export interface TurnPlace {
   clock: Clock
   /** What the user allowed for the rest of the conversation. */
   allowed: Set<string>
+  /** What a message brought along. */
+  attached(id: string): Buffer
   /** Opens another thread whose agent starts with this prompt; resolves to its id. */
   delegate(title: string, prompt: string): string
 }

@@ -22,13 +22,19 @@ export function openAttachments(memory: Memory): Attachments {
   return memory.value<AttachmentRef[]>('attachments', () => [])
 }
 
+const uploadsIn = (folder: string) => path.join(folder, 'uploads')
+
+export function attachedBytes(folder: string, id: string): Buffer {
+  return readFileSync(path.join(uploadsIn(folder), path.basename(id)))
+}
+
 export function attachmentsArea(
   folder: string,
   kept: Attachments,
   workspace: Workspace,
   rooms: { holds(attachmentId: string): boolean },
 ): Area {
-  const uploads = path.join(folder, 'uploads')
+  const uploads = uploadsIn(folder)
   mkdirSync(uploads, { recursive: true })
   const fileOf = (id: string) => path.join(uploads, id)
   const isSent = (id: string) =>

@@ -3,11 +3,12 @@ import { randomUUID } from 'node:crypto'
 import { sunsetPicture } from '../../samples/pictures.ts'
 import { calendarPlugin } from '../../samples/plugins.ts'
 import type { Script } from '../script.ts'
+import { changedPicture } from './changedPicture.ts'
 
 export const cards: readonly Script[] = [
   {
-    words: ['draw', 'image', 'picture', '图片', '画'],
-    shows: 'makes a picture, which is first pending and then there',
+    words: ['draw', 'image', 'picture', '图片', '这张图', '画'],
+    shows: 'makes a picture, which is first pending and then there, or changes the one that it is sent',
     async run(turn) {
       const toolCallId = randomUUID()
       const path = `${turn.cwd}/pictures/sunset-${toolCallId.slice(0, 4)}.png`
@@ -15,13 +16,14 @@ export const cards: readonly Script[] = [
       const shared = { itemType: 'image_generation', title: 'Generated an image' }
       turn.activity('tool.started', shared.title, { ...shared, status: 'inProgress', data })
       await turn.wait(3500)
-      turn.place.disk.write(path, sunsetPicture())
+      const changed = changedPicture(turn)
+      turn.place.disk.write(path, changed ?? sunsetPicture())
       turn.activity('tool.completed', shared.title, {
         ...shared,
         status: 'completed',
         data: { ...data, kind: 'tarn.generated_image', path },
       })
-      await turn.say('Here is the harbour at sunset.')
+      await turn.say(changed ? 'Here is your picture, changed.' : 'Here is the harbour at sunset.')
     },
   },
   {
