@@ -10,16 +10,19 @@ import { DesktopSurface } from '@/tarn/remote/session/desktopSurface'
 import { RemoteSession, type RemoteSessionNeeds } from '@/tarn/remote/session/RemoteSession'
 import type { RemoteMode } from '@/tarn/remote/session/remoteView'
 import { phoneNetwork } from '../../connection/phoneNetwork'
+import { adapterFor } from '../../connection/thisPhone'
 import type { ConnectionSource } from '../../connection/useConnection'
 
 export interface RemotePhone extends Pick<RemoteSessionNeeds, 'app' | 'clipboard'> {
   network: LinkNetwork
+  adapterFor: typeof adapterFor
 }
 
-const thisPhone: RemotePhone = {
+const phoneInHand: RemotePhone = {
   network: phoneNetwork,
   app: { state: currentAppState, onChange: onAppStateChange },
   clipboard,
+  adapterFor,
 }
 
 /** `threadId` is the chat whose browser is shown. */
@@ -28,7 +31,7 @@ export function newRemoteSession(
   pairing: Pairing | null,
   mode: RemoteMode,
   threadId?: string,
-  { network, app, clipboard }: RemotePhone = thisPhone,
+  { network, app, clipboard, adapterFor }: RemotePhone = phoneInHand,
 ): RemoteSession {
   const { command } = value()
   const { clock } = network
@@ -37,7 +40,11 @@ export function newRemoteSession(
     command,
     app,
     clipboard,
-    connection: { isOpen: () => value().connected, onChange: subscribe },
+    connection: {
+      isOpen: () => value().connected,
+      onChange: subscribe,
+      onNewWay: listener => (pairing ? adapterFor(pairing).link.onNewWay(listener) : () => {}),
+    },
     openSurface(stage) {
       if (!pairing) return null
       const { identity } = pairing

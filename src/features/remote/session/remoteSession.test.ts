@@ -34,6 +34,7 @@ function open(mode: RemoteMode, threadId?: string): RemoteSession {
   const opened = newRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
     network: nodeNetwork(systemClock),
     app: phone.connection.phone.app,
+    adapterFor: pairing => phone.connection.phone.adapters.adapterFor(pairing),
     clipboard: {
       canRead: () => true,
       readText: async () => copied,

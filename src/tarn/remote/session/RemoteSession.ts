@@ -23,13 +23,18 @@ import {
   remoteView,
   UNSEEN,
 } from './remoteView'
-import type { Stage, Surface } from './surface'
+import type { Reach, Stage, Surface } from './surface'
 
 export interface RemoteSessionNeeds {
   clock: Clock
   command: Command
   /** The link that chats use as well. */
-  connection: { isOpen(): boolean; onChange(listener: () => void): Stop }
+  connection: {
+    isOpen(): boolean
+    onChange(listener: () => void): Stop
+    /** As of `DesktopLink`. */
+    onNewWay(listener: () => void): Stop
+  }
   app: { state(): string; onChange(listener: (state: string) => void): Stop }
   clipboard: {
     /** Browsers lend it to secure pages only. */
@@ -73,6 +78,7 @@ export class RemoteSession {
   private readonly liveText: LiveTextSentinel
   /** Null until it starts, and for a browser without a chat. */
   private surface: Surface | null = null
+  private reached: Reach | null = null
   private readonly needs: RemoteSessionNeeds
 
   constructor(mode: RemoteMode, needs: RemoteSessionNeeds) {
@@ -107,6 +113,7 @@ export class RemoteSession {
     const endings = [
       this.lease.subscribe(() => this.update({ leaseState: this.lease.snapshot() })),
       connection.onChange(() => this.reach()),
+      connection.onNewWay(() => this.surface?.newWay()),
       app.onChange(state => {
         this.lease.handleAppStateChange(state)
         this.reach()
@@ -115,6 +122,8 @@ export class RemoteSession {
     this.reach()
     return () => {
       for (const end of endings) end()
+      // An emergency stop that is under way goes on, but has nobody left to be told.
+      this.stops++
       this.stopToast()
       this.lease.handBack()
       this.queue.dispose()
@@ -370,9 +379,13 @@ export class RemoteSession {
   private reach(): void {
     const { connection, app } = this.needs
     const connected = connection.isOpen()
+    const inFront = app.state() !== 'background'
+    const { reached } = this
+    if (reached?.connected === connected && reached.inFront === inFront) return
+    this.reached = { connected, inFront }
     this.update({ connected })
     if (!connected) this.lease.handleDisconnected()
-    this.surface?.setReach({ connected, inFront: app.state() === 'active' })
+    this.surface?.setReach(this.reached)
   }
 
   private stage(): Stage {

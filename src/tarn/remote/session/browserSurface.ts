@@ -26,14 +26,16 @@ export class BrowserSurface implements Surface {
         onMessage: message => this.hear(message),
       },
     })
-    void this.stream.connect()
   }
 
+  /** What was connected before the phone slept may be dead without a word, so that it connects afresh. */
   setReach({ connected, inFront }: Reach): void {
-    this.stream.setWatched(inFront)
-    // The way to the computer is there again: no need to sit out the time until the next try.
-    const { currentStatus } = this.stream
-    if (connected && inFront && currentStatus !== 'open' && currentStatus !== 'connecting') this.retry()
+    if (!inFront) this.stream.pause()
+    else if (connected || this.stream.currentStatus !== 'open') this.retry()
+  }
+
+  newWay(): void {
+    if (this.stream.currentStatus === 'open') this.retry()
   }
 
   retry(): void {
@@ -117,7 +119,7 @@ export class BrowserSurface implements Surface {
   private follow(browserStatus: ServerBrowserStreamStatus): void {
     const { stage } = this
     stage.update({ browserStatus })
-    if (browserStatus === 'open' || browserStatus === 'connecting') return
+    if (browserStatus === 'open') return
     stage.lease.handleDisconnected()
     // The browser is gone, and its last picture would look as if it weren't.
     if (browserStatus === 'unavailable') {

@@ -62,6 +62,10 @@ export class DesktopSurface implements Surface {
     void this.begin(this.round)
   }
 
+  newWay(): void {
+    this.line?.wake()
+  }
+
   selectWindow(selectedWindowId: string | null): void {
     if (this.stage.facts.selectedWindowId === selectedWindowId) return
     this.stage.update({ selectedWindowId })

@@ -11,13 +11,17 @@ export interface Surface {
   takeControl(): void
   /** The agent may go on. */
   releaseControl(): void
-  /** Whether there is a link to the computer, and somebody in front of the phone. */
+  /** Told at the beginning, and whenever it changed. */
   setReach(reach: Reach): void
+  /** The phone reaches its computer another way. Connections of its own may be dead without knowing it. */
+  newWay(): void
   close(): void
 }
 
 export interface Reach {
+  /** There is a link to the computer. */
   connected: boolean
+  /** There is somebody in front of the phone. */
   inFront: boolean
 }
 

@@ -52,14 +52,13 @@ test('each frame is acknowledged once, after it was taken', async () => {
   expect(desktop.socket.frames).toEqual([ACK])
 })
 
-test('nobody looks: one frame is kept, and no other is asked for until somebody does', async () => {
+test('while nobody looks there is no connection, until somebody does', async () => {
   await connected()
-  client.setWatched(false)
-  desktop.socket.sayBytes(Uint8Array.of(1))
-  expect([heard, desktop.socket.frames]).toEqual([['open'], []])
-  client.setWatched(true)
-  client.setWatched(true)
-  expect([heard.length, desktop.socket.frames]).toEqual([2, [ACK]])
+  client.pause()
+  await desktop.clock.advance(60_000)
+  expect([client.currentStatus, desktop.sockets.length]).toEqual(['closed', 1])
+  await connected()
+  expect([client.currentStatus, desktop.sockets.length]).toEqual(['open', 2])
 })
 
 test('what is no whole message is nothing', async () => {

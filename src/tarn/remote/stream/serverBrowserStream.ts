@@ -54,9 +54,6 @@ export class ServerBrowserStreamClient {
   private stopRetry: Stop | null = null
   private failures = 0
   private isClosed = false
-  private isWatched = true
-  /** Came while nobody looked. The desktop waits for its acknowledgement and sends no other. */
-  private unseen: Uint8Array | null = null
   private readonly options: ServerBrowserStreamOptions
 
   constructor(options: ServerBrowserStreamOptions) {
@@ -88,14 +85,13 @@ export class ServerBrowserStreamClient {
   /** For good. */
   close(): void {
     this.isClosed = true
-    this.letGo()
-    this.setStatus('closed')
+    this.pause()
   }
 
-  /** While nobody looks, one frame is kept and no other is asked for. */
-  setWatched(isWatched: boolean): void {
-    this.isWatched = isWatched
-    if (isWatched && this.unseen) this.takeFrame(this.unseen)
+  /** Until the next `connect`: nobody looks. */
+  pause(): void {
+    this.letGo()
+    this.setStatus('closed')
   }
 
   // ---- What the user does. False when it could not leave; it never will.
@@ -151,7 +147,9 @@ export class ServerBrowserStreamClient {
         if (message) this.options.handlers.onMessage(message)
       },
       receivedBytes: bytes => {
-        if (bytes.length > 0) this.takeFrame(bytes)
+        if (bytes.length === 0) return
+        this.options.handlers.onFrame(`data:image/jpeg;base64,${bytesToBase64(bytes)}`)
+        this.write(SERVER_BROWSER_STREAM_ACK)
       },
       closed: code => {
         this.letGo()
@@ -161,13 +159,6 @@ export class ServerBrowserStreamClient {
       },
     })
     this.socket = socket
-  }
-
-  private takeFrame(bytes: Uint8Array): void {
-    this.unseen = this.isWatched ? null : bytes
-    if (this.unseen) return
-    this.options.handlers.onFrame(`data:image/jpeg;base64,${bytesToBase64(bytes)}`)
-    this.write(SERVER_BROWSER_STREAM_ACK)
   }
 
   private retryLater(): void {
@@ -184,7 +175,6 @@ export class ServerBrowserStreamClient {
     this.approach = null
     this.socket?.close()
     this.socket = null
-    this.unseen = null
   }
 
   private setStatus(status: ServerBrowserStreamStatus): void {
