@@ -36,9 +36,8 @@ export class CatalogReads {
   }
 
   /** For after a change: a read that is under way may have looked before it. */
-  async readAnew(): Promise<void> {
-    await this.running?.done
-    return this.refresh()
+  readAnew(): Promise<void> {
+    return this.running ? this.running.done.then(() => this.refresh()) : this.refresh()
   }
 
   private async read(pairing: Pairing): Promise<void> {

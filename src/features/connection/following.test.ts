@@ -46,6 +46,13 @@ test('a burst of changes costs one reading, and only what changed is new', async
   expect(phone.writes).toBe(writtenBefore + 1)
 })
 
+test('what was changed during a reading is in the next one, which everyone who asks shares', async () => {
+  const before = reads
+  const { refresh } = connection.value()
+  await Promise.all([refresh(), refresh(), refresh()])
+  expect(reads).toBe(before + 2)
+})
+
 test('branches and names of models come as soon as they are known, and stay while they are read anew', async () => {
   const { link } = computer
   const codex = { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } }

@@ -20,7 +20,7 @@ interface Line {
 type Desk = Pick<Computer, 'ask' | 'live' | 'listNews'>
 
 export class LastLines {
-  private readonly known = new Map<string, Line>()
+  private readonly lines = new Map<string, Line>()
   /** The moment of a chat that the computer did not show, so that nobody waits for it. */
   private readonly refused = new Map<string, string>()
   private readonly asked = new Set<string>()
@@ -33,23 +33,27 @@ export class LastLines {
     this.computer = computer
   }
 
-  /** Null while it is being read. */
+  /** Null when it is not known how the chat stands now. */
+  known(thread: Thread): string | null {
+    const whole = this.computer.live.cached(thread.id)
+    if (whole) return lastSpokenLine(whole.messages)
+    const line = this.lines.get(thread.id)
+    return line?.stamp === stampOf(thread) ? line.text : null
+  }
+
+  /** The same; what is not known is read. */
   of(thread: Thread): string | null {
-    const held = this.computer.live.cached(thread.id)
-    if (held) return lastSpokenLine(held.messages)
-    const stamp = stampOf(thread)
-    const line = this.known.get(thread.id)
-    if (line?.stamp === stamp) return line.text
-    if (!this.asked.has(thread.id)) {
+    const line = this.known(thread)
+    if (line === null && !this.asked.has(thread.id)) {
       this.asked.add(thread.id)
       this.queue = this.queue.then(() => this.read(thread.id))
     }
-    return null
+    return line
   }
 
   /** A line that the phone kept from an earlier run, with the moment it is from. */
   remember(threadId: string, line: Line): void {
-    if (!this.known.has(threadId)) this.known.set(threadId, line)
+    if (!this.lines.has(threadId)) this.lines.set(threadId, line)
   }
 
   isRefused(thread: Thread): boolean {
@@ -63,7 +67,7 @@ export class LastLines {
     return new Map(
       threads.map(({ id }) => {
         const held = this.computer.live.cached(id)
-        return [id, held ? lastSpokenLine(held.messages) : (this.known.get(id)?.text ?? '')]
+        return [id, held ? lastSpokenLine(held.messages) : (this.lines.get(id)?.text ?? '')]
       }),
     )
   }
@@ -89,7 +93,7 @@ export class LastLines {
         chat,
         limits,
       )
-      this.known.set(threadId, { stamp, text: lastSpokenLine(thread?.messages) })
+      this.lines.set(threadId, { stamp, text: lastSpokenLine(thread?.messages) })
       refused.delete(threadId)
       return true
     } catch (failure) {

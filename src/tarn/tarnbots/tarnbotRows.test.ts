@@ -64,9 +64,9 @@ test('state, time and last line are told together, and news is told once the lin
   expect([news, await read()]).toEqual([1, ['idle Good morning 1']])
 
   shows(chat('ada', 2, false))
-  expect(await read()).toEqual(['working Good morning 1'])
+  expect(await read()).toEqual(['working Good morning 2'])
   await settle()
-  await read()
+  expect(computer.link.asked(WHOLE_THREAD)).toBe(1)
   said = 'The oil is here'
   shows(chat('ada', 3))
   // Neither "done" with the words of this morning, nor the old words as of now.

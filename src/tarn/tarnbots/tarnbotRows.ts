@@ -7,7 +7,7 @@ import { TarnRpcError, UNSUPPORTED } from '../link/failures'
 import type { Thread } from '../live/records'
 import { stampOf } from './lastLines'
 import { stateOf } from './moduleState'
-import { type ProjectAgentSummary, tarnbotFromSummary } from './summaries'
+import { type ProjectAgentSummary, tarnbotFromSummary, tarnbotStatus } from './summaries'
 
 export async function tarnbotRows(computer: Computer, earlier: readonly Tarnbot[]): Promise<Tarnbot[]> {
   await computer.live.whenShellReady()
@@ -32,9 +32,12 @@ function rowOf(computer: Computer, summary: ProjectAgentSummary, earlier: Tarnbo
   if (!thread) return tarnbotFromSummary(summary, thread)
   const { lines } = stateOf(computer)
   if (earlier?.asOf) lines.remember(thread.id, { stamp: earlier.asOf, text: earlier.lastMessage })
-  const line = lines.of(thread)
+  const busy = isBusy(thread, computer.phone.clock.now())
+  const isAtWork = tarnbotStatus(summary, thread, busy) === 'working'
+  // Nobody reads the words of one that works, and they would have to be asked for with each of its steps.
+  const line = isAtWork ? lines.known(thread) : lines.of(thread)
   const fresh = tarnbotFromSummary(summary, thread, {
-    busy: isBusy(thread, computer.phone.clock.now()),
+    busy,
     preview: line ?? '',
     modelName: modelName(computer, thread.modelSelection),
   })
@@ -46,7 +49,7 @@ function rowOf(computer: Computer, summary: ProjectAgentSummary, earlier: Tarnbo
     // Only one that is done has words that people wait for.
     status: fresh.status === 'idle' ? status : fresh.status,
     lastMessage,
-    lastActiveAt,
+    lastActiveAt: isAtWork ? fresh.lastActiveAt : lastActiveAt,
     ...(asOf && { asOf }),
   }
 }
