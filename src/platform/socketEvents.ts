@@ -24,8 +24,8 @@ export function follow(socket: WebSocket, events: SocketEvents): OpenedSocket {
   socket.binaryType = 'arraybuffer'
   socket.onopen = () => events.opened()
   socket.onmessage = ({ data }) => {
-    if (data instanceof ArrayBuffer) events.receivedBytes?.(new Uint8Array(data))
-    else events.received(String(data))
+    if (typeof data === 'string') events.received(data)
+    else events.receivedBytes?.(new Uint8Array(data))
   }
   socket.onclose = ({ code }) => events.closed(code ?? 0)
   // A close follows every error; without a listener some clients report the error as uncaught.

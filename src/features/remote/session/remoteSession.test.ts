@@ -30,9 +30,9 @@ afterEach(async () => {
   await desktop.close()
 })
 
-function open(mode: RemoteMode, threadId?: string): RemoteSession {
+function open(mode: RemoteMode, threadId?: string, clock = systemClock): RemoteSession {
   const opened = newRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
-    network: nodeNetwork(systemClock),
+    network: nodeNetwork(clock),
     app: phone.connection.phone.app,
     adapterFor: pairing => phone.connection.phone.adapters.adapterFor(pairing),
     clipboard: {
@@ -282,6 +282,24 @@ describe('an agent’s browser', () => {
     session.emergencyStop()
     await until(view => view.stop.state === 'stopped')
   })
+})
+
+test('a stop that can’t leave is told soon, goes out when the link is back, and is then confirmed', async () => {
+  session = open('desktop', undefined, {
+    ...systemClock,
+    after: (ms, run) => systemClock.after(ms / 20, run),
+  })
+  const [thread] = await desktop.threads()
+  session.follow({ activeThreadIds: [thread!.id] }, '')
+  await desktop.goAway()
+  await until(view => !view.connected)
+  session.emergencyStop()
+  await until(view => view.stop.state === 'unconfirmed')
+  expect(session.snapshot().stopNotice).toBe(
+    'Agents may still control your computer. 1 chat may still be working.',
+  )
+  await desktop.comeBack()
+  await until(view => view.stop.state === 'stopped')
 })
 
 test('a chat without a browser says so', async () => {

@@ -1,8 +1,7 @@
 // One remote screen from its opening to its end: who has control, what the person does there, and what is told of it.
 // What is watched is a surface of its own.
 import { t } from '@/i18n'
-import { type Clock, inTime, type Stop } from '../../clock'
-import { tooLate } from '../../link/failures'
+import type { Clock, Stop } from '../../clock'
 import { Listeners } from '../../listeners'
 import type { Command } from '../../methods/vocabulary'
 import { setComputerControlEnabled } from '../computerCommands'
@@ -21,6 +20,7 @@ import {
   type RemoteMode,
   type RemoteView,
   remoteView,
+  type StopOutcome,
   UNSEEN,
 } from './remoteView'
 import type { Reach, Stage, Surface } from './surface'
@@ -192,22 +192,44 @@ export class RemoteSession {
     const { clock, command } = this.needs
     const { threadId, activeThreadIds } = this.work
     const stop = ++this.stops
-    const soon = (asked: Promise<unknown>) => inTime(clock, STOP_LIMIT_MS, asked, tooLate)
+    /** Chats whose end isn't confirmed yet. */
+    const chats = new Set<string>()
+    let isControlOff = false
     const stopping = dispatchDesktopEmergencyStop(
       {
-        switchOffControl: id => soon(setComputerControlEnabled(command, id, false)),
-        cancel: conversationId => soon(command('session.cancel', { conversationId })),
+        async switchOffControl(id) {
+          await setComputerControlEnabled(command, id, false)
+          isControlOff = true
+        },
+        async cancel(conversationId) {
+          chats.add(conversationId)
+          await command('session.cancel', { conversationId })
+          chats.delete(conversationId)
+        },
       },
       [threadId, ...activeThreadIds],
     )
     this.queue.reset()
     this.update({ stop: { state: 'stopping' } })
-    const { ok, isControlOff, unconfirmed: chats } = await stopping
+    // It may still be confirmed later.
+    const stopWaiting = clock.after(STOP_LIMIT_MS, () => {
+      if (stop === this.stops) this.tellStop({ state: 'unconfirmed', isControlOff, chats: [...chats] })
+    })
+    const result = await stopping
+    stopWaiting()
     if (stop !== this.stops) return
-    this.update({ stop: ok ? { state: 'stopped' } : { state: 'unconfirmed', isControlOff, chats } })
-    if (ok) this.surface?.releaseControl()
+    if (result.ok) this.surface?.releaseControl()
+    this.tellStop(
+      result.ok
+        ? { state: 'stopped' }
+        : { state: 'unconfirmed', isControlOff: result.isControlOff, chats: result.unconfirmed },
+    )
+  }
+
+  private tellStop(stop: StopOutcome): void {
+    this.update({ stop })
     this.showToast(
-      ok
+      stop.state === 'stopped'
         ? t('Emergency stop triggered. Tarn has paused computer actions.')
         : t('Could not confirm stop on your computer. Check your connection.'),
     )
