@@ -1,20 +1,56 @@
-// The browser's twin. An image element shows its picture until the next one is there, so nothing flickers.
+// The browser's twin. It draws each picture itself and lets go of it: an image element would leave every one of them,
+// unpacked, in the browser's memory, which are hundreds of megabytes within a minute.
 import { useLayoutEffect, useRef } from 'react'
 import type { LiveFrames, LivePictureProps } from './livePicture'
 
 export type { LiveFrames, LivePictureProps }
 
 export function LivePicture({ frames, label }: LivePictureProps) {
-  const picture = useRef<HTMLImageElement>(null)
+  const canvas = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {
-    const follow = () => {
+    let drawn: string | null = null
+    let isDrawing = false
+    let isOver = false
+    const draw = async () => {
       const uri = frames.snapshot()
-      if (uri && picture.current) picture.current.src = uri
+      if (isDrawing || isOver || !uri || uri === drawn) return
+      isDrawing = true
+      drawn = uri
+      // The picture that is there stays when the new one can't be read.
+      const picture = await pictureOf(uri).catch(() => null)
+      if (picture && !isOver) paint(canvas.current, picture)
+      picture?.close()
+      isDrawing = false
+      // Of those that came meanwhile, only the newest is worth it.
+      void draw()
     }
-    follow()
-    return frames.subscribe(follow)
+    void draw()
+    const stop = frames.subscribe(() => void draw())
+    return () => {
+      isOver = true
+      stop()
+    }
   }, [frames])
-  return <img ref={picture} alt={label} draggable={false} style={WHOLE} />
+  return <canvas ref={canvas} role="img" aria-label={label} style={WHOLE} />
+}
+
+function paint(canvas: HTMLCanvasElement | null, picture: ImageBitmap): void {
+  if (!canvas) return
+  // Also when it stays the same, setting a size clears the canvas.
+  if (canvas.width !== picture.width) canvas.width = picture.width
+  if (canvas.height !== picture.height) canvas.height = picture.height
+  const pen = canvas.getContext('2d')
+  if (!pen) return
+  pen.globalCompositeOperation = 'copy'
+  pen.drawImage(picture, 0, 0)
+}
+
+async function pictureOf(uri: string): Promise<ImageBitmap> {
+  const start = uri.indexOf(',') + 1
+  const text = atob(uri.slice(start))
+  const bytes = new Uint8Array(text.length)
+  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
+  return createImageBitmap(new Blob([bytes], { type: uri.slice('data:'.length, uri.indexOf(';')) }))
 }
 
 const WHOLE = { width: '100%', height: '100%', objectFit: 'contain' } as const

@@ -31,7 +31,7 @@ export class BrowserSurface implements Surface {
   /** What was connected before the phone slept may be dead without a word, so that it connects afresh. */
   setReach({ connected, inFront }: Reach): void {
     if (!inFront) this.stream.pause()
-    else if (connected || this.stream.currentStatus !== 'open') this.retry()
+    else if (connected) this.retry()
   }
 
   newWay(): void {
