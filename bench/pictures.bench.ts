@@ -3,6 +3,7 @@ import { crc32, encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMask'
 import { Brush } from '@/tarn/media/edits/brush'
 import { parseImageDimensions } from '@/tarn/media/edits/imageDimensions'
 import type { MaskStroke } from '@/tarn/media/edits/maskStrokes'
+import { countVersions } from '@/tarn/media/versionChain'
 import { compare } from './measure'
 
 const PHOTO = { width: 4000, height: 3000 }
@@ -50,4 +51,35 @@ compare(
   },
   () => paint(2000),
   { atMost: 1.2 },
+)
+
+/** Some pictures were changed once or twice, and one all day long. */
+const jobs = Array.from({ length: 500 }, (_, at) => ({
+  jobId: `tarn_${at}`,
+  parentJobId: at > 0 && at % 3 > 0 ? `tarn_${at < 450 ? at - 1 : 449}` : null,
+  createdAt: new Date(1_790_000_000_000 + at * 60_000).toISOString(),
+  status: 'completed',
+  prompt: '',
+  modelId: '',
+  imageUrls: [],
+}))
+/** Which picture has which id, and which were made from it. */
+function index(): void {
+  const byId = new Map(jobs.map(job => [job.jobId, job]))
+  const byParent = new Map<string, string[]>()
+  for (const { jobId, parentJobId } of byId.values()) {
+    if (!parentJobId) continue
+    const others = byParent.get(parentJobId)
+    if (others) others.push(jobId)
+    else byParent.set(parentJobId, [jobId])
+  }
+}
+compare(
+  'the numbers of versions of 500 pictures, against one pass that indexes them',
+  index,
+  () => {
+    const count = countVersions(jobs)
+    for (const { jobId } of jobs) count(jobId)
+  },
+  { atMost: 3 },
 )

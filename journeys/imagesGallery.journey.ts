@@ -1,4 +1,5 @@
 // What the computer's media service has made: looked through, played, saved and handed on.
+import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
 const LIST = 'GET /api/tarn/media/history'
@@ -33,6 +34,19 @@ test('the videos are found and one plays; a picture opens among its versions and
     expect((await saving).suggestedFilename()).toBe('Paint the tower blue.png')
   }
   expect((await desktop.received(LIST)).length).toBeGreaterThanOrEqual(3)
+})
+
+everywhere('a picture is found among the others and opened with its versions', async ({ phone }) => {
+  await phone.pair()
+  await phone.open('/images')
+  await phone.tap('Videos')
+  await phone.sees('Morning comes over the ridge')
+  await phone.seesNoMore('Paint the tower blue')
+  await phone.tap('All')
+  await phone.tap('Paint the tower blue')
+  await phone.sees('2 / 3')
+  await phone.tap('Close')
+  await phone.sees('Poster for the night tour')
 })
 
 test('the gallery says why it is empty, and fills by itself once the computer is back', async ({

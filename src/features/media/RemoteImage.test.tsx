@@ -51,6 +51,18 @@ test('tiles of one picture ask once, and the credential is no part of what is re
   expect(JSON.stringify(remembered.mock.calls)).not.toContain('secret')
 })
 
+test('30 tiles of 10 pictures are 10 downloads', async () => {
+  const tile = (_: unknown, at: number) => (
+    <RemoteImage
+      key={at}
+      directSource={{ uri: `http://desk/pictures/${at % 10}`, headers: { ...headers } }}
+    />
+  )
+  await show(...Array.from({ length: 30 }, tile))
+  expect(drawn()).toHaveLength(30)
+  expect(copy).toHaveBeenCalledTimes(10)
+})
+
 test('a picture that failed comes when the computer is back, or when the viewer is told to try again', async () => {
   copy.mockRejectedValue(new Error('no way'))
   await show(<RemoteImage key="1" mediaRef={{ attachmentId: 'late' }} label="Lamp" />)

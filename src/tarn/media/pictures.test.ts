@@ -29,8 +29,8 @@ test.each([
       .map(each => each.jobId)
       .join(' '),
   ).toBe(chain)
-  const counts = countVersions(jobs)
-  for (const each of jobs) expect(counts.get(each.jobId)).toBe(buildVersionChain(jobs, each.jobId).length)
+  const count = countVersions(jobs)
+  for (const each of jobs) expect(count(each.jobId)).toBe(buildVersionChain(jobs, each.jobId).length)
 })
 
 test.each([

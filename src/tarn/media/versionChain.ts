@@ -4,7 +4,7 @@ import type { MediaJob } from './jobs'
 interface Version {
   job: MediaJob
   parent: Version | null
-  children: Version[]
+  children: Version[] | null
   /** How many it came from. */
   before: number
   /** Itself and all that came from it. */
@@ -13,13 +13,15 @@ interface Version {
 
 function versionsIn(jobs: readonly MediaJob[]): ReadonlyMap<string, Version> {
   const versions = new Map<string, Version>()
-  for (const job of jobs) versions.set(job.jobId, { job, parent: null, children: [], before: 0, size: 1 })
-  for (const version of versions.values()) {
-    const { jobId, parentJobId } = version.job
-    if (!parentJobId || parentJobId === jobId) continue
-    version.parent = versions.get(parentJobId) ?? null
-    version.parent?.children.push(version)
-  }
+  for (const job of jobs) versions.set(job.jobId, { job, parent: null, children: null, before: 0, size: 1 })
+  versions.forEach((version, jobId) => {
+    const { parentJobId } = version.job
+    const parent = parentJobId && parentJobId !== jobId ? versions.get(parentJobId) : undefined
+    if (!parent) return
+    version.parent = parent
+    if (parent.children) parent.children.push(version)
+    else parent.children = [version]
+  })
   return versions
 }
 
@@ -35,8 +37,8 @@ function chainOf(target: Version): Version[] {
   const unseen = (version: Version) => !seen.has(version) && seen.add(version)
   const ancestors: Version[] = []
   for (let next = target.parent; next && unseen(next); next = next.parent) ancestors.push(next)
-  const descendants = target.children.filter(unseen)
-  for (const version of descendants) descendants.push(...version.children.filter(unseen))
+  const descendants = (target.children ?? []).filter(unseen)
+  for (const { children } of descendants) if (children) descendants.push(...children.filter(unseen))
   return [...ancestors.reverse(), target, ...descendants.sort(byTime)]
 }
 
@@ -44,14 +46,16 @@ function byTime({ job: one }: Version, { job: other }: Version): number {
   return Date.parse(one.createdAt) - Date.parse(other.createdAt) || one.jobId.localeCompare(other.jobId)
 }
 
-/** The length of each job's chain, for a whole list at the price of a look at each of its jobs. */
-export function countVersions(jobs: readonly MediaJob[]): ReadonlyMap<string, number> {
+/** Tells the length of any job's chain, for a whole list at the price of a look at each of its jobs. */
+export function countVersions(jobs: readonly MediaJob[]): (jobId: string) => number {
   const versions = versionsIn(jobs)
   const fromFirst: Version[] = []
-  for (const version of versions.values()) if (!version.parent) fromFirst.push(version)
-  for (const version of fromFirst) {
-    for (const child of version.children) {
-      child.before = version.before + 1
+  versions.forEach(version => {
+    if (version.children && !version.parent) fromFirst.push(version)
+  })
+  for (const { children, before } of fromFirst) {
+    for (const child of children ?? []) {
+      child.before = before + 1
       fromFirst.push(child)
     }
   }
@@ -59,12 +63,10 @@ export function countVersions(jobs: readonly MediaJob[]): ReadonlyMap<string, nu
     const version = fromFirst[place]
     if (version?.parent) version.parent.size += version.size
   }
-  const counts = new Map<string, number>()
-  for (const { job, before, size } of fromFirst) counts.set(job.jobId, before + size)
-  // A circle has no first version.
-  if (counts.size < versions.size) {
-    for (const [jobId, version] of versions)
-      if (!counts.has(jobId)) counts.set(jobId, chainOf(version).length)
+  return jobId => {
+    const version = versions.get(jobId)
+    if (!version) return 0
+    // A circle has no first version from which it could have been reached.
+    return version.parent && version.before === 0 ? chainOf(version).length : version.before + version.size
   }
-  return counts
 }

@@ -131,7 +131,7 @@ function Tiles({ client, gallery, onOpen }: TilesProps) {
   const window = useWindowDimensions()
   const { bottom } = useSafeAreaInsets()
   const { jobs, loading } = useSyncExternalStore(gallery.subscribe, gallery.snapshot)
-  const versions = useMemo(() => countVersions(jobs), [jobs])
+  const versionsOf = useMemo(() => countVersions(jobs), [jobs])
   const [width, setWidth] = useState(Math.min(window.width, COLUMN.maxWidth))
   const columns = window.width >= MANY_COLUMNS_FROM ? 3 : 2
   const room = width - 2 * sizes.screenPadding - GAP * (columns - 1)
@@ -149,7 +149,7 @@ function Tiles({ client, gallery, onOpen }: TilesProps) {
             client={client}
             job={item}
             side={side}
-            versions={versions.get(item.jobId) ?? 1}
+            versions={versionsOf(item.jobId)}
             onOpen={onOpen}
           />
         )}
