@@ -75,22 +75,25 @@ export class TarnAdapter implements Computer {
   /** One word of the phone's vocabulary. A feature's own handling comes before the adapter's. */
   async request(name: string, params: object = {}, commandId: string = this.phone.newId()): Promise<unknown> {
     const method = featureMethod(this.areas(), name)
-    return method ? callMethod(method, this, params, commandId) : this.core(name, params, commandId)
+    if (!method) return this.core(name, params, commandId)
+    // Screens have only the id of their conversation, also where a word asks for a thread.
+    const resolved = 'threadId' in params ? await this.withThreadId(params, 'threadId') : params
+    return callMethod(method, this, resolved, commandId)
   }
 
   /** The adapter's own vocabulary. Nothing that it doesn't know is ever sent to the computer. */
   async core(name: string, params: object, commandId: string): Promise<unknown> {
-    const resolved = await this.withThreadId(params)
+    const resolved = await this.withThreadId(await this.withThreadId(params, 'threadId'), 'conversationId')
     const method = coreMethod(name)
     if (!method) throw unavailable()
     return callMethod(method, this, resolved, commandId)
   }
 
-  private async withThreadId(params: object): Promise<object> {
-    const conversationId = 'conversationId' in params && params.conversationId
+  private async withThreadId(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
+    const conversationId: unknown = Reflect.get(params, field)
     if (typeof conversationId !== 'string') return params
     const threadId = await this.threadIdFor(conversationId)
-    return threadId === conversationId ? params : { ...params, conversationId: threadId }
+    return threadId === conversationId ? params : { ...params, [field]: threadId }
   }
 
   /** A conversation is a thread of the desktop, unless a feature knows its id to stand for another one. */

@@ -147,4 +147,7 @@ test('what is said to a known Tarnbot goes out before any question', async () =>
   await computer.adapter.request('conversation.send', message)
   expect(computer.link.requests[before]?.tag).toBe('orchestration.dispatchCommand')
   expect(computer.commands.at(-1)).toMatchObject({ type: 'thread.turn.start', threadId: 'chat-ada' })
+  // What its replies hold is found by the same name.
+  await computer.adapter.request('visual.get', { threadId: 'tarnbot:ada', visualId: 'v' }).catch(() => {})
+  expect(computer.link.requests.at(-1)?.payload).toMatchObject({ threadId: 'chat-ada' })
 })
