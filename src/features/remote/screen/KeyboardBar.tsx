@@ -6,11 +6,12 @@ import { useT } from '@/i18n'
 import { useComposition } from '@/platform/composition'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
-import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
+import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, themedStyles, weights } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
 import type { KeyboardItem } from '../session/keyboardItems'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
+import { StageField } from '../stage/StageField'
 
 export function KeyboardBar({ session, onClose }: { session: RemoteSessionValue; onClose: () => void }) {
   const t = useT()
@@ -53,7 +54,7 @@ function LiveField({ session }: { session: RemoteSessionValue }) {
   useEffect(() => field.current?.focus(), [])
   useComposition(field, session.handleLiveCompositionStart, session.handleLiveCompositionEnd)
   return (
-    <AppTextInput
+    <StageField
       ref={field}
       value={session.liveTextValue}
       onChangeText={session.handleLiveTextChange}
@@ -99,13 +100,7 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.lg,
     backgroundColor: colors.popoverSolid,
   },
-  field: {
-    width: 104,
-    minHeight: sizes.touch,
-    paddingHorizontal: space.lg,
-    borderRadius: radii.card,
-    backgroundColor: colors.fillSecondary,
-  },
+  field: { width: 104 },
   strip: { flex: 1 },
   keys: { gap: space.sm },
   key: {

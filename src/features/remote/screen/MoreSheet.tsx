@@ -1,14 +1,14 @@
 // What the bar of controls has no room for.
 import { type ReactNode, useState } from 'react'
-import { View } from 'react-native'
+import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { RemoteMode } from '@/tarn/remote/session/remoteView'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
-import { AppTextInput } from '@/ui/text/AppTextInput'
-import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import { radii, space } from '@/ui/theme/theme'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
+import { StageField } from '../stage/StageField'
 import { type StageGestures, ZOOMED } from '../stage/stageGestures'
 
 export interface MoreSheetProps {
@@ -56,7 +56,6 @@ export function MoreSheet(props: MoreSheetProps) {
 /** The browser's own navigation leaves alone what is being typed. */
 function Navigation({ session, onClose }: { session: RemoteSessionValue; onClose: () => void }) {
   const t = useT()
-  const styles = useStyles()
   const [address, setAddress] = useState(session.activeTab?.url ?? '')
   const then = (go: () => void) => () => {
     go()
@@ -72,7 +71,7 @@ function Navigation({ session, onClose }: { session: RemoteSessionValue; onClose
         onPress={then(() => session.browserHistory(1))}
       />
       <StageButton bare icon="refresh" label={t('Reload')} onPress={then(session.browserReload)} />
-      <AppTextInput
+      <StageField
         value={address}
         onChangeText={setAddress}
         placeholder={t('Open URL…')}
@@ -92,14 +91,7 @@ function Navigation({ session, onClose }: { session: RemoteSessionValue; onClose
   )
 }
 
-const useStyles = themedStyles(colors => ({
+const styles = StyleSheet.create({
   navigation: { flexDirection: 'row', gap: space.sm },
-  address: {
-    flex: 1,
-    minWidth: 0,
-    minHeight: sizes.touch,
-    paddingHorizontal: space.xl,
-    borderRadius: radii.pill,
-    backgroundColor: colors.fillSecondary,
-  },
-}))
+  address: { flex: 1, borderRadius: radii.pill },
+})

@@ -3,10 +3,10 @@ import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
-import { AppTextInput } from '@/ui/text/AppTextInput'
-import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import { RADIUS_CURVE, radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
+import { StageField } from '../stage/StageField'
 
 export function PageDialog({
   session,
@@ -24,12 +24,11 @@ export function PageDialog({
         <AppText variant="heading">{t('Page dialog')}</AppText>
         <AppText tone="inkSecondary">{message}</AppText>
         {kind === 'prompt' && (
-          <AppTextInput
+          <StageField
             value={session.dialogPrompt}
             onChangeText={session.setDialogPrompt}
             placeholder={t('Type response…')}
             returnKeyType="done"
-            style={styles.field}
           />
         )}
         <View style={styles.actions}>
@@ -58,12 +57,6 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.popover,
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
-  },
-  field: {
-    minHeight: sizes.touch,
-    paddingHorizontal: space.lg,
-    borderRadius: radii.card,
-    backgroundColor: colors.fillSecondary,
   },
   actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: space.md },
 }))

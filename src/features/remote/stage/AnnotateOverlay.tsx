@@ -8,12 +8,10 @@ import { buildAnnotatedFrameUri } from '@/tarn/remote/control/annotatedFrame'
 import type { Size } from '@/tarn/remote/control/geometry'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
-import { AppTextInput } from '@/ui/text/AppTextInput'
 import {
   inMiddle,
   RADIUS_CURVE,
   radii,
-  sizes,
   space,
   themedStyles,
   useColors,
@@ -21,6 +19,7 @@ import {
   widths,
 } from '@/ui/theme/theme'
 import { StageButton } from './StageButton'
+import { StageField } from './StageField'
 import type { StageGestures, Stroke } from './stageGestures'
 
 export interface AnnotatedFrame {
@@ -66,12 +65,12 @@ export function AnnotateOverlay({ stage, remoteSize, frame, onDone, onCancel }: 
           <AppText variant="secondary" tone="inkSecondary" style={isTurned && styles.hint}>
             {t('Circle what you want Tarn to notice')}
           </AppText>
-          <AppTextInput
+          <StageField
             value={note}
             onChangeText={setNote}
             placeholder={t('Add a note for Tarn (optional)')}
             returnKeyType="done"
-            style={[styles.note, isTurned && styles.shortNote]}
+            style={isTurned && styles.note}
           />
           <View style={styles.actions}>
             <StageButton icon="refresh" label={t('Clear drawing')} onPress={stage.clearStrokes} />
@@ -123,12 +122,6 @@ const useStyles = themedStyles(colors => ({
   },
   line: { flexDirection: 'row', alignItems: 'center', maxWidth: widths.page * 2 },
   hint: { maxWidth: 130 },
-  shortNote: { flex: 1, minWidth: 0 },
-  note: {
-    minHeight: sizes.touch,
-    paddingHorizontal: space.lg,
-    borderRadius: radii.card,
-    backgroundColor: colors.fillSecondary,
-  },
+  note: { flex: 1 },
   actions: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: space.md },
 }))
