@@ -13,6 +13,9 @@ import type { KeyboardItem } from '../session/keyboardItems'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageField } from '../stage/StageField'
 
+/** Without the phone's own edge below it. */
+export const KEYBOARD_BAR_HEIGHT = sizes.touch + 2 * space.md
+
 export function KeyboardBar({ session, onClose }: { session: RemoteSessionValue; onClose: () => void }) {
   const t = useT()
   const styles = useStyles()

@@ -6,6 +6,7 @@ import { useBackButton } from '@/features/shell/useBackButton'
 import { useT } from '@/i18n'
 import { normToRemotePoint, type RemotePoint } from '@/tarn/remote/control/geometry'
 import type { RemoteMode } from '@/tarn/remote/session/remoteView'
+import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, VIEWER_COLORS } from '@/ui/theme/theme'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
@@ -14,7 +15,7 @@ import type { PointerMode } from '../stage/stageGestures'
 import { TouchCanvas, useStage } from '../stage/TouchCanvas'
 import { ControlCapsule } from './ControlCapsule'
 import { EmptyStage } from './EmptyStage'
-import { KeyboardBar } from './KeyboardBar'
+import { KEYBOARD_BAR_HEIGHT, KeyboardBar } from './KeyboardBar'
 import { MoreSheet } from './MoreSheet'
 import { PageDialog } from './PageDialog'
 import { PickerSheet } from './PickerSheet'
@@ -78,19 +79,23 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
   }
   return (
     <View style={styles.screen}>
-      <TouchCanvas
-        stage={stage}
-        frames={frames}
-        remoteSize={remoteSize}
-        label={isBrowser ? t('Agent browser') : t('Computer screen')}
-        withCursor={pointer === 'trackpad'}
-        placeholder={<EmptyStage notice={session.emptyNotice} onRetry={session.retryBrowser} />}
-        annotating={annotating}
-        onAnnotated={annotated => {
-          if (onAnnotated(annotated)) close()
-        }}
-        onAnnotateCancel={close}
-      />
+      {/* What is being typed has to be seen: the picture makes room for both keyboards. */}
+      <KeyboardAvoid behavior="padding" enabled={open === 'keyboard'} style={styles.stage}>
+        <TouchCanvas
+          stage={stage}
+          frames={frames}
+          remoteSize={remoteSize}
+          label={isBrowser ? t('Agent browser') : t('Computer screen')}
+          withCursor={pointer === 'trackpad'}
+          placeholder={<EmptyStage notice={session.emptyNotice} onRetry={session.retryBrowser} />}
+          annotating={annotating}
+          onAnnotated={annotated => {
+            if (onAnnotated(annotated)) close()
+          }}
+          onAnnotateCancel={close}
+        />
+        {open === 'keyboard' && <View style={styles.room} />}
+      </KeyboardAvoid>
       <TopRow
         mode={mode}
         session={session}
@@ -165,6 +170,8 @@ function Notice({ text, isGrave = false }: { text: string; isGrave?: boolean }) 
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: VIEWER_COLORS.background },
+  stage: { flex: 1 },
+  room: { height: KEYBOARD_BAR_HEIGHT },
   notices: {
     position: 'absolute',
     alignSelf: 'center',

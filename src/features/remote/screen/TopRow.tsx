@@ -97,7 +97,7 @@ const useStyles = themedStyles(colors => ({
   dot: { width: sizes.dot + 1, height: sizes.dot + 1, borderRadius: radii.pill },
   words: { flexShrink: 1, fontWeight: weights.medium },
   // Cut, it would say nothing.
-  state: { marginLeft: -space.xs },
+  state: { flexShrink: 0, marginLeft: -space.xs },
   stop: {
     flexDirection: 'row',
     alignItems: 'center',

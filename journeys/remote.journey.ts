@@ -1,0 +1,139 @@
+// The computer in the hand: its screen and its agents' browsers are watched, taken over and stopped from the phone.
+import type { Page } from '@playwright/test'
+import { expect, type Phone, test } from './phone'
+
+const SCREEN = { width: 1280, height: 800 }
+/** On the demo computer's screen. */
+const LAMP = [478, 172] as const
+const NIGHT_LOG = [700, 240] as const
+
+/** Where a pixel of the computer's screen is seen on the phone. */
+async function seenAt(page: Page, [x, y]: readonly [number, number]): Promise<[number, number]> {
+  const stage = (await page.getByRole('img', { name: 'Computer screen' }).boundingBox())!
+  const scale = Math.min(stage.width / SCREEN.width, stage.height / SCREEN.height)
+  return [
+    stage.x + stage.width / 2 + (x - SCREEN.width / 2) * scale,
+    stage.y + stage.height / 2 + (y - SCREEN.height / 2) * scale,
+  ]
+}
+
+/** The kinds of elements that change. */
+const drawnWithin = (page: Page, ms: number): Promise<string[]> =>
+  page.evaluate(async time => {
+    const drawn = new Set<string>()
+    const watch = new MutationObserver(changes => {
+      for (const { target } of changes) drawn.add(target.nodeName)
+    })
+    watch.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true })
+    await new Promise(resolve => setTimeout(resolve, time))
+    watch.disconnect()
+    return [...drawn]
+  }, ms)
+
+const tapScreen = async (page: Page, place: readonly [number, number]) =>
+  page.touchscreen.tap(...(await seenAt(page, place)))
+
+async function takeScreen(phone: Phone): Promise<void> {
+  await phone.open('/remote-screen')
+  await expect(phone.page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
+  await phone.tap('Take over')
+}
+
+test('a switch on the computer is flipped, a note typed there in two languages, and control handed back', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await takeScreen(phone)
+  await tapScreen(page, LAMP)
+  await desktop.untilReceived('computer.input.click')
+  const [click] = await desktop.received('computer.input.click')
+  expect(Math.hypot(Number(click?.payload.x) - LAMP[0], Number(click?.payload.y) - LAMP[1])).toBeLessThan(3)
+
+  await tapScreen(page, NIGHT_LOG)
+  await phone.tap('Keyboard')
+  await page.keyboard.type('ahoy ')
+  const keyboard = await page.context().newCDPSession(page)
+  for (const text of ['d', 'deng', 'deng ta']) {
+    await keyboard.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    })
+  }
+  await keyboard.send('Input.insertText', { text: '灯塔' })
+  await expect(async () => {
+    const typed = await desktop.received('computer.typeText')
+    expect(typed.map(({ payload }) => payload.text).join('')).toBe('ahoy 灯塔')
+  }).toPass()
+  await phone.tap('Done')
+
+  await phone.tap('Hand back')
+  await tapScreen(page, LAMP)
+  await phone.sees('Take over first to click')
+  expect(await desktop.received('computer.input.click')).toHaveLength(2)
+})
+
+test('a drag whose link is cut never reaches the computer, however soon it is back', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await takeScreen(phone)
+  const from = await seenAt(page, [300, 110])
+  await page.mouse.move(...from)
+  await page.mouse.down()
+  await page.waitForTimeout(450)
+  await page.mouse.move(from[0] + 60, from[1] + 30, { steps: 4 })
+  await desktop.goAway()
+  await page.mouse.up()
+  await desktop.comeBack()
+  await phone.sees('Take over')
+  await expect(page.getByText('Offline')).toHaveCount(0)
+  await page.waitForTimeout(1000)
+  expect(await desktop.received('computer.drag')).toEqual([])
+})
+
+test('an agent’s browser is watched live, and a stop is only said when everything stands still', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const id = await phone.openChat('lamp flicker')
+  await phone.say('Are there any ferries?')
+  await expect(page.getByText('I look for boats to North Isle')).toBeVisible()
+  await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
+  const picture = page.getByRole('img', { name: 'Agent browser' })
+  await expect(picture).toBeVisible()
+
+  // New pictures draw nothing but themselves. The agent may open another page meanwhile, whose title is new.
+  await expect(async () => expect(await drawnWithin(page, 500)).toEqual(['IMG'])).toPass()
+
+  await desktop.refuse('computer.setControlEnabled', 'Not now.')
+  await phone.tap('Emergency stop')
+  await phone.sees('Agents may still control your computer.')
+  await desktop.behave()
+  await phone.tap('Emergency stop')
+  await phone.sees(/· Stopped$/)
+  await desktop.untilQuiet(id)
+})
+
+test('a marked picture of the screen goes into a new chat', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/remote-screen')
+  await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
+  await phone.tap('Annotate')
+  const [x, y] = await seenAt(page, LAMP)
+  await phone.swipe([x - 20, y], [x + 20, y])
+  await page.getByPlaceholder('Add a note for Tarn (optional)').fill('Why is this off?')
+  await phone.tap('Send to Tarn')
+  await expect(phone.field).toHaveValue('Why is this off?')
+  await phone.send()
+  await desktop.untilReceived('Why is this off?')
+  const [message] = await desktop.received('Why is this off?')
+  expect(JSON.stringify(message?.payload)).toContain('annotated-screen.svg')
+})
