@@ -136,6 +136,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       guestShareArea(memory, workspace, agents, clock),
       automationsArea({
         state: automations,
+        companions,
         workspace,
         agents,
         clock,

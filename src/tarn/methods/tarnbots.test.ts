@@ -118,6 +118,14 @@ test('a new Tarnbot is made once, has its chat, changes, and goes', async () => 
   await expect(say('tarnbot.profile', { tarnbotId })).rejects.toThrow('no longer on your computer')
 })
 
+test('a hub is made the same way, and is no Tarnbot', async () => {
+  const { tarnbotId } = await say('tarnbot.create', { kind: 'hub', name: 'Harbour' })
+  expect(await desktop.ask('projectAgent.getOverview', { projectId: tarnbotId })).toMatchObject({
+    config: { agentKind: 'hub', coordinatorName: 'Harbour', limits: { maxConcurrentWorkers: 3 } },
+  })
+  expect(await named('Harbour')).toBeUndefined()
+})
+
 test('the pages about a Tarnbot find what it is, keeps and knows', async () => {
   const profile = await say('tarnbot.profile', { tarnbotId: 'tarnbot-ada' })
   expect(profile).toMatchObject({ name: 'Ada', paused: false, state: 'idle', library: { files: 3 } })

@@ -7,6 +7,7 @@ import { type AutomationEvent, type Automations, applyAutomationEvent } from '..
 import { type CopyOf, Scheduler } from '../automations/scheduler.ts'
 import { Watches } from '../automations/watches.ts'
 import type { Clock } from '../clock.ts'
+import type { ProjectAgents } from '../companions/projectAgents.ts'
 import type { Kept, Memory } from '../keep.ts'
 import { cliTasks, sampleAutomations } from '../samples/automations.ts'
 import type { Area } from '../service/area.ts'
@@ -45,11 +46,12 @@ interface Needs {
   agents: Agents
   copyOf: CopyOf
   clock: Clock
+  companions: ProjectAgents
 }
 
-export function automationsArea({ state, workspace, agents, copyOf, clock }: Needs): Area {
+export function automationsArea({ state, workspace, agents, copyOf, clock, companions }: Needs): Area {
   const watches = new Watches(workspace, clock)
-  const scheduler = new Scheduler(state, { workspace, agents, copyOf, watches, clock })
+  const scheduler = new Scheduler(state, { workspace, agents, copyOf, watches, clock, companions })
 
   const taskOf = (payload: Fields, name = 'automationId'): AutomationTask => {
     const id = text(payload, name)

@@ -69,6 +69,18 @@ test('a task runs when it is due, in a chat and a copy of its own, and tells wha
   expect((await ask('getMemory', { automationId: task.id })).content).toContain('lit on time')
 })
 
+test('tasks of a paused Tarnbot wait, and run once it is back', async () => {
+  const task = await create({ projectId: 'tarnbot-ada', worktreeMode: 'local' })
+  const tell = (tag: string) =>
+    desktop.ask(`projectAgent.${tag}`, { requestId: tag, projectId: 'tarnbot-ada' })
+  await tell('pause')
+  await desktop.advance(3 * HOUR)
+  expect(await runsOf(task)).toEqual([])
+  await tell('resume')
+  expect((await outcome(task))?.status).toBe('succeeded')
+  expect(await runsOf(task)).toHaveLength(1)
+})
+
 test('a run can be stopped, and a task that keeps failing is switched off', async () => {
   const task = await create({ prompt: 'Please fail.', schedule: { type: 'manual' } })
   const { run } = await ask('runNow', { automationId: task.id })

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import type { Agents } from '../agent/agents.ts'
 import type { Clock, Stop } from '../clock.ts'
+import type { ProjectAgents } from '../companions/projectAgents.ts'
 import type { Kept } from '../keep.ts'
 import { Refusal } from '../service/refusal.ts'
 import { emptyThread } from '../workspace/emptyThread.ts'
@@ -30,12 +31,13 @@ export class Scheduler {
   private readonly copyOf: CopyOf
   private readonly watches: Watches
   private readonly clock: Clock
+  private readonly companions: ProjectAgents
   private stopTimer: Stop = () => {}
   private closed = false
 
   constructor(
     state: Kept<Automations, AutomationEvent>,
-    { workspace, agents, copyOf, watches, clock }: SchedulerNeeds,
+    { workspace, agents, copyOf, watches, clock, companions }: SchedulerNeeds,
   ) {
     this.state = state
     this.workspace = workspace
@@ -43,6 +45,7 @@ export class Scheduler {
     this.copyOf = copyOf
     this.watches = watches
     this.clock = clock
+    this.companions = companions
     // Nobody works on what was running when the desktop closed.
     for (const run of state.now.runs) {
       if (isActive(run)) this.put({ ...run, status: 'interrupted', error: 'Tarn was closed.' })
@@ -55,6 +58,8 @@ export class Scheduler {
     state.follow(event => {
       if (event.type === 'definition-upserted' || event.type === 'definition-deleted') this.wait()
     })
+    // A Tarnbot that was resumed takes up what waited for it.
+    companions.kept.follow(() => this.wait())
     this.wait()
   }
 
@@ -98,8 +103,8 @@ export class Scheduler {
 
   private wait(): void {
     this.stopTimer()
-    const times = this.state.now.definitions.flatMap(({ nextRunAt }) =>
-      nextRunAt ? [Date.parse(nextRunAt)] : [],
+    const times = this.state.now.definitions.flatMap(({ nextRunAt, projectId }) =>
+      nextRunAt && !this.companions.isResting(projectId) ? [Date.parse(nextRunAt)] : [],
     )
     if (this.closed || times.length === 0) return
     const ahead = Math.max(0, Math.min(...times) - this.clock.now())
@@ -110,6 +115,7 @@ export class Scheduler {
     const now = this.clock.now()
     for (const task of this.state.now.definitions) {
       if (!task.nextRunAt || Date.parse(task.nextRunAt) > now) continue
+      if (this.companions.isResting(task.projectId)) continue
       const isBusy = this.state.now.runs.some(run => run.automationId === task.id && isActive(run))
       this.plan(task)
       if (isBusy) continue
@@ -262,6 +268,7 @@ interface SchedulerNeeds {
   copyOf: CopyOf
   watches: Watches
   clock: Clock
+  companions: ProjectAgents
 }
 
 const SUMMARY_LENGTH = 160

@@ -46,10 +46,15 @@ export class ProjectAgents {
     return this.put({ ...this.get(projectId), ...change })
   }
 
-  /** Neither paused nor archived. */
+  /** It can answer. */
   isAvailable(projectId: string): boolean {
+    return this.find(projectId)?.agentKind === 'tarnbot' && !this.isResting(projectId)
+  }
+
+  /** Its tasks wait until it is back. */
+  isResting(projectId: string): boolean {
     const agent = this.find(projectId)
-    return agent?.agentKind === 'tarnbot' && !agent.pausedAt && !agent.archivedAt
+    return Boolean(agent?.pausedAt || agent?.archivedAt)
   }
 
   beginChat(projectId: string, title: string, modelSelection: ModelSelection): string {
