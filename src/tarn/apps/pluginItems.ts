@@ -1,28 +1,23 @@
 // The plugins of an agent's marketplaces as items.
-import { categoryKey } from './categoryKey'
 import type { AppItem, AppState, MarketplaceSource, PluginOrigin, ShelfKey } from './records'
 import type { PluginListing, PluginMarketplace, PluginSummary } from './shapes'
+import { ShelvesByCategory } from './shelvesByCategory'
 import { hostOf, webLinks, webUrl } from './webAddress'
 
-const PLUGIN_CATEGORY_SHELVES: ReadonlyMap<string, ShelfKey> = new Map([
-  ['productivity', 'productivity'],
-  ['communication', 'communication'],
-  ['developer-tools', 'developer'],
-  ['coding', 'developer'],
-  ['engineering', 'developer'],
-  ['data-&-analytics', 'data'],
-  ['education-&-research', 'research'],
-  ['research', 'research'],
-  ['business-&-operations', 'business'],
-  ['finance', 'finance'],
-  ['creativity', 'creativity'],
-  ['design', 'creativity'],
-  ['travel', 'life'],
-  ['lifestyle', 'life'],
+const PLUGIN_CATEGORY_SHELVES = new ShelvesByCategory([
+  ['productivity', ['productivity']],
+  ['communication', ['communication']],
+  ['developer', ['developer-tools', 'coding', 'engineering']],
+  ['data', ['data-&-analytics']],
+  ['research', ['education-&-research', 'research']],
+  ['business', ['business-&-operations']],
+  ['finance', ['finance']],
+  ['creativity', ['creativity', 'design']],
+  ['life', ['travel', 'lifestyle']],
 ])
 
-export function pluginShelf(category: string | undefined): ShelfKey {
-  return PLUGIN_CATEGORY_SHELVES.get(categoryKey(category)) ?? 'other'
+export function pluginShelf(category = ''): ShelfKey {
+  return PLUGIN_CATEGORY_SHELVES.of(category) ?? 'other'
 }
 
 /** The agents' own marketplaces and the workspace's: they can't be changed. */

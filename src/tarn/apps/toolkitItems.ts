@@ -1,7 +1,7 @@
 // Hosted apps as items.
-import { categoryKey } from './categoryKey'
 import type { AppItem, AppSignIn, AppState, ShelfKey } from './records'
 import type { AppToolkit, ToolkitConnection } from './shapes'
+import { ShelvesByCategory } from './shelvesByCategory'
 import { webUrl } from './webAddress'
 
 const FEATURED_APP_COUNT = 6
@@ -13,7 +13,7 @@ const APP_SIGN_IN_KINDS: ReadonlyMap<string, AppSignIn> = new Map([
   ['setup', 'setup'],
 ])
 
-const CATEGORIES_OF_SHELF: readonly (readonly [ShelfKey, readonly string[]])[] = [
+const APP_CATEGORY_SHELVES = new ShelvesByCategory([
   [
     'productivity',
     [
@@ -62,14 +62,11 @@ const CATEGORIES_OF_SHELF: readonly (readonly [ShelfKey, readonly string[]])[] =
   ['finance', ['payment-processing', 'accounting']],
   ['creativity', ['images-&-design', 'video-&-audio', 'audio-&-speech']],
   ['life', ['places-&-weather']],
-]
-const APP_CATEGORY_SHELVES = new Map(
-  CATEGORIES_OF_SHELF.flatMap(([shelf, keys]) => keys.map((key): [string, ShelfKey] => [key, shelf])),
-)
+])
 
 export function appShelf(categories: readonly string[]): ShelfKey {
   for (const category of categories) {
-    const shelf = APP_CATEGORY_SHELVES.get(categoryKey(category))
+    const shelf = APP_CATEGORY_SHELVES.of(category)
     if (shelf) return shelf
   }
   return 'other'
@@ -109,25 +106,28 @@ export function appItems(
   connections: readonly ToolkitConnection[],
 ): AppItem[] {
   const connected = connectionsByApp(connections)
-  return toolkits.map((toolkit, place) => {
-    const { slug, name, description, categories, toolsCount } = toolkit
-    const connection = connected.get(slug)
-    const url = webUrl(toolkit.logoUrl)
-    const signIn = APP_SIGN_IN_KINDS.get(toolkit.signIn)
-    return {
-      id: `app:${slug}`,
-      kind: 'app',
-      name,
-      description: description.trim(),
-      category: appShelf(categories),
-      featured: place < FEATURED_APP_COUNT,
-      icon: url ? { url } : {},
-      state: stateOf(connection),
-      ...(signIn && { signIn }),
-      ref: { kind: 'app', slug, connectionId: connection?.connectionId ?? null },
-      links: [],
-      ...(toolsCount !== undefined && { toolsCount }),
-      keywords: categories,
-    }
-  })
+  return toolkits.map((toolkit, place) => itemOf(toolkit, connected.get(toolkit.slug), place))
+}
+
+/** There may be a thousand: fields that may be missing are set afterwards, because spreading is slow on phones. */
+function itemOf(toolkit: AppToolkit, connection: ToolkitConnection | undefined, place: number): AppItem {
+  const { slug, categories, toolsCount } = toolkit
+  const url = webUrl(toolkit.logoUrl)
+  const signIn = APP_SIGN_IN_KINDS.get(toolkit.signIn)
+  const item: AppItem = {
+    id: `app:${slug}`,
+    kind: 'app',
+    name: toolkit.name,
+    description: toolkit.description.trim(),
+    category: appShelf(categories),
+    featured: place < FEATURED_APP_COUNT,
+    icon: url ? { url } : {},
+    state: stateOf(connection),
+    ref: { kind: 'app', slug, connectionId: connection?.connectionId ?? null },
+    links: [],
+    keywords: categories,
+  }
+  if (signIn) item.signIn = signIn
+  if (toolsCount !== undefined) item.toolsCount = toolsCount
+  return item
 }

@@ -1,5 +1,9 @@
 // Addresses that come with listings. Only web addresses are kept: others could open anything on the phone.
-import { defaultMcpConnectorName, splitMcpConnectorUrlApiKey } from '@tarn/shared/mcpConnectors'
+import {
+  defaultMcpConnectorName,
+  MCP_CONNECTOR_MAX_NAME_LENGTH,
+  splitMcpConnectorUrlApiKey,
+} from '@tarn/shared/mcpConnectors'
 import type { AppLink } from './records'
 
 /** Trimmed; null for anything but a web address. */
@@ -8,31 +12,25 @@ export function webUrl(text: string | null | undefined): string | null {
   return url && /^https?:\/\//i.test(url) ? url : null
 }
 
+/** Those that are there, in this order. */
 export function webLinks(given: { [Label in AppLink['label']]?: string | undefined }): AppLink[] {
   const links: AppLink[] = []
-  for (const [label, text] of Object.entries(given)) {
-    const url = webUrl(text)
+  for (const label in given) {
+    const url = webUrl(given[label as AppLink['label']])
     if (url) links.push({ label: label as AppLink['label'], url })
   }
   return links
 }
 
-const hosts = new Map<string, string | null>()
-const MOST_HOSTS = 500
+/** Nearly every address is so plain that it needs no reading, which is slow on phones. */
+const PLAIN = /^https:\/\/(?:mcp\.|api\.|www\.)?((?:[a-z\d-]+\.)+[a-z]{2,})(?:\/|$)/
 
-/** The site whose icon stands for an address. Reading addresses is slow on phones, and the same ones come again. */
+/** The site whose icon stands for an address. */
 export function hostOf(text: string | null | undefined): string | null {
   const url = webUrl(text)
   if (!url) return null
-  const known = hosts.get(url)
-  if (known !== undefined) return known
-  const host = readHost(url)
-  if (hosts.size >= MOST_HOSTS) hosts.clear()
-  hosts.set(url, host)
-  return host
-}
-
-function readHost(url: string): string | null {
+  const host = PLAIN.exec(url)?.[1]
+  if (host && host.length <= MCP_CONNECTOR_MAX_NAME_LENGTH) return host
   try {
     return defaultMcpConnectorName(url)
   } catch {
