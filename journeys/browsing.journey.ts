@@ -155,7 +155,7 @@ test('a page that tries everything reaches neither the app nor a server that lis
     // It tries to leave only after that.
     await page.waitForTimeout(4000)
     expect(heard).toEqual([])
-    await expect(page).toHaveURL(/^http:\/\/127\.0\.0\.1:\d+\/(?:file|project)/)
+    await expect(page).toHaveURL(/^http:\/\/127\.0\.0\.1:\d+\/(?:file|project|space)/)
   }
   // As a file of a project, which the computer serves …
   await phone.open(fileAt('site/trap.html'))
@@ -169,6 +169,16 @@ test('a page that tries everything reaches neither the app nor a server that lis
   await (await choosing).setFiles([attached])
   await phone.say('Look at this page')
   await page.getByRole('button', { name: 'sent.html' }).last().click()
+  await hasTriedAll()
+  // … and as an app that an agent put into the space.
+  const { page: app } = (await desktop.ask('pages.mutate', {
+    op: 'create',
+    requestId: 'trap',
+    title: 'Trap',
+    kind: 'app',
+    content: hostilePage(address),
+  })) as { page: { id: string } }
+  await phone.open(`/space/${app.id}?kind=app`)
   await hasTriedAll()
 
   await page.close()
