@@ -1,4 +1,5 @@
 // Which kind of thing the list shows.
+import { type ComponentRef, useRef } from 'react'
 import { ScrollView } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
 import type { SpaceKindFilter } from '@/tarn/space/items'
@@ -22,11 +23,21 @@ interface KindChipsProps {
   onChoose: (kind: SpaceKindFilter) => void
 }
 
+/** Each kind has a list of its own below the chips, which stand where the thumb has left them. */
+let scrolledTo = 0
+
 export function KindChips({ chosen, onChoose }: KindChipsProps) {
   const t = useT()
+  const strip = useRef<ComponentRef<typeof ScrollView>>(null)
   return (
     <ScrollView
+      ref={strip}
       horizontal
+      scrollEventThrottle={100}
+      onScroll={({ nativeEvent: { contentOffset } }) => {
+        scrolledTo = contentOffset.x
+      }}
+      onContentSizeChange={() => strip.current?.scrollTo({ x: scrolledTo, animated: false })}
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       style={{ flexGrow: 0, marginHorizontal: -sizes.screenPadding }}

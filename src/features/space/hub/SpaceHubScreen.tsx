@@ -2,11 +2,13 @@
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { RefreshControl, View } from 'react-native'
+import { openNewChat } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
+import { ImagesGallery } from '@/features/media/images/ImagesGallery'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useLanguage, useT } from '@/i18n'
-import type { SpaceFolder, SpaceItemSummary } from '@/tarn/space/items'
+import type { SpaceFolder, SpaceItemSummary, SpaceKindFilter } from '@/tarn/space/items'
 import { RowButton } from '@/ui/choices/RowButton'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
@@ -41,7 +43,7 @@ export function SpaceHubScreen() {
   const styles = useStyles()
   const { muted } = useColors()
   const { computer } = useConnection()
-  const { pageTop, bottom } = useSessionInsets()
+  const { pageTop, bottom, dockBottom } = useSessionInsets()
   const shelf = useShelf()
   const state = useShelfState(shelf)
   useFreshShelf(shelf)
@@ -89,6 +91,19 @@ export function SpaceHubScreen() {
     [searching, searchLabel, toggleSearch, newLabel, create],
   )
   const dock = useMemo(() => <SpaceCreateBarDock onMenu={create} onAsk={wish} />, [create, wish])
+  const choose = (kind: SpaceKindFilter) =>
+    setView({ ...view, kind, folderKey: kind === 'all' ? view.folderKey : null })
+  if (view.kind === 'image')
+    return (
+      <SessionScreen title={t('Space')}>
+        <View style={{ flex: 1, paddingTop: pageTop + space.lg, paddingBottom: dockBottom }}>
+          <View style={PAGE_COLUMN}>
+            <KindChips chosen={view.kind} onChoose={choose} />
+          </View>
+          <ImagesGallery top={space.lg} onCreateNew={() => openNewChat({ createImage: '1' })} />
+        </View>
+      </SessionScreen>
+    )
   return (
     <SessionScreen title={t('Space')} trailing={trailing} composer={dock}>
       <List
@@ -135,14 +150,7 @@ export function SpaceHubScreen() {
                 </AppText>
               </RowButton>
             )}
-            {state.items && (
-              <KindChips
-                chosen={view.kind}
-                onChoose={kind =>
-                  setView({ ...view, kind, folderKey: kind === 'all' ? view.folderKey : null })
-                }
-              />
-            )}
+            {state.items && <KindChips chosen={view.kind} onChoose={choose} />}
           </View>
         }
         ListEmptyComponent={
