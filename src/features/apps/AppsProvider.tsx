@@ -1,6 +1,7 @@
 // Lends the computer's apps to the screens inside: they share one list and the actions that run.
 import { type ReactNode, useEffect, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { useWhenBack } from '@/features/connection/useWhenBack'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { links } from '@/platform/links'
 import { systemClock } from '@/tarn/clock'
@@ -14,12 +15,15 @@ export interface AppsProviderProps {
 }
 
 export function AppsProvider({ projectId, children }: AppsProviderProps) {
-  const { command, deviceKey } = useConnection()
+  const { command, deviceKey, pairing } = useConnection()
+  const isPaired = pairing !== null
   const store = useMemo(
     () => new AppsStore({ ...phone, command }, deviceKey, projectId),
     [command, deviceKey, projectId],
   )
-  useEffect(() => store.start(), [store])
+  // At start the stored pairing is still being read.
+  useEffect(() => (isPaired ? store.start() : undefined), [store, isPaired])
+  useWhenBack(store.refresh)
   return <AppsContext value={store}>{children}</AppsContext>
 }
 

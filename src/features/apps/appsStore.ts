@@ -37,6 +37,8 @@ export type PendingApp = NonNullable<ConnectReply['pending']>[number]
 
 export interface AppsSnapshot {
   items: readonly AppItem[]
+  /** Also those that the list leaves out: links lead to them. */
+  byId: ReadonlyMap<string, AppItem>
   notices: readonly AppsNotice[]
   marketplaces: readonly MarketplaceSource[]
   /** At least one list is known, from before or fresh. */
@@ -100,8 +102,6 @@ export class AppsStore {
     this.now ??= this.build()
     return this.now
   }
-
-  readonly item = (id: string): AppItem | undefined => this.all().byId.get(id)
 
   readonly refresh = (): void => {
     for (const source of APP_SOURCES) void this.load(source)
@@ -224,20 +224,23 @@ export class AppsStore {
   private all() {
     if (this.merged?.of !== this.listings) {
       const listing = mergeListings(this.listings)
-      const byId = new Map(listing.items.map(item => [item.id, item]))
+      const every = APP_SOURCES.flatMap(source => this.listings[source]?.items ?? [])
+      const byId = new Map(every.map(item => [item.id, item]))
       this.merged = { of: this.listings, listing, byId }
     }
     return this.merged
   }
 
   private build(): AppsSnapshot {
-    const { items, notices, marketplaces } = this.all().listing
+    const { listing, byId } = this.all()
+    const { items, notices, marketplaces } = listing
     const loaded = APP_SOURCES.some(source => this.listings[source])
     const refreshing = APP_SOURCES.some(source => this.loadsOf(source).running > 0)
     const isOpen = (source: AppSource) => !this.listings[source] && !this.failures.has(source)
     const failed = APP_SOURCES.find(source => this.failures.has(source))
     return {
       items,
+      byId,
       notices,
       marketplaces,
       loaded,
@@ -336,7 +339,7 @@ export class AppsStore {
   }
 
   private endFinishedSignIns(): void {
-    const open = [...this.waiting].filter(([id]) => this.item(id)?.state !== 'connected')
+    const open = [...this.waiting].filter(([id]) => this.all().byId.get(id)?.state !== 'connected')
     if (open.length < this.waiting.size) this.setWaiting(open)
   }
 
@@ -366,7 +369,7 @@ export class AppsStore {
   private poll(): void {
     const sources = new Set<AppSource>(this.adding ? ['connectors'] : [])
     for (const id of this.waiting.keys()) {
-      const item = this.item(id)
+      const item = this.all().byId.get(id)
       if (item) sources.add(SOURCE_OF_KIND[item.kind])
     }
     for (const source of sources) {

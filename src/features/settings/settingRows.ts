@@ -31,6 +31,13 @@ export interface SettingRow {
 export const SETTING_ROWS: readonly SettingRow[] = [
   {
     section: 'customize',
+    label: 'Plugins',
+    icon: 'puzzle',
+    page: '/apps',
+    words: ['connect apps', 'plugins', '应用', '插件'],
+  },
+  {
+    section: 'customize',
     id: 'services',
     label: 'Models & agents',
     icon: 'sparkle',

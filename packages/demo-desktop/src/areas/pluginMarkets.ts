@@ -1,6 +1,6 @@
 // Plugins of the agents: the marketplaces they come from, and which are installed and on.
 import type { Memory } from '../keep.ts'
-import { type Disk, HOME } from '../machine/disk.ts'
+import type { Disk } from '../machine/disk.ts'
 import {
   knownSources,
   type Marketplace,
@@ -27,7 +27,7 @@ interface Plugins {
 
 export function pluginMarketsArea(memory: Memory, disk: Disk, apps: HostedApps): Area {
   const kept = memory.value<Plugins>('plugin-markets', () => ({
-    added: [marketplaceFrom('claudeAgent', 'lighthouse/almanac')],
+    added: ['lighthouse/plugins', 'lighthouse/almanac'].map(each => marketplaceFrom('claudeAgent', each)),
     states: {},
   }))
 
@@ -202,7 +202,7 @@ function marketplaceFrom(provider: string, source: string): Plugins['added'][num
       `This demo computer fetches nothing. It only knows ${Object.keys(knownSources).join(', ')}.`,
     )
   }
-  return { ...known, provider, source, builtIn: false, path: `${HOME}/.plugins/${provider}/${known.name}` }
+  return { ...known, provider, source }
 }
 
 function withNews(marketplace: Plugins['added'][number]): Plugins['added'][number] {

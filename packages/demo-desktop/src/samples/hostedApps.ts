@@ -28,9 +28,9 @@ const rows: readonly (readonly [
   ['gmail', 'Gmail', 'Read, search, write and label your mail.', 'Email', 23],
   ['github', 'GitHub', 'Repositories, issues, pull requests and reviews.', 'Developer Tools', 61],
   ['calendar', 'Calendar', 'Reads and writes your appointments.', 'Calendar', 12],
-  ['slack', 'Slack', 'Search, read and post in your workspace.', 'Team Chat', 34],
+  ['teams', 'Microsoft Teams', 'Search, read and post in your teams.', 'Team Chat', 34],
   ['google_drive', 'Google Drive', 'Find, read and share files.', 'File Management & Storage', 19],
-  ['notion', 'Notion', 'Search, read and edit pages and databases.', 'Notes', 17],
+  ['evernote', 'Evernote', 'Search, read and write notes.', 'Notes', 17],
   [
     'tide_tables',
     'Tide Tables',

@@ -27,8 +27,6 @@ export interface Marketplace {
   displayName: string
   /** Null when it lies elsewhere. */
   path: string | null
-  /** Comes with the agent, and stays as it is. */
-  builtIn: boolean
   plugins: SamplePlugin[]
 }
 
@@ -43,13 +41,13 @@ const comesWithTarn = (name: string, title: string, description: string, categor
   skills: [name],
 })
 
+/** Come with the agents, and stay as they are. */
 export const marketplacesOfAgents: readonly Marketplace[] = [
   {
     provider: 'claudeAgent',
     name: 'official',
     displayName: 'Official plugins',
     path: null,
-    builtIn: true,
     plugins: [
       {
         name: 'code-review',
@@ -105,30 +103,10 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
     ],
   },
   {
-    provider: 'claudeAgent',
-    name: 'lighthouse',
-    displayName: 'Lighthouse workspace',
-    path: `${HOME}/lighthouse/.agents/plugins`,
-    builtIn: true,
-    plugins: [
-      {
-        name: 'lamp-tools',
-        title: 'Lamp Tools',
-        description: 'Dim, test and log the lamp from any chat of this project.',
-        category: 'Engineering',
-        developer: 'Lighthouse crew',
-        servers: ['harbour'],
-        skills: ['dim-the-lamp'],
-        start: 'off',
-      },
-    ],
-  },
-  {
     provider: 'codex',
     name: 'openai-curated',
     displayName: 'Curated plugins',
     path: null,
-    builtIn: true,
     plugins: [],
   },
   {
@@ -136,7 +114,6 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
     name: 'tarn-bundled',
     displayName: 'Comes with Tarn',
     path: null,
-    builtIn: true,
     plugins: [
       comesWithTarn(
         'tarn-imagegen',
@@ -162,10 +139,28 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
 ]
 
 /** Sources that can be added as marketplaces. Their plugins are known here: nothing is fetched, copied or run. */
-export const knownSources: Readonly<Record<string, Omit<Marketplace, 'provider' | 'path' | 'builtIn'>>> = {
+export const knownSources: Readonly<Record<string, Omit<Marketplace, 'provider'>>> = {
+  'lighthouse/plugins': {
+    name: 'lighthouse',
+    displayName: 'Lighthouse workspace',
+    path: `${HOME}/lighthouse/.agents/plugins`,
+    plugins: [
+      {
+        name: 'lamp-tools',
+        title: 'Lamp Tools',
+        description: 'Dim, test and log the lamp from any chat of this project.',
+        category: 'Engineering',
+        developer: 'Lighthouse crew',
+        servers: ['harbour'],
+        skills: ['dim-the-lamp'],
+        start: 'off',
+      },
+    ],
+  },
   'lighthouse/almanac': {
     name: 'almanac',
     displayName: 'Almanac',
+    path: `${HOME}/.plugins/almanac`,
     plugins: [
       {
         name: 'sun-and-moon',
@@ -181,6 +176,7 @@ export const knownSources: Readonly<Record<string, Omit<Marketplace, 'provider' 
   'harbour/plugins': {
     name: 'harbour-plugins',
     displayName: 'Harbour plugins',
+    path: `${HOME}/.plugins/harbour`,
     plugins: [
       {
         name: 'ship-spotter',

@@ -1,6 +1,6 @@
 // The page of one app, connector, service, plugin or skill: what it is, how it stands, and what can be done with it.
 import { useLocalSearchParams } from 'expo-router'
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
@@ -28,6 +28,7 @@ import { useApps, useAppsStore } from '../useApps'
 import { ConnectBlock } from './ConnectBlock'
 import { Disclosures } from './Disclosures'
 import { PendingApps } from './PendingApps'
+import { Remark } from './Remark'
 import { UseAppInChat } from './UseAppInChat'
 import { useAppDetail } from './useAppDetail'
 import { useServiceAuth } from './useServiceAuth'
@@ -35,10 +36,9 @@ import { useServiceAuth } from './useServiceAuth'
 export function AppDetailScreen() {
   const t = useT()
   const { id } = useLocalSearchParams<{ id: string }>()
-  const store = useAppsStore()
-  const { loading } = useApps()
+  const { loading, byId } = useApps()
   const { muted } = useColors()
-  const item = store.item(id)
+  const item = byId.get(id)
   return (
     <SettingsPage>
       {item ? (
@@ -272,13 +272,5 @@ function StateLine({ item }: { item: AppItem }) {
         {actionLabel(item)}
       </AppText>
     </View>
-  )
-}
-
-function Remark({ children, caution = false }: { children: ReactNode; caution?: boolean }) {
-  return (
-    <AppText variant="secondary" tone={caution ? 'caution' : 'inkSecondary'}>
-      {children}
-    </AppText>
   )
 }

@@ -4,13 +4,13 @@ import { tMaybe, useT } from '@/i18n'
 import type { AppDetail, AppItem } from '@/tarn/apps/records'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
-import { AppText } from '@/ui/text/AppText'
 import { isAdded } from '../appListings'
 import { mText } from '../appTexts'
 import { actionLabel } from '../appWording'
 import { CopyCard } from '../CopyCard'
 import { useApps, useAppsStore } from '../useApps'
 import { WaitingForSignIn } from '../WaitingForSignIn'
+import { Remark } from './Remark'
 
 export interface ConnectBlockProps {
   item: AppItem
@@ -44,17 +44,13 @@ export function ConnectBlock({ item, detail, stale, onScan, onAttempt }: Connect
     })
   return (
     <>
-      {item.requirements && (
-        <AppText variant="secondary" tone="caution">
-          {tMaybe(item.requirements)}
-        </AppText>
-      )}
+      {item.requirements && <Remark caution>{tMaybe(item.requirements)}</Remark>}
       {isOutOfReach && (
-        <AppText variant="secondary" tone="caution">
+        <Remark caution>
           {t(
             "This sign-in finishes at your computer's own address, which this phone cannot open. Connect it from Tarn on your computer.",
           )}
-        </AppText>
+        </Remark>
       )}
       {detail.redirectUrl && (
         <CopyCard

@@ -52,7 +52,7 @@ export function Disclosures(props: DisclosuresProps) {
       <ChoiceCard>
         {tools.length > 0 && (
           <SettingsRow
-            label={titles.tools}
+            label={t('Tools')}
             value={`${tools.length}${toolsTruncated ? '+' : ''}`}
             onPress={open({ kind: 'tools' })}
           />

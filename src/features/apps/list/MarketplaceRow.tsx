@@ -23,7 +23,7 @@ export function MarketplaceRow({ marketplace, actions }: MarketplaceRowProps) {
   const busy = running !== null
   return (
     <View style={ROW}>
-      <View style={{ flex: 1, minWidth: 0 }}>
+      <View>
         <AppText tone="ink" numberOfLines={1}>
           {displayName}
         </AppText>
@@ -32,7 +32,7 @@ export function MarketplaceRow({ marketplace, actions }: MarketplaceRowProps) {
         </AppText>
       </View>
       {!isBuiltIn && (
-        <>
+        <View style={{ flexDirection: 'row', gap: space.md }}>
           <PillButton
             label={mText('升级', 'Upgrade')}
             spoken={mText(`升级 ${displayName}`, `Upgrade ${displayName}`)}
@@ -48,15 +48,13 @@ export function MarketplaceRow({ marketplace, actions }: MarketplaceRowProps) {
             disabled={busy}
             onPress={() => void remove(marketplace)}
           />
-        </>
+        </View>
       )}
     </View>
   )
 }
 
 const ROW = {
-  flexDirection: 'row',
-  alignItems: 'center',
   gap: space.md,
   paddingHorizontal: space.xl,
   paddingVertical: space.lg,

@@ -6,7 +6,7 @@ const IS_BUILT: Readonly<Record<PlaceId, boolean>> = {
   projects: true,
   images: true,
   tasks: true,
-  apps: false,
+  apps: true,
   space: true,
   computer: false,
   tarnbots: false,
