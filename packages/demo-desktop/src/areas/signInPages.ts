@@ -112,7 +112,8 @@ function page({ language }: Words, title: string, body: string, status = 200): H
       'content-type': 'text/html; charset=utf-8',
       'content-security-policy':
         "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'; frame-ancestors 'none'",
-      'referrer-policy': 'no-referrer',
+      // Without any, a form would come back as from nowhere, and be refused.
+      'referrer-policy': 'same-origin',
     },
     body: `<!doctype html>
 <html lang="${language}">

@@ -1,0 +1,146 @@
+// Apps, connectors, plugins and skills, from the list to the chat that uses them.
+import type { Page } from '@playwright/test'
+import jsQR from 'jsqr'
+import { everywhere } from './everywhere'
+import { expect, test } from './phone'
+
+/** The page that opens when this is done, in which the user signs in and then leaves. */
+async function allow(page: Page, open: () => Promise<void>): Promise<void> {
+  const [signIn] = await Promise.all([page.context().waitForEvent('page'), open()])
+  await signIn.getByRole('button', { name: 'Allow' }).click()
+  await expect(signIn.getByText('You can close this page')).toBeVisible()
+  await signIn.close()
+}
+
+test('an app is connected through its sign-in page, and its row knows when the user comes back', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/apps')
+  await allow(page, () => page.getByRole('button', { name: 'Connect Gmail' }).click())
+  await expect(page.getByRole('button', { name: 'Connected Gmail' })).toBeVisible()
+})
+
+test('a sign-in page that the browser kept away is opened again', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await page.addInitScript(() => {
+    const open = window.open
+    // The first one is blocked without a word, as browsers do after a wait.
+    window.open = () => {
+      window.open = open
+      return null
+    }
+  })
+  await phone.open('/apps/item?id=connector:notion')
+  await phone.tap('Connect')
+  await phone.sees('Finish signing in in your browser. This page updates when it is done.')
+  await allow(page, () => phone.tap('Open the sign-in page again'))
+  await phone.sees('Connected')
+  await phone.sees('Tools')
+})
+
+everywhere('a server is added with its key, and taken away again', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.open('/apps/add')
+  await phone.fill('Server URL', 'https://key.example.com/mcp')
+  await phone.tap('Connect')
+  await phone.sees('Enter the API key first.')
+  await phone.tap('Sign-in: Automatic')
+  await phone.tap('API key or token')
+  await phone.seesNoMore('My own OAuth app')
+  await phone.fill('API key or token', 'lamp-key-1')
+  await phone.tap('Connect')
+  await phone.sees('Custom connector')
+  expect(JSON.stringify(await desktop.ask('server.listMcpConnectors'))).not.toContain('lamp-key')
+  await phone.tap('Remove connector')
+  await phone.sees('Agents on your computer will stop using it.')
+  await phone.tap('Remove connector')
+  await phone.seesNoMore('Custom connector')
+})
+
+test('a marketplace is added, renewed and removed', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/apps')
+  await page.getByRole('button', { name: /^Manage/ }).click()
+  await page.getByTestId('apps-manage-sheet').getByRole('button', { name: '+ Add marketplace' }).click()
+  await phone.fill('Marketplace source', 'harbour/plugins')
+  await phone.tap('Add marketplace')
+  await page.getByPlaceholder('Search apps and skills').fill('ship spotter')
+  await expect(page.getByRole('button', { name: 'Install Ship Spotter' })).toBeVisible()
+  await page.getByRole('button', { name: /^Manage/ }).click()
+  await page.getByRole('button', { name: 'Upgrade Harbour plugins' }).click()
+  await page.getByRole('button', { name: 'Remove Harbour plugins' }).click()
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Remove' }).click()
+  await expect(page.getByText('Harbour plugins')).toHaveCount(0)
+  await page.getByTestId('apps-manage-sheet').getByRole('button', { name: 'Close' }).click()
+  await phone.sees('No matches')
+})
+
+test('a plugin is signed in to by scanning its code', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/apps')
+  await page.getByPlaceholder('Search apps and skills').fill('douyin')
+  await page.getByRole('button', { name: 'Install 抖音' }).click()
+  await phone.tap('Scan QR code to connect')
+  const code = page.getByRole('img', { name: '抖音 QR sign-in code' })
+  await expect(code).toBeVisible()
+  const { data, width, height } = await code.evaluate(async (image: HTMLImageElement) => {
+    await image.decode()
+    const canvas = document.createElement('canvas')
+    canvas.width = image.naturalWidth
+    canvas.height = image.naturalHeight
+    const context = canvas.getContext('2d')!
+    context.drawImage(image, 0, 0)
+    const pixels = context.getImageData(0, 0, canvas.width, canvas.height)
+    return { data: [...pixels.data], width: canvas.width, height: canvas.height }
+  })
+  await fetch(jsQR(Uint8ClampedArray.from(data), width, height)!.data)
+  await expect(page.getByRole('button', { name: 'Installed 抖音' })).toBeVisible()
+})
+
+everywhere('what agents read of a skill can be read', async ({ phone }) => {
+  await phone.pair()
+  await phone.open('/apps/item?id=skill%3A%2Fhome%2Fdemo%2F.claude%2Fskills%2Fnight-log%2FSKILL.md')
+  await phone.tap('What agents read')
+  await phone.sees('Never guess a time that is not in the records.')
+})
+
+test('a connected app is taken into the chat that the user came from, and its agent has it', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const id = await phone.openChat('lamp')
+  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+  await phone.tap('Connectors')
+  await page.getByRole('button', { name: 'GitHub', exact: true }).click()
+  await phone.tap('Add to this conversation')
+  await expect(phone.field).toHaveValue(/^@GitHub /)
+  await page.keyboard.press('End')
+  await page.keyboard.type('what is open?')
+  await phone.send()
+  await phone.sees(/I looked into/)
+  const thread = await desktop.thread(id)
+  expect(thread?.messages.findLast(({ role }) => role === 'user')?.mentions).toEqual([
+    { name: 'github', path: 'connector://tarn_apps' },
+  ])
+})
+
+test.describe('in Chinese', () => {
+  test.use({ locale: 'zh-CN' })
+  test('apps are found by what is written of them', async ({ phone }) => {
+    const { page } = phone
+    await phone.pair()
+    await phone.open('/apps')
+    const field = page.getByPlaceholder('搜索应用和技能')
+    await field.fill('无服务器')
+    await expect(page.getByRole('button', { name: '连接 Neon' })).toBeVisible()
+    await field.fill('postgres')
+    await expect(page.getByRole('button', { name: '连接 Supabase' })).toBeVisible()
+  })
+})
