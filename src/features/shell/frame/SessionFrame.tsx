@@ -18,6 +18,7 @@ import {
 import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
 import { inMiddle, themedStyles, useColors, widths } from '@/ui/theme/theme'
 import { activeTabForPath, isPersistentTabRoute } from '../places/places'
+import { ChatPart, FRAME_BODY, FRAME_FOOTER } from '../stack/pageAhead'
 import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
 import {
   HeaderLeading,
@@ -66,14 +67,20 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const window = useWindowDimensions()
   const composer = useComposerHeight(hasComposer, `${window.width}x${window.height}`)
   const safe = useSafeAreaInsets()
-  const measures = measureFrame({
-    safeTop: safe.top,
-    safeBottom: safe.bottom,
-    chrome: chrome && { hasComposer, belowHeight: chrome.below ? (chrome.belowHeight ?? 22) : null },
-    footerShown,
-    measuredFooter: footerHeight,
-    restingComposer: composer.resting,
-  })
+  const measured = (of: ScreenChrome | null) =>
+    measureFrame({
+      safeTop: safe.top,
+      safeBottom: safe.bottom,
+      chrome: of && {
+        hasComposer: of.composer !== undefined,
+        belowHeight: of.below ? (of.belowHeight ?? 22) : null,
+      },
+      footerShown,
+      measuredFooter: footerHeight,
+      restingComposer: composer.resting,
+    })
+  const measures = measured(chrome)
+  const keptMeasures = chrome ? measures : measured(kept)
   const { endsAboveFooter } = measures
   const aboveFooter = useMemo(() => (safe.bottom > 0 ? { ...safe, bottom: 0 } : safe), [safe])
   const layout = useLayoutRecord(measures, composer)
@@ -85,47 +92,53 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
         <InsetsContext value={layout}>
           <GrowthContext value={composer.growth}>
             <KeyboardGestureArea interpolator="ios" style={styles.frame}>
-              <View style={[styles.body, endsAboveFooter && { paddingBottom: measures.footerHeight }]}>
+              <View
+                testID={FRAME_BODY}
+                style={[styles.body, endsAboveFooter && { paddingBottom: measures.footerHeight }]}
+              >
                 <SafeAreaInsetsContext value={endsAboveFooter ? aboveFooter : safe}>
                   {children}
                 </SafeAreaInsetsContext>
               </View>
-              {chrome && (
-                <GradualFade
-                  edge="top"
-                  height={measures.headerLine + 24}
-                  solid={measures.headerLine}
-                  color={paper}
-                />
-              )}
               {kept && (
-                <Activity mode={chrome ? 'visible' : 'hidden'}>
-                  <Header
-                    chrome={kept}
-                    sceneKey={chrome ? sceneKey : HOME}
-                    measures={measures}
-                    safeTop={safe.top}
-                  />
-                </Activity>
+                <ChatPart>
+                  <Activity mode={chrome ? 'visible' : 'hidden'}>
+                    <GradualFade
+                      edge="top"
+                      height={keptMeasures.headerLine + 24}
+                      solid={keptMeasures.headerLine}
+                      color={paper}
+                    />
+                    <Header
+                      chrome={kept}
+                      sceneKey={chrome ? sceneKey : HOME}
+                      measures={keptMeasures}
+                      safeTop={safe.top}
+                    />
+                  </Activity>
+                </ChatPart>
               )}
               {(hasComposer || footerShown) && (
                 <View style={[styles.dock, hasComposer && chrome?.dockStyle]}>
-                  <BottomFade measures={measures} restingComposer={hasComposer ? composer.resting : null} />
+                  {footerShown && <BottomFade measures={measures} restingComposer={null} />}
                   {kept?.composer && (
-                    <Activity mode={chrome ? 'visible' : 'hidden'}>
-                      <ComposerBlock
-                        measures={measures}
-                        composer={composer}
-                        footerShown={footerShown}
-                        jump={jump}
-                      >
-                        <RowBoundary style={styles.fault}>{kept.composer}</RowBoundary>
-                      </ComposerBlock>
-                    </Activity>
+                    <ChatPart>
+                      <Activity mode={chrome ? 'visible' : 'hidden'}>
+                        <BottomFade measures={keptMeasures} restingComposer={composer.resting} />
+                        <ComposerBlock
+                          measures={keptMeasures}
+                          composer={composer}
+                          footerShown={footerShown}
+                          jump={jump}
+                        >
+                          <RowBoundary style={styles.fault}>{kept.composer}</RowBoundary>
+                        </ComposerBlock>
+                      </Activity>
+                    </ChatPart>
                   )}
                   {footerShown && (
                     <View
-                      testID="session-persistent-footer"
+                      testID={FRAME_FOOTER}
                       style={[styles.footer, { paddingBottom: measures.bottomInset }]}
                       onLayout={event => {
                         const height = Math.round(event.nativeEvent.layout.height)

@@ -4,6 +4,8 @@ import { memo, type ReactElement } from 'react'
 import { Boundary } from '@/ui/faults/Boundary'
 import { FaultPage } from '@/ui/faults/ScreenBoundary'
 import { SessionScreen } from '../frame/screenChrome'
+import { keptPages } from './keptPages'
+import { WaitingPage } from './pageAhead'
 import { type ScreenPresentation, useNavigationLook } from './screenOptions'
 
 const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresentation])[] = [
@@ -36,7 +38,7 @@ const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresenta
 const DEFAULTS = { headerShown: false, animation: 'none' } as const
 
 /** A screen that can't be drawn leaves the frame's header, and with it the way to the other chats. */
-const inBoundary = ({ children }: { children: ReactElement }) => (
+const inBoundary = ({ route, children }: { route: { name: string }; children: ReactElement }) => (
   <Boundary
     instead={retry => (
       <SessionScreen>
@@ -44,14 +46,14 @@ const inBoundary = ({ children }: { children: ReactElement }) => (
       </SessionScreen>
     )}
   >
-    {children}
+    <WaitingPage name={route.name}>{children}</WaitingPage>
   </Boundary>
 )
 
 export const WorkspaceStack = memo(function WorkspaceStack() {
   const { screens } = useNavigationLook()
   return (
-    <Stack screenOptions={DEFAULTS} screenLayout={inBoundary}>
+    <Stack screenOptions={DEFAULTS} screenLayout={inBoundary} UNSTABLE_router={keptPages}>
       {PRESENTED.map(([route, presentation]) => (
         <Stack.Screen key={route} name={route} options={screens[presentation]} />
       ))}

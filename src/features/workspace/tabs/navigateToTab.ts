@@ -2,6 +2,8 @@
 import { type Href, router } from 'expo-router'
 import { extractChatTarget } from '@/features/chat/navigate'
 import { routeForTab, type TabId } from '@/features/shell/places/places'
+import { showAhead } from '@/features/shell/stack/pageAhead'
+import { afterPaint } from '@/ui/activity/afterPaint'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 
 const NEW_CHAT = '/'
@@ -18,14 +20,28 @@ export function forgetChat(sessionId: string): void {
   if (extractChatTarget(chatPath)?.sessionId === sessionId) chatPath = NEW_CHAT
 }
 
+/** Turns back from a page that is on show while the router has yet to follow. */
+let turnBack: (() => void) | null = null
+
 export function navigateToTab(currentPath: string, tab: TabId): void {
   const from = currentPath || NEW_CHAT
-  const to = routeForTab(tab)
-  if (to === from) return
+  turnBack?.()
+  if (routeForTab(tab) === from) return
+  const to = tab !== 'home' ? routeForTab(tab) : chatPath === from ? NEW_CHAT : chatPath
   dismissSearchKeyboard()
-  if (tab !== 'home') {
-    if (from === NEW_CHAT) router.push(to as Href)
+  const hide = showAhead(to)
+  const stop = hide && afterPaint(go)
+  turnBack = () => {
+    stop?.()
+    hide?.()
+    turnBack = null
+  }
+  if (!hide) go()
+
+  function go() {
+    turnBack = null
+    if (to === NEW_CHAT) router.dismissTo(NEW_CHAT)
+    else if (from === NEW_CHAT) router.push(to as Href)
     else router.replace(to as Href)
-  } else if (chatPath !== NEW_CHAT && chatPath !== from) router.replace(chatPath as Href)
-  else router.dismissTo(NEW_CHAT)
+  }
 }
