@@ -88,3 +88,32 @@ test("the chats' tab leads back to the chat that was left, unless it is no more"
   await phone.tap('Chat')
   await expect(page.getByText('What should we build?')).toBeVisible()
 })
+
+test('a place is found as it was left, and only the page on show can be reached', async ({ phone, page }) => {
+  await page.addInitScript(() => localStorage.setItem('tarn:tarn.mobile.tabs', '["projects"]'))
+  await phone.pair()
+  const search = page.getByPlaceholder('Search projects')
+  const home = page.getByText('What should we build?')
+  await phone.tap('Projects')
+  await search.fill('logb')
+  await phone.tap('Chat')
+  await expect(home).toBeVisible()
+  await expect(page).toHaveURL(/:\d+\/$/)
+  await expect(page.getByRole('textbox', { name: 'Search projects' })).toHaveCount(0)
+  await phone.tap('Projects')
+  await expect(search).toHaveValue('logb')
+  await expect(home).toBeHidden()
+
+  // Two taps, quicker than the app can follow.
+  await page.evaluate(() => {
+    const [chat, projects] = document.querySelectorAll<HTMLElement>('[role="tab"]')
+    chat?.click()
+    projects?.click()
+  })
+  await page.waitForTimeout(300)
+  await expect(page).toHaveURL(/\/projects$/)
+  await expect(search).toBeVisible()
+  await page.goBack()
+  await expect(home).toBeVisible()
+  await expect(search).toBeHidden()
+})
