@@ -18,7 +18,8 @@ import {
 import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
 import { inMiddle, themedStyles, useColors, widths } from '@/ui/theme/theme'
 import { activeTabForPath, isPersistentTabRoute } from '../places/places'
-import { ChatPart, FRAME_BODY, FRAME_FOOTER } from '../stack/pageAhead'
+import { ChatPart } from '../stack/pageAhead'
+import { FRAME_BODY, FRAME_FOOTER } from '../stack/showAhead'
 import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
 import {
   HeaderLeading,

@@ -2,7 +2,7 @@
 import { type Href, router } from 'expo-router'
 import { extractChatTarget } from '@/features/chat/navigate'
 import { routeForTab, type TabId } from '@/features/shell/places/places'
-import { showAhead } from '@/features/shell/stack/pageAhead'
+import { showAhead } from '@/features/shell/stack/showAhead'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 
