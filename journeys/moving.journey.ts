@@ -37,6 +37,7 @@ test('a place that is pinned stands in the bar from the first frame, also after 
   await page.getByRole('button', { name: 'Close' }).last().click()
   const tab = page.getByRole('tab', { name: 'Projects' })
   await expect(tab).toBeVisible()
+  const tabs = await page.getByRole('tab').count()
   await page.addInitScript(() => {
     const look = () => {
       const bar = document.querySelector('[role="tablist"]')
@@ -48,7 +49,7 @@ test('a place that is pinned stands in the bar from the first frame, also after 
   })
   await page.reload()
   await expect(tab).toBeVisible()
-  expect(await page.evaluate(() => document.documentElement.dataset.firstBar)).toBe('3')
+  expect(await page.evaluate(() => document.documentElement.dataset.firstBar)).toBe(`${tabs}`)
 })
 
 test('the bar works by key, and Escape closes what it opened', async ({ phone, page }) => {
