@@ -15,6 +15,7 @@ import { PairingSection } from './PairingSection'
 import { QuestionsSection } from './QuestionsSection'
 import { SheetsSection } from './SheetsSection'
 import { SurfacesSection } from './SurfacesSection'
+import { TarnbotsSection } from './TarnbotsSection'
 import { TaskFormSection } from './TaskFormSection'
 import { TasksSection } from './TasksSection'
 import { TranscriptSection } from './TranscriptSection'
@@ -35,6 +36,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'surfaces', title: 'Surfaces', Section: SurfacesSection },
   { id: 'sheets', title: 'Sheets and dialogs', Section: SheetsSection },
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
+  { id: 'tarnbots', title: 'Faces of Tarnbots', Section: TarnbotsSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
   { id: 'faults', title: "What can't be drawn", Section: FaultsSection },
   { id: 'composer', title: 'Composer', Section: ComposerSection },

@@ -1,43 +1,105 @@
-// A Tarnbot's face. Provisional: every Tarnbot wears the same one in its own colour, awake and without a status.
-import Svg, { Circle, G, Path } from 'react-native-svg'
-import {
-  TARNBOT_COMPANION_EYE,
-  TARNBOT_COMPANION_LEAF_LEFT,
-  TARNBOT_COMPANION_LEAF_RIGHT,
-  TARNBOT_COMPANION_TONES,
-} from '@/ui/theme/brandGeometry'
+// A Tarnbot's face: it blinks while it works, sleeps, and has a dot that means something. Whatever stands around it
+// says in words what it shows.
+import { memo } from 'react'
+import { View } from 'react-native'
+import Svg from 'react-native-svg'
+import { memoOf } from '@/tarn/memo'
+import { resolveTarnbotDotStatus, type TarnbotDot } from '@/tarn/tarnbots/signals'
+import { useFrameToggle } from '@/ui/activity/frameToggle'
+import { useReduceMotion } from '@/ui/theme/reduceMotion'
+import { type Palette, useColors } from '@/ui/theme/theme'
+import { type Drawing, drawingOf, type FaceLook } from './faces/drawings'
 
 export interface TarnbotAvatarProps {
-  /** The key of its face. */
+  /** The key of its face. Default: the companion's. */
   icon?: string
   /** The name of a tone, or a colour. */
   color?: string
+  /** "working" blinks, "sleeping" sleeps; the dot tells the others. Default "idle". */
+  status?: string
   /** Default 22. */
   size?: number
+  /** The colour of the ground behind it. Default the page's. */
+  cutout?: string
+  unread?: boolean
+  completedUnread?: boolean
+  error?: boolean
+  /** In place of the dot that follows from the rest. */
+  dotStatus?: TarnbotDot
+  /** Kids leave out their pinwheel. */
+  hidePinwheel?: boolean
 }
 
-const TONES: ReadonlyMap<string, { body: string }> = new Map(Object.entries(TARNBOT_COMPANION_TONES))
-
-export function TarnbotAvatar({ color = '', size = 22 }: TarnbotAvatarProps) {
-  const tone = TONES.get(color.trim().toLowerCase())
-  const isColor = /^(?:#|rgb)/i.test(color.trim())
-  const body = tone?.body ?? (isColor ? color.trim() : TARNBOT_COMPANION_TONES.tarn.body)
+export function TarnbotAvatar(props: TarnbotAvatarProps) {
+  const { icon, color = '', status = 'idle', size = 22, hidePinwheel = false } = props
+  const { paper } = useColors()
+  const cutout = props.cutout ?? paper
+  const still = useReduceMotion()
+  const blink = useFrameToggle(status === 'working' && !still)
   return (
-    <Svg aria-hidden width={size} height={size} viewBox="-53 -62 106 106">
-      <G fill={body} transform="translate(0 -42.8) scale(1.25)">
-        <Path d="M0 0V-9.5" stroke={body} strokeWidth={3.4} strokeLinecap="round" />
-        <G transform="translate(0 -9.5)">
-          <Path d={TARNBOT_COMPANION_LEAF_LEFT} />
-          <Path d={TARNBOT_COMPANION_LEAF_RIGHT} transform="rotate(6)" />
-        </G>
-      </G>
-      <Circle r={44} fill={body} />
-      <Path
-        d="M-13.6 -9.05V6.13M13.6 -9.05V6.13"
-        stroke={TARNBOT_COMPANION_EYE}
-        strokeWidth={12}
-        strokeLinecap="round"
+    <View aria-hidden style={{ width: size, height: size }}>
+      <FaceArt {...{ icon, color, size, blink, cutout, hidePinwheel }} sleeping={status === 'sleeping'} />
+      <StatusDotBadge
+        dot={props.dotStatus ?? resolveTarnbotDotStatus({ ...props, status })}
+        {...{ size, cutout }}
       />
+    </View>
+  )
+}
+
+const drawings = memoOf<Drawing>(200)
+
+interface FaceArtProps extends FaceLook {
+  size: number
+  blink: boolean
+  sleeping: boolean
+}
+
+const FaceArt = memo(function FaceArt({ size, blink, sleeping, ...look }: FaceArtProps) {
+  const key = [look.icon, look.color, look.cutout, look.hidePinwheel].join('\n')
+  // The same elements each time, so that a blink changes nothing but the eyes.
+  const { viewBox, still, open, closed, asleep = closed } = drawings(key, () => drawingOf(look))
+  return (
+    <Svg width={size} height={size} viewBox={viewBox}>
+      {still}
+      {sleeping ? asleep : blink ? closed : open}
     </Svg>
+  )
+})
+
+const DOT_COLORS: Readonly<Record<Exclude<TarnbotDot, 'none'>, keyof Palette>> = {
+  waiting: 'caution',
+  error: 'danger',
+  working: 'additions',
+  completed_unread: 'accent',
+  unread: 'accent',
+}
+
+interface StatusDotBadgeProps {
+  dot: TarnbotDot
+  /** Of the avatar. */
+  size: number
+  cutout: string
+}
+
+export function StatusDotBadge({ dot, size, cutout }: StatusDotBadgeProps) {
+  const colors = useColors()
+  if (dot === 'none') return null
+  const side = size >= 40 ? 10 : Math.max(7, Math.round(size * 0.25))
+  return (
+    <View
+      testID={`tarnbot-status-dot-${dot}`}
+      style={{
+        position: 'absolute',
+        right: -1,
+        bottom: -1,
+        width: side,
+        height: side,
+        borderWidth: 2,
+        borderColor: cutout,
+        borderRadius: side / 2,
+        backgroundColor: colors[DOT_COLORS[dot]],
+      }}
+    />
   )
 }

@@ -1,11 +1,18 @@
 // The faces of a room's first members, in one square.
 import { View } from 'react-native'
 import type { RoomMember } from '@/tarn/adapter/records'
-import { TarnbotAvatar } from './TarnbotAvatar'
+import type { TarnbotDot } from '@/tarn/tarnbots/signals'
+import { useColors } from '@/ui/theme/theme'
+import { StatusDotBadge, TarnbotAvatar } from './TarnbotAvatar'
 
 export interface TarnbotGroupAvatarProps {
   members: readonly RoomMember[]
-  size: number
+  /** Default 40. */
+  size?: number
+  /** The colour of the ground behind it. Default the page's. */
+  cutout?: string
+  /** Default "none". */
+  dotStatus?: TarnbotDot
 }
 
 /** In shares of the room beside a face, by how many faces there are. */
@@ -29,7 +36,14 @@ const PLACES: readonly (readonly (readonly [left: number, top: number])[])[] = [
 ]
 const FACE = 0.52
 
-export function TarnbotGroupAvatar({ members, size }: TarnbotGroupAvatarProps) {
+export function TarnbotGroupAvatar({
+  members,
+  size = 40,
+  dotStatus = 'none',
+  ...ground
+}: TarnbotGroupAvatarProps) {
+  const { paper } = useColors()
+  const { cutout = paper } = ground
   const places = PLACES[Math.min(members.length, PLACES.length) - 1] ?? []
   const face = places.length > 1 ? size * FACE : size
   const beside = size - face
@@ -39,10 +53,11 @@ export function TarnbotGroupAvatar({ members, size }: TarnbotGroupAvatarProps) {
         const member = members[i]
         return member ? (
           <View key={member.id} style={{ position: 'absolute', left: left * beside, top: top * beside }}>
-            <TarnbotAvatar icon={member.icon} color={member.color} size={face} />
+            <TarnbotAvatar icon={member.icon} color={member.color} size={face} cutout={cutout} />
           </View>
         ) : null
       })}
+      <StatusDotBadge dot={dotStatus} {...{ size, cutout }} />
     </View>
   )
 }

@@ -6,6 +6,8 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'Message {name}…': '给 {name} 发消息…',
   Replied: '已回复',
   'Needs you': '需要你处理',
+  Face: '形象',
+  Colour: '颜色',
   '{n} Tarnbot|{n} Tarnbots': '{n} 个 Tarnbot',
 
   // Faces and colours

@@ -1,0 +1,135 @@
+// The large Tarnbot of empty pages and of the wizard: it bobs at the pace of its mood, and answers a tap.
+import { useEffect, useState } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import Animated, {
+  cancelAnimation,
+  Easing,
+  useAnimatedStyle,
+  useSharedValue,
+  withRepeat,
+  withTiming,
+} from '@/platform/motion'
+import { DEFAULT_FACE, isKidFace, tarnbotInk } from '@/tarn/tarnbots/faces'
+import { TarnMark } from '@/ui/artwork/TarnMark'
+import { haptics } from '@/ui/haptics'
+import { useReduceMotion } from '@/ui/theme/reduceMotion'
+import { TarnbotAvatar } from '../TarnbotAvatar'
+
+export type TarnbotMood =
+  'greeting' | 'working' | 'thinking' | 'waiting' | 'listening' | 'idle' | 'done' | 'error'
+
+export interface TarnbotMascotProps {
+  icon?: string
+  /** A key of `TARNBOT_COLORS`. Default: the face's own colour. */
+  color?: string | null
+  /** Default "greeting". */
+  mood?: TarnbotMood
+  /** Default 96. */
+  size?: number
+  cutout?: string
+  /** Whether a kid's pinwheel turns. Default true. */
+  showPinwheel?: boolean
+  /** Default true. */
+  interactive?: boolean
+}
+
+const CELEBRATION_MS = 750
+const RISE_MS = 130
+const HEIGHTS: Partial<Record<TarnbotMood, number>> = { done: 6, waiting: 2 }
+
+export function TarnbotMascot(props: TarnbotMascotProps) {
+  const { icon = DEFAULT_FACE, color, mood = 'greeting', size = 96, cutout, interactive = true } = props
+  const stillness = useReduceMotion()
+  const spins = !stillness && isKidFace(icon) && props.showPinwheel !== false
+  const [celebrating, setCelebrating] = useState(0)
+  const bob = useSharedValue(0)
+  const scale = useSharedValue(1)
+
+  const isBusy = mood === 'working'
+  const height = HEIGHTS[mood] ?? 4
+  useEffect(() => {
+    if (stillness) return
+    const half = { duration: isBusy ? 900 : 1800, easing: Easing.inOut(Easing.ease) }
+    bob.set(withRepeat(withTiming(-height, half), -1, true))
+    return () => {
+      cancelAnimation(bob)
+      bob.set(0)
+    }
+  }, [stillness, isBusy, height, bob])
+
+  const celebrate = () => {
+    haptics.selection()
+    setCelebrating(now => now + 1)
+    setTimeout(() => setCelebrating(now => now - 1), CELEBRATION_MS)
+    if (stillness) return
+    scale.set(withTiming(1.08, { duration: RISE_MS, easing: Easing.out(Easing.ease) }))
+    setTimeout(() => scale.set(withTiming(1, { duration: 180, easing: Easing.inOut(Easing.ease) })), RISE_MS)
+  }
+  const moving = useAnimatedStyle(() => ({
+    transform: [{ translateY: bob.get() }, { scale: scale.get() }],
+  }))
+
+  const stage = size + 44
+  const status = isBusy || celebrating > 0 ? 'working' : 'idle'
+  const figure = (
+    <>
+      <Aura side={stage} color="rgba(91, 122, 74, 0.08)" />
+      <Aura side={size + 20} color="rgba(91, 122, 74, 0.12)" ring="rgba(91, 122, 74, 0.16)" />
+      <Animated.View style={moving}>
+        <TarnbotAvatar
+          icon={icon}
+          color={tarnbotInk(icon, color)}
+          size={size}
+          cutout={cutout}
+          status={status}
+          dotStatus="none"
+          hidePinwheel={spins}
+        />
+        {spins && <Pinwheel size={size} turnMs={isBusy ? 1800 : 4200} />}
+      </Animated.View>
+    </>
+  )
+  const place = [styles.stage, { width: stage, height: stage }]
+  return interactive ? (
+    <Pressable role="button" aria-label="Tarn" onPress={celebrate} style={place}>
+      {figure}
+    </Pressable>
+  ) : (
+    <View style={[place, { pointerEvents: 'none' }]}>{figure}</View>
+  )
+}
+
+function Aura({ side, color, ring }: { side: number; color: string; ring?: string }) {
+  return (
+    <View
+      style={[
+        styles.aura,
+        { width: side, height: side, borderRadius: side / 2, backgroundColor: color },
+        ring !== undefined && { borderWidth: 1, borderColor: ring },
+      ]}
+    />
+  )
+}
+
+function Pinwheel({ size, turnMs }: { size: number; turnMs: number }) {
+  const angle = useSharedValue(0)
+  useEffect(() => {
+    angle.set(0)
+    angle.set(withRepeat(withTiming(360, { duration: turnMs, easing: Easing.linear }), -1))
+    return () => cancelAnimation(angle)
+  }, [turnMs, angle])
+  const turning = useAnimatedStyle(() => ({ transform: [{ rotate: `${angle.get()}deg` }] }))
+  const side = Math.round(size * 0.28)
+  return (
+    <Animated.View
+      style={[{ position: 'absolute', top: -Math.round(side * 0.25), left: (size - side) / 2 }, turning]}
+    >
+      <TarnMark size={side} />
+    </Animated.View>
+  )
+}
+
+const styles = StyleSheet.create({
+  stage: { alignItems: 'center', justifyContent: 'center' },
+  aura: { position: 'absolute' },
+})
