@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { ComputerHubScreen as default } from '@/features/remote/hub/ComputerHubScreen'

@@ -8,7 +8,7 @@ const IS_BUILT: Readonly<Record<PlaceId, boolean>> = {
   tasks: true,
   apps: true,
   space: true,
-  computer: false,
+  computer: true,
   tarnbots: false,
   settings: true,
 }

@@ -5,6 +5,7 @@ import { RefreshControl, View } from 'react-native'
 import { openNewChat } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
 import { ImagesGallery } from '@/features/media/images/ImagesGallery'
+import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useLanguage, useT } from '@/i18n'
@@ -43,6 +44,7 @@ export function SpaceHubScreen() {
   const styles = useStyles()
   const { muted } = useColors()
   const { computer } = useConnection()
+  useDrawerSwipe()
   const { pageTop, bottom, dockBottom } = useSessionInsets()
   const shelf = useShelf()
   const state = useShelfState(shelf)

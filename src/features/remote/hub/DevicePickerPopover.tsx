@@ -1,0 +1,126 @@
+// The computers that this phone works with, and the way to another one.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { RowButton } from '@/ui/choices/RowButton'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { AnchoredPopover, type AnchorRect } from '@/ui/menus/AnchoredPopover'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+export interface PickerDevice {
+  id: string
+  name: string
+  online: boolean
+  removed: boolean
+  badgeLabel?: string
+  selected: boolean
+}
+
+export interface DevicePickerPopoverProps {
+  open: boolean
+  anchor: AnchorRect | null
+  devices: readonly PickerDevice[]
+  onSelect: (device: PickerDevice) => void
+  onAddDevice: () => void
+  onClose: () => void
+}
+
+export function DevicePickerPopover(props: DevicePickerPopoverProps) {
+  const { open, anchor, devices, onSelect, onAddDevice, onClose } = props
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const choose = (act: () => void) => () => {
+    haptics.selection()
+    onClose()
+    act()
+  }
+  return (
+    <AnchoredPopover
+      open={open}
+      onClose={onClose}
+      anchor={anchor}
+      label={t('Switch device')}
+      backdropLabel={t('Switch device')}
+      preferredPlacement="bottom"
+      align="start"
+      width={268}
+      enterScale={0.94}
+      enterDuration={200}
+    >
+      {devices.map(device => {
+        const isOnline = device.online && !device.removed
+        return (
+          <RowButton
+            key={device.id}
+            role="button"
+            aria-label={device.name}
+            aria-selected={device.selected}
+            onPress={choose(() => onSelect(device))}
+            style={[styles.row, device.selected && styles.selected]}
+          >
+            <View>
+              <Icon
+                name={isOnline ? 'computer' : 'computerOff'}
+                color={isOnline ? colors.ink : colors.inkSecondary}
+              />
+              <View
+                style={[
+                  styles.dot,
+                  {
+                    backgroundColor: device.removed
+                      ? colors.danger
+                      : isOnline
+                        ? colors.success
+                        : colors.inkHint,
+                  },
+                ]}
+              />
+            </View>
+            <View style={styles.words}>
+              <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
+                {device.name}
+              </AppText>
+              <AppText variant="secondary" tone="muted" numberOfLines={1}>
+                {isOnline ? [t('Online'), device.badgeLabel].filter(Boolean).join(' · ') : t('Disconnected')}
+              </AppText>
+            </View>
+            {device.selected && <Icon name="check" size={18} color={colors.accent} />}
+          </RowButton>
+        )
+      })}
+      <View style={styles.divider} />
+      <RowButton role="button" onPress={choose(onAddDevice)} style={styles.row}>
+        <Icon name="add" color={colors.ink} />
+        <AppText variant="uiMedium" tone="ink">
+          {t('Pair a new computer')}
+        </AppText>
+      </RowButton>
+    </AnchoredPopover>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.row,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.md,
+  },
+  selected: { backgroundColor: colors.fillHover },
+  dot: {
+    position: 'absolute',
+    top: -3,
+    right: -3,
+    width: 10,
+    height: 10,
+    borderWidth: 2,
+    borderColor: colors.popoverSolid,
+    borderRadius: 5,
+  },
+  words: { flex: 1, minWidth: 0 },
+  divider: { height: 1, backgroundColor: colors.hairline },
+}))

@@ -1,0 +1,149 @@
+// The chats of the computer: those that wait for the user, those that work, and the last others.
+import { router } from 'expo-router'
+import { ActivityIndicator, Pressable, Text, View } from 'react-native'
+import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
+import { ChangedLineCounts } from '@/features/files/changes/counts'
+import { useT } from '@/i18n'
+import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RowButton } from '@/ui/choices/RowButton'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { SettingsHeading } from '@/ui/settings/SettingsKit'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { relativeTime } from '@/ui/time/timeWords'
+
+interface RecentChatsProps {
+  chats: readonly SessionSummary[]
+  projects: readonly Project[]
+  online: boolean
+  now: number
+}
+
+export function RecentChats({ chats, projects, online, now }: RecentChatsProps) {
+  const t = useT()
+  return (
+    <View>
+      <SettingsHeading>{t('Recent chats')}</SettingsHeading>
+      {chats.length === 0 ? (
+        <AppText tone="muted">{t('No chats on this computer yet.')}</AppText>
+      ) : (
+        <ChoiceCard>
+          {chats.map(chat => (
+            <ChatRow
+              key={chat.id}
+              chat={chat}
+              project={projects.find(({ id }) => id === chat.projectId)}
+              online={online}
+              now={now}
+            />
+          ))}
+        </ChoiceCard>
+      )}
+    </View>
+  )
+}
+
+interface ChatRowProps {
+  chat: SessionSummary
+  project?: Project
+  online: boolean
+  now: number
+}
+
+function ChatRow({ chat, project, online, now }: ChatRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { ink } = useColors()
+  const { id, projectId, title, branch, waiting, busy } = chat
+  const meta = [waiting && t('Needs you'), project?.name, branch].filter(Boolean).join(' · ')
+  const watch = () => {
+    haptics.selection()
+    router.push({ pathname: '/remote-screen', params: { mode: 'browser', threadId: id, title } })
+  }
+  return (
+    <View style={styles.row}>
+      <RowButton
+        role="button"
+        aria-label={title || t('Session')}
+        onPress={() => openConversationFromPage(chatHref(projectId, id))}
+        style={styles.main}
+      >
+        <View style={styles.words}>
+          <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
+            {title || t('Session')}
+          </AppText>
+          <AppText variant="secondary" tone="muted" numberOfLines={1} style={tabularNums}>
+            {meta || t('Computer')}
+            {project && !project.container && project.additions + project.deletions > 0 && (
+              <Text>
+                {'  '}
+                <ChangedLineCounts file={project} />
+              </Text>
+            )}
+          </AppText>
+        </View>
+        <Status chat={chat} now={now} />
+      </RowButton>
+      {busy && (
+        <Pressable
+          role="button"
+          aria-label={t('View browser')}
+          aria-disabled={!online}
+          disabled={!online}
+          hitSlop={space.sm}
+          onPress={watch}
+          style={({ pressed }) => [styles.watch, !online && { opacity: 0.45 }, pressed && PRESSED]}
+        >
+          <Icon name="globe" size={18} color={ink} />
+        </Pressable>
+      )}
+    </View>
+  )
+}
+
+function Status({ chat: { waiting, busy, updatedAt }, now }: Pick<ChatRowProps, 'chat' | 'now'>) {
+  const t = useT()
+  const styles = useStyles()
+  const { success, inkSecondary } = useColors()
+  if (waiting) return <View role="img" aria-label={t('Needs you')} style={styles.dot} />
+  if (busy) return <ActivityIndicator aria-hidden size={14} color={inkSecondary} />
+  return (
+    <View style={styles.done}>
+      <Icon name="check" size={14} color={success} />
+      {updatedAt > 0 && (
+        <AppText variant="caption" tone="muted" style={tabularNums}>
+          {relativeTime(updatedAt, now)}
+        </AppText>
+      )}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: { flexDirection: 'row', alignItems: 'center' },
+  main: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.rowTwo,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.md,
+  },
+  words: { flex: 1, minWidth: 0, gap: space.xxs },
+  dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2, backgroundColor: colors.accent },
+  done: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
+  watch: {
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    marginRight: space.lg,
+    borderRadius: 18,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

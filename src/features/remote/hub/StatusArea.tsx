@@ -1,0 +1,200 @@
+// Which computer this is, whether it can be reached, and the way to its live screen.
+import { type ReactNode, useRef, useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import { type PressState, RowButton } from '@/ui/choices/RowButton'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { type AnchorRect, measureAnchor } from '@/ui/menus/AnchoredPopover'
+import type { ViewHandle } from '@/ui/menus/measureAnchor'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { type ControlWords, connectionLine, type Reachable } from './hubWords'
+
+interface StatusAreaProps extends Reachable {
+  name: string
+  /** How near the computer is. */
+  badge: string
+  control: ControlWords
+  reconnecting: boolean
+  onDevices: (anchor: AnchorRect) => void
+  onScreen: () => void
+  onWake: () => void
+  onReconnect: () => void
+  onPair: () => void
+}
+
+export function StatusArea(props: StatusAreaProps) {
+  const { name, badge, control, connected, removed, reconnecting } = props
+  const t = useT()
+  const styles = useStyles()
+  const colors = useColors()
+  const device = useRef<ViewHandle>(null)
+  const isOnline = connected && !removed
+  const line = connectionLine({ connected, removed })
+  const openDevices = async () => {
+    haptics.selection()
+    const fallback = { x: sizes.screenPadding, y: 140, width: 220, height: sizes.touch }
+    props.onDevices((await measureAnchor(device)) ?? fallback)
+  }
+  return (
+    <View style={{ gap: space.lg }}>
+      <View style={styles.row}>
+        <Pressable
+          ref={device}
+          role="button"
+          aria-label={t('Switch device')}
+          onPress={() => void openDevices()}
+          style={({ pressed, hovered }: PressState) => [styles.device, (pressed || hovered) && styles.lit]}
+        >
+          <View style={styles.icon}>
+            <Icon
+              name={isOnline ? 'computer' : 'computerOff'}
+              color={isOnline ? colors.ink : colors.inkSecondary}
+            />
+            <View
+              style={[
+                styles.dot,
+                { backgroundColor: removed ? colors.danger : connected ? colors.success : colors.inkHint },
+              ]}
+            />
+          </View>
+          <View style={styles.words}>
+            <View style={styles.name}>
+              <AppText variant="heading" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
+                {name}
+              </AppText>
+              <Icon name="chevronUpDown" size={14} color={colors.inkHint} />
+            </View>
+            <AppText variant="secondary" tone="muted" numberOfLines={2}>
+              {isOnline ? [line, control.state, badge].join(' · ') : line}
+            </AppText>
+          </View>
+        </Pressable>
+      </View>
+      <PillButton
+        tall
+        look={isOnline && !control.guidance ? 'strong' : 'quiet'}
+        icon="screenShare"
+        label={t('Live screen')}
+        spoken={t('View computer screen')}
+        onPress={props.onScreen}
+      />
+      {removed ? (
+        <Banner words={<AppText style={styles.says}>{line}</AppText>}>
+          <PillButton label={t('Pair again')} look="strong" onPress={props.onPair} />
+        </Banner>
+      ) : (
+        !connected && (
+          <Banner
+            words={
+              <RowButton
+                role="button"
+                aria-label={t('Remote Control')}
+                onPress={props.onWake}
+                style={styles.says}
+              >
+                <AppText>{line}</AppText>
+              </RowButton>
+            }
+          >
+            <PillButton
+              icon="refresh"
+              label={t('Reconnect now')}
+              busy={reconnecting}
+              onPress={props.onReconnect}
+            />
+          </Banner>
+        )
+      )}
+      {isOnline && control.guidance && <Guidance state={control.state} guidance={control.guidance} />}
+    </View>
+  )
+}
+
+function Banner({ words, children }: { words: ReactNode; children: ReactNode }) {
+  const styles = useStyles()
+  return (
+    <View role="alert" style={styles.banner}>
+      {words}
+      {children}
+    </View>
+  )
+}
+
+function Guidance({ state, guidance }: Required<ControlWords>) {
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <RowButton
+        role="button"
+        aria-label={state}
+        onPress={() => {
+          haptics.selection()
+          setOpen(true)
+        }}
+        style={[styles.banner, { minHeight: sizes.touch }]}
+      >
+        <AppText numberOfLines={1} style={{ flex: 1 }}>
+          {state}
+        </AppText>
+        <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
+      </RowButton>
+      <PageSheet open={open} onClose={() => setOpen(false)} title={state}>
+        <AppText>{guidance}</AppText>
+      </PageSheet>
+    </>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: { flexDirection: 'row', alignItems: 'center' },
+  device: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.rowTwo,
+    marginHorizontal: -space.md,
+    paddingHorizontal: space.md,
+    borderRadius: radii.cardGroup,
+    ...RADIUS_CURVE,
+  },
+  lit: { backgroundColor: colors.fillHover },
+  icon: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.fillSecondary,
+  },
+  dot: {
+    position: 'absolute',
+    right: -2,
+    bottom: -2,
+    width: 12,
+    height: 12,
+    borderWidth: 2,
+    borderColor: colors.paper,
+    borderRadius: 6,
+  },
+  words: { flex: 1, minWidth: 0, gap: space.xxs },
+  name: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
+  banner: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.md,
+    borderRadius: radii.cardGroup,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.fillSecondary,
+  },
+  says: { flex: 1, minWidth: 0, paddingVertical: space.sm, borderRadius: radii.row },
+}))

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { SessionSummary } from '@/tarn/adapter/records'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { ODD, type Shape } from '@/tarn/shapes/shapes'
+import { ComputerFactsStore } from './computerFacts'
+import { connectionBadgeKind, controlWords, recentChats } from './hubWords'
+
+const ready = {
+  availability: { kind: 'available' },
+  health: { status: 'ok', captureAvailable: true },
+  capabilities: { input: true },
+}
+
+test('what the computer said last is there at once, and no lost answer takes it away', async () => {
+  const kept = new Map<string, string>()
+  const memory = {
+    read<Value>(name: string, shape: Shape<Value>) {
+      const value = shape(JSON.parse(kept.get(name) ?? 'null'))
+      return value === ODD ? null : value
+    },
+    keep: (name: string, value: unknown) => void kept.set(name, JSON.stringify(value)),
+  }
+  const answers: Record<string, unknown> = {
+    'computer.getStatus': ready,
+    'computerHistory.listHistory': {
+      entries: [{ id: 'e', title: 'Charts', description: '', applications: [] }],
+    },
+    'computerHistory.listSuggestions': { suggestions: [] },
+  }
+  const command = (async (name: string) => {
+    const answer = answers[name]
+    if (answer instanceof Error || answer === undefined) throw answer ?? new Error('No answer')
+    return answer
+  }) as Command
+  const first = new ComputerFactsStore(command, memory)
+  expect(first.snapshot()).toMatchObject({ status: null, loaded: false })
+  expect(await first.load()).toBe(true)
+
+  const next = new ComputerFactsStore(command, memory)
+  const before = next.snapshot()
+  expect(before).toMatchObject({ status: ready, historyState: 'ready', loaded: true })
+  answers['computer.getStatus'] = answers['computerHistory.listHistory'] = new Error('Timed out')
+  expect(await next.load()).toBe(false)
+  expect(next.snapshot()).toBe(before)
+  answers['computerHistory.listHistory'] = new Error('Activity history is disabled.')
+  await next.load()
+  expect(next.snapshot()).toMatchObject({ status: ready, history: [], historyState: 'disabled' })
+})
+
+test.each([
+  [null, 'Checking computer status…', false],
+  [ready, 'Screen control ready', false],
+  [{ ...ready, availability: { kind: 'unsupported-platform' } }, 'Screen control not enabled', true],
+  [
+    { ...ready, health: { status: 'unavailable', captureAvailable: true } },
+    'Screen control not enabled',
+    true,
+  ],
+  [{ ...ready, health: { status: 'ok', captureAvailable: false } }, 'Screen capture unavailable', true],
+] as const)('%j reads "%s"', (status, state, guides) => {
+  const words = controlWords(status)
+  expect([words.state, words.guidance !== undefined]).toEqual([state, guides])
+})
+
+test.each([
+  ['http://localhost:4310', 'local'],
+  ['http://[::1]:4310', 'local'],
+  ['http://studio.local', 'lan'],
+  ['http://172.20.1.2', 'lan'],
+  ['http://172.32.1.2', 'custom'],
+  ['not an address', 'custom'],
+  [undefined, 'custom'],
+])('%s is %s', (origin, kind) => {
+  expect(connectionBadgeKind(origin)).toBe(kind)
+})
+
+test('chats that wait for the user come before those that work, and these before the others', () => {
+  const chat = (id: string, updatedAt: number, more: object = {}) =>
+    ({ id, updatedAt, ...more }) as SessionSummary
+  const chats = [
+    chat('idle', 9),
+    chat('busy', 5, { busy: true }),
+    chat('both', 1, { busy: true, waiting: 'question' }),
+  ]
+  expect(recentChats(chats).map(({ id }) => id)).toEqual(['both', 'busy', 'idle'])
+})

@@ -1,0 +1,76 @@
+// What the page of the computer says about it.
+import { type TextKey, t } from '@/i18n'
+import { dateFormat } from '@/i18n/formats'
+import type { SessionSummary } from '@/tarn/adapter/records'
+import { type ComputerStatus, isComputerControlReady } from '@/tarn/methods/computerRecords'
+
+export interface Reachable {
+  connected: boolean
+  removed: boolean
+}
+
+export type ConnectionBadge = 'local' | 'lan' | 'custom'
+
+const BADGES: Readonly<Record<ConnectionBadge, TextKey>> = {
+  local: 'Local',
+  lan: 'LAN',
+  custom: 'Custom address',
+}
+
+/** How near the computer is, by the address that it was paired with. */
+export function connectionBadgeKind(origin: string | undefined): ConnectionBadge {
+  const host = /^https?:\/\/(?:\[([^\]]+)\]|([^:/?#]+))/i.exec(origin ?? '')
+  const name = (host?.[1] ?? host?.[2] ?? '').toLowerCase()
+  if (name === 'localhost' || name === '127.0.0.1' || name === '::1') return 'local'
+  return /\.local$|^192\.168\.|^10\.|^172\.(?:1[6-9]|2\d|3[01])\./.test(name) ? 'lan' : 'custom'
+}
+
+export const badgeLabel = (origin: string | undefined) => t(BADGES[connectionBadgeKind(origin)])
+
+export function connectionLine({ connected, removed }: Reachable): string {
+  if (removed) return t('This phone was removed from your computer.')
+  return connected ? t('Online') : t("Can't reach your computer right now.")
+}
+
+export interface ControlWords {
+  state: string
+  /** What the user can do about it. */
+  guidance?: string
+}
+
+/** Null stands for a computer that has not said yet how its screen is. */
+export function controlWords(status: ComputerStatus | null): ControlWords {
+  if (!status) return { state: t('Checking computer status…') }
+  if (isComputerControlReady(status)) return { state: t('Screen control ready') }
+  const { availability, health } = status
+  if (availability.kind === 'available' && !health.captureAvailable)
+    return {
+      state: t('Screen capture unavailable'),
+      guidance: t('Tarn needs screen capture permission on your computer to show the screen.'),
+    }
+  return {
+    state: t('Screen control not enabled'),
+    guidance:
+      availability.kind === 'unsupported-platform'
+        ? t('This computer does not support remote screen control.')
+        : t(
+            'Screen control is not enabled on your computer yet. Open Tarn on your computer → Settings → Computer use to turn it on.',
+          ),
+  }
+}
+
+const minute = dateFormat({ hour: '2-digit', minute: '2-digit' })
+
+export function formatTimeRange(interval: { startMs: number; endMs: number } | undefined): string {
+  return interval ? `${minute(interval.startMs)}–${minute(interval.endMs)}` : ''
+}
+
+const MOST_CHATS = 12
+const rankOf = ({ waiting, busy }: SessionSummary) => (waiting ? 2 : busy ? 1 : 0)
+
+/** Who waits for the user comes first, then who works. */
+export function recentChats(sessions: readonly SessionSummary[]): SessionSummary[] {
+  return [...sessions]
+    .sort((a, b) => rankOf(b) - rankOf(a) || (b.updatedAt || 0) - (a.updatedAt || 0))
+    .slice(0, MOST_CHATS)
+}
