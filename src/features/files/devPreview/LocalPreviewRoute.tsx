@@ -1,5 +1,5 @@
 // A page that a server on the computer shows to itself, live on the phone.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { router, Stack, useLocalSearchParams } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -28,9 +28,13 @@ import { fallbackOriginLabel } from './originLabel'
 const textOf = (value: string | string[] | undefined) => (typeof value === 'string' ? value.trim() : '')
 
 export function LocalPreviewRoute() {
-  const params = useLocalSearchParams<Record<'url' | 'title', string | string[]>>()
+  const params = useLocalSearchParams<Record<'url' | 'title' | 'threadId', string | string[]>>()
   const url = textOf(params.url)
   const title = textOf(params.title)
+  const threadId = textOf(params.threadId)
+  /** Where the server can be started. */
+  const openScreen = () =>
+    router.push({ pathname: '/remote-screen', params: { mode: 'desktop', ...(threadId && { threadId }) } })
   // A link from outside may name any site, and the computer would ask it in its own name.
   const isLocal = isLoopbackUrl(url)
   const {
@@ -59,11 +63,16 @@ export function LocalPreviewRoute() {
       <Stack.Screen options={{ headerShown: false }} />
       <Stage
         bar={
-          <Bar text={title ? `${title} · ${origin}` : origin} {...{ failed, loading }} onRefresh={refresh} />
+          <Bar
+            text={title ? `${title} · ${origin}` : origin}
+            {...{ failed, loading }}
+            onRefresh={refresh}
+            onScreen={openScreen}
+          />
         }
       >
         {failed ? (
-          <Unreached origin={origin} onRetry={tryAgain} />
+          <Unreached origin={origin} onRetry={tryAgain} onScreen={openScreen} />
         ) : (
           <>
             <WebFrame
@@ -98,9 +107,10 @@ interface BarProps {
   failed: boolean
   loading: boolean
   onRefresh: () => void
+  onScreen: () => void
 }
 
-function Bar({ text, failed, loading, onRefresh }: BarProps) {
+function Bar({ text, failed, loading, onRefresh, onScreen }: BarProps) {
   const t = useT()
   const styles = useStyles()
   const { danger, warning, success } = useColors()
@@ -114,6 +124,7 @@ function Bar({ text, failed, loading, onRefresh }: BarProps) {
         </AppText>
       </View>
       <CircleButton icon="refresh" label={t('Refresh')} onPress={onRefresh} />
+      <CircleButton icon="computer" label={t('Computer screen')} onPress={onScreen} />
     </View>
   )
 }
@@ -129,7 +140,13 @@ function Opening() {
   )
 }
 
-function Unreached({ origin, onRetry }: { origin: string; onRetry: () => void }) {
+interface UnreachedProps {
+  origin: string
+  onRetry: () => void
+  onScreen: () => void
+}
+
+function Unreached({ origin, onRetry, onScreen }: UnreachedProps) {
   const t = useT()
   const styles = useStyles()
   return (
@@ -148,6 +165,7 @@ function Unreached({ origin, onRetry }: { origin: string; onRetry: () => void })
           onPress={onRetry}
           style={{ marginTop: space.md }}
         />
+        <PillButton tall label={t('Computer screen')} onPress={onScreen} />
       </View>
     </View>
   )
