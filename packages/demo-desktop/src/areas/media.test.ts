@@ -82,6 +82,12 @@ test('a photo of several megabytes is taken', async () => {
   expect(status).toBe(200)
 })
 
+test('an edit of a sample stands among its versions', async () => {
+  const [{ jobId: parentJobId, conversationId }] = (await ask('history?kind=image')).answer.jobs
+  const { answer } = await ask('jobs', edit({ parentJobId, conversationId }))
+  expect([answer.parentJobId, answer.conversationId]).toEqual([parentJobId, conversationId])
+})
+
 test('one key is one job, whatever is asked for how often', async () => {
   const request = edit({})
   const jobs = await Promise.all([ask('jobs', request), ask('jobs', request)])

@@ -164,7 +164,10 @@ export function mediaArea({ folder, memory, workspace, clock, speed }: MediaPlac
     const parentJobId = optionalText(fields, 'parentJobId') ?? null
     if (parentJobId && !jobNamed(parentJobId)) throw refused('parent_not_found', 404)
     const conversationId = optionalText(fields, 'conversationId')
-    if (conversationId && !workspace.thread(conversationId)) throw refused('conversation_not_found', 404)
+    // A picture outlives the chat that it was made in.
+    const isKnown =
+      workspace.thread(conversationId ?? '') || kept.now.some(job => job.conversationId === conversationId)
+    if (conversationId && !isKnown) throw refused('conversation_not_found', 404)
     const now = clock.now()
     return {
       prompt,

@@ -286,6 +286,7 @@ const HOURS_APART = 7.3
 export function sampleJobs(now: number) {
   return samples.map(({ prompt, shows, from }, place) => ({
     jobId: jobIdOf(place),
+    conversationId: 'thread-stopped',
     prompt,
     kind: typeof shows === 'string' ? ('video' as const) : ('image' as const),
     parentJobId: from === undefined ? null : jobIdOf(from),
