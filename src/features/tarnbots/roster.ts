@@ -1,14 +1,82 @@
-// The group chats of Tarnbots. Provisional: the phone does not ask the computer for any yet.
-import type { TarnbotRoom } from '@/tarn/adapter/records'
+// Tarnbots and rooms as the user has arranged them, for every list that shows them.
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
+import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import { systemClock } from '@/tarn/clock'
+import type { Command } from '@/tarn/methods/vocabulary'
+import type { TarnbotPrefs } from '@/tarn/tarnbots/preferences'
+import { type RosterSection, rosterSections } from '@/tarn/tarnbots/roster'
+import { isAppActive, useAppActive } from '@/ui/activity/appActive'
+import { useTarnbotPrefs } from './preferences'
+import { type KnownRooms, RoomsStore } from './roomsStore'
+
+let held: { deviceKey: string; rooms: RoomsStore } | null = null
+
+function roomsOf(deviceKey: string, command: Command): RoomsStore {
+  if (held?.deviceKey !== deviceKey)
+    held = { deviceKey, rooms: new RoomsStore({ clock: systemClock, command, isAppActive }) }
+  return held.rooms
+}
+
+/** For a change of a room that the lists shall know of before the screen goes on. */
+export const refreshTarnbotRooms = (): Promise<void> => held?.rooms.refresh() ?? Promise.resolve()
+
+export function useTarnbotRooms(): KnownRooms {
+  const { deviceKey, command, connected } = useConnection()
+  const rooms = roomsOf(deviceKey, command)
+  const reads = useAppActive() && connected && isBuiltPlace('tarnbots')
+  useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
+  return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
+}
 
 export interface TarnbotRoster {
   rooms: readonly TarnbotRoom[]
-  /** By id. */
+  /** By id: something was said there that the user has not seen. */
   unreadRooms: ReadonlySet<string>
 }
 
-const NO_ROOMS: TarnbotRoster = { rooms: [], unreadRooms: new Set() }
-
 export function useTarnbotRoster(): TarnbotRoster {
-  return NO_ROOMS
+  const { rooms } = useTarnbotRooms()
+  const [{ roomSeen }] = useTarnbotPrefs()
+  const unreadRooms = useMemo(
+    () => new Set(rooms.filter(isUnread(roomSeen)).map(({ id }) => id)),
+    [rooms, roomSeen],
+  )
+  return useMemo(() => ({ rooms, unreadRooms }), [rooms, unreadRooms])
+}
+
+const isUnread =
+  (seen: TarnbotPrefs['roomSeen']) =>
+  ({ id, working, lastMessage, lastCarries, lastActiveAt }: TarnbotRoom) =>
+    !working &&
+    (lastMessage !== '' || lastCarries !== null) &&
+    (!Object.hasOwn(seen, id) || lastActiveAt > (seen[id] ?? 0))
+
+export interface RosterQuery {
+  query: string
+  showHidden: boolean
+  /** With these, when the list doesn't have them. */
+  archived: readonly Tarnbot[]
+}
+
+export function useRosterSections(
+  tarnbots: readonly Tarnbot[],
+  rooms: readonly TarnbotRoom[],
+  { query, showHidden, archived }: RosterQuery,
+): RosterSection[] {
+  const [{ leadId, folders, folderByConversation, hiddenKeys }] = useTarnbotPrefs()
+  return useMemo(() => {
+    const ids = new Set(tarnbots.map(({ id }) => id))
+    return rosterSections({
+      tarnbots: [...tarnbots, ...archived.filter(({ id }) => !ids.has(id))],
+      rooms,
+      leadId,
+      folders,
+      folderByConversation,
+      hiddenKeys,
+      showHidden,
+      query,
+    })
+  }, [tarnbots, archived, rooms, leadId, folders, folderByConversation, hiddenKeys, showHidden, query])
 }

@@ -1,12 +1,97 @@
-// Which Tarnbots and rooms have said something new. Provisional: the phone does not note yet what the user has seen,
-// so only the computer's own count of unread messages tells.
+// Which Tarnbots have said something new since the user looked. The phone decides it by what it has seen of each.
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
+import { store } from '@/platform/store'
 import type { Tarnbot } from '@/tarn/adapter/records'
+import { entries, readJson, text } from '@/tarn/shapes/shapes'
+import { createListeners } from '@/ui/listeners'
 
-export function useAnyUnreadTarnbot(): boolean {
-  return false
+/** By id, what it had said when it was seen last. */
+type Marks = Readonly<Record<string, string>>
+
+const PREFIX = 'tarn.mobile.tarnbotSeen.'
+const NONE: Marks = {}
+const NO_TARNBOTS: readonly Tarnbot[] = []
+const listeners = createListeners()
+let held: { computerId: string; marks: Marks } | null = null
+
+function marksOf(computerId: string | undefined): Marks {
+  if (!computerId) return NONE
+  if (held?.computerId !== computerId) {
+    let marks: Marks | null = null
+    try {
+      marks = readJson(entries(text), store.get(PREFIX + computerId), 'seen Tarnbots')
+    } catch {
+      // All of them then count as seen.
+    }
+    held = { computerId, marks: marks ?? NONE }
+  }
+  return held.marks
 }
 
-/** By id. One that still works is not done speaking. */
+function mark(computerId: string, seen: readonly (readonly [id: string, signature: string])[]): void {
+  if (seen.length === 0) return
+  const marks = { ...marksOf(computerId), ...Object.fromEntries(seen) }
+  held = { computerId, marks }
+  try {
+    store.set(PREFIX + computerId, JSON.stringify(marks))
+  } catch {
+    // They then count as seen until the app ends.
+  }
+  listeners.notify()
+}
+
+/** Empty for one that has not said anything yet. */
+function signatureOf({ lastActiveAt, lastMessage }: Tarnbot): string {
+  return lastMessage || lastActiveAt ? `${lastActiveAt}\n${lastMessage}` : ''
+}
+
+const markIn = (marks: Marks, id: string) => (Object.hasOwn(marks, id) ? marks[id] : undefined)
+
+export function markTarnbotSeen(computerId: string | undefined, tarnbot: Tarnbot): void {
+  const signature = signatureOf(tarnbot)
+  if (!computerId || !signature || markIn(marksOf(computerId), tarnbot.id) === signature) return
+  mark(computerId, [[tarnbot.id, signature]])
+}
+
+/** By id. One that still works is not done speaking; one that the phone meets for the first time is read. */
 export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<string> {
-  return new Set(tarnbots.flatMap(({ id, status, unread }) => (status !== 'working' && unread > 0 ? id : [])))
+  const { computer } = useConnection()
+  const computerId = computer?.id
+  const read = () => marksOf(computerId)
+  const marks = useSyncExternalStore(listeners.subscribe, read, read)
+  useEffect(() => {
+    if (!computerId) return
+    const known = marksOf(computerId)
+    const met = tarnbots.filter(bot => markIn(known, bot.id) === undefined && signatureOf(bot))
+    mark(
+      computerId,
+      met.map(bot => [bot.id, signatureOf(bot)] as const),
+    )
+  }, [computerId, tarnbots])
+  return useMemo(() => {
+    const isUnread = (bot: Tarnbot) => {
+      const seen = markIn(marks, bot.id)
+      const signature = signatureOf(bot)
+      return bot.unread > 0 || (signature !== '' && seen !== undefined && seen !== signature)
+    }
+    return new Set(tarnbots.filter(bot => bot.status !== 'working' && isUnread(bot)).map(({ id }) => id))
+  }, [marks, tarnbots])
+}
+
+/** Something waits behind the menu: a new reply, or a chat that needs the user. */
+export function useAnyUnreadTarnbot(): boolean {
+  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
+  const unread = useUnreadTarnbots(isBuiltPlace('tarnbots') ? tarnbots : NO_TARNBOTS)
+  const { mutedIds } = useProjectNotificationPrefs()
+  const waits = useInWorkspace(({ sessions, projects }) =>
+    sessions.some(({ waiting, projectId }) => {
+      const project = waiting && projects.find(({ id }) => id === projectId)
+      return project && !project.container && !mutedIds.has(projectId)
+    }),
+  )
+  return unread.size > 0 || waits
 }

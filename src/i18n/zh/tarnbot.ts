@@ -72,4 +72,20 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
     '有 Tarnbot 无法回答。请在电脑上检查它的模型。',
   'A photo or file could not be sent. Attach it again.': '有照片或文件未能发送。请重新添加。',
   'This message was already sent. Write it again.': '这条消息已经发送过。请重新输入。',
+
+  // Lists of Tarnbots and group chats
+  Lead: '主理',
+  Ungrouped: '未分组',
+  '[File]': '[文件]',
+  '[Photo]': '[照片]',
+  'Couldn’t do that': '操作未完成',
+  'Restart {name}?': '重新启动 {name}？',
+  'Its session on your computer starts afresh. The chat, its memory and its library stay.':
+    '它在电脑上的会话将重新开始。聊天、记忆和资料库都会保留。',
+  Restart: '重新启动',
+  'Delete {name}?': '删除 {name}？',
+  'This removes the Tarnbot, its conversation, memory and scheduled tasks from your computer. Linked projects stay unchanged.':
+    '这会从电脑上移除该 Tarnbot 及其对话、记忆和定时任务。关联的项目保持不变。',
+  'The group chat and its messages are removed. The Tarnbots in it stay.':
+    '群聊及其消息将被移除。其中的 Tarnbot 会保留。',
 }

@@ -10,7 +10,7 @@ test.each([
   ['medium', 'Medium', 'Medium', '中'],
   ['high', 'ultracode', 'Ultracode', '超深度编程'],
   ['default', 'Auto (recommended)', 'Auto (recommended)', '自动（由 Tarn 决定）'],
-  ['default', 'Automatic', 'Automatic', 'Automatic'],
+  ['default', 'Automatic', 'Automatic', '自动'],
   ['true', 'On', 'On', '开启'],
   ['constructor', 'toString', 'toString', 'toString'],
 ])('%j, %j reads %s and %s', (value, label, english, chinese) => {

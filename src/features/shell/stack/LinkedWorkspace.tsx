@@ -10,11 +10,15 @@ import { Boundary } from '@/ui/faults/Boundary'
 import { DrawerHost } from '../drawer/DrawerHost'
 import { HasDrawerContext } from '../drawer/drawerActions'
 import { SessionFrame } from '../frame/SessionFrame'
+import { isBuiltPlace } from '../places/builtPlaces'
 import { usePostFirstPaint } from './usePostFirstPaint'
 import { WorkspaceStack } from './WorkspaceStack'
 
 const SessionNotifications = lazy(async () => ({
   default: (await import('@/features/sessions/notifications/SessionNotifications')).SessionNotifications,
+}))
+const TarnbotNotifications = lazy(async () => ({
+  default: (await import('@/features/tarnbots/TarnbotNotifications')).TarnbotNotifications,
 }))
 
 /** Nobody sees it at first, so the first frame does not wait for its rows. */
@@ -33,6 +37,7 @@ export function LinkedWorkspace() {
         <Boundary>
           <Suspense fallback={null}>
             <SessionNotifications />
+            {isBuiltPlace('tarnbots') && <TarnbotNotifications />}
           </Suspense>
         </Boundary>
       )}

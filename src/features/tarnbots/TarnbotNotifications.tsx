@@ -1,0 +1,43 @@
+// Tells, while the app is not in front, that a Tarnbot needs the user or has replied.
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { plainText } from '@/features/markdown/text/plainText'
+import { useNotificationPreferences } from '@/features/sessions/notifications/preferences'
+import { t } from '@/i18n'
+import { notifications } from '@/platform/notifications'
+import type { Tarnbot } from '@/tarn/adapter/records'
+import { type TarnbotAlertRow, tarnbotAlerts } from '@/tarn/tarnbots/signals'
+import { isAppActive } from '@/ui/activity/appActive'
+import { readTarnbotPrefs } from './preferences'
+
+const LONGEST_BODY = 240
+
+export function TarnbotNotifications() {
+  return notifications.available ? <TarnbotAlerts /> : null
+}
+
+export function TarnbotAlerts() {
+  const { catalog, catalogIsCurrent, computer } = useConnection()
+  const { enabled } = useNotificationPreferences()
+  /** Null until the lists are current: what changed while the computer was away is no news afterwards. */
+  const last = useRef<ReadonlyMap<string, Tarnbot> | null>(null)
+  const look = useEffectEvent((tarnbots: readonly Tarnbot[] | null) => {
+    const before = last.current
+    last.current = tarnbots && new Map(tarnbots.map(tarnbot => [tarnbot.id, tarnbot]))
+    if (!before || !tarnbots || !enabled('tarnbotMessages') || isAppActive()) return
+    const { mutedIds } = readTarnbotPrefs(computer?.id)
+    for (const news of tarnbotAlerts(before, tarnbots, mutedIds)) tell(news)
+  })
+  useEffect(() => look(catalogIsCurrent ? catalog.tarnbots : null), [catalogIsCurrent, catalog.tarnbots])
+  return null
+}
+
+function tell({ tarnbot, kind }: TarnbotAlertRow): void {
+  const said = plainText(tarnbot.lastMessage.slice(0, LONGEST_BODY)).trim()
+  const content = {
+    title: tarnbot.name,
+    body: kind === 'needs-you' ? t('Needs you') : said || t('Finished'),
+    data: { tarnbotId: tarnbot.id },
+  }
+  notifications.scheduleNotificationAsync({ content, trigger: { channelId: 'sessions' } }).catch(() => {})
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { ManualClock } from '@/tarn/manualClock'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { ROOMS_POLL_MS, RoomsStore } from './roomsStore'
+
+test('one reading at a time, one more when something changed meanwhile, and no news draws nothing', async () => {
+  const clock = new ManualClock()
+  const waiting: ((rooms: object[]) => void)[] = []
+  const command = (() =>
+    new Promise(resolve => waiting.push(rooms => resolve({ rooms })))) as unknown as Command
+  const store = new RoomsStore({ clock, command, isAppActive: () => true })
+  let told = 0
+  store.subscribe(() => told++)
+  const leave = store.readAlong()
+  const refreshed = store.refresh()
+  expect(waiting).toHaveLength(1)
+  waiting[0]!([])
+  await Promise.resolve()
+  await Promise.resolve()
+  await Promise.resolve()
+  waiting[1]!([{ id: 'new' }])
+  await refreshed
+  expect(store.snapshot()).toEqual({ rooms: [{ id: 'new' }], loaded: true })
+  expect(told).toBe(1)
+
+  await clock.advance(ROOMS_POLL_MS)
+  expect(waiting).toHaveLength(3)
+  waiting[2]!([{ id: 'new' }])
+  await clock.advance(1)
+  expect(told).toBe(1)
+  leave()
+  await clock.advance(10 * ROOMS_POLL_MS)
+  expect(waiting).toHaveLength(3)
+})

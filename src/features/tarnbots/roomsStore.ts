@@ -1,0 +1,81 @@
+// The rooms of the paired computer, read every few seconds while a screen shows them.
+import type { TarnbotRoom } from '@/tarn/adapter/records'
+import type { Clock, Stop } from '@/tarn/clock'
+import { Listeners } from '@/tarn/listeners'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { structuralEqual } from '@/tarn/structuralEqual'
+
+export const ROOMS_POLL_MS = 5000
+
+export interface KnownRooms {
+  rooms: readonly TarnbotRoom[]
+  /** The computer has told them once. */
+  loaded: boolean
+}
+
+const NO_ROOMS: KnownRooms = { rooms: [], loaded: false }
+
+interface Needs {
+  clock: Clock
+  command: Command
+  isAppActive: () => boolean
+}
+
+/** Of one pairing: the next one begins another. */
+export class RoomsStore {
+  private now = NO_ROOMS
+  private readers = 0
+  private stop: Stop = () => {}
+  private running: Promise<void> | null = null
+  /** Something changed while a reading was on its way: it may not know of it. */
+  private again = false
+  private readonly listeners = new Listeners()
+  private readonly needs: Needs
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  readonly snapshot = (): KnownRooms => this.now
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+
+  /** As long as anybody reads along, the list is read anew by itself. */
+  readAlong(): Stop {
+    this.readers++
+    void this.refresh()
+    if (this.readers === 1) {
+      const poll = () => void (this.needs.isAppActive() && !this.running && this.refresh())
+      this.stop = this.needs.clock.every(ROOMS_POLL_MS, poll)
+    }
+    return () => {
+      this.readers--
+      if (this.readers === 0) this.stop()
+    }
+  }
+
+  /** Settles when the list holds everything that was there when it was asked for. Never rejects. */
+  refresh(): Promise<void> {
+    if (this.running) {
+      this.again = true
+      return this.running
+    }
+    this.running = this.read().finally(() => {
+      this.running = null
+    })
+    return this.running
+  }
+
+  private async read(): Promise<void> {
+    do {
+      this.again = false
+      try {
+        const { rooms } = await this.needs.command('tarnbot.rooms', {})
+        if (this.again || (this.now.loaded && structuralEqual(rooms, this.now.rooms))) continue
+        this.now = { rooms, loaded: true }
+        this.listeners.tell()
+      } catch {
+        // The next reading may succeed; what is known holds.
+      }
+    } while (this.again)
+  }
+}
