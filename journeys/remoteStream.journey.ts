@@ -1,0 +1,24 @@
+// The pictures of an agent's browser reach phones as bytes over a socket of their own, unlike anything else.
+import { expect, onPhones } from './everywhere'
+
+onPhones(
+  'an agent’s browser is watched, taken over, led elsewhere and handed back',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    const id = await phone.openChat('lamp flicker')
+    await phone.say('Are there any ferries?')
+    await phone.sees(/I look for boats to North Isle/)
+    await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
+    await phone.sees('Agent browser')
+    await phone.tap('Take over')
+    await desktop.untilReceived('serverBrowser.takeControl')
+    await phone.tap('More')
+    await phone.tap('Reload')
+    await desktop.untilReceived('serverBrowser.reload')
+    await phone.tap('Hand back to Tarn')
+    await desktop.untilReceived('serverBrowser.releaseControl')
+    expect((await desktop.received('serverBrowser.reload')).map(({ outcome }) => outcome)).toEqual([
+      'answered',
+    ])
+  },
+)
