@@ -110,7 +110,12 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
   await expect(picture).toBeVisible()
 
   // New pictures draw nothing but themselves. The agent may open another page meanwhile, whose title is new.
-  await expect(async () => expect(await drawnWithin(page, 500)).toEqual(['IMG'])).toPass()
+  const seen = () => picture.evaluate(canvas => (canvas as HTMLCanvasElement).toDataURL())
+  await expect(async () => {
+    const before = await seen()
+    expect(await drawnWithin(page, 500)).toEqual([])
+    expect(await seen()).not.toBe(before)
+  }).toPass()
 
   await desktop.refuse('computer.setControlEnabled', 'Not now.')
   await phone.tap('Emergency stop')
