@@ -59,15 +59,24 @@ test('no page goes missing when the end is reached during a refresh, and none co
   gallery.more()
   await asked[1]!.answer({ jobs: [at('late', 3)] })
   expect(shown()).toBe('a …refresh')
-  await asked[2]!.answer({ jobs: [at('new', 5)], nextCursor: 'next' })
-  expect(shown()).toBe('new')
+  await asked[2]!.answer({ jobs: [at('new', 5)], nextCursor: 'second' })
+  expect(shown()).toBe('new …more')
+  await asked[3]!.answer({ jobs: [at('a', 4)] })
+  expect(shown()).toBe('new a')
   gallery.choose('video')
   expect(shown()).toBe(' …first')
   gallery.choose('image')
-  await asked[3]!.answer({ jobs: [at('film', 5)] })
-  await asked[4]!.answer({ jobs: [at('photo', 5)] })
+  await asked[4]!.answer({ jobs: [at('film', 5)] })
+  await asked[5]!.answer({ jobs: [at('photo', 5)] })
   expect(shown()).toBe('photo')
-  expect(asked.map(({ query }) => query)).toEqual(['', '&cursor=next', '', '&kind=video', '&kind=image'])
+  expect(asked.map(({ query }) => query)).toEqual([
+    '',
+    '&cursor=next',
+    '',
+    '&cursor=second',
+    '&kind=video',
+    '&kind=image',
+  ])
 })
 
 test('what is listed stays when the computer is lost, and closing ends what runs', async () => {

@@ -21,6 +21,7 @@ export interface MediaGalleryState {
 export class MediaGallery {
   private state: MediaGalleryState = { filter: 'all', jobs: [], loading: 'first', failure: null }
   private cursor: string | null = null
+  private awaitsMore = false
   private running: AbortController | null = null
   private readonly listeners = new Listeners()
   private readonly client: MediaClient
@@ -50,10 +51,14 @@ export class MediaGallery {
 
   readonly refresh = (): void => void this.load('refresh')
 
-  /** Only when nothing else loads: a page that is added to a list which is just being replaced would go missing. */
+  /**
+   * A page that is added to a list which is just being replaced would go missing. It comes afterwards: the end of a
+   * list that looks the same again is not reached a second time.
+   */
   readonly more = (): void => {
     const { loading } = this.state
-    if (this.cursor && (!loading || loading === 'news')) void this.load('more')
+    if (loading === 'refresh') this.awaitsMore = true
+    else if (this.cursor && (!loading || loading === 'news')) void this.load('more')
   }
 
   /** For who was away for a moment and wants to find his place again. */
@@ -66,6 +71,7 @@ export class MediaGallery {
     this.running?.abort()
     const running = new AbortController()
     this.running = running
+    this.awaitsMore = false
     this.change({ loading: load, failure: null })
     const { filter, jobs } = this.state
     try {
@@ -80,6 +86,7 @@ export class MediaGallery {
       const isAdded = load === 'more' || (load === 'news' && page.jobs.some(isKnown))
       if (load === 'more' || !isAdded) this.cursor = page.nextCursor
       this.change({ loading: null, jobs: newestFirst(isAdded ? [...jobs, ...page.jobs] : page.jobs) })
+      if (this.awaitsMore) this.more()
     } catch (failure) {
       if (!running.signal.aborted) this.change({ loading: null, failure: load === 'news' ? null : failure })
     }
