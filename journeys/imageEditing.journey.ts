@@ -124,6 +124,7 @@ test('an edit that was left alone, and lost the computer, brings its picture onc
   await desktop.goAway()
   await page.waitForTimeout(5000)
   await desktop.comeBack()
+  await expect(page.getByRole('button', { name: 'Paint the lighthouse green' })).toContainText('2')
   await page.getByRole('button', { name: lighthouse }).click()
   await phone.sees('4 of 4')
   const green = 'Paint the lighthouse green.png'

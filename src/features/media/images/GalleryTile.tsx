@@ -8,6 +8,7 @@ import { type MediaClient, mediaJobPreviewUrl, mediaSourceAt } from '@/tarn/medi
 import { Icon } from '@/ui/icons/Icon'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { RemoteImage } from '../RemoteImage'
 
@@ -42,7 +43,12 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
           style={StyleSheet.absoluteFill}
         />
       ) : (
-        <Icon name={isVideo ? 'video' : 'image'} size={28} color={muted} />
+        <View style={styles.unseen}>
+          <Icon name={isVideo ? 'video' : 'image'} size={28} color={muted} />
+          <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_TEXT}>
+            {job.prompt}
+          </AppText>
+        </View>
       )}
       {(isVideo || versions > 1) && (
         <View style={styles.badge}>
@@ -66,6 +72,7 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
   },
   pressed: { opacity: 0.72 },
+  unseen: { alignItems: 'center', gap: space.md, padding: space.lg },
   badge: {
     position: 'absolute',
     right: space.md,

@@ -19,6 +19,7 @@ import { List } from '@/ui/lists/List'
 import { AppText } from '@/ui/text/AppText'
 import { inMiddle, radii, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { pictureEdits } from '../pictureEdits'
 import { useMediaClient } from '../useMediaClient'
 import { useAsker } from '../useMediaSource'
 import { GalleryNotice, NothingListed } from './GalleryNotice'
@@ -60,6 +61,7 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   useEffect(() => gallery.open(), [gallery])
   useWhenBack(() => (jobs.length === 0 || failure) && gallery.retry())
   useOnReturn(gallery.lookForNews)
+  useEffect(() => pictureEdits.onResult(gallery.lookForNews), [gallery])
   const open = useStableCallback((job: MediaJob) => {
     if (isVideoJob(job)) setVideo(job)
     else openPicture(client, jobs, job)

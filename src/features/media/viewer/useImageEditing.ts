@@ -3,33 +3,32 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { t } from '@/i18n'
-import { type Edit, EditFailed, ImageEdits } from '@/tarn/media/edits/imageEdits'
+import { type Edit, EditFailed } from '@/tarn/media/edits/imageEdits'
 import { serviceEdit } from '@/tarn/media/edits/serviceEdit'
 import type { MediaModel } from '@/tarn/media/jobs'
 import { getMediaCatalog } from '@/tarn/media/mediaHistory'
 import { SharedAnswers } from '@/tarn/media/sharedAnswers'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { chatEditHandler } from '../chatEdits'
+import { pictureEdits } from '../pictureEdits'
 import { useMediaClient } from '../useMediaClient'
 import { belongsToService, type EditOrder, prepareEdit } from './prepareEdit'
-
-const edits = new ImageEdits()
 
 /** `origin` is what all versions of the picture have in common. */
 export function usePictureEdits(origin: string) {
   const key = `${useConnection().deviceKey}\n${origin}`
-  const read = () => edits.of(key)
-  const state = useSyncExternalStore(edits.subscribe, read, read)
-  const lookAgain = useStableCallback(() => edits.lookAgain(key))
+  const read = () => pictureEdits.of(key)
+  const state = useSyncExternalStore(pictureEdits.subscribe, read, read)
+  const lookAgain = useStableCallback(() => pictureEdits.lookAgain(key))
   useWhenBack(lookAgain)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back to a picture wants to know, too
   useEffect(() => lookAgain(), [key, lookAgain])
   return {
     ...state,
-    start: (edit: Edit) => edits.start(key, edit),
-    retry: () => edits.retry(key),
-    noteSeen: () => edits.noteSeen(key),
-    forgetProblem: () => edits.forgetProblem(key),
+    start: (edit: Edit) => pictureEdits.start(key, edit),
+    retry: () => pictureEdits.retry(key),
+    noteSeen: () => pictureEdits.noteSeen(key),
+    forgetProblem: () => pictureEdits.forgetProblem(key),
   }
 }
 

@@ -31,8 +31,11 @@ export class ImageEdits {
   /** Those that may have been carried out without the phone's knowledge. */
   private readonly unsure = new Set<string>()
   private readonly listeners = new Listeners()
+  private readonly collectors = new Listeners()
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+  /** Tells of each new picture, whichever it was made from. */
+  readonly onResult = (listener: () => void): Stop => this.collectors.add(listener)
 
   /** The same object until something in it changes. */
   of(picture: string): PictureEdits {
@@ -71,6 +74,7 @@ export class ImageEdits {
       this.last.delete(picture)
       const others = this.of(picture).results.filter(({ jobId }) => jobId !== job?.jobId)
       this.change(picture, { isRunning: false, ...(job && { results: [...others, job], news: job.jobId }) })
+      if (job) this.collectors.tell()
     } catch (failure) {
       if (isOutcomeUnknown(failure)) this.unsure.add(picture)
       this.change(picture, { isRunning: false, problem: wordsFor(failure) })
