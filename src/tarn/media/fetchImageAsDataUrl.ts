@@ -1,14 +1,22 @@
 // A picture as text, for requests and messages that carry it inside them.
 import { bytesToBase64 } from '../bytesToBase64'
-import type { Fetch } from '../platformFetch'
 import type { UriSource } from './computerAddresses'
+import type { MediaClient } from './mediaClient'
+
+/** A connection can die without a word, and an edit would wait for its picture for good. */
+const PATIENCE_MS = 120_000
 
 /** Null when it can't be had; never rejects. */
-export async function fetchImageAsDataUrl({ uri, headers }: UriSource, fetch: Fetch): Promise<string | null> {
+export async function fetchImageAsDataUrl(
+  { uri, headers }: UriSource,
+  { clock, fetch }: Pick<MediaClient['phone'], 'clock' | 'fetch'>,
+): Promise<string | null> {
   if (!uri) return null
   if (uri.startsWith('data:image/')) return uri
+  const controller = new AbortController()
+  const stopTimer = clock.after(PATIENCE_MS, () => controller.abort())
   try {
-    const reply = await fetch(uri, { headers })
+    const reply = await fetch(uri, { headers, signal: controller.signal })
     if (!reply.ok) return null
     const [type = ''] = (reply.headers.get('content-type') ?? '').split(';')
     const mimeType = type.trim().startsWith('image/') ? type.trim() : 'image/png'
@@ -16,5 +24,7 @@ export async function fetchImageAsDataUrl({ uri, headers }: UriSource, fetch: Fe
     return bytes.length > 0 ? `data:${mimeType};base64,${bytesToBase64(bytes)}` : null
   } catch {
     return null
+  } finally {
+    stopTimer()
   }
 }

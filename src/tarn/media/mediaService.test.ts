@@ -165,5 +165,13 @@ test.each([
   [{}, '', null],
 ])('a picture with %j as text', async (headers, body, url) => {
   const fetch = async () => new Response(body, { headers })
-  expect(await fetchImageAsDataUrl({ uri: 'http://a/b', headers: {} }, fetch)).toBe(url)
+  expect(await fetchImageAsDataUrl({ uri: 'http://a/b', headers: {} }, { clock, fetch })).toBe(url)
+})
+
+test('a picture on a connection that died without a word is given up', async () => {
+  const fetch = (_: unknown, { signal }: RequestInit = {}) =>
+    new Promise<Response>((_resolve, reject) => signal?.addEventListener('abort', reject))
+  const picture = fetchImageAsDataUrl({ uri: 'http://a/b', headers: {} }, { clock, fetch })
+  clock.advance(120_000)
+  expect(await picture).toBeNull()
 })

@@ -47,7 +47,7 @@ export async function prepareEdit(
   const source =
     resolveMediaDownloadSource(file, meta, client) ??
     (await command('media.source', { ref: file.ref }).catch(() => null))
-  const reference = source && (await fetchImageAsDataUrl(source, client.phone.fetch))
+  const reference = source && (await fetchImageAsDataUrl(source, client.phone))
   const { jobId, conversationId } = meta
   const parent = isMediaJobId(jobId) && conversationId ? { parentJobId: jobId } : null
   // Without the picture, something else would be made up and paid for.
