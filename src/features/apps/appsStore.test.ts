@@ -133,6 +133,19 @@ test('two quick taps are one, and the item stays locked until its list was read 
   expect(store.snapshot().busy.size).toBe(0)
 })
 
+test('what was taken away at the computer meanwhile is seen when taking it away fails', async () => {
+  const connected: AppItem = { ...notion, state: 'connected' }
+  desk.items.connectors = [connected]
+  const store = await started()
+  desk.items.connectors = [notion]
+  desk.answers['apps.disconnect'] = () => {
+    throw new Error('This connector is no longer there.')
+  }
+  await expect(store.disconnect(connected)).rejects.toThrow('no longer there')
+  await settle()
+  expect(store.snapshot().items).toEqual([notion])
+})
+
 test('one tap begins no sign-in that this phone could not finish', async () => {
   const store = await started()
   desk.answers['apps.connectorSetup'] = () => ({ redirectUrl: '', signInReachable: false })

@@ -267,13 +267,18 @@ export class AppsStore {
     if (this.locked.has(item.id)) throw new Error(t('Action already in progress'))
     this.locked.add(item.id)
     this.changed()
+    const sources: AppSource[] = [SOURCE_OF_KIND[item.kind]]
+    // A service brings a skill.
+    if (item.kind === 'service') sources.push('skills')
+    const readAgain = () => Promise.all(sources.map(source => this.load(source)))
     try {
       const result = await act()
-      const sources: AppSource[] = [SOURCE_OF_KIND[item.kind]]
-      // A service brings a skill.
-      if (item.kind === 'service') sources.push('skills')
-      await Promise.all(sources.map(source => this.load(source)))
+      await readAgain()
       return result
+    } catch (failure) {
+      // It may have been taken away at the computer, or the answer alone was lost: what is shown would stay wrong.
+      void readAgain()
+      throw failure
     } finally {
       this.locked.delete(item.id)
       this.changed()
