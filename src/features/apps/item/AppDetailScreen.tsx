@@ -164,7 +164,7 @@ function ItemPage({ item }: { item: AppItem }) {
           {failure}
         </AppText>
       )}
-      <PendingApps pluginId={item.id} />
+      {added && <PendingApps pluginId={item.id} />}
       {manualOnly && (
         <ChoiceCard>
           <SettingsRow label={mText('调用方式', 'Trigger')} value={mText('点名时调用', 'Manual only')} />
