@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { NewTarnbotScreen as default } from '@/features/tarnbots/wizard/NewTarnbotScreen'

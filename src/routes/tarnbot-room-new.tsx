@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { NewRoomScreen as default } from '@/features/tarnbots/room/NewRoomScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { TarnbotRoomRoute as default } from '@/features/tarnbots/room/TarnbotRoomScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { TarnbotRoute as default } from '@/features/tarnbots/chat/TarnbotChatScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { TarnbotsScreen as default } from '@/features/tarnbots/list/TarnbotsScreen'

@@ -50,6 +50,11 @@ const withOrWithout = (values: readonly string[], value: string, isIn: boolean) 
   return isIn ? [...others, value] : others
 }
 
+/** Null for none. */
+export function withLead(prefs: TarnbotPrefs, leadId: string | null): TarnbotPrefs {
+  return { ...prefs, leadId }
+}
+
 export function withMuted(prefs: TarnbotPrefs, tarnbotId: string, muted: boolean): TarnbotPrefs {
   return { ...prefs, mutedIds: withOrWithout(prefs.mutedIds, tarnbotId, muted) }
 }

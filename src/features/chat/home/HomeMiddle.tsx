@@ -3,8 +3,8 @@ import { type ReactNode, useEffect } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { useComposerOverlay } from '@/features/composer/seams/composerOverlay'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { UnlessTyping } from '@/features/shell/frame/UnlessTyping'
 import { useT } from '@/i18n'
-import { useKeyboardMotion } from '@/platform/keyboard'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { Icon, type IconName } from '@/ui/icons/Icon'
@@ -51,15 +51,6 @@ export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...plac
       </UnlessTyping>
     </ScrollView>
   )
-}
-
-/** Leaves with the rising keyboard, on its frames. */
-function UnlessTyping({ children }: { children: ReactNode }) {
-  const { keyboardProgress } = useSessionInsets()
-  const keyboard = useKeyboardMotion()
-  const progress = keyboardProgress ?? keyboard.progress
-  const faded = useAnimatedStyle(() => ({ opacity: 1 - progress.get() }))
-  return <Animated.View style={[{ alignSelf: 'stretch' }, faded]}>{children}</Animated.View>
 }
 
 const FADE_MS = 140

@@ -1,18 +1,16 @@
 // The options of an open chat, behind the button at the end of its header.
 import { router } from 'expo-router'
-import { type ReactElement, useEffect, useRef, useState } from 'react'
+import { type ReactElement, useState } from 'react'
 import { afterMenu } from '@/features/transcript/menus/afterMenu'
 import { UsageSheet } from '@/features/usage/UsageSheet'
 import { useSessionActions } from '@/features/workspace/useSessionActions'
 import { useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import { ask } from '@/ui/dialogs/dialogQueue'
-import { LiquidView } from '@/ui/glass/LiquidView'
-import { Icon } from '@/ui/icons/Icon'
-import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import type { ChoiceItem, ChoiceSection } from '@/ui/menus/choices'
+import { GlassMenu } from '@/ui/menus/GlassMenu'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
-import { sizes } from '@/ui/theme/theme'
+import { useIsShown } from '@/ui/useIsShown'
 import { ChatFilesSheet } from '../files/ChatFilesSheet'
 import { openNewChat } from '../navigate'
 import { RecapSheet } from '../recap/RecapSheet'
@@ -59,24 +57,12 @@ function MenuOfChat(props: ChatMenuProps) {
   }
   return (
     <>
-      <ChoiceMenu
+      <GlassMenu
         label={t('Chat options')}
         title={session?.title || t('Chat')}
         sections={sections}
         popoverWidth={268}
-      >
-        <LiquidView
-          borderRadius={sizes.touch / 2}
-          innerStyle={{
-            width: sizes.touch,
-            height: sizes.touch,
-            alignItems: 'center',
-            justifyContent: 'center',
-          }}
-        >
-          <Icon name="more" />
-        </LiquidView>
-      </ChoiceMenu>
+      />
       {SHEETS.map(name => (
         <FromFirstOpening key={name} open={sheet === name}>
           {() => sheets[name](sheet === name)}
@@ -174,16 +160,4 @@ function useChangesOf({ project, session }: ChatMenuProps) {
       if (sure && session) await actions.archive(session)
     },
   }
-}
-
-/** Asked after a wait, when the chat may have made room for another. */
-function useIsShown(): () => boolean {
-  const shown = useRef(false)
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-    }
-  }, [])
-  return () => shown.current
 }

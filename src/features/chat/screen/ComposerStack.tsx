@@ -16,7 +16,7 @@ import { useDraftKey } from '@/features/sessions/outgoing'
 import { t } from '@/i18n'
 import { pickProject } from '@/ui/projects/projectPick'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
-import type { ChatPlace } from './chatPlaces'
+import { type ChatPlace, projectIdOf } from './chatPlaces'
 import type { ChatSettings, SettingSheet } from './chatSettings'
 import { DictationButton } from './DictationButton'
 import { ImageRatioStrip } from './ImageRatioStrip'
@@ -56,7 +56,7 @@ export function ComposerStack(props: ComposerStackProps) {
     return () => setModelSheetOpen(false)
   }, [sheet])
 
-  const mentionCandidates = useMentionCandidates(project)
+  const mentionCandidates = useMentionCandidates(projectIdOf(project))
   const commands = useChatCommands({
     place,
     model,

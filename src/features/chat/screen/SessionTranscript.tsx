@@ -1,5 +1,5 @@
 // The page of an open chat: its transcript, and the search in it.
-import { memo, useMemo, useRef } from 'react'
+import { memo, type ReactElement, useMemo, useRef } from 'react'
 import { View } from 'react-native'
 import { useOutgoing } from '@/features/sessions/outgoing'
 import { useLiveSessionError, useReportSessionError } from '@/features/sessions/sessionErrors'
@@ -9,6 +9,7 @@ import { Transcript, type TranscriptHandle } from '@/features/transcript/list/Tr
 import { TranscriptLoading } from '@/features/transcript/list/TranscriptLoading'
 import { withoutDeleted } from '@/features/transcript/list/visibleTurns'
 import { useDeletedMessageIds } from '@/features/transcript/menus/deletedMessages'
+import type { TranscriptAgent } from '@/features/transcript/steps/TarnbotHeader'
 import type { Turn } from '@/tarn/conversation/types'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
 import { space } from '@/ui/theme/theme'
@@ -25,19 +26,23 @@ export interface SessionTranscriptProps {
   busy: boolean
   /** The screen shows an error in place of what can't be read. */
   failed: boolean
-  searchOpen: boolean
-  onCloseSearch: () => void
+  searchOpen?: boolean
+  onCloseSearch?: () => void
+  /** Whose chat it is, in a chat with one Tarnbot. */
+  agent?: TranscriptAgent
+  /** Stands in a conversation in which nothing was said yet. */
+  greeting?: ReactElement
 }
 
 /** Drawn again for what happens in the chat, not for what its header or composer show. */
 export const SessionTranscript = memo(function SessionTranscript(props: SessionTranscriptProps) {
-  const { sessionId, projectId, worktreePath, busy, failed } = props
+  const { sessionId, projectId, worktreePath, busy, failed, greeting } = props
   const turns = useShownTurns(sessionId)
   useReportSessionError(sessionId, useLiveSessionError(sessionId, turns, busy))
   return (
     <ChatSurroundings sessionId={sessionId} projectId={projectId} worktreePath={worktreePath} turns={turns}>
       <SearchedTranscript {...props} turns={turns} />
-      {turns.length === 0 && !failed && <TranscriptLoading key={sessionId} />}
+      {turns.length === 0 && !failed && (greeting ?? <TranscriptLoading key={sessionId} />)}
     </ChatSurroundings>
   )
 })
@@ -54,7 +59,7 @@ function useShownTurns(sessionId: string) {
 }
 
 function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Turn[] }) {
-  const { sessionId, turns, busy, searchOpen, onCloseSearch } = props
+  const { sessionId, turns, busy, agent, searchOpen = false, onCloseSearch = nothing } = props
   const { hasOlder, loadOlder } = useConversationTurns(sessionId)
   const actions = useTranscriptActions()
   const { pageTop } = useSessionLayout()
@@ -71,6 +76,7 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
         ref={list}
         sessionId={sessionId}
         turns={turns}
+        agent={agent}
         busy={busy}
         hasOlder={hasOlder}
         loadOlder={loadOlder}
@@ -86,4 +92,5 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
   )
 }
 
+const nothing = () => {}
 const SEARCH_PLACE = { position: 'absolute', left: space.md, right: space.md, zIndex: 1 } as const

@@ -108,7 +108,7 @@ function effectiveModel(
   })
 }
 
-function effortOf(
+export function effortOf(
   entry: ModelEntry | undefined,
   settings: Readonly<Record<string, string>> | undefined,
 ): Pick<ChatModel, 'hasEffort' | 'effortLabel' | 'effortHot'> {

@@ -6,24 +6,29 @@ import type { MentionCandidate } from '@/features/composer/mentions/mentions'
 import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { getLanguage } from '@/i18n'
-import type { Project, Tarnbot } from '@/tarn/adapter/records'
+import type { Tarnbot } from '@/tarn/adapter/records'
 import { chatApp } from '@/tarn/appChatReference'
 import type { AppItem, AppSource } from '@/tarn/apps/records'
 import { createListeners } from '@/ui/listeners'
-import { projectIdOf } from './chatPlaces'
 
 /** Opening a chat has other things to do first. */
 const ASK_AFTER_MS = 900
 const ASK_AGAIN_AFTER_MS = 60_000
 const SOURCES = ['apps', 'connectors', 'skills'] as const
 
+type Named = Pick<Tarnbot, 'id' | 'name'>
+
 const NONE: readonly AppItem[] = []
 const listeners = createListeners()
 
-export function useMentionCandidates(project: Project): readonly MentionCandidate[] {
+/** `bots` are all Tarnbots unless given. */
+export function useMentionCandidates(
+  projectId: string | undefined,
+  bots?: readonly Named[],
+): readonly MentionCandidate[] {
   const { connected, pairing, command, computer } = useConnection()
-  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
-  const projectId = projectIdOf(project)
+  const everyTarnbot = useInWorkspace(workspace => workspace.tarnbots)
+  const tarnbots = bots ?? everyTarnbot
   const key = `${computer?.id ?? ''}:${projectId ?? ''}`
   const read = () => rememberedMentions.get(key)?.apps ?? NONE
   const apps = useSyncExternalStore(listeners.subscribe, read, read)
@@ -80,7 +85,7 @@ function candidateOf(app: AppItem): MentionCandidate[] {
   ]
 }
 
-const tarnbotCandidate = ({ id, name }: Tarnbot): MentionCandidate => ({
+const tarnbotCandidate = ({ id, name }: Named): MentionCandidate => ({
   id: `bot:${id}`,
   category: 'bot',
   label: name,

@@ -9,7 +9,7 @@ const IS_BUILT: Readonly<Record<PlaceId, boolean>> = {
   apps: true,
   space: true,
   computer: true,
-  tarnbots: false,
+  tarnbots: true,
   settings: true,
 }
 

@@ -1,2 +1,2 @@
-export { PlainStack as default } from '@/features/shell/PlainStack'
 export { unstable_settings } from '@/features/shell/stack/homeFirst'
+export { TarnbotProfileLayout as default } from '@/features/tarnbots/profile/TarnbotProfileLayout'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { TarnbotComputerScreen as default } from '@/features/tarnbots/profile/TarnbotComputerScreen'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { TarnbotProfileScreen as default } from '@/features/tarnbots/profile/TarnbotProfileScreen'

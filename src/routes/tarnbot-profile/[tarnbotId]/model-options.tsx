@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { TarnbotModelOptionsScreen as default } from '@/features/tarnbots/profile/TarnbotModelScreens'

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { TarnbotProjectsScreen as default } from '@/features/tarnbots/profile/TarnbotProjectsScreen'

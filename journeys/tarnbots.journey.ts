@@ -1,0 +1,104 @@
+// Companion agents: one is made, talked to and looked after, and several talk in one room.
+import { everywhere } from './everywhere'
+import { expect, test } from './phone'
+
+everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ phone }) => {
+  await phone.pair()
+  await phone.open('/tarnbots')
+  await phone.tap(/^Ada, /)
+  await phone.say('Is the lamp lit?')
+  await phone.sees('Is the lamp lit?')
+  await phone.open('/tarnbots')
+  await phone.sees(/^Ada, /)
+})
+
+test('a new Tarnbot is made from a template, and its chat opens', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbots')
+  await page.getByRole('button', { name: 'New Tarnbot' }).click()
+  await page.getByText('New Tarnbot', { exact: true }).last().click()
+  await page.getByText('Skip intro').click()
+  await phone.fill('Name', 'Wren')
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('radio', { name: 'Research partner' }).click()
+  await expect(page.getByLabel('What it should be like')).toHaveValue(/research partner/i)
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('button', { name: 'Create assistant' }).click()
+  await page.getByRole('button', { name: 'Start chatting' }).click()
+  await expect(page.getByText('Say hi to Wren')).toBeVisible()
+  await phone.say('Hello, Wren')
+  await expect(page.getByText('Say hi to Wren')).toHaveCount(0)
+  await phone.open('/tarnbots')
+  await expect(page.getByRole('button', { name: /^Wren, / })).toBeVisible()
+})
+
+test('the members of a group chat answer, and it is gone when it is deleted', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbots')
+  await page.getByRole('button', { name: 'New Tarnbot' }).click()
+  await page.getByText('New group chat').click()
+  await phone.fill('Name this group chat', 'Harbour crew')
+  await page.getByRole('button', { name: 'Ada', exact: true }).click()
+  await page.getByRole('button', { name: 'Moth', exact: true }).click()
+  await page.getByRole('button', { name: 'Create', exact: true }).click()
+  await expect(page.getByText('Ada answers unless you pick someone else.')).toBeVisible()
+  await phone.say('Who has the night?')
+  await expect(page.getByText('Who has the night?')).toBeVisible()
+  // The answer stands under its speaker's name, with a button to copy it.
+  await expect(page.getByRole('button', { name: 'Copy', exact: true }).first()).toBeVisible()
+
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Delete group chat').click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await phone.open('/tarnbots')
+  await expect(page.getByRole('button', { name: /^Ada, / })).toBeVisible()
+  await expect(page.getByText('Harbour crew')).toHaveCount(0)
+})
+
+test('what a Tarnbot is can be read and changed, and it can rest', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbot/tarnbot-ada')
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('View details').click()
+  await page.getByRole('button', { name: 'Pause assistant' }).click()
+  await expect(page.getByRole('button', { name: 'Resume assistant' })).toBeVisible()
+  await page.getByRole('button', { name: 'Resume assistant' }).click()
+  await expect(page.getByRole('button', { name: 'Pause assistant' })).toBeVisible()
+
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await phone.fill('Name', 'Ada of the lamp')
+  await page.getByRole('button', { name: 'Soul' }).click()
+  await page.getByRole('textbox', { name: 'Soul' }).fill('Answer in one sentence.')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('button', { name: 'Soul' }).click()
+  await expect(page.getByRole('textbox', { name: 'Soul' })).toHaveValue('Answer in one sentence.')
+  await phone.open('/tarnbots')
+  await expect(page.getByRole('button', { name: /^Ada of the lamp, / })).toBeVisible()
+})
+
+test('conversations are put into groups, and a hidden one comes back', async ({ phone }) => {
+  const { page } = phone
+  const hold = async (name: RegExp) => {
+    const row = page.getByRole('button', { name })
+    await row.click({ delay: 800 })
+  }
+  await phone.pair()
+  await phone.open('/tarnbots')
+  await hold(/^Moth, /)
+  await page.getByText('Move to conversation group').click()
+  await page.getByText('New conversation group').click()
+  await phone.fill('Conversation group name', 'Night')
+  await page.getByRole('button', { name: 'Create', exact: true }).click()
+  await page.getByRole('button', { name: 'Night', exact: true }).click()
+  await expect(page.getByRole('button', { name: /^Moth, / })).toHaveCount(0)
+  await page.getByRole('button', { name: 'Night', exact: true }).click()
+  await hold(/^Moth, /)
+  await page.getByText('Hide assistant').click()
+  await expect(page.getByRole('button', { name: /^Moth, / })).toHaveCount(0)
+  await page.getByRole('button', { name: 'Conversation filters' }).click()
+  await page.getByText('Show hidden assistants').click()
+  await expect(page.getByRole('button', { name: /^Moth, / })).toBeVisible()
+})

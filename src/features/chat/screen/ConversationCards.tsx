@@ -1,0 +1,87 @@
+// What stands above the composer of an open conversation and waits for the user: a question, a reached limit, what is
+// queued. And how that conversation sends.
+import type { ComposerProps } from '@/features/composer/Composer'
+import { QueueStrip } from '@/features/composer/QueueStrip'
+import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
+import { useConnection } from '@/features/connection/useConnection'
+import { outgoing, useQuarantinedOutgoing } from '@/features/sessions/outgoing'
+import { useSessionErrorNotice } from '@/features/sessions/sessionErrors'
+import type { ChatMessages } from '@/features/sessions/useChatMessages'
+import type { ConversationStatus } from '@/features/sessions/useWorkspace'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { UsageLimitCard } from '@/features/usage/UsageLimitCard'
+import { getLanguage, t } from '@/i18n'
+import { composerUploads } from '@/tarn/outgoing/composerUploads'
+import { approvalMessage } from '@/tarn/words/approval'
+import { approvalOf } from '../questions/approval'
+import { QuestionCard } from '../questions/QuestionCard'
+
+interface ConversationCardsProps {
+  conversationId: string
+  projectId?: string
+  status: ConversationStatus
+  chat: ChatMessages
+  /** Opens the model picker unless given. */
+  onSwitchModel?: () => void
+}
+
+export function ConversationCards(props: ConversationCardsProps) {
+  const { conversationId, projectId, status, chat, onSwitchModel } = props
+  const { question, usageLimit } = status
+  return (
+    <>
+      {question && (
+        <ComposerSeamsProvider inboxKey={conversationId} focusHint={t('Tell Tarn what to do instead…')}>
+          <QuestionCard key={conversationId} conversationId={conversationId} prompt={question} />
+        </ComposerSeamsProvider>
+      )}
+      {usageLimit && (
+        <UsageLimitCard
+          key={conversationId}
+          conversationId={conversationId}
+          projectId={projectId}
+          state={usageLimit}
+          onSwitchModel={onSwitchModel}
+        />
+      )}
+      <QueueStrip queued={chat.queued} onSendNow={chat.steer} onRemove={chat.removeQueued} />
+    </>
+  )
+}
+
+export function useConversationWay(
+  conversationId: string,
+  { known, busy, question, usageLimit }: ConversationStatus,
+  { onSend, onQueue, queues }: ChatMessages,
+): Omit<ComposerProps, 'draftKey'> {
+  const { command } = useConnection()
+  const stop = useInWorkspace(workspace => workspace.stop)
+  const notice = useComposerNotice(conversationId, usageLimit !== null)
+  const approval = question && approvalOf(question)
+  return {
+    onSend,
+    onQueue,
+    busy,
+    queues,
+    ...(approval
+      ? { lockedReason: approvalMessage(getLanguage(), 'chat.composer.placeholder.resolveApproval') }
+      : // A chat that is just being started can't be stopped yet.
+        known && { onStop: () => stop(conversationId) }),
+    sendsOffline: true,
+    inboxKey: conversationId,
+    uploads: composerUploads(command, conversationId, outgoing),
+    notice,
+  }
+}
+
+/** What the user should know before writing on: an error that ended the work, or messages kept for another computer. */
+function useComposerNotice(conversationId: string, isLimited: boolean) {
+  // A reached limit has a card of its own.
+  const error = useSessionErrorNotice(isLimited ? undefined : conversationId)
+  const quarantined = useQuarantinedOutgoing()
+  if (error || !quarantined) return error
+  return {
+    text: t('Pending messages were kept for their original computer. They will not send automatically.'),
+    dismiss: () => outgoing.outbox.noteQuarantined(),
+  }
+}

@@ -1,0 +1,177 @@
+// The chat with one Tarnbot, in its own colour.
+import { useIsFocused, useLocalSearchParams, useRouter } from 'expo-router'
+import { useEffect, useMemo } from 'react'
+import { appChatTarget, browseForChat } from '@/features/apps/appChatSelection'
+import { useConnectionBelow } from '@/features/chat/connection/ConnectionBand'
+import { ConversationCards, useConversationWay } from '@/features/chat/screen/ConversationCards'
+import { useMentionCandidates } from '@/features/chat/screen/mentionCandidates'
+import { SessionTranscript } from '@/features/chat/screen/SessionTranscript'
+import { useChatEdits } from '@/features/chat/screen/useChatEdits'
+import { Composer } from '@/features/composer/Composer'
+import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
+import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
+import { useDraftKey } from '@/features/sessions/outgoing'
+import { sayInChat, useChatMessages } from '@/features/sessions/useChatMessages'
+import { useConversation } from '@/features/sessions/useConversation'
+import {
+  type ConversationStatus,
+  tarnbotConversationId,
+  useInWorkspace,
+} from '@/features/sessions/useWorkspace'
+import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
+import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
+import { useLanguage, useT } from '@/i18n'
+import type { Tarnbot } from '@/tarn/adapter/records'
+import { AccentOverride } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { TarnbotAvatar } from '../TarnbotAvatar'
+import { confirmDeleteTarnbot, confirmRestart } from '../texts'
+import { markTarnbotSeen } from '../unread'
+import { useLeaveGoneTarnbot, useTarnbot, useTarnbotActs } from '../useTarnbot'
+import { EmptySession } from './EmptySession'
+import { TarnbotMenu } from './TarnbotMenu'
+import { useTarnbotAccent } from './tarnbotAccent'
+
+export function TarnbotRoute() {
+  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const tarnbot = useTarnbot(tarnbotId)
+  useDrawerSwipe()
+  useLeaveGoneTarnbot(tarnbotId, tarnbot !== undefined)
+  const below = useConnectionBelow()
+  return tarnbot ? <TarnbotChat key={tarnbotId} tarnbot={tarnbot} /> : <SessionScreen {...below} />
+}
+
+function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
+  const t = useT()
+  const isZh = useLanguage() === 'zh'
+  const router = useRouter()
+  const { id: tarnbotId, name, mascot, color, status: state } = tarnbot
+  const conversationId = tarnbotConversationId(tarnbotId)
+  const focused = useIsFocused()
+  const status = useConversation(conversationId)
+  const accent = useTarnbotAccent(tarnbot)
+  const hasTools = useTarnbotTools()
+  const act = useTarnbotActs(tarnbotId)
+  useChatEdits(conversationId, status)
+  useSeen(tarnbot, focused)
+
+  const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
+  const greeting = useMemo(() => <EmptySession tarnbot={agent} />, [agent])
+  const choose = useStableCallback((text: string) => sayInChat(conversationId, status, text, []))
+  const openDetails = () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } })
+  return (
+    <SessionScreen
+      {...useConnectionBelow(status.error)}
+      pill={{
+        icon: (
+          <TarnbotAvatar
+            icon={mascot}
+            color={color}
+            size={28}
+            status={state === 'working' ? 'idle' : state}
+          />
+        ),
+        label: name || (isZh ? '助手' : 'Assistant'),
+        ...(hasTools && { onPress: openDetails }),
+      }}
+      {...(hasTools
+        ? {
+            trailing: (
+              <TarnbotMenu
+                onDetails={openDetails}
+                onReset={() => void confirmRestart(name, () => void act('tarnbot.reset'))}
+                onDelete={() => void confirmDeleteTarnbot(name, () => void act('tarnbot.delete'))}
+              />
+            ),
+          }
+        : {
+            action: {
+              icon: 'settings',
+              label: t('Settings'),
+              onPress: () => router.push('/settings'),
+            },
+          })}
+      composer={
+        <AccentOverride value={accent}>
+          <TarnbotComposer
+            tarnbot={tarnbot}
+            conversationId={conversationId}
+            status={status}
+            focused={focused}
+          />
+        </AccentOverride>
+      }
+    >
+      <AccentOverride value={accent}>
+        <TarnbotChoose value={choose}>
+          <ComposerSeamsProvider inboxKey={conversationId}>
+            <SessionTranscript
+              sessionId={conversationId}
+              projectId={placeOf(tarnbot)}
+              busy={status.busy}
+              failed={status.error !== null}
+              agent={agent}
+              greeting={status.known ? greeting : undefined}
+            />
+          </ComposerSeamsProvider>
+        </TarnbotChoose>
+      </AccentOverride>
+    </SessionScreen>
+  )
+}
+
+/** Where the files that it names lie: one without a project works in a folder of its own. */
+const placeOf = ({ projectIds, id }: Tarnbot) => projectIds[0] ?? id
+
+/** As long as its chat is on screen, whatever it says is seen as it comes. */
+function useSeen(tarnbot: Tarnbot, focused: boolean): void {
+  const computerId = useConnection().computer?.id
+  useEffect(() => {
+    if (focused) markTarnbotSeen(computerId, tarnbot)
+  }, [focused, computerId, tarnbot])
+}
+
+interface TarnbotComposerProps {
+  tarnbot: Tarnbot
+  conversationId: string
+  status: ConversationStatus
+  focused: boolean
+}
+
+function TarnbotComposer({ tarnbot, conversationId, status, focused }: TarnbotComposerProps) {
+  const t = useT()
+  const router = useRouter()
+  const { id: tarnbotId, name, projectIds } = tarnbot
+  const fingerprint = useConnection().computer?.id
+  const target = appChatTarget(fingerprint, tarnbotId)
+  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
+  const others = useMemo(() => tarnbots.filter(({ id }) => id !== tarnbotId), [tarnbots, tarnbotId])
+  const chat = useChatMessages(conversationId, status)
+  const way = useConversationWay(conversationId, status, chat)
+  const openApps = () => {
+    if (!fingerprint || !target) return router.push('/apps')
+    const back = { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } } as const
+    router.push({ pathname: '/apps', params: { fromChat: browseForChat(fingerprint, target, back) } })
+  }
+  return (
+    <>
+      <ConversationCards
+        conversationId={conversationId}
+        projectId={projectIds[0]}
+        status={status}
+        chat={chat}
+      />
+      <Composer
+        {...way}
+        draftKey={useDraftKey(conversationId)}
+        appTarget={target}
+        active={focused}
+        compact
+        placeholder={t('Message {name}…', { name })}
+        mentionCandidates={useMentionCandidates(projectIds[0], others)}
+        options={{ onApps: openApps }}
+      />
+    </>
+  )
+}

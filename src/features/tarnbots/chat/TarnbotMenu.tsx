@@ -1,0 +1,31 @@
+// What can be done with the Tarnbot whose chat is open.
+import { useLanguage, useT } from '@/i18n'
+import { GlassMenu } from '@/ui/menus/GlassMenu'
+
+interface TarnbotMenuProps {
+  onDetails: () => void
+  onReset: () => void
+  onDelete: () => void
+}
+
+export function TarnbotMenu({ onDetails, onReset, onDelete }: TarnbotMenuProps) {
+  const t = useT()
+  const isZh = useLanguage() === 'zh'
+  return (
+    <GlassMenu
+      label={t('More')}
+      align="end"
+      popoverWidth={208}
+      actions={[
+        { label: t('View details'), icon: 'info', onPress: onDetails },
+        { label: t('Restart'), icon: 'refresh', onPress: onReset },
+        {
+          label: isZh ? '删除助手' : 'Delete assistant',
+          icon: 'trash',
+          destructive: true,
+          onPress: onDelete,
+        },
+      ]}
+    />
+  )
+}

@@ -1,0 +1,87 @@
+// One conversation in the list of Tarnbots and group chats.
+import type { ReactElement } from 'react'
+import { View } from 'react-native'
+import { RowButton } from '@/ui/choices/RowButton'
+import { Icon } from '@/ui/icons/Icon'
+import { Shimmer } from '@/ui/shimmer/Shimmer'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+
+export const ROW_FIGURE_SIZE = 44
+
+export interface DirectoryRowProps {
+  figure: ReactElement
+  name: string
+  /** The second line. */
+  detail: string
+  working: boolean
+  pinned?: boolean
+  archived?: boolean
+  /** Empty for none. */
+  time: string
+  unread: boolean
+  onPress: () => void
+  onLongPress: () => void
+}
+
+export function DirectoryRow(props: DirectoryRowProps) {
+  const { figure, name, detail, working, pinned, archived, time, unread, onPress, onLongPress } = props
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  return (
+    <RowButton
+      role="button"
+      aria-label={`${name}, ${detail}`}
+      onPress={onPress}
+      onLongPress={onLongPress}
+      style={styles.row}
+    >
+      {figure}
+      <View style={styles.texts}>
+        <View style={styles.line}>
+          <AppText
+            variant="uiMedium"
+            tone={archived ? 'inkSecondary' : 'ink'}
+            numberOfLines={1}
+            style={styles.name}
+          >
+            {name}
+          </AppText>
+          {pinned && <Icon name="pin" size={13} color={inkHint} />}
+          <View style={styles.gap} />
+          {time !== '' && (
+            <AppText variant="caption" tone={unread ? 'accent' : 'inkHint'}>
+              {time}
+            </AppText>
+          )}
+        </View>
+        {working ? (
+          <Shimmer style={styles.working}>{detail}</Shimmer>
+        ) : (
+          <AppText variant="secondary" tone={unread ? 'ink' : 'inkSecondary'} numberOfLines={1}>
+            {detail}
+          </AppText>
+        )}
+      </View>
+    </RowButton>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: 68,
+    paddingVertical: space.md,
+    paddingHorizontal: space.md,
+    marginHorizontal: -space.md,
+    borderRadius: radii.row,
+    ...RADIUS_CURVE,
+  },
+  texts: { flex: 1, gap: 2 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
+  name: { flexShrink: 1 },
+  gap: { flex: 1 },
+  working: { color: colors.inkSecondary },
+}))

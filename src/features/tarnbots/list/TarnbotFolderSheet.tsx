@@ -1,0 +1,147 @@
+// The sheet in which conversation groups are made and named, and conversations filed in them.
+import { useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { useT } from '@/i18n'
+import { type TarnbotFolder, withFiled, withFolderNamed, withNewFolder } from '@/tarn/tarnbots/preferences'
+import { FormField } from '@/ui/forms/FormField'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { SettingsCard, SettingsChoiceRow } from '@/ui/settings/SettingsKit'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { space } from '@/ui/theme/theme'
+import { useTarnbotPrefs } from '../preferences'
+
+export type FolderSheetMode =
+  { kind: 'create' } | { kind: 'rename'; folder: TarnbotFolder } | { kind: 'move'; conversationKey: string }
+
+const LONGEST_NAME = 60
+
+interface TarnbotFolderSheetProps {
+  /** Null keeps it closed. */
+  mode: FolderSheetMode | null
+  onClose: () => void
+}
+
+export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
+  const t = useT()
+  const [{ folders, folderByConversation }, change] = useTarnbotPrefs()
+  const [form, setForm] = useState({ mode, ...freshForm(mode) })
+  if (mode && mode !== form.mode) setForm({ mode, ...freshForm(mode) })
+  const { name, isTaken, creating } = form
+
+  const key = mode?.kind === 'move' ? mode.conversationKey : undefined
+  const naming = mode?.kind !== 'move' || creating
+  const submit = () => {
+    if (!mode || !name.trim()) return
+    const done = change(prefs =>
+      mode.kind === 'rename'
+        ? withFolderNamed(prefs, mode.folder.id, name)
+        : (withNewFolder(prefs, name, Date.now(), key)?.prefs ?? null),
+    )
+    if (!done) return setForm({ ...form, isTaken: true })
+    haptics.success()
+    onClose()
+  }
+  const file = (folderId: string | null) => () => {
+    haptics.selection()
+    if (key) change(prefs => withFiled(prefs, key, folderId))
+    onClose()
+  }
+  const filedIn = key && Object.hasOwn(folderByConversation, key) ? folderByConversation[key] : undefined
+  return (
+    <BottomSheet
+      open={mode !== null}
+      onClose={onClose}
+      maxHeight="72%"
+      title={
+        mode?.kind === 'rename'
+          ? t('Rename conversation group')
+          : naming
+            ? t('New conversation group')
+            : t('Move to conversation group')
+      }
+      headerLeft={
+        <LeaveButton
+          back={creating}
+          onPress={() => {
+            if (creating) setForm({ ...form, creating: false, isTaken: false })
+            else onClose()
+          }}
+        />
+      }
+      headerRight={
+        naming && (
+          <PillButton
+            look="strong"
+            label={mode?.kind === 'rename' ? t('Save') : t('Create')}
+            disabled={!name.trim()}
+            onPress={submit}
+          />
+        )
+      }
+    >
+      <ScrollView
+        style={{ flexGrow: 0 }}
+        contentContainerStyle={{ padding: space.xl }}
+        keyboardShouldPersistTaps="handled"
+      >
+        {naming ? (
+          <FormField
+            label={t('Conversation group name')}
+            title=""
+            placeholder={t('Conversation group name')}
+            value={name}
+            onChangeText={typed => setForm({ ...form, name: typed, isTaken: false })}
+            maxLength={LONGEST_NAME}
+            returnKeyType="done"
+            onSubmitEditing={submit}
+            autoFocus
+            prose
+            help={t('Choose a unique name, up to 60 characters.')}
+            error={isTaken ? t('A folder with that name already exists.') : undefined}
+          />
+        ) : (
+          <View style={{ gap: space.lg }}>
+            <SettingsCard radio label={t('Move to conversation group')}>
+              <SettingsChoiceRow
+                icon="circle"
+                label={t('Ungrouped')}
+                selected={!filedIn}
+                onPress={file(null)}
+              />
+              {folders.map(({ id, name: label }) => (
+                <SettingsChoiceRow
+                  key={id}
+                  icon="folder"
+                  label={label}
+                  selected={filedIn === id}
+                  onPress={file(id)}
+                />
+              ))}
+            </SettingsCard>
+            <SettingsCard>
+              <SettingsRow
+                icon="add"
+                label={t('New conversation group')}
+                showChevron={false}
+                onPress={() => {
+                  haptics.selection()
+                  setForm({ ...form, creating: true })
+                }}
+              />
+            </SettingsCard>
+          </View>
+        )}
+      </ScrollView>
+    </BottomSheet>
+  )
+}
+
+const freshForm = (mode: FolderSheetMode | null) => ({
+  name: mode?.kind === 'rename' ? mode.folder.name : '',
+  isTaken: false,
+  /** A sheet that files a conversation makes a group for it. */
+  creating: false,
+})

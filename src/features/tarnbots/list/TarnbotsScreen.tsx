@@ -1,0 +1,357 @@
+// Every Tarnbot and group chat of the computer, as the user has arranged them.
+import { router } from 'expo-router'
+import { useEffect, useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { openConversationFromPage } from '@/features/chat/navigate'
+import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
+import { plainText } from '@/features/markdown/text/plainText'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useDrawerSwipe, useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
+import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useT } from '@/i18n'
+import Animated, { useAnimatedStyle, useSharedValue } from '@/platform/motion'
+import type { Tarnbot } from '@/tarn/adapter/records'
+import { type TarnbotFolder, withCollapsed } from '@/tarn/tarnbots/preferences'
+import type { RosterEntry, RosterSection } from '@/tarn/tarnbots/roster'
+import { resolveTarnbotDotStatus } from '@/tarn/tarnbots/signals'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { haptics } from '@/ui/haptics'
+import { List } from '@/ui/lists/List'
+import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
+import { GlassMenu } from '@/ui/menus/GlassMenu'
+import { SearchField } from '@/ui/search/SearchField'
+import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { sizes, space, useColors } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { useTarnbotPrefs } from '../preferences'
+import { useRosterSections, useTarnbotRooms, useTarnbotRoster } from '../roster'
+import { TarnbotAvatar } from '../TarnbotAvatar'
+import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
+import { roomDetail, rosterSectionTitle } from '../texts'
+import { useUnreadTarnbots } from '../unread'
+import { DirectoryRow, ROW_FIGURE_SIZE } from './DirectoryRow'
+import { OnboardingHero, TarnbotsLoadingSkeleton } from './NoTarnbots'
+import { rowTime } from './rowTime'
+import { SectionHeader } from './SectionHeader'
+import { type FolderSheetMode, TarnbotFolderSheet } from './TarnbotFolderSheet'
+import { useRowActions } from './useRowActions'
+
+type Row = { key: string; section: RosterSection } | { key: string; entry: RosterEntry }
+
+/** What a menu is about stays known while its sheet leaves. */
+interface Menu<About> {
+  open: boolean
+  about: About | null
+}
+
+export function TarnbotsScreen() {
+  const t = useT()
+  useDrawerSwipe()
+  const { pageTop, bottom } = useSessionInsets()
+  const { connected, restoring, working } = useConnection()
+  const hasTools = useTarnbotTools()
+  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
+  const { loaded } = useTarnbotRooms()
+  const { rooms, unreadRooms } = useTarnbotRoster()
+  const [{ leadId, folders, collapsedFolderIds }, change] = useTarnbotPrefs()
+
+  const [search, setSearch] = useState<string | null>(null)
+  const [showHidden, setShowHidden] = useState(false)
+  const [showArchived, setShowArchived] = useState(false)
+  const [archived, setArchived] = useArchived(showArchived)
+  const [folderMode, setFolderMode] = useState<FolderSheetMode | null>(null)
+  const [entryMenu, setEntryMenu] = useState<Menu<RosterEntry>>({ open: false, about: null })
+  const [folderMenu, setFolderMenu] = useState<Menu<TarnbotFolder>>({ open: false, about: null })
+
+  const query = search ?? ''
+  const isSearching = query.trim() !== ''
+  const sections = useRosterSections(tarnbots, rooms, { query, showHidden, archived })
+  const archivedIds = useMemo(() => new Set(archived.map(({ id }) => id)), [archived])
+  const shown = useMemo(() => [...tarnbots, ...archived], [tarnbots, archived])
+  const unreadTarnbots = useUnreadTarnbots(shown)
+  const actions = useRowActions({
+    openFolders: setFolderMode,
+    onUnarchived: tarnbotId => setArchived(now => now.filter(({ id }) => id !== tarnbotId)),
+  })
+
+  const isCollapsed = ({ folderId }: RosterSection) =>
+    folderId !== undefined && !isSearching && collapsedFolderIds.includes(folderId)
+  const rows = sections.flatMap((section): Row[] => [
+    ...(rosterSectionTitle(section, sections) ? [{ key: section.id, section }] : []),
+    ...(isCollapsed(section) ? [] : section.entries.map(entry => ({ key: entry.key, entry }))),
+  ])
+
+  const isWaiting =
+    restoring ||
+    (connected && !loaded && tarnbots.length === 0) ||
+    (working && tarnbots.length === 0 && rooms.length === 0)
+  const hasList = folders.length > 0 || sections.some(({ entries }) => entries.length > 0)
+
+  const openMenu = useStableCallback((about: RosterEntry) => {
+    haptics.present()
+    setEntryMenu({ open: true, about })
+  })
+  const header = (section: RosterSection) => {
+    const folder = folders.find(({ id }) => id === section.folderId)
+    return (
+      <SectionHeader
+        title={rosterSectionTitle(section, sections)}
+        group={
+          folder && {
+            count: section.entries.length,
+            collapsed: isCollapsed(section),
+            onMenu() {
+              haptics.selection()
+              setFolderMenu({ open: true, about: folder })
+            },
+            ...(!isSearching && {
+              onToggle() {
+                haptics.selection()
+                change(prefs => withCollapsed(prefs, folder.id, !isCollapsed(section)))
+              },
+            }),
+          }
+        }
+      />
+    )
+  }
+
+  const scrolled = useSharedValue(0)
+  return (
+    <SessionScreen
+      trailing={
+        <View style={{ flexDirection: 'row', gap: space.md }}>
+          <CircleButton
+            icon={search === null ? 'search' : 'close'}
+            label={t('Search')}
+            on={search !== null}
+            onPress={() => {
+              haptics.selection()
+              setSearch(search === null ? '' : null)
+            }}
+          />
+          <GlassMenu
+            label={t('Conversation filters')}
+            icon="filter"
+            size={sizes.iconButtonVisual}
+            on={showHidden || showArchived}
+            align="end"
+            popoverWidth={232}
+            actions={[
+              {
+                label: t('Show hidden assistants'),
+                selected: showHidden,
+                onPress: () => setShowHidden(!showHidden),
+              },
+              {
+                label: t('Show archived'),
+                selected: showArchived,
+                onPress: () => setShowArchived(!showArchived),
+              },
+            ]}
+          />
+          {hasTools && <NewMenu onNewGroup={() => setFolderMode({ kind: 'create' })} />}
+        </View>
+      }
+    >
+      <List
+        data={!isWaiting && hasList ? rows : NO_ROWS}
+        keyExtractor={({ key }) => key}
+        initialNumToRender={12}
+        windowSize={7}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        scrollEventThrottle={16}
+        onScroll={({ nativeEvent }) => scrolled.set(Math.max(0, nativeEvent.contentOffset.y))}
+        style={{ flex: 1 }}
+        contentContainerStyle={{ ...PAGE_COLUMN, paddingTop: pageTop, paddingBottom: bottom + space.lg }}
+        ListHeaderComponent={
+          <View style={{ gap: space.lg, paddingBottom: space.md }}>
+            <PageTitle scrolled={scrolled}>{t('Tarnbots')}</PageTitle>
+            {search !== null && (
+              <SearchField
+                value={search}
+                onChangeText={setSearch}
+                placeholder={t('Search assistants or groups…')}
+                label={t('Search assistants or groups…')}
+                autoFocus
+              />
+            )}
+          </View>
+        }
+        ListEmptyComponent={
+          isWaiting ? (
+            <TarnbotsLoadingSkeleton />
+          ) : isSearching ? (
+            <AppText tone="inkSecondary" style={[CENTERED_TEXT, { paddingTop: space.xxxl }]}>
+              {t('No matching assistants')}
+            </AppText>
+          ) : (
+            <OnboardingHero hasTools={hasTools} />
+          )
+        }
+        renderItem={({ item }) =>
+          'section' in item ? (
+            header(item.section)
+          ) : (
+            <EntryRow
+              entry={item.entry}
+              isLead={item.entry.kind === 'tarnbot' && item.entry.tarnbot.id === leadId}
+              isArchived={item.entry.kind === 'tarnbot' && archivedIds.has(item.entry.tarnbot.id)}
+              isUnread={
+                item.entry.kind === 'room'
+                  ? unreadRooms.has(item.entry.room.id)
+                  : unreadTarnbots.has(item.entry.tarnbot.id)
+              }
+              onMenu={openMenu}
+            />
+          )
+        }
+      />
+      <ChoiceSheet
+        open={entryMenu.open}
+        onClose={() => setEntryMenu(now => ({ ...now, open: false }))}
+        title={entryMenu.about ? nameOf(entryMenu.about) : ''}
+        sections={
+          entryMenu.about
+            ? [actions.ofEntry(entryMenu.about, isArchivedEntry(entryMenu.about, archivedIds))]
+            : []
+        }
+      />
+      <ChoiceSheet
+        open={folderMenu.open}
+        onClose={() => setFolderMenu(now => ({ ...now, open: false }))}
+        title={folderMenu.about?.name ?? ''}
+        sections={folderMenu.about ? [actions.ofFolder(folderMenu.about)] : []}
+      />
+      <TarnbotFolderSheet mode={folderMode} onClose={() => setFolderMode(null)} />
+    </SessionScreen>
+  )
+}
+
+const NO_ROWS: Row[] = []
+
+const nameOf = (entry: RosterEntry) => (entry.kind === 'room' ? entry.room : entry.tarnbot).name
+
+const isArchivedEntry = (entry: RosterEntry, archivedIds: ReadonlySet<string>) =>
+  entry.kind === 'tarnbot' && archivedIds.has(entry.tarnbot.id)
+
+/** Those that the lists leave out, read as long as they are wanted. */
+function useArchived(wanted: boolean) {
+  const { command, connected } = useConnection()
+  const [archived, setArchived] = useState<Tarnbot[]>([])
+  const reads = wanted && connected
+  useEffect(() => {
+    if (!reads) return
+    let isCurrent = true
+    command('tarnbot.archived', {}).then(
+      reply => isCurrent && setArchived(reply.tarnbots),
+      () => {},
+    )
+    return () => {
+      isCurrent = false
+      setArchived([])
+    }
+  }, [reads, command])
+  return [archived, setArchived] as const
+}
+
+function NewMenu({ onNewGroup }: { onNewGroup: () => void }) {
+  const t = useT()
+  return (
+    <GlassMenu
+      label={t('New Tarnbot')}
+      icon="add"
+      size={sizes.iconButtonVisual}
+      align="end"
+      popoverWidth={232}
+      actions={[
+        { label: t('New Tarnbot'), icon: 'sparkle', onPress: () => router.push('/tarnbot-new') },
+        { label: t('New group chat'), icon: 'people', onPress: () => router.push('/tarnbot-room-new') },
+        { label: t('New conversation group'), icon: 'folders', onPress: onNewGroup },
+      ]}
+    />
+  )
+}
+
+const FADES_OVER = 48
+
+/** It steps back as the list moves under the header. */
+function PageTitle({ children, scrolled }: { children: string; scrolled: { get: () => number } }) {
+  const moved = useAnimatedStyle(() => {
+    const share = Math.min(1, scrolled.get() / FADES_OVER)
+    return { opacity: 1 - 0.8 * share, transform: [{ scale: 1 - 0.1 * share }] }
+  })
+  return (
+    <Animated.View style={[{ transformOrigin: 'left' }, moved]}>
+      <AppText variant="hero" tone="ink" role="heading">
+        {children}
+      </AppText>
+    </Animated.View>
+  )
+}
+
+interface EntryRowProps {
+  entry: RosterEntry
+  isLead: boolean
+  isArchived: boolean
+  isUnread: boolean
+  onMenu: (entry: RosterEntry) => void
+}
+
+const PREVIEW_LENGTH = 300
+
+function EntryRow({ entry, isLead, isArchived, isUnread, onMenu }: EntryRowProps) {
+  const t = useT()
+  const { paper } = useColors()
+  const drawer = useOptionalDrawerActions()
+  const now = useMinute()
+  const figure = { size: ROW_FIGURE_SIZE, cutout: paper }
+  const shared = { time: rowTime(entry.at, now), onLongPress: () => onMenu(entry) }
+  if (entry.kind === 'room') {
+    const { id: roomId, name, members, working } = entry.room
+    const dot = resolveTarnbotDotStatus({ status: working ? 'working' : 'idle', unread: isUnread })
+    return (
+      <DirectoryRow
+        {...shared}
+        figure={<TarnbotGroupAvatar {...figure} members={members} dotStatus={dot} />}
+        name={name}
+        detail={roomDetail(entry.room)}
+        working={working}
+        unread={isUnread}
+        onPress={() => {
+          drawer?.close()
+          openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
+        }}
+      />
+    )
+  }
+  const { id: tarnbotId, name, mascot, color, status, lastMessage } = entry.tarnbot
+  const unread = isUnread || status === 'needs-you'
+  return (
+    <DirectoryRow
+      {...shared}
+      figure={<TarnbotAvatar {...figure} icon={mascot} color={color} status={status} unread={unread} />}
+      name={name}
+      detail={
+        status === 'working'
+          ? t('Working…')
+          : status === 'needs-you'
+            ? t('Needs you')
+            : plainText(lastMessage.slice(0, PREVIEW_LENGTH)) || t('No messages yet')
+      }
+      working={status === 'working'}
+      pinned={isLead}
+      archived={isArchived}
+      unread={unread}
+      onPress={() => {
+        drawer?.close()
+        openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+      }}
+    />
+  )
+}

@@ -1,0 +1,101 @@
+// What can be done with a conversation or a group of the list.
+import { router } from 'expo-router'
+import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import {
+  type TarnbotFolder,
+  withFolderMoved,
+  withHidden,
+  withLead,
+  withoutFolder,
+} from '@/tarn/tarnbots/preferences'
+import type { RosterEntry } from '@/tarn/tarnbots/roster'
+import type { ChoiceItem } from '@/ui/menus/choices'
+import { useTarnbotPrefs } from '../preferences'
+import { alertFailure } from '../texts'
+import type { FolderSheetMode } from './TarnbotFolderSheet'
+
+interface RowActions {
+  openFolders: (mode: FolderSheetMode) => void
+  /** One that was archived is back in the list. */
+  onUnarchived: (tarnbotId: string) => void
+}
+
+export function useRowActions({ openFolders, onUnarchived }: RowActions) {
+  const t = useT()
+  const { command, refresh } = useConnection()
+  const hasTools = useTarnbotTools()
+  const [{ leadId, hiddenKeys, folders }, change] = useTarnbotPrefs()
+
+  const archive = async (tarnbotId: string, isArchived: boolean) => {
+    try {
+      await command(isArchived ? 'tarnbot.unarchive' : 'tarnbot.archive', { tarnbotId })
+    } catch (failure) {
+      return alertFailure(failure)
+    }
+    if (isArchived) onUnarchived(tarnbotId)
+    await refresh()
+  }
+
+  return {
+    ofEntry(entry: RosterEntry, isArchived: boolean): ChoiceItem[] {
+      const { key } = entry
+      const isHidden = hiddenKeys.includes(key)
+      const shared: ChoiceItem[] = [
+        {
+          label: t('Move to conversation group'),
+          icon: 'folders',
+          onPress: () => openFolders({ kind: 'move', conversationKey: key }),
+        },
+        {
+          label: isHidden ? t('Show assistant') : t('Hide assistant'),
+          icon: 'circle',
+          onPress: () => change(prefs => withHidden(prefs, key, !isHidden)),
+        },
+      ]
+      if (entry.kind === 'room') return shared
+      const { id: tarnbotId } = entry.tarnbot
+      const isLead = tarnbotId === leadId
+      const lead: ChoiceItem = {
+        label: isLead ? t('Unpin primary assistant') : t('Pin as primary assistant'),
+        icon: isLead ? 'unpin' : 'pin',
+        onPress: () => change(prefs => withLead(prefs, isLead ? null : tarnbotId)),
+      }
+      const tools: ChoiceItem[] = [
+        {
+          label: isArchived ? t('Unarchive') : t('Archive assistant'),
+          icon: 'archive',
+          onPress: () => void archive(tarnbotId, isArchived),
+        },
+        {
+          label: t('Edit assistant'),
+          icon: 'edit',
+          onPress: () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } }),
+        },
+      ]
+      return [...(isArchived ? [] : [lead]), ...shared, ...(hasTools ? tools : [])]
+    },
+
+    ofFolder(folder: TarnbotFolder): ChoiceItem[] {
+      const place = folders.findIndex(({ id }) => id === folder.id)
+      const move = (step: number) => () => void change(prefs => withFolderMoved(prefs, folder.id, step))
+      const rows: (ChoiceItem | false)[] = [
+        {
+          label: t('Rename conversation group'),
+          icon: 'edit',
+          onPress: () => openFolders({ kind: 'rename', folder }),
+        },
+        place > 0 && { label: t('Move up'), icon: 'chevronUpDown', onPress: move(-1) },
+        place >= 0 &&
+          place < folders.length - 1 && { label: t('Move down'), icon: 'chevronUpDown', onPress: move(1) },
+        {
+          label: t('Remove group, keep conversations'),
+          icon: 'trash',
+          destructive: true,
+          onPress: () => void change(prefs => withoutFolder(prefs, folder.id)),
+        },
+      ]
+      return rows.filter(row => row !== false)
+    },
+  }
+}

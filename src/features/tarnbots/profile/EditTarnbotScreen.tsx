@@ -1,0 +1,143 @@
+// A Tarnbot's name, face and mind. Every change goes to the computer by itself.
+import { router, useLocalSearchParams } from 'expo-router'
+import { useEffect, useState } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { useOffline } from '@/features/connection/useConnectionLine'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { tMaybe, useT } from '@/i18n'
+import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
+import { systemClock } from '@/tarn/clock'
+import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
+import { tarnbotInk } from '@/tarn/tarnbots/faces'
+import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
+import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { sizes, space, useColors } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { FacePicker } from '../faces/FacePicker'
+import { TarnbotAvatar } from '../TarnbotAvatar'
+import { alertFailure } from '../texts'
+import { useTarnbot } from '../useTarnbot'
+import { NameSaver } from './nameSaver'
+import { offlineLook } from './offlineLook'
+import { useTarnbotModel } from './useTarnbotModel'
+import { useTarnbotProfile } from './useTarnbotProfile'
+
+export function EditTarnbotScreen() {
+  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const tarnbot = useTarnbot(tarnbotId)
+  return tarnbot ? <EditPage key={tarnbotId} tarnbot={tarnbot} /> : null
+}
+
+function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
+  const t = useT()
+  const colors = useColors()
+  const offline = useOffline()
+  const { id: tarnbotId, mascot: face } = tarnbot
+  const { data: profile, error, reload } = useTarnbotProfile(tarnbotId)
+  const { model, harness } = useTarnbotModel(tarnbot)
+  // Undefined leaves what the computer says.
+  const [picked, setPicked] = useState<string | null>()
+  const color = picked === undefined ? (profile?.color ?? null) : picked
+
+  const editTarnbot = useInWorkspace(workspace => workspace.editTarnbot)
+  const edit = useStableCallback(async (changes: TarnbotChanges) => {
+    try {
+      await editTarnbot(tarnbot, changes)
+    } catch (failure) {
+      setPicked(undefined)
+      alertFailure(failure)
+      return false
+    }
+    await reload()
+    return true
+  })
+  const openFile = (file: string) => () =>
+    router.push({ pathname: '/tarnbot-profile/[tarnbotId]/file', params: { tarnbotId, file } })
+  return (
+    <SettingsPage>
+      <View style={{ alignItems: 'center' }}>
+        <TarnbotAvatar
+          icon={face}
+          color={profile ? tarnbotInk(face, color) : tarnbot.color}
+          size={88}
+          cutout={colors.sheet}
+        />
+      </View>
+      <SettingsHeading>{t('Name')}</SettingsHeading>
+      <NameField name={tarnbot.name} offline={offline} onName={name => edit({ name })} />
+      <SettingsHeading>{t('Face and colour')}</SettingsHeading>
+      {profile ? (
+        <FacePicker
+          face={face}
+          color={color}
+          disabled={offline}
+          onFace={mascot => void edit({ mascot })}
+          onColor={next => {
+            setPicked(next)
+            void edit({ color: next })
+          }}
+        />
+      ) : error ? (
+        <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>
+      ) : (
+        <ActivityIndicator color={colors.muted} />
+      )}
+      <SettingsHeading>{t('Mind')}</SettingsHeading>
+      <View {...offlineLook(offline)}>
+        <SettingsCard>
+          <SettingsRow icon="sparkle" label={t('Soul')} onPress={openFile('soul')} />
+          <SettingsRow icon="note" label={t('Notes for it')} onPress={openFile('memory')} />
+        </SettingsCard>
+      </View>
+      <SettingsNote>{t('Soul defines identity; notes add context.')}</SettingsNote>
+      <SettingsHeading>{t('Model')}</SettingsHeading>
+      <View {...offlineLook(offline)}>
+        <SettingsCard>
+          <SettingsRow
+            icon={harness ? <ProviderLogo harness={harness} size={18} /> : 'sparkle'}
+            label={model || t('Choose a model')}
+            onPress={() =>
+              router.push({ pathname: '/tarnbot-profile/[tarnbotId]/model', params: { tarnbotId } })
+            }
+          />
+        </SettingsCard>
+      </View>
+    </SettingsPage>
+  )
+}
+
+interface NameFieldProps {
+  name: string
+  offline: boolean
+  /** Resolves to whether the computer took it. */
+  onName: (name: string) => Promise<boolean>
+}
+
+function NameField({ name, offline, onName }: NameFieldProps) {
+  const t = useT()
+  const [text, setText] = useState(name)
+  const send = useStableCallback(onName)
+  const [saver] = useState(() => new NameSaver(systemClock, name, typed => send(typed)))
+  useEffect(() => () => saver.flush(), [saver])
+  return (
+    <View {...offlineLook(offline)}>
+      <SettingsCard>
+        <AppTextInput
+          value={text}
+          onChangeText={typed => {
+            setText(typed)
+            saver.typed(typed)
+          }}
+          editable={!offline}
+          maxLength={TARNBOT_NAME_MAX}
+          placeholder={t('Name')}
+          accessibilityLabel={t('Name')}
+          returnKeyType="done"
+          style={{ minHeight: sizes.row, paddingHorizontal: space.xl, outlineWidth: 0 }}
+        />
+      </SettingsCard>
+    </View>
+  )
+}

@@ -1,0 +1,20 @@
+// What the pages of a Tarnbot's profile share.
+
+import { View } from 'react-native'
+import { tMaybe } from '@/i18n'
+import { SettingsNote } from '@/ui/settings/SettingsKit'
+import { SkeletonCard } from '@/ui/skeleton/Skeleton'
+import { space } from '@/ui/theme/theme'
+
+/** In place of what is not read yet, or can't be. */
+export function NotRead({ error, cards = 2 }: { error: string | null; cards?: number }) {
+  if (error) return <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>
+  return (
+    <View style={{ gap: space.lg }}>
+      {Array.from({ length: cards }, (_, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
+        <SkeletonCard key={place} />
+      ))}
+    </View>
+  )
+}

@@ -1,0 +1,69 @@
+// Where a Tarnbot runs, and whether it rests.
+import { useLocalSearchParams } from 'expo-router'
+import { useConnection } from '@/features/connection/useConnection'
+import { useOffline } from '@/features/connection/useConnectionLine'
+import { useT } from '@/i18n'
+import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { useTarnbotActs } from '../useTarnbot'
+import { NotRead } from './ProfilePieces'
+import { stateLabel, useTarnbotProfile } from './useTarnbotProfile'
+
+export function TarnbotComputerScreen() {
+  const t = useT()
+  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { connected, computer } = useConnection()
+  const offline = useOffline()
+  const { data: profile, error, refreshing, refresh, reload } = useTarnbotProfile(tarnbotId)
+  const run = useTarnbotActs(tarnbotId)
+  if (!profile) {
+    return (
+      <SettingsPage>
+        <NotRead error={error} />
+      </SettingsPage>
+    )
+  }
+  const { host, workers, environment, folder } = profile.computer
+  const setPaused = (paused: boolean) => run(paused ? 'tarnbot.pause' : 'tarnbot.resume', () => void reload())
+  return (
+    <SettingsPage onRefresh={refresh} refreshing={refreshing}>
+      <SettingsCard>
+        <SettingsRow
+          icon={connected ? 'computer' : 'computerOff'}
+          label={computer?.name || host}
+          value={connected ? t('Connected') : t('Offline')}
+        />
+        <SettingsRow icon="sparkle" label={t('Tarnbot')} value={t(stateLabel(profile.state))} />
+        <SettingsRow icon="terminal" label={t('Sessions it is running')} value={String(workers)} />
+        <SettingsRow
+          icon="branch"
+          label={t('Where its work runs')}
+          value={environment === 'worktree' ? t('A worktree of its own') : t('The project folder')}
+        />
+      </SettingsCard>
+      {folder !== '' && (
+        <>
+          <SettingsHeading>{t('Its folder')}</SettingsHeading>
+          <SettingsNote>{folder}</SettingsNote>
+        </>
+      )}
+      <SettingsHeading>{t('Control')}</SettingsHeading>
+      <SettingsCard>
+        <SettingsRow
+          icon="moon"
+          label={t('Pause Tarnbot')}
+          accessory={
+            <TarnSwitch
+              accessibilityLabel={t('Pause Tarnbot')}
+              value={profile.paused}
+              disabled={offline}
+              onValueChange={paused => void setPaused(paused)}
+            />
+          }
+        />
+      </SettingsCard>
+      <SettingsNote>{t('Paused tasks wait until you resume on this computer.')}</SettingsNote>
+    </SettingsPage>
+  )
+}

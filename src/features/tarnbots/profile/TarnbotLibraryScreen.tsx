@@ -1,0 +1,47 @@
+// What a Tarnbot, or a hub, keeps on the computer: folder by folder.
+import { Stack, useLocalSearchParams } from 'expo-router'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { LibraryRows } from './LibraryRows'
+import { NotRead } from './ProfilePieces'
+import { useReading } from './useReading'
+
+export function TarnbotLibraryScreen() {
+  const t = useT()
+  const { tarnbotId = '', path = '' } = useLocalSearchParams<{ tarnbotId?: string; path?: string }>()
+  const { command } = useConnection()
+  const { data, error, refreshing, refresh } = useReading(`${tarnbotId}\n${path}`, () =>
+    command('tarnbot.library', { tarnbotId, path }),
+  )
+  const folder = path.split('/').at(-1)
+  return (
+    <SettingsPage onRefresh={refresh} refreshing={refreshing}>
+      {folder ? <Stack.Screen options={{ title: folder, ...androidBackHeader(folder) }} /> : null}
+      {data ? (
+        <>
+          <SettingsHeading first>{t('Files')}</SettingsHeading>
+          {data.files.length > 0 ? (
+            <LibraryRows tarnbotId={tarnbotId} items={data.files} />
+          ) : (
+            <SettingsNote>
+              {folder
+                ? t('This folder is empty.')
+                : t('Nothing here yet. Files the Tarnbot saves to its library show up here.')}
+            </SettingsNote>
+          )}
+          {data.notes.length > 0 && (
+            <>
+              <SettingsHeading>{t('Its notes')}</SettingsHeading>
+              <LibraryRows notes tarnbotId={tarnbotId} items={data.notes} />
+            </>
+          )}
+        </>
+      ) : (
+        <NotRead error={error} />
+      )}
+    </SettingsPage>
+  )
+}

@@ -1,0 +1,88 @@
+// What a Tarnbot remembers, to look through.
+import { router, useLocalSearchParams } from 'expo-router'
+import { useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import { SearchField } from '@/ui/search/SearchField'
+import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { space } from '@/ui/theme/theme'
+import { LibraryRows } from './LibraryRows'
+import { parseMemoryRecallEntries } from './memoryEntries'
+import { NotRead } from './ProfilePieces'
+import { useReading } from './useReading'
+
+export function TarnbotMemoryScreen() {
+  const t = useT()
+  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { command } = useConnection()
+  const [typed, setTyped] = useState('')
+  const { data, error, refreshing, refresh } = useReading(tarnbotId, async () => {
+    const [{ text }, { notes }] = await Promise.all([
+      command('tarnbot.file', { tarnbotId, file: 'memory' }),
+      command('tarnbot.library', { tarnbotId, path: '' }).catch(() => ({ notes: [] })),
+    ])
+    return { text, notes }
+  })
+  const query = typed.trim().toLowerCase()
+  const text = data?.text ?? ''
+  const entries = useMemo(
+    () => parseMemoryRecallEntries(text).filter(entry => entry.toLowerCase().includes(query)),
+    [text, query],
+  )
+  const notes = data?.notes.filter(({ name }) => name.toLowerCase().includes(query)) ?? []
+  return (
+    <SettingsPage onRefresh={refresh} refreshing={refreshing}>
+      <SearchField
+        value={typed}
+        onChangeText={setTyped}
+        placeholder={t('Search memory & notes…')}
+        label={t('Search memory & notes…')}
+        style={{ marginBottom: space.lg }}
+      />
+      {!data ? (
+        <NotRead error={error} cards={3} />
+      ) : (
+        <>
+          <SettingsHeading first>{t('Notes for it')}</SettingsHeading>
+          <SettingsCard>
+            <SettingsRow
+              icon="note"
+              label={t('Edit')}
+              value={entries.length > 0 ? String(entries.length) : undefined}
+              onPress={() =>
+                router.push({
+                  pathname: '/tarnbot-profile/[tarnbotId]/file',
+                  params: { tarnbotId, file: 'memory' },
+                })
+              }
+            />
+          </SettingsCard>
+          <View style={{ gap: space.md, marginTop: space.md }}>
+            {entries.map((entry, place) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a line may be there twice
+              <SettingsCard key={place}>
+                <AppText selectable style={{ paddingVertical: space.lg, paddingHorizontal: space.xl }}>
+                  {entry}
+                </AppText>
+              </SettingsCard>
+            ))}
+          </View>
+          {entries.length === 0 && (
+            <SettingsNote>
+              {query ? t('No matching memory entries.') : t('No memory entries yet.')}
+            </SettingsNote>
+          )}
+          {notes.length > 0 && (
+            <>
+              <SettingsHeading>{t('Its notes')}</SettingsHeading>
+              <LibraryRows notes tarnbotId={tarnbotId} items={notes} />
+            </>
+          )}
+        </>
+      )}
+    </SettingsPage>
+  )
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { EditedFile } from './editedFile'
+
+interface Sent {
+  name: string
+  text?: string
+  expectedHash?: string
+}
+
+function computerWith(text: string) {
+  const sent: Sent[] = []
+  let version = { text, hash: '1' }
+  const computer = { isAway: false, sent }
+  const command = (async (name: string, params: Sent) => {
+    if (computer.isAway) throw new Error('away')
+    if (name === 'tarnbot.file') return version
+    sent.push({ name, text: params.text, expectedHash: params.expectedHash })
+    version = { text: params.text ?? '', hash: String(Number(version.hash) + 1) }
+    return { hash: version.hash }
+  }) as unknown as Command
+  return { computer, open: () => new EditedFile(command, 'desk', { tarnbotId: 'ada', file: 'soul' }) }
+}
+
+test('saving and then leaving sends a text once, and each version builds on the one before', async () => {
+  const { computer, open } = computerWith('be kind')
+  const file = open()
+  await file.load()
+  await file.saveLast()
+  expect(computer.sent).toEqual([])
+  file.text = 'be brief'
+  await Promise.all([file.save(), file.saveLast()])
+  file.text = 'be quick'
+  await file.saveLast()
+  expect(computer.sent.map(({ text, expectedHash }) => [text, expectedHash])).toEqual([
+    ['be brief', '1'],
+    ['be quick', '2'],
+  ])
+})
+
+test('a text that could not be saved on leaving is there again, unless the file has changed', async () => {
+  const { computer, open } = computerWith('be kind')
+  const leaveOffline = async (text: string) => {
+    const file = open()
+    await file.load()
+    file.text = text
+    computer.isAway = true
+    await expect(file.saveLast()).rejects.toThrow('away')
+    computer.isAway = false
+  }
+  await leaveOffline('be brief')
+  const again = open()
+  expect(await again.load()).toBe('be brief')
+  expect(again.isDirty()).toBe(true)
+
+  await leaveOffline('be slow')
+  const elsewhere = open()
+  await elsewhere.load()
+  elsewhere.text = 'be bold'
+  await elsewhere.save()
+  expect(await open().load()).toBe('be bold')
+})

@@ -1,0 +1,24 @@
+// The model that a Tarnbot thinks with, as its pages name it.
+import { effortOf } from '@/features/chat/screen/chatModel'
+import { useModelPicker } from '@/features/models/picker/useModelPicker'
+import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
+import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
+import type { Tarnbot } from '@/tarn/adapter/records'
+
+interface TarnbotModel {
+  /** Empty when nobody names one. */
+  model: string
+  harness?: string
+  effort?: string
+}
+
+export function useTarnbotModel(tarnbot: Tarnbot | undefined): TarnbotModel {
+  const conversationId = tarnbot && tarnbotConversationId(tarnbot.id)
+  const { choice, model: entry } = useModelPicker(undefined, conversationId)
+  const { chosen } = useSessionChoice(undefined, conversationId)
+  return {
+    model: chosen?.name ?? entry?.name ?? choice?.model ?? tarnbot?.model ?? '',
+    harness: choice?.harness ?? tarnbot?.harness,
+    effort: choice && effortOf(entry, choice.modelSettings).effortLabel,
+  }
+}

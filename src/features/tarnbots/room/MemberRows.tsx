@@ -1,0 +1,153 @@
+// What the members of a room are doing, below its last message.
+import type { ReactNode } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { useLanguage, useT } from '@/i18n'
+import type { RoomMember } from '@/tarn/adapter/records'
+import type { RoomDelivery } from '@/tarn/tarnbots/rooms'
+import { PillButton } from '@/ui/forms/PillButton'
+import { Shimmer } from '@/ui/shimmer/Shimmer'
+import { AppText } from '@/ui/text/AppText'
+import {
+  type Palette,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+  withAlpha,
+} from '@/ui/theme/theme'
+import { TarnbotAvatar } from '../TarnbotAvatar'
+import { tarnbotErrorText } from '../texts'
+
+const PILLS = {
+  running: { label: 'Working', tone: 'accent' },
+  waiting: { label: 'Waiting for you', tone: 'caution' },
+  queued: { label: 'Queued', tone: 'inkSecondary' },
+  failed: { label: 'Failed', tone: 'danger' },
+} as const
+
+export function DeliveryLine({ delivery }: { delivery: RoomDelivery }) {
+  const t = useT()
+  const styles = useStyles()
+  const { member, state, error } = delivery
+  const { label, tone } = PILLS[state]
+  return (
+    <MemberRow
+      testID={`room-delivery-${member.id}-${state}`}
+      member={member}
+      working={state === 'running'}
+      pill={<Pill tone={tone}>{t(label)}</Pill>}
+    >
+      {state === 'running' && (
+        <Shimmer style={styles.working}>{t('{name} is replying…', { name: member.name })}</Shimmer>
+      )}
+      {state === 'failed' && (
+        <AppText variant="secondary" tone="caution">
+          {t('{name} couldn’t reply. {reason}', {
+            name: member.name,
+            reason: tarnbotErrorText({ code: error, message: error }),
+          })}
+        </AppText>
+      )}
+    </MemberRow>
+  )
+}
+
+interface HeldMemberRowProps {
+  member: RoomMember
+  resuming: boolean
+  onResume: (memberId: string) => void
+}
+
+export function HeldMemberRow({ member, resuming, onResume }: HeldMemberRowProps) {
+  const t = useT()
+  const label = useLanguage() === 'zh' ? '恢复' : t('Resume')
+  return (
+    <MemberRow
+      testID={`room-held-${member.id}`}
+      member={member}
+      pill={<Pill tone="inkSecondary">{t('Paused')}</Pill>}
+      end={
+        <PillButton
+          testID={`resume-member-${member.id}`}
+          label={label}
+          spoken={`${label} · ${member.name}`}
+          disabled={resuming}
+          onPress={() => onResume(member.id)}
+        />
+      }
+    />
+  )
+}
+
+interface MemberRowProps {
+  testID: string
+  member: RoomMember
+  working?: boolean
+  pill: ReactNode
+  end?: ReactNode
+  /** The second line. */
+  children?: ReactNode
+}
+
+function MemberRow({ testID, member, working = false, pill, end, children }: MemberRowProps) {
+  const styles = useStyles()
+  const { paper } = useColors()
+  return (
+    <View testID={testID} style={styles.row}>
+      <TarnbotAvatar
+        icon={member.icon}
+        color={member.color}
+        size={24}
+        cutout={paper}
+        status={working ? 'working' : 'idle'}
+        dotStatus="none"
+      />
+      <View style={styles.texts}>
+        <View style={styles.line}>
+          <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
+            {member.name}
+          </AppText>
+          {pill}
+        </View>
+        {children}
+      </View>
+      {end}
+    </View>
+  )
+}
+
+function Pill({ tone, children }: { tone: keyof Palette; children: string }) {
+  const styles = useStyles()
+  const colors = useColors()
+  const ground = tone === 'inkSecondary' ? colors.fillSecondary : withAlpha(colors[tone], 0.13)
+  return (
+    <View style={[styles.pill, { backgroundColor: ground }]}>
+      <AppText variant="caption" tone={tone}>
+        {children}
+      </AppText>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    marginTop: space.lg,
+    marginHorizontal: sizes.screenPadding,
+    paddingVertical: space.md,
+    paddingHorizontal: space.lg,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+    borderRadius: radii.card,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+  texts: { flex: 1, gap: 2 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+  pill: { paddingVertical: 2, paddingHorizontal: space.md, borderRadius: radii.pill },
+  working: { color: colors.inkSecondary },
+}))

@@ -1,0 +1,176 @@
+// Who is in a group chat: of one that is to be made, or of one that is there.
+import { Stack, useLocalSearchParams } from 'expo-router'
+import { useMemo, useRef, useState } from 'react'
+import { View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { openConversationFromPage } from '@/features/chat/navigate'
+import { makeCommandId } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import type { RoomMember } from '@/tarn/adapter/records'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { PAGE_COLUMN, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { space, typography, useColors } from '@/ui/theme/theme'
+import { useIsShown } from '@/ui/useIsShown'
+import { refreshTarnbotRooms, useTarnbotRooms } from '../roster'
+import { TarnbotAvatar } from '../TarnbotAvatar'
+import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
+import { alertFailure } from '../texts'
+
+const MOST_MEMBERS = 12
+const LONGEST_NAME = 100
+const PREVIEW = 88
+
+export function NewRoomScreen() {
+  const t = useT()
+  const colors = useColors()
+  const { bottom } = useSafeAreaInsets()
+  const { roomId } = useLocalSearchParams<{ roomId?: string }>()
+  const isEdit = Boolean(roomId)
+  const { command, catalog } = useConnection()
+  const room = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
+  const [name, setName] = useState('')
+  const [selected, setSelected] = useState<readonly string[]>([])
+  // Who was in it when it was opened: the computer refuses a change to another room than the user saw.
+  const [expected, setExpected] = useState<readonly string[] | null>(null)
+  const [busy, setBusy] = useState(false)
+  const isShown = useIsShown()
+  const attempt = useRef<{ wanted: string; commandId: string } | null>(null)
+  if (room && !expected) {
+    const ids = room.members.map(({ id }) => id)
+    setExpected(ids)
+    setSelected(ids)
+  }
+
+  const candidates = useMemo(() => {
+    const known = catalog.tarnbots.map(
+      ({ id, name, mascot, color }): RoomMember => ({ id, name, icon: mascot, color }),
+    )
+    const ids = new Set(known.map(({ id }) => id))
+    return [...known, ...(room?.members ?? []).filter(({ id }) => !ids.has(id))]
+  }, [catalog.tarnbots, room])
+  const members = selected.flatMap(id => candidates.find(each => each.id === id) ?? [])
+  const canSave = members.length >= 1 && members.length <= MOST_MEMBERS && !busy && (!isEdit || Boolean(room))
+
+  const update = async (id: string) => {
+    await command('tarnbot.room.update', {
+      roomId: id,
+      memberIds: [...selected],
+      expectedMemberIds: [...(expected ?? [])],
+      responder: room?.responder ?? 'lead',
+    })
+    await refreshTarnbotRooms()
+    if (isShown()) leaveScreen()
+  }
+  const create = async () => {
+    const wanted = { name, memberIds: [...selected], responder: 'lead' }
+    const key = JSON.stringify(wanted)
+    // The same wishes again are the same room.
+    if (attempt.current?.wanted !== key) attempt.current = { wanted: key, commandId: makeCommandId() }
+    const made = await command('tarnbot.room.create', wanted, attempt.current.commandId)
+    await refreshTarnbotRooms()
+    haptics.success()
+    // Whoever left meanwhile stays where he is.
+    if (!isShown()) return
+    leaveScreen()
+    openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId: made.roomId } })
+  }
+  const save = async () => {
+    if (!canSave) return
+    setBusy(true)
+    try {
+      await (roomId ? update(roomId) : create())
+    } catch (failure) {
+      setBusy(false)
+      alertFailure(failure)
+    }
+  }
+  const toggle = (id: string) => {
+    haptics.selection()
+    setSelected(now => (now.includes(id) ? now.filter(each => each !== id) : [...now, id]))
+  }
+  return (
+    <View style={{ flex: 1 }}>
+      <Stack.Screen
+        options={{
+          title: isEdit ? t('Members') : t('New group chat'),
+          headerTitleAlign: 'center',
+          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+        }}
+      />
+      <SettingsPage>
+        <View style={{ alignItems: 'center', gap: space.lg }}>
+          {members.length > 0 ? (
+            <TarnbotGroupAvatar members={members} size={PREVIEW} cutout={colors.sheet} />
+          ) : (
+            <View
+              style={{
+                width: PREVIEW,
+                height: PREVIEW,
+                borderRadius: PREVIEW / 2,
+                alignItems: 'center',
+                justifyContent: 'center',
+                backgroundColor: colors.fillSecondary,
+              }}
+            >
+              <Icon name="people" size={32} color={colors.inkHint} />
+            </View>
+          )}
+          {isEdit ? (
+            <AppText variant="title" tone="ink" role="heading" numberOfLines={1}>
+              {room?.name ?? ''}
+            </AppText>
+          ) : (
+            <AppTextInput
+              value={name}
+              onChangeText={setName}
+              editable={!busy}
+              maxLength={LONGEST_NAME}
+              placeholder={t('Name this group chat')}
+              accessibilityLabel={t('Name this group chat')}
+              returnKeyType="done"
+              style={{ ...typography.title, alignSelf: 'stretch', textAlign: 'center', outlineWidth: 0 }}
+            />
+          )}
+        </View>
+        <SettingsHeading>{t('Tarnbots')}</SettingsHeading>
+        {candidates.length > 0 ? (
+          <SettingsCard>
+            {candidates.map(({ id, name: label, icon, color }) => (
+              <SettingsRow
+                key={id}
+                icon={
+                  <TarnbotAvatar icon={icon} color={color} size={26} cutout={colors.panel} dotStatus="none" />
+                }
+                label={label}
+                showChevron={false}
+                accessory={selected.includes(id) && <Icon name="check" size={18} color={colors.accent} />}
+                onPress={() => toggle(id)}
+              />
+            ))}
+          </SettingsCard>
+        ) : (
+          <SettingsNote>{t('Create a Tarnbot first.')}</SettingsNote>
+        )}
+        {members.length > MOST_MEMBERS && (
+          <SettingsNote tone="error">{t('A group chat holds up to 12 Tarnbots.')}</SettingsNote>
+        )}
+      </SettingsPage>
+      <View style={{ ...PAGE_COLUMN, paddingTop: space.md, paddingBottom: bottom + space.lg }}>
+        <PrimaryButton
+          label={isEdit ? t('Save') : members.length > 0 ? t('Create') : t('Choose Tarnbots')}
+          busy={busy}
+          disabled={!canSave}
+          onPress={() => void save()}
+        />
+      </View>
+    </View>
+  )
+}

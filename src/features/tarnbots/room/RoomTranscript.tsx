@@ -1,0 +1,198 @@
+// What was said in a room, and what its members are doing. It stays at its end as long as the reader does.
+import { useRouter } from 'expo-router'
+import { type ReactElement, useEffect, useRef, useState } from 'react'
+import { View } from 'react-native'
+import { FileOpener, LocalPreviewOpener } from '@/features/markdown/contexts'
+import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useT } from '@/i18n'
+import { ChatRow, type ChatScrollHandle, ChatScrollView } from '@/platform/chatScroll'
+import { useSharedValue } from '@/platform/motion'
+import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
+import { fileOpenRouteParams, localPreviewRouteParams } from '@/tarn/files/openTarget'
+import type { RoomView } from '@/tarn/tarnbots/rooms'
+import { SkeletonCard } from '@/ui/skeleton/Skeleton'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { sizes, space, widths } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
+import { DeliveryLine, HeldMemberRow } from './MemberRows'
+import { FACE, RoomBubble } from './RoomBubble'
+
+/** Above what the frame keeps free. */
+const END_ROOM = 32
+/** This near to the end the reader follows what comes. */
+const AT_END = 80
+/** Lines drawn at first, and with each look further back. */
+const PAGE = 40
+const NEAR_START = 600
+
+interface RoomTranscriptProps {
+  view: RoomView
+  /** The member whose answer is being let go on. */
+  resumingId: string | null
+  onResume: (memberId: string) => void
+}
+
+export function RoomTranscript({ view, resumingId, onResume }: RoomTranscriptProps) {
+  const { entries, deliveries, held, members } = view
+  const [wanted, setWanted] = useState(PAGE)
+  const { top, bottom, keyboardOffset, extraContentPadding } = useSessionInsets()
+  const slack = useSharedValue(0)
+  const follow = useFollowedEnd(top, bottom + END_ROOM)
+  const first = Math.max(0, entries.length - wanted)
+
+  const rows: { key: string; row: ReactElement }[] = [
+    ...entries.slice(first).map((entry, place) => {
+      const before = entries[first + place - 1]
+      const joined =
+        before !== undefined && before.own === entry.own && before.member?.id === entry.member?.id
+      return { key: entry.id, row: <RoomBubble entry={entry} joined={joined} members={members} /> }
+    }),
+    ...deliveries.map(delivery => ({
+      key: `delivery:${delivery.member.id}:${delivery.threadId}`,
+      row: <DeliveryLine delivery={delivery} />,
+    })),
+    ...held.map(member => ({
+      key: `held:${member.id}`,
+      row: <HeldMemberRow member={member} resuming={resumingId === member.id} onResume={onResume} />,
+    })),
+  ]
+  if (rows.length === 0) return <EmptyRoom view={view} />
+  return (
+    <RoomLinks view={view}>
+      <ChatScrollView
+        ref={follow.list}
+        paddingTop={top}
+        paddingBottom={bottom + END_ROOM}
+        standsAtBottom
+        slack={slack}
+        growth={extraContentPadding}
+        keyboardOffset={keyboardOffset}
+        onMeasure={follow.measured}
+        onScroll={y => {
+          follow.scrolled(y)
+          if (y < NEAR_START && first > 0) setWanted(entries.length - first + PAGE)
+        }}
+        onPressed={nothing}
+        onTaken={nothing}
+        onRested={nothing}
+      >
+        {rows.map(({ key, row }) => (
+          <FollowedRow key={key} id={key} onHeight={follow.rowMeasured}>
+            {row}
+          </FollowedRow>
+        ))}
+      </ChatScrollView>
+    </RoomLinks>
+  )
+}
+
+const nothing = () => {}
+
+interface FollowedRowProps {
+  id: string
+  onHeight: (id: string, height: number | null) => void
+  children: ReactElement
+}
+
+function FollowedRow({ id, onHeight, children }: FollowedRowProps) {
+  useEffect(() => () => onHeight(id, null), [id, onHeight])
+  return (
+    <ChatRow maxWidth={widths.chat} onHeight={height => onHeight(id, height)}>
+      {children}
+    </ChatRow>
+  )
+}
+
+/** Keeps the list at its end while the reader is there. */
+function useFollowedEnd(top: number, bottom: number) {
+  const list = useRef<ChatScrollHandle>(null)
+  const state = useRef({ follows: true, viewport: 0, inset: 0, heights: new Map<string, number>() })
+  const endOf = () => {
+    const { viewport, inset, heights } = state.current
+    const content = [...heights.values()].reduce((sum, height) => sum + height, top + bottom)
+    return Math.max(0, content + inset - viewport)
+  }
+  const toEnd = useStableCallback(() => {
+    if (state.current.follows && state.current.viewport > 0) list.current?.scrollTo(endOf(), false)
+  })
+  const measured = useStableCallback((measures: { viewport?: number; inset?: number }) => {
+    Object.assign(state.current, measures)
+    toEnd()
+  })
+  const rowMeasured = useStableCallback((id: string, height: number | null) => {
+    const { heights } = state.current
+    if (height === null) heights.delete(id)
+    else heights.set(id, height)
+    toEnd()
+  })
+  const scrolled = useStableCallback((y: number) => {
+    state.current.follows = y >= endOf() - AT_END
+  })
+  return { list, measured, rowMeasured, scrolled }
+}
+
+/** The members' own threads know the files and servers that they speak of. */
+function RoomLinks({ view, children }: { view: RoomView; children: ReactElement }) {
+  const router = useRouter()
+  const threadId = view.deliveries[0]?.threadId || view.id
+  const openFile = useStableCallback((path: string, line?: number) => {
+    const knownAbsolutePaths = view.entries.flatMap(({ text }) => extractAbsolutePathsFromText(text))
+    const params = fileOpenRouteParams(path, { knownAbsolutePaths, explicitLine: line, threadId })
+    router.push({ pathname: '/file', params: { ...params } })
+  })
+  const openPreview = useStableCallback((url: string) => {
+    router.push({ pathname: '/preview', params: localPreviewRouteParams(url, threadId) })
+  })
+  return (
+    <FileOpener value={openFile}>
+      <LocalPreviewOpener value={openPreview}>{children}</LocalPreviewOpener>
+    </FileOpener>
+  )
+}
+
+function EmptyRoom({ view }: { view: RoomView }) {
+  const t = useT()
+  const { top, bottom } = useSessionInsets()
+  const { members, name, responder } = view
+  const hint =
+    responder === 'everyone'
+      ? t('Everyone here answers each message.')
+      : responder === 'mentions'
+        ? t('Pick who should answer under the message field.')
+        : t('{name} answers unless you pick someone else.', { name: members[0]?.name ?? '' })
+  return (
+    <View style={{ ...PLACED, justifyContent: 'center', paddingTop: top, paddingBottom: bottom }}>
+      <TarnbotGroupAvatar members={members} size={72} />
+      <AppText variant="title" tone="ink" role="heading" style={CENTERED_TEXT}>
+        {name}
+      </AppText>
+      <AppText tone="inkSecondary" style={CENTERED_TEXT}>
+        {hint}
+      </AppText>
+    </View>
+  )
+}
+
+/** In place of the transcript: without a text, while the room is being read. */
+export function RoomMessage({ text }: { text?: string }) {
+  const { top, bottom } = useSessionInsets()
+  if (text === undefined) {
+    return (
+      <View style={{ paddingTop: top + 16, paddingHorizontal: sizes.screenPadding, gap: space.lg }}>
+        <SkeletonCard hasAvatar avatarSize={FACE} />
+        <SkeletonCard hasAvatar avatarSize={FACE} />
+      </View>
+    )
+  }
+  return (
+    <View style={{ ...PLACED, justifyContent: 'center', paddingTop: top, paddingBottom: bottom }}>
+      <AppText tone="inkSecondary" style={CENTERED_TEXT}>
+        {text}
+      </AppText>
+    </View>
+  )
+}
+
+const PLACED = { flex: 1, alignItems: 'center', gap: space.lg, paddingHorizontal: space.xxl } as const

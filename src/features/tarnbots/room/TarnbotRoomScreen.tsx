@@ -1,0 +1,134 @@
+// A group chat of Tarnbots.
+import { useIsFocused, useLocalSearchParams, useRouter } from 'expo-router'
+import { useEffect, useState } from 'react'
+import { useConnectionBelow } from '@/features/chat/connection/ConnectionBand'
+import { useConnection } from '@/features/connection/useConnection'
+import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
+import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { useT } from '@/i18n'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { withRoomSeen } from '@/tarn/tarnbots/preferences'
+import type { RoomView } from '@/tarn/tarnbots/rooms'
+import { haptics } from '@/ui/haptics'
+import { GlassMenu } from '@/ui/menus/GlassMenu'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { changeTarnbotPrefs } from '../preferences'
+import { refreshTarnbotRooms, useTarnbotRooms } from '../roster'
+import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
+import { alertFailure, confirmDeleteRoom, tarnbotErrorText } from '../texts'
+import { usePicks } from './picks'
+import { RoomComposer } from './RoomComposer'
+import { RoomMessage, RoomTranscript } from './RoomTranscript'
+import { useRoomSend } from './useRoomSend'
+import { useTarnbotRoom } from './useTarnbotRoom'
+
+export function TarnbotRoomRoute() {
+  const { roomId = '' } = useLocalSearchParams<{ roomId?: string }>()
+  return <Room key={roomId} roomId={roomId} />
+}
+
+function Room({ roomId }: { roomId: string }) {
+  const t = useT()
+  const router = useRouter()
+  const focused = useIsFocused()
+  useDrawerSwipe()
+  const { command } = useConnection()
+  const { view, error, refresh } = useTarnbotRoom(roomId)
+  const [picked, pick] = usePicks(roomId)
+  const sendTo = useRoomSend(picked)
+  const [resumingId, setResumingId] = useState<string | null>(null)
+  useRoomSeen(roomId, view, focused)
+
+  const name = view?.name || t('Group chat')
+  const openMembers = () => router.push({ pathname: '/tarnbot-room-new', params: { roomId } })
+  const send = async (text: string, attachments: readonly Attachment[]) => {
+    if (!view) return
+    await sendTo(view, text, attachments)
+    pick([])
+    await refresh()
+    void refreshTarnbotRooms()
+  }
+  const stop = async () => {
+    await command('tarnbot.room.cancel', { roomId })
+    await refresh()
+  }
+  const resume = async (memberProjectId: string) => {
+    if (resumingId) return
+    haptics.selection()
+    setResumingId(memberProjectId)
+    try {
+      await command('tarnbot.room.resumeMember', { roomId, memberProjectId })
+      await refresh()
+    } catch (failure) {
+      alertFailure(failure)
+    }
+    setResumingId(null)
+  }
+  const remove = async () => {
+    try {
+      await command('tarnbot.room.delete', { roomId })
+    } catch (failure) {
+      return alertFailure(failure)
+    }
+    haptics.success()
+    pick([])
+    void refreshTarnbotRooms()
+    leaveScreen()
+  }
+  return (
+    <SessionScreen
+      {...useConnectionBelow()}
+      pill={{
+        label: name,
+        onPress: openMembers,
+        ...(view && {
+          icon: <TarnbotGroupAvatar members={view.members} size={28} />,
+          subtitle: t('{n} Tarnbot|{n} Tarnbots', { n: view.members.length }),
+        }),
+      }}
+      trailing={
+        <GlassMenu
+          label={t('More')}
+          align="end"
+          actions={[
+            { label: t('Members'), icon: 'people', onPress: openMembers },
+            {
+              label: t('Delete group chat'),
+              icon: 'trash',
+              destructive: true,
+              onPress: () => void confirmDeleteRoom(name, () => void remove()),
+            },
+          ]}
+        />
+      }
+      composer={
+        view ? (
+          <RoomComposer
+            view={view}
+            active={focused}
+            picked={picked}
+            onPick={pick}
+            onSend={send}
+            onStop={stop}
+          />
+        ) : undefined
+      }
+    >
+      {view ? (
+        <RoomTranscript view={view} resumingId={resumingId} onResume={memberId => void resume(memberId)} />
+      ) : (
+        <RoomMessage text={error ? tarnbotErrorText(error) : undefined} />
+      )}
+    </SessionScreen>
+  )
+}
+
+function useRoomSeen(roomId: string, view: RoomView | null, focused: boolean): void {
+  const computerId = useConnection().computer?.id
+  const { rooms } = useTarnbotRooms()
+  const listedAt = rooms.find(({ id }) => id === roomId)?.lastActiveAt ?? 0
+  const seenAt = view ? Math.max(view.entries.at(-1)?.at ?? 0, view.lastActiveAt, listedAt) : 0
+  useEffect(() => {
+    if (focused && seenAt > 0) changeTarnbotPrefs(computerId, prefs => withRoomSeen(prefs, roomId, seenAt))
+  }, [computerId, roomId, focused, seenAt])
+}

@@ -1,0 +1,79 @@
+// The last step: the Tarnbot is being made, greets, or could not be made.
+import { ActivityIndicator, View } from 'react-native'
+import { useT } from '@/i18n'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { SceneWords } from './SceneWords'
+import type { Creation } from './useCreation'
+
+interface CreateSceneProps {
+  creation: Creation
+  name: string
+  onStart: () => void
+  onBack: () => void
+}
+
+export function CreateScene({ creation, name, onStart, onBack }: CreateSceneProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { muted } = useColors()
+  const { tarnbotId, failure, busy, run } = creation
+  if (tarnbotId) {
+    return (
+      <>
+        <SceneWords title={t('All set')} />
+        <View style={styles.card}>
+          <AppText tone="ink">
+            {t('Hi, I’m {name}. Tell me what you’d like to get done, and I’ll take it from there.', { name })}
+          </AppText>
+        </View>
+        <View style={styles.actions}>
+          <View style={styles.wide}>
+            <PrimaryButton label={t('Start chatting')} onPress={onStart} />
+          </View>
+        </View>
+      </>
+    )
+  }
+  if (failure === null) {
+    return (
+      <>
+        <SceneWords title={t('Getting ready')} />
+        <View style={styles.running}>
+          <ActivityIndicator color={muted} />
+          <AppText tone="inkSecondary">{t('Setting up its workspace…')}</AppText>
+        </View>
+      </>
+    )
+  }
+  return (
+    <>
+      <SceneWords title={t('Setup didn’t finish')} />
+      <View style={styles.card} role="alert">
+        <AppText tone="danger">{failure}</AppText>
+      </View>
+      <View style={styles.actions}>
+        <PrimaryButton quiet label={t('Back')} disabled={busy} onPress={onBack} />
+        <View style={styles.wide}>
+          <PrimaryButton label={t('Try again')} disabled={busy} onPress={run} />
+        </View>
+      </View>
+    </>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    alignSelf: 'stretch',
+    padding: space.xl,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.panel,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    ...RADIUS_CURVE,
+  },
+  running: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  actions: { flexDirection: 'row', alignSelf: 'stretch', gap: space.lg },
+  wide: { flex: 1 },
+}))

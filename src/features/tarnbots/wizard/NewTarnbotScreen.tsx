@@ -1,0 +1,206 @@
+// The way to a new Tarnbot: what it is, what it shall be, and its making.
+import { Stack, useLocalSearchParams } from 'expo-router'
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { use, useCallback, useEffect, useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useConnection } from '@/features/connection/useConnection'
+import { t as translated, useT } from '@/i18n'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { DEFAULT_FACE } from '@/tarn/tarnbots/faces'
+import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templates'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { PRESSED } from '@/ui/pressed'
+import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { sizes, space, useColors } from '@/ui/theme/theme'
+import { TarnbotMascot } from '../faces/TarnbotMascot'
+import { tarnbotCreated } from '../tarnbotCreated'
+import { CreateScene } from './CreateScene'
+import { MeetScene, TeamScene, WorkScene } from './IntroScenes'
+import { ModelScene, NameScene, PurposeScene } from './QuestionScenes'
+import { useCreation } from './useCreation'
+import { areInstructionsValid, isNameValid, type Wishes } from './wishes'
+import { FIRST_QUESTION, moodOf, WIZARD_STEPS, type WizardStep } from './wizardSteps'
+
+const [PERSONAL] = TARNBOT_TEMPLATES as [TarnbotTemplate]
+const LAST = WIZARD_STEPS.length - 1
+const WITH_PINWHEEL: ReadonlySet<WizardStep> = new Set<WizardStep>(['meet', 'work', 'create'])
+
+function firstWishes(templateId: string | undefined, skipsIntro: boolean): Wishes {
+  const template = TARNBOT_TEMPLATES.find(({ id }) => id === templateId) ?? PERSONAL
+  return {
+    template,
+    name: translated('Little Tarn'),
+    face: skipsIntro ? template.face : DEFAULT_FACE,
+    color: null,
+    instructions: translated(template.instructions),
+  }
+}
+
+export function NewTarnbotScreen() {
+  const t = useT()
+  const { sheet } = useColors()
+  const { bottom } = useSafeAreaInsets()
+  const headerHeight = use(HeaderHeightContext) ?? 0
+  const { templateId, skipIntro } = useLocalSearchParams<{ templateId?: string; skipIntro?: string }>()
+  const skipsIntro = skipIntro === '1' || skipIntro === 'true'
+  const [place, setPlace] = useState(skipsIntro ? FIRST_QUESTION : 0)
+  const [wishes, setWishes] = useState(() => firstWishes(templateId, skipsIntro))
+  const [revealed, setRevealed] = useState(0)
+  const reveal = useCallback((rows: number) => setRevealed(rows), [])
+  const catalog = useModels()
+  const creation = useCreation(wishes)
+
+  const step = WIZARD_STEPS[place] ?? 'meet'
+  const goTo = (next: number) => {
+    haptics.selection()
+    setPlace(next)
+  }
+  const forward = () => {
+    const next = Math.min(place + 1, LAST)
+    goTo(next)
+    if (next === LAST && !creation.tarnbotId) creation.run()
+  }
+  const canGoOn =
+    step === 'name' ? isNameValid(wishes) : step === 'purpose' ? areInstructionsValid(wishes) : !creation.busy
+  const start = () => {
+    haptics.selection()
+    leaveScreen()
+    if (creation.tarnbotId) tarnbotCreated(creation.tarnbotId)
+  }
+  const answers = { wishes, onChange: setWishes }
+  const scenes: Readonly<Record<WizardStep, () => React.ReactElement>> = {
+    meet: () => <MeetScene wishes={wishes} />,
+    work: () => <WorkScene revealed={revealed} onReveal={reveal} />,
+    team: () => <TeamScene />,
+    name: () => <NameScene {...answers} />,
+    purpose: () => <PurposeScene {...answers} />,
+    model: () => <ModelScene {...answers} catalog={catalog} />,
+    create: () => (
+      <CreateScene
+        creation={creation}
+        name={wishes.name.trim()}
+        onStart={start}
+        onBack={() => setPlace(WIZARD_STEPS.indexOf('model'))}
+      />
+    ),
+  }
+  return (
+    <View style={{ flex: 1 }}>
+      <Stack.Screen
+        options={{
+          title: t('New Tarnbot'),
+          headerTitleAlign: 'center',
+          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+          headerRight: () =>
+            place < FIRST_QUESTION ? (
+              <Pressable
+                role="button"
+                hitSlop={10}
+                onPress={() => goTo(FIRST_QUESTION)}
+                style={({ pressed }) => pressed && PRESSED}
+              >
+                <AppText tone="inkSecondary">{t('Skip intro')}</AppText>
+              </Pressable>
+            ) : null,
+        }}
+      />
+      <KeyboardAvoidScroll
+        style={{ flex: 1 }}
+        keyboardShouldPersistTaps="handled"
+        keyboardDismissMode="interactive"
+        showsVerticalScrollIndicator={false}
+        contentContainerStyle={{
+          ...PAGE_COLUMN,
+          flexGrow: 1,
+          alignItems: 'center',
+          justifyContent: place < 2 ? 'center' : 'flex-start',
+          gap: space.xxl,
+          paddingTop: headerHeight + space.lg,
+          paddingBottom: space.xxl,
+        }}
+      >
+        <TarnbotMascot
+          icon={wishes.face}
+          color={wishes.color}
+          mood={moodOf(step, {
+            revealed,
+            creation: creation.tarnbotId ? 'done' : creation.failure === null ? 'running' : 'failed',
+          })}
+          size={step === 'meet' || step === 'create' ? 96 : 76}
+          showPinwheel={WITH_PINWHEEL.has(step)}
+          cutout={sheet}
+        />
+        {scenes[step]()}
+      </KeyboardAvoidScroll>
+      {step !== 'create' && (
+        <View
+          style={{
+            ...PAGE_COLUMN,
+            flexDirection: 'row',
+            alignItems: 'center',
+            paddingTop: space.md,
+            paddingBottom: bottom + space.lg,
+          }}
+        >
+          <View style={{ flex: 1, alignItems: 'flex-start' }}>
+            {place > 0 && <PillButton tall label={t('Back')} onPress={() => goTo(place - 1)} />}
+          </View>
+          <Dots place={place} />
+          <View style={{ flex: 1, alignItems: 'flex-end' }}>
+            <PillButton
+              tall
+              look="strong"
+              label={step === 'model' ? t('Create assistant') : t('Next')}
+              disabled={!canGoOn}
+              onPress={forward}
+            />
+          </View>
+        </View>
+      )}
+    </View>
+  )
+}
+
+function useModels(): ModelCatalog | null {
+  const { command, connected } = useConnection()
+  const [catalog, setCatalog] = useState<ModelCatalog | null>(null)
+  const isMissing = catalog === null
+  useEffect(() => {
+    if (!isMissing || !connected) return
+    let wanted = true
+    command('models.list', { projectId: '' }).then(
+      models => wanted && setCatalog(models),
+      // The computer then chooses.
+      () => {},
+    )
+    return () => {
+      wanted = false
+    }
+  }, [command, connected, isMissing])
+  return catalog
+}
+
+function Dots({ place }: { place: number }) {
+  const { ink, faint } = useColors()
+  return (
+    <View aria-hidden style={{ flexDirection: 'row', gap: space.sm }}>
+      {WIZARD_STEPS.slice(0, -1).map((step, dot) => (
+        <View
+          key={step}
+          style={{
+            width: dot === place ? 16 : sizes.dot,
+            height: sizes.dot,
+            borderRadius: sizes.dot / 2,
+            backgroundColor: dot === place ? ink : faint,
+          }}
+        />
+      ))}
+    </View>
+  )
+}

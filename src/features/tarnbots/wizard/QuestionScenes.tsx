@@ -1,0 +1,166 @@
+// What a new Tarnbot is called, what it is for, and what it thinks with.
+import { useState } from 'react'
+import { ScrollView, View } from 'react-native'
+import { useT } from '@/i18n'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
+import { TARNBOT_TEMPLATES } from '@/tarn/tarnbots/templates'
+import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { FormField } from '@/ui/forms/FormField'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { AppTextInput } from '@/ui/text/AppTextInput'
+import { space, typography, useColors } from '@/ui/theme/theme'
+import { FacePicker } from '../faces/FacePicker'
+import { TEMPLATE_GOALS } from '../templateGoals'
+import { SceneWords } from './SceneWords'
+import { type Wishes, withTemplate } from './wishes'
+
+interface SceneProps {
+  wishes: Wishes
+  onChange: (wishes: Wishes) => void
+}
+
+export function NameScene({ wishes, onChange }: SceneProps) {
+  const t = useT()
+  const { name, face, color } = wishes
+  return (
+    <>
+      <SceneWords title={t('Give it a name')} />
+      <AppTextInput
+        value={name}
+        onChangeText={typed => onChange({ ...wishes, name: typed })}
+        maxLength={TARNBOT_NAME_MAX}
+        placeholder={t('Name your Tarnbot')}
+        accessibilityLabel={t('Name')}
+        returnKeyType="done"
+        style={{
+          ...typography.title,
+          alignSelf: 'stretch',
+          minHeight: 44,
+          textAlign: 'center',
+          outlineWidth: 0,
+        }}
+      />
+      <View style={{ alignSelf: 'stretch' }}>
+        <FacePicker
+          face={face}
+          color={color}
+          onFace={next => onChange({ ...wishes, face: next })}
+          onColor={next => onChange({ ...wishes, color: next })}
+        />
+      </View>
+    </>
+  )
+}
+
+export function PurposeScene({ wishes, onChange }: SceneProps) {
+  const t = useT()
+  const { accent, inkSecondary } = useColors()
+  return (
+    <>
+      <SceneWords title={t('What should it help you with most?')} />
+      <View style={{ alignSelf: 'stretch' }}>
+        <ChoiceCard radio label={t('What should it help you with most?')}>
+          {TARNBOT_TEMPLATES.map(template => {
+            const { icon, summary } = TEMPLATE_GOALS[template.id]
+            const checked = template.id === wishes.template.id
+            return (
+              <RadioRow
+                key={template.id}
+                label={t(template.name)}
+                detail={t(summary)}
+                checked={checked}
+                icon={<Icon name={icon} color={checked ? accent : inkSecondary} />}
+                onPress={() => {
+                  haptics.selection()
+                  onChange(withTemplate(wishes, template))
+                }}
+              />
+            )
+          })}
+        </ChoiceCard>
+      </View>
+      <View style={{ alignSelf: 'stretch' }}>
+        <FormField
+          prose
+          lines={4}
+          title={t('Instructions (optional)')}
+          label={t('What it should be like')}
+          placeholder={t('Who it is, and how it should help')}
+          value={wishes.instructions}
+          onChangeText={typed => onChange({ ...wishes, instructions: typed })}
+          maxLength={TARNBOT_INSTRUCTIONS_MAX}
+        />
+      </View>
+    </>
+  )
+}
+
+interface ModelSceneProps extends SceneProps {
+  /** Null until it is known. */
+  catalog: ModelCatalog | null
+}
+
+export function ModelScene({ wishes, onChange, catalog }: ModelSceneProps) {
+  const t = useT()
+  const { content } = useColors()
+  const [open, setOpen] = useState(false)
+  // What the computer would take by itself is shown, but not asked for.
+  const shown = wishes.model ?? catalog?.models.find(({ id }) => id === catalog.current.model)
+  return (
+    <>
+      <SceneWords
+        title={t('Choose the model it thinks with')}
+        subtitle={t('It runs on your computer with this model. You can change it later.')}
+      />
+      <View style={{ alignSelf: 'stretch' }}>
+        <ChoiceCard>
+          <SettingsRow
+            icon={shown ? <ProviderLogo harness={shown.harness} size={18} /> : 'sparkle'}
+            label={shown?.name ?? (catalog ? t('Choose a model') : t('Loading…'))}
+            onPress={
+              catalog
+                ? () => {
+                    haptics.selection()
+                    setOpen(true)
+                  }
+                : undefined
+            }
+          />
+        </ChoiceCard>
+      </View>
+      <BottomSheet
+        open={open}
+        onClose={() => setOpen(false)}
+        title={t('Model')}
+        maxHeight="72%"
+        headerLeft={<LeaveButton onPress={() => setOpen(false)} />}
+        testID="new-tarnbot-model-sheet"
+      >
+        <ScrollView style={{ flexGrow: 0 }} contentContainerStyle={{ padding: space.xl }}>
+          <ChoiceCard radio label={t('Model')}>
+            {(catalog?.models ?? []).map(({ id, harness, name }) => (
+              <RadioRow
+                key={`${harness}\n${id}`}
+                label={name}
+                icon={<ProviderLogo harness={harness} size={18} color={content} />}
+                checked={id === shown?.id && harness === shown.harness}
+                onPress={() => {
+                  haptics.selection()
+                  onChange({ ...wishes, model: { id, harness, name } })
+                  setOpen(false)
+                }}
+              />
+            ))}
+          </ChoiceCard>
+        </ScrollView>
+      </BottomSheet>
+    </>
+  )
+}

@@ -1,0 +1,49 @@
+// Makes the Tarnbot on the computer, once.
+import { useRef, useState } from 'react'
+import { makeCommandId } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
+import { haptics } from '@/ui/haptics'
+import { areInstructionsValid, fingerprintOf, isNameValid, type Wishes } from './wishes'
+
+export interface Creation {
+  busy: boolean
+  /** Of the Tarnbot that was made. */
+  tarnbotId: string | null
+  failure: string | null
+  run: () => void
+}
+
+export function useCreation(wishes: Wishes): Creation {
+  const { command, refresh } = useConnection()
+  const [busy, setBusy] = useState(false)
+  const [made, setMade] = useState<string | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  const attempt = useRef<{ fingerprint: string; commandId: string } | null>(null)
+
+  const run = async () => {
+    if (busy || !isNameValid(wishes) || !areInstructionsValid(wishes)) return
+    setBusy(true)
+    setFailure(null)
+    const fingerprint = fingerprintOf(wishes)
+    if (attempt.current?.fingerprint !== fingerprint)
+      attempt.current = { fingerprint, commandId: makeCommandId() }
+    const { name, face, color, instructions, model } = wishes
+    try {
+      const wanted = {
+        name: name.trim(),
+        face,
+        color,
+        instructions,
+        ...(model && { harness: model.harness, model: model.id }),
+      }
+      const { tarnbotId } = await command('tarnbot.create', wanted, attempt.current.commandId)
+      await refresh()
+      haptics.success()
+      setMade(tarnbotId)
+    } catch (reason) {
+      setFailure(reason instanceof Error ? reason.message : String(reason))
+    }
+    setBusy(false)
+  }
+  return { busy, tarnbotId: made, failure, run: () => void run() }
+}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templates'
+import { areInstructionsValid, fingerprintOf, isNameValid, type Wishes, withTemplate } from './wishes'
+
+const [personal, research] = TARNBOT_TEMPLATES as [TarnbotTemplate, TarnbotTemplate]
+const wishes: Wishes = {
+  template: personal,
+  name: 'Tarn',
+  face: personal.face,
+  color: null,
+  instructions: personal.instructions,
+}
+
+test('another template brings its own face and instructions, but takes nothing that the user wrote', () => {
+  expect(withTemplate(wishes, research)).toMatchObject({
+    face: research.face,
+    instructions: research.instructions,
+  })
+  const own = { ...wishes, instructions: 'Water my plants.' }
+  expect(withTemplate(own, research)).toMatchObject({ face: research.face, instructions: 'Water my plants.' })
+  expect(withTemplate({ ...wishes, face: 'tarnbot-fox' }, research).face).toBe('tarnbot-fox')
+})
+
+test('trying again is the same Tarnbot until something in it changed', () => {
+  const same = fingerprintOf(wishes)
+  expect(fingerprintOf({ ...wishes, name: ' Tarn ' })).toBe(same)
+  expect(fingerprintOf({ ...wishes, instructions: `${wishes.instructions} ` })).not.toBe(same)
+  expect(fingerprintOf({ ...wishes, model: { id: 'm', harness: 'h', name: 'M' } })).not.toBe(same)
+})
+
+test('blanks are no name and no instructions', () => {
+  const blank = { ...wishes, name: '  ', instructions: '\n' }
+  expect([isNameValid(blank), areInstructionsValid(blank)]).toEqual([false, false])
+  expect([isNameValid(wishes), areInstructionsValid(wishes)]).toEqual([true, true])
+})

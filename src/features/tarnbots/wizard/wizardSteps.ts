@@ -1,0 +1,44 @@
+// The steps on the way to a new Tarnbot.
+import type { TextKey } from '@/i18n'
+import type { TarnbotMood } from '../faces/TarnbotMascot'
+
+export const WIZARD_STEPS = ['meet', 'work', 'team', 'name', 'purpose', 'model', 'create'] as const
+export type WizardStep = (typeof WIZARD_STEPS)[number]
+
+/** What comes before it only tells what a Tarnbot is. */
+export const FIRST_QUESTION = WIZARD_STEPS.indexOf('name')
+
+export const WORK_ROWS: readonly TextKey[] = [
+  'Find sources and check them',
+  'Write a short summary',
+  'Turn it into to-dos',
+  'Ask you before sending',
+]
+export const WORK_REVEAL_MS = 650
+
+export const TEAM_EXAMPLES: readonly { tone: string; job: TextKey }[] = [
+  { tone: 'jade', job: 'Writes the weekly report every Friday' },
+  { tone: 'lake', job: 'Looks things up for you' },
+  { tone: 'ochre', job: 'Keeps an eye on your projects' },
+  { tone: 'plum', job: 'Sorts your to-dos every morning' },
+]
+
+const MOODS: Readonly<Record<Exclude<WizardStep, 'work' | 'create'>, TarnbotMood>> = {
+  meet: 'greeting',
+  team: 'idle',
+  name: 'idle',
+  purpose: 'listening',
+  model: 'thinking',
+}
+
+interface Progress {
+  /** Rows of "work" that show as done. */
+  revealed: number
+  creation: 'running' | 'done' | 'failed'
+}
+
+export function moodOf(step: WizardStep, { revealed, creation }: Progress): TarnbotMood {
+  if (step === 'work') return revealed < WORK_ROWS.length ? 'working' : 'waiting'
+  if (step === 'create') return ({ running: 'working', done: 'done', failed: 'error' } as const)[creation]
+  return MOODS[step]
+}

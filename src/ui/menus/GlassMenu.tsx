@@ -1,0 +1,28 @@
+// The round glass button of a header that opens a list of actions.
+import { LiquidView } from '@/ui/glass/LiquidView'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { sizes, useColors } from '@/ui/theme/theme'
+import { ChoiceMenu, type ChoiceMenuProps } from './ChoiceMenu'
+
+export interface GlassMenuProps extends Omit<ChoiceMenuProps, 'children'> {
+  /** Default "more". */
+  icon?: IconName
+  /** Default 44. */
+  size?: number
+  /** Something in it is turned on: the icon takes the accent. */
+  on?: boolean
+}
+
+export function GlassMenu({ icon = 'more', size = sizes.touch, on = false, ...menu }: GlassMenuProps) {
+  const { accent } = useColors()
+  return (
+    <ChoiceMenu {...menu}>
+      <LiquidView
+        borderRadius={size / 2}
+        innerStyle={{ width: size, height: size, alignItems: 'center', justifyContent: 'center' }}
+      >
+        <Icon name={icon} color={on ? accent : undefined} />
+      </LiquidView>
+    </ChoiceMenu>
+  )
+}
