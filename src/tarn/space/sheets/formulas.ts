@@ -91,6 +91,16 @@ interface Area {
   right: number
 }
 
+/** What an area comes to whose cells all have their values. */
+interface Total {
+  bottom: number
+  numbers: Numbers
+}
+
+/** How far a cell is. A formula that has begun and is met again needs itself. */
+const BEGUN = 1
+const DONE = 2
+
 /** A formula that waits until the formulas it mentions have their values. */
 interface Waiting {
   at: number
@@ -113,16 +123,18 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetEvaluato
   }
   // What is still being computed has no value for those that it needs itself.
   const values = new Float64Array(table.length).fill(NONE)
-  const begun = new Uint8Array(table.length)
+  const states = new Uint8Array(table.length)
+  /** The longest area of each corner and width: another one that is as long, or longer, goes on from there. */
+  const totals = new Map<number, Total>()
   let looks = 0
 
   /** The formula that has to be computed before the cell has a value. */
   function pendingFormula(at: number): string | null {
-    if (begun[at] === 1) return null
+    if (states[at]) return null
     const cell = table[at]
     const formula = cell && (cell.v ?? null) === null ? formulaOf(cell) : null
     if (formula === null) {
-      begun[at] = 1
+      states[at] = DONE
       if (cell) values[at] = plainNumber(cell.v)
     }
     return formula
@@ -131,7 +143,7 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetEvaluato
   function settle(start: number): void {
     const waiting: Waiting[] = []
     const begin = (at: number, formula: string) => {
-      begun[at] = 1
+      states[at] = BEGUN
       waiting.push({ at, formula, areas: areasIn(formula), area: 0, next: 0 })
     }
     const first = pendingFormula(start)
@@ -139,17 +151,21 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetEvaluato
     for (let top = waiting.at(-1); top; top = waiting.at(-1)) {
       if (nextPending(top, begin)) continue
       waiting.pop()
-      const value = looks > MOST_LOOKS ? NONE : new Formula(top.formula, read, count).value()
+      const value = looks > MOST_LOOKS ? NONE : new Formula(top.formula, read, numbersIn).value()
       if (Number.isFinite(value)) values[top.at] = value
+      states[top.at] = DONE
     }
   }
 
   /** Begins the next formula that this one needs. */
   function nextPending(formula: Waiting, begin: (at: number, formula: string) => void): boolean {
     for (; formula.area < formula.areas.length; formula.area++, formula.next = 0) {
-      const { top, left, bottom, right } = formula.areas[formula.area] as Area
+      const area = formula.areas[formula.area] as Area
+      const { top, left, bottom, right } = area
       const width = right - left + 1
       const size = (bottom - top + 1) * width
+      const known = totals.get(beginningOf(area))
+      if (known) formula.next = Math.max(formula.next, (known.bottom - top + 1) * width)
       while (formula.next < size && looks <= MOST_LOOKS) {
         const place = formula.next++
         const at = (top + Math.floor(place / width)) * MAX_SHEET_COLUMNS + left + (place % width)
@@ -164,9 +180,26 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetEvaluato
   }
 
   const read = (at: number) => values[at] as number
-  const count = (cells: number) => {
-    looks += cells
-    return looks <= MOST_LOOKS
+
+  /** Null when the sheet has taken enough time. */
+  function numbersIn(area: Area): Numbers | null {
+    const { top, left, bottom, right } = area
+    const known = totals.get(beginningOf(area))
+    const before = known && known.bottom <= bottom ? known : { bottom: top - 1, numbers: new Numbers() }
+    if (before.bottom === bottom) return before.numbers
+    looks += (bottom - before.bottom) * (right - left + 1)
+    if (looks > MOST_LOOKS) return null
+    const numbers = new Numbers()
+    numbers.join(before.numbers)
+    let isDone = true
+    for (let row = before.bottom + 1; row <= bottom; row++)
+      for (let column = left; column <= right; column++) {
+        const at = row * MAX_SHEET_COLUMNS + column
+        isDone &&= states[at] === DONE
+        numbers.add(read(at))
+      }
+    if (isDone && !(known && known.bottom > bottom)) totals.set(beginningOf(area), { bottom, numbers })
+    return numbers
   }
 
   return (row, column) => {
@@ -183,14 +216,13 @@ class Formula {
   private at = 0
   private readonly text: string
   private readonly read: (at: number) => number
-  /** False when the sheet has taken enough time. */
-  private readonly count: (cells: number) => boolean
+  private readonly numbersIn: (area: Area) => Numbers | null
   private readonly depth: number
 
-  constructor(text: string, read: (at: number) => number, count: (cells: number) => boolean, depth = 0) {
+  constructor(text: string, read: Formula['read'], numbersIn: Formula['numbersIn'], depth = 0) {
     this.text = text
     this.read = read
-    this.count = count
+    this.numbersIn = numbersIn
     this.depth = depth
   }
 
@@ -250,7 +282,7 @@ class Formula {
       if (char === '(') open++
       else if (char === ')' && --open === 0) {
         const text = this.text.slice(from, this.at - 1)
-        return compute(new Formula(text, this.read, this.count, this.depth + 1), text)
+        return compute(new Formula(text, this.read, this.numbersIn, this.depth + 1), text)
       }
     }
     return NONE
@@ -263,14 +295,13 @@ class Formula {
     for (const arg of args) {
       const sides = arg.split(':')
       if (sides.length !== 2) {
-        given.add(new Formula(arg, this.read, this.count, this.depth + 1).value())
+        given.add(new Formula(arg, this.read, this.numbersIn, this.depth + 1).value())
         continue
       }
       const area = areaBetween(sides[0] as string, sides[1] as string)
-      if (!area || !this.count((area.bottom - area.top + 1) * (area.right - area.left + 1))) return NONE
-      for (let row = area.top; row <= area.bottom; row++)
-        for (let column = area.left; column <= area.right; column++)
-          given.add(this.read(row * MAX_SHEET_COLUMNS + column))
+      const numbers = area && this.numbersIn(area)
+      if (!numbers) return NONE
+      given.join(numbers)
     }
     return given.count === 0 ? NONE : compute(given)
   }
@@ -307,6 +338,13 @@ class Numbers {
     this.sum += value
     if (value < this.least) this.least = value
     if (value > this.most) this.most = value
+  }
+
+  join({ count, sum, least, most }: Numbers): void {
+    this.count += count
+    this.sum += sum
+    this.least = Math.min(this.least, least)
+    this.most = Math.max(this.most, most)
   }
 }
 
@@ -346,6 +384,9 @@ function areaBetween(one: string, other: string): Area | null {
     right: Math.max(a.column, b.column),
   }
 }
+
+const beginningOf = ({ top, left, right }: Area) =>
+  (top * MAX_SHEET_COLUMNS + left) * MAX_SHEET_COLUMNS + right
 
 function columnOf(letters: string): number {
   let column = 0

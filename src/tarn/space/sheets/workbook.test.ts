@@ -50,6 +50,24 @@ describe('formulas', () => {
     expect(circle.headers).toEqual(['=B1+1', '=A1+1', '=A1'])
   })
 
+  test('a total of the same cells as another one counts those that had no value then', () => {
+    const { headers, rows } = parseSheetFromContent(
+      sheetOf({
+        A1: '=SUM(A1:B1)',
+        B1: 2,
+        C1: '=SUM(A1:B1)',
+        A2: 5,
+        B2: 1,
+        C2: '=SUM(A1:B2)',
+        D2: '=MIN(A1:B1)',
+      }),
+    )
+    expect([headers, ...rows]).toEqual([
+      ['2', '2', '4', ''],
+      ['5', '1', '10', '2'],
+    ])
+  })
+
   test('a chain through every cell of the grid ends, and so do totals of everything', () => {
     const name = (at: number) => {
       const column = at % 60
