@@ -80,7 +80,7 @@ export function spaceArea(workspace: Workspace): Area {
     'pages.list': payload => ({
       pages: shown(
         payload,
-        space.now.pages.map(({ page }) => page),
+        space.now.pages.filter(({ app }) => !app).map(({ page }) => page),
       ),
     }),
     'pages.read': payload => readPage(asked(payload)),
@@ -168,10 +168,7 @@ export function spaceArea(workspace: Workspace): Area {
         at: 'POST /api/page-apps/list',
         answer: async question => ({
           body: {
-            apps: shown(
-              await question.json(),
-              space.now.apps.map(({ app }) => app),
-            ),
+            apps: shown(await question.json(), space.now.pages.flatMap(appOf)),
           },
         }),
       },
@@ -182,11 +179,21 @@ export function spaceArea(workspace: Workspace): Area {
 
 async function readApp(space: Space, question: HttpQuestion) {
   const asked = await question.json()
-  const found = space.now.apps.find(({ app }) => app.id === asked.appId)
-  if (!found) throw new Refusal('This app is no longer there.', { status: 404 })
-  if (asked.revision !== undefined && asked.revision !== found.app.revision)
-    throw new Refusal('There is no such version.', { status: 404 })
-  return { body: { ...found, revision: found.app.revision } }
+  const kept = space.now.pages.find(({ page, app }) => app && page.id === asked.appId)
+  if (!kept) throw new Refusal('This app is no longer there.', { status: 404 })
+  const { page, versions, app } = kept
+  const revision = asked.revision ?? page.revision
+  const version = versions.find(each => each.page.revision === revision)
+  if (!version) throw new Refusal('There is no such version.', { status: 404 })
+  const { capabilities } = app ?? {}
+  return { body: { app: appOf(kept)[0], revision, html: version.held.content, capabilities } }
+}
+
+/** What the list of page apps says of it. */
+function appOf({ page, app }: KeptPage) {
+  if (!app) return []
+  const { kind, pinned, parentPageId, rootPageId, ...own } = page
+  return [{ ...own, favorite: pinned, description: app.description }]
 }
 
 function shown<Item extends { trashedAt: string | null }>(payload: Fields, items: readonly Item[]): Item[] {

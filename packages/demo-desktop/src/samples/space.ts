@@ -12,6 +12,7 @@ interface Sample extends Partial<Page>, PageContent {
   comments?: KeptPage['comments']
   textComments?: KeptPage['textComments']
   drafts?: Omit<Draft, 'createdAt' | 'status'>[]
+  app?: KeptPage['app']
   /** What the page said before, the oldest first. */
   earlier?: string[]
 }
@@ -28,6 +29,7 @@ export function sampleSpace(now: number): SpaceState {
       textComments = [],
       drafts = [],
       earlier = [],
+      app,
     } = sample
     const { content, richContent, data, ...more } = sample
     const at = time(minutes)
@@ -65,6 +67,7 @@ export function sampleSpace(now: number): SpaceState {
       comments,
       textComments,
       drafts: drafts.map(draft => ({ ...draft, status: 'open', createdAt: at })),
+      ...(app && { app }),
     }
   }
 
@@ -157,25 +160,14 @@ export function sampleSpace(now: number): SpaceState {
         content: '',
         data: JSON.stringify(poster),
       }),
-    ],
-    apps: [
-      {
-        app: {
-          id: 'app-ships',
-          scopeSpaceId: null,
-          spaceId: null,
-          title: 'Ship counter',
-          description: 'Counts what passes the tower',
-          favorite: false,
-          revision: 3,
-          sourceThreadId: 'thread-everything',
-          trashedAt: null,
-          createdAt: time(5000),
-          updatedAt: time(80),
-        },
-        html: shipCounter,
-        capabilities: [],
-      },
+      page('app-ships', {
+        title: 'Ship counter',
+        kind: 'app',
+        minutes: 80,
+        sourceThreadId: 'thread-everything',
+        content: shipCounter,
+        app: { description: 'Counts what passes the tower', capabilities: [] },
+      }),
     ],
     outputs: [
       output('output-handbook', 'papers/handbook.docx', 'Handbook of the keeper', 'file', time(260)),

@@ -62,20 +62,8 @@ export interface KeptPage {
   comments: { id: string; author: string; createdAt: string; content: string }[]
   textComments: { id: string; thread: string }[]
   drafts: Draft[]
-}
-
-export interface PageApp {
-  id: string
-  scopeSpaceId: null
-  spaceId: string | null
-  title: string
-  description?: string
-  favorite: boolean
-  revision: number
-  sourceThreadId: string | null
-  trashedAt: string | null
-  createdAt: string
-  updatedAt: string
+  /** A page app: its content is its HTML, and no list of pages has it. */
+  app?: { description?: string; capabilities: string[] }
 }
 
 export interface Output {
@@ -93,7 +81,6 @@ export interface Output {
 export interface SpaceState {
   spaces: { id: string; title: string; trashedAt: string | null }[]
   pages: KeptPage[]
-  apps: { app: PageApp; html: string; capabilities: string[] }[]
   outputs: Output[]
   /** What was changed by each request, so that none is done twice. */
   done: Record<string, string>

@@ -1,7 +1,6 @@
 // A presentation of the space, slide by slide, with what its speaker wanted to say.
 import { useLayoutEffect, useRef, useState } from 'react'
 import { Pressable, RefreshControl, ScrollView, type ScrollViewInstance, View } from 'react-native'
-import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
 import type { Slide } from '@/tarn/space/slides'
 import { haptics } from '@/ui/haptics'
@@ -20,6 +19,7 @@ import {
   useColors,
   widths,
 } from '@/ui/theme/theme'
+import { SpaceMarkdown } from '../viewer/SpaceMarkdown'
 
 export interface SlidesDeckViewProps {
   slides: readonly Slide[]
@@ -157,7 +157,7 @@ function SlideCard({ slide: { title, body, notes } }: { slide: Slide }) {
           {title}
         </AppText>
       )}
-      {body !== '' && <Markdown text={body} />}
+      {body !== '' && <SpaceMarkdown text={body} />}
       {!title && !body && (
         <AppText tone="muted" style={CENTERED_TEXT}>
           {t('This slide has no text content yet.')}
