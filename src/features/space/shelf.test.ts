@@ -82,3 +82,17 @@ test('of a list too long to keep, the newest stay', async () => {
   expect(ids).toContain('page-399')
   expect(ids).not.toContain('page-0')
 })
+
+test('warming reads a space once, and leaves one that is known alone', async () => {
+  const { answers, open } = shelfOver(everything())
+  const shelf = open()
+  await Promise.all([shelf.load(), shelf.warm()])
+  expect(idsOf(shelf)).toEqual(['ships', 'tides'])
+  answers['pages.list'] = { pages: [] }
+  await shelf.warm()
+  expect(idsOf(shelf)).toEqual(['ships', 'tides'])
+
+  const another = shelfOver(everything()).open()
+  await another.warm()
+  expect(idsOf(another)).toEqual(['ships', 'tides'])
+})

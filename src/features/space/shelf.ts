@@ -82,6 +82,8 @@ export class SpaceShelf {
   private readonly command: Command
   private readonly memory: ShelfMemory
   private loads = 0
+  /** The last load that came to its end. */
+  private ended = 0
 
   constructor(command: Command, memory: ShelfMemory) {
     this.command = command
@@ -103,6 +105,7 @@ export class SpaceShelf {
       command('pages.spaces', {}),
     ])
     if (load !== this.loads) return
+    this.ended = load
     const failed = [pages, apps, library, spaces].find(source => source.status === 'rejected')
     const error = failed ? failed.reason : null
     if (pages.status === 'rejected' && apps.status === 'rejected' && library.status === 'rejected') {
@@ -125,6 +128,11 @@ export class SpaceShelf {
       error,
     })
     this.keep()
+  }
+
+  /** Reads everything if nothing is known or on its way. */
+  async warm(): Promise<void> {
+    if (this.now.items === null && this.loads === this.ended) await this.load()
   }
 
   /** What says the same as before stays the same object, so that nothing is drawn again. */

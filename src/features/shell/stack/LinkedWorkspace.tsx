@@ -11,6 +11,7 @@ import { DrawerHost } from '../drawer/DrawerHost'
 import { HasDrawerContext } from '../drawer/drawerActions'
 import { SessionFrame } from '../frame/SessionFrame'
 import { isBuiltPlace } from '../places/builtPlaces'
+import { SpaceWarmer } from './SpaceWarmer'
 import { usePostFirstPaint } from './usePostFirstPaint'
 import { WorkspaceStack } from './WorkspaceStack'
 
@@ -35,6 +36,7 @@ export function LinkedWorkspace() {
     <>
       {painted && (
         <Boundary>
+          <SpaceWarmer />
           <Suspense fallback={null}>
             <SessionNotifications />
             {isBuiltPlace('tarnbots') && <TarnbotNotifications />}

@@ -11,7 +11,7 @@ import { SpaceShelf } from '../shelf'
 let held: { deviceKey: string; shelf: SpaceShelf } | null = null
 
 /** One for each pairing, so that a later visit begins where the last one ended. */
-function shelfOf(deviceKey: string, computerId: string, command: Command): SpaceShelf {
+export function shelfOf(deviceKey: string, computerId: string, command: Command): SpaceShelf {
   if (held?.deviceKey !== deviceKey)
     held = { deviceKey, shelf: new SpaceShelf(command, computerMemory.of(computerId)) }
   return held.shelf
