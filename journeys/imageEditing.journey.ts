@@ -1,5 +1,6 @@
 // Pictures that are changed where they are looked at: by words, and only where a finger went over them.
 import type { Page } from '@playwright/test'
+import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 const JOBS = 'POST /api/tarn/media/jobs'
@@ -141,3 +142,25 @@ test('an edit that was left alone, and lost the computer, brings its picture onc
   await page.getByRole('button', { name: 'Resize 16:9' }).click()
   await phone.sees('5 of 5')
 })
+
+onPhones(
+  'a finger marks what is to change, and the words for it stand above the keyboard',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    await phone.open('/images')
+    await phone.tap('The lighthouse at dusk')
+    await phone.fill('Describe what to change…', 'Paint the lighthouse green')
+    const [, y] = await phone.app.reach('Send')
+    expect(y).toBeLessThan(615)
+    await phone.tap('Select area')
+    await phone.sees('Paint over the area you want to change')
+    await phone.app.reach('Undo')
+    await phone.swipe([280, 330], [280, 420])
+    await phone.seesNoMore('Paint over the area you want to change')
+    await phone.tap('Done')
+    await phone.sees('Select area (1)')
+    await phone.tap('Send')
+    await phone.sees('4 of 4')
+    expect(await desktop.received(JOBS)).toHaveLength(1)
+  },
+)

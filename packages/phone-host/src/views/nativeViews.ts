@@ -1,4 +1,6 @@
 // What some native views tell by themselves once they stand on the display. Others stay empty until they do.
+import { existsSync, readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import type { Host } from '../host.ts'
 import type { Family } from './view.ts'
 
@@ -26,6 +28,20 @@ const SAYS: { view: RegExp; at: Moment; tell: (host: Host, family: Family) => vo
   },
   // A page is there at once: what stands in it is a browser's business.
   { view: /^RNCWebView$/, at: 'added', tell: ({ views }, family) => views.tell(family, 'topLoadingFinish') },
+  {
+    // Only PNGs are looked into; other pictures never tell that they are there.
+    view: /ExpoImage$/,
+    at: 'added',
+    tell: ({ views }, family) => {
+      const [{ uri = '' } = {}] = [family.node?.props.source].flat()
+      const place = String(uri).startsWith('file://') ? fileURLToPath(uri) : ''
+      // The journey may have ended, and the phone is gone.
+      const file = existsSync(place) ? readFileSync(place) : null
+      if (file?.toString('latin1', 12, 16) !== 'IHDR') return
+      const size = { width: file.readUInt32BE(16), height: file.readUInt32BE(20) }
+      views.tell(family, 'topOnLoad', { cacheType: 'none', source: { url: uri, ...size, isAnimated: false } })
+    },
+  },
   { view: /ModalHostView/, at: 'added', tell: ({ views }, family) => views.tell(family, 'topShow') },
 ]
 

@@ -202,6 +202,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
       )}
       {mask.isPainting ? (
         <MaskTools
+          isReady={size !== undefined}
           size={mask.size}
           onSize={mask.setSize}
           history={mask.history}

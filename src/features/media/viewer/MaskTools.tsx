@@ -16,6 +16,8 @@ export const BRUSH_SIZES: readonly { label: TextKey; size: number }[] = [
 export const FIRST_BRUSH = 0.065
 
 interface MaskToolsProps {
+  /** The picture is there: a finger paints. */
+  isReady: boolean
   size: number
   onSize: (size: number) => void
   history: MaskHistory
@@ -24,12 +26,20 @@ interface MaskToolsProps {
   onHeight: (height: number) => void
 }
 
-export function MaskTools({ size, onSize, history, onChangeHistory, onDone, onHeight }: MaskToolsProps) {
+export function MaskTools({
+  isReady,
+  size,
+  onSize,
+  history,
+  onChangeHistory,
+  onDone,
+  onHeight,
+}: MaskToolsProps) {
   const t = useT()
   const { strokes, undone } = history
   return (
     <ViewerPanel onHeight={onHeight}>
-      {strokes.length === 0 && (
+      {isReady && strokes.length === 0 && (
         <View style={styles.hint}>
           <AppText variant="secondary">{t('Paint over the area you want to change')}</AppText>
         </View>
