@@ -1,7 +1,15 @@
 import { beforeAll, expect, test } from 'vitest'
 import { preloadChineseCatalog, setLanguageSetting } from '@/i18n'
 import type { AppItem, AppKind, AppsListing } from '@/tarn/apps/records'
-import { browse, connectedCount, matchesSearch, mergeListings, shelfOrder, skillBody } from './appListings'
+import {
+  browse,
+  canBeTurnedOff,
+  connectedCount,
+  matchesSearch,
+  mergeListings,
+  shelfOrder,
+  skillBody,
+} from './appListings'
 
 beforeAll(preloadChineseCatalog)
 
@@ -28,6 +36,13 @@ test('a connector hides behind the hosted app of its name until it is added', ()
   expect(ids(mergeListings({ apps, connectors: listing(connector('available')) }).items)).toEqual(['app'])
   expect(ids(mergeListings({ apps, connectors: listing(connector('attention')) }).items)).toHaveLength(2)
   expect(ids(mergeListings({ connectors: listing(connector('available')) }).items)).toHaveLength(1)
+})
+
+test('a switch is offered only where the computer can turn something off', () => {
+  const skill = { kind: 'skill', provider: 'codex', name: 'maps', path: '/maps' } as const
+  expect(canBeTurnedOff({ ref: { kind: 'official', pluginId: 'tarn-guide@tarn-official' } })).toBe(false)
+  expect(canBeTurnedOff({ ref: skill })).toBe(true)
+  expect(canBeTurnedOff({ ref: skill, manualOnly: true })).toBe(false)
 })
 
 test('a marketplace is listed once, unless it lies in two places', () => {

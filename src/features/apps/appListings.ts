@@ -96,6 +96,10 @@ export const connectedCount = (items: readonly AppItem[]) => items.filter(isConn
 export const connectsInOneTap = (item: AppItem) =>
   !isAdded(item) && item.state !== 'unavailable' && (item.signIn === 'none' || item.signIn === 'browser')
 
+/** The computer refuses it for what comes with Tarn: that is there, or taken away. */
+export const canBeTurnedOff = ({ ref, manualOnly }: Pick<AppItem, 'ref' | 'manualOnly'>) =>
+  ref.kind === 'plugin' || (ref.kind === 'skill' && !manualOnly)
+
 export type AppsTab = 'all' | 'plugins' | 'skills' | 'connectors'
 
 export function matchesTab({ kind }: AppItem, tab: AppsTab): boolean {

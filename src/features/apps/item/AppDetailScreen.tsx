@@ -18,7 +18,7 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { isAdded, skillBody } from '../appListings'
+import { canBeTurnedOff, isAdded, skillBody } from '../appListings'
 import { mText } from '../appTexts'
 import { actionLabel, failureText, itemDescription, kindLabel, removeLabel } from '../appWording'
 import { CopyCard } from '../CopyCard'
@@ -170,7 +170,7 @@ function ItemPage({ item }: { item: AppItem }) {
           <SettingsRow label={mText('调用方式', 'Trigger')} value={mText('点名时调用', 'Manual only')} />
         </ChoiceCard>
       )}
-      {added && (kind === 'plugin' || kind === 'skill') && !manualOnly && (
+      {added && canBeTurnedOff(item) && (
         <ChoiceCard>
           <SettingsRow
             label={t('Enabled')}

@@ -15,7 +15,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { isAdded, matchesTab } from '../appListings'
+import { canBeTurnedOff, isAdded, matchesTab } from '../appListings'
 import { mText } from '../appTexts'
 import { actionLabel, failureText } from '../appWording'
 import { useAppRoutes } from '../useAppRoutes'
@@ -219,7 +219,7 @@ function ManagedItem({ item, group, busy, onOpen, onTurn }: ManagedItemProps) {
           {mText('手动', 'Manual')}
         </AppText>
       )}
-      {!item.manualOnly && item.kind !== 'service' && (
+      {canBeTurnedOff(item) && (
         <View style={styles.switch}>
           <TarnSwitch
             accessibilityLabel={item.name}
