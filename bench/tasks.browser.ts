@@ -1,12 +1,14 @@
 // The list of scheduled tasks in a browser slowed like a phone: a long past of many tasks must not be felt.
 import { chromium, type Page } from '@playwright/test'
-import { startDemoDesktop } from '@tarn/demo-desktop'
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/browser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
+import { countDrawnRows, drawnWithin } from './drawnRows.ts'
 import { report } from './report.ts'
-import { opening, slowPhone } from './slowPhone.ts'
+import { opening, slowPhone, type whenReadable } from './slowPhone.ts'
 
 const ROUNDS = 9
+const FRAME_MS = 1000 / 60
 
 export default async function measureTasks(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
@@ -31,12 +33,56 @@ export default async function measureTasks(): Promise<boolean> {
   const ratios: number[] = []
   for (let round = 0; round < ROUNDS; round++)
     ratios.push((await listOpens(many.page)) / (await listOpens(few.page)))
+  const behind: number[] = []
+  for (let round = 0; round < ROUNDS; round++) behind.push(await framesWithoutRows(many.page))
+  const drawn = await rowsForOneEvent(await browser.newPage(), many.desktop)
   await browser.close()
   await few.desktop.close()
   await many.desktop.close()
   const held = [
     report('200 tasks with 5000 runs open for the first time, against 10 tasks', [first], 1.5),
     report('200 tasks with 5000 runs open again, against 10 tasks', ratios, 1.5),
+    report('frames in which the list that opens again has no rows yet', behind, 0),
+    report('rows drawn for one event', drawn, 1),
   ]
   return held.every(Boolean)
+}
+
+async function framesWithoutRows(page: Page): Promise<number> {
+  const ms = await page.evaluate(async () => {
+    const { whenReadable: readable } = window as unknown as { whenReadable: typeof whenReadable }
+    const start = performance.now()
+    history.pushState(null, '', '/automations')
+    dispatchEvent(new PopStateEvent('popstate'))
+    const [screen, rows] = await Promise.all(['Templates', 'Task 1'].map(text => readable(text, () => start)))
+    return Number(rows) - Number(screen)
+  })
+  await page.waitForTimeout(400)
+  await opening(page, '/', 'What should we build?')
+  await page.waitForTimeout(400)
+  return Math.max(0, Math.round(ms / FRAME_MS))
+}
+
+/** The tasks on the screen are turned off at the computer, one after the other. */
+async function rowsForOneEvent(page: Page, desktop: DemoDesktop): Promise<number[]> {
+  await page.addInitScript(countDrawnRows, '^task-row$')
+  await page.goto(await desktop.newPairingLink())
+  await page.waitForURL(`${desktop.origin}/`)
+  await page.goto(`${desktop.origin}/automations`)
+  const turnOff = (index: number) => desktop.ask('automation.update', { id: `many-${index}`, enabled: false })
+  const list = page.getByTestId('task-row')
+  await list.first().waitFor()
+  await page.waitForLoadState('networkidle')
+  // Once the first one shows, the list follows and has drawn all of its rows.
+  await turnOff(0)
+  await list.first().getByText('Paused').waitFor()
+  await page.waitForTimeout(1000)
+  const rows: number[] = []
+  for (let index = 1; index < 6; index++) {
+    const commits = drawnWithin(page, 1500)
+    await turnOff(index)
+    rows.push((await commits).reduce((sum, drawn) => sum + drawn, 0))
+  }
+  if (rows.includes(0)) throw new Error('A row was not drawn for its own event')
+  return rows
 }

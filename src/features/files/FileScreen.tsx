@@ -120,7 +120,9 @@ export function FileScreen({ file, line }: FileScreenProps) {
   )
 }
 
-/** About two screens full. */
+/** As many as a phone has room for: each further line would hold up the first. */
+const FIRST_LINES = 40
+/** Lines may be long. */
 const FIRST_CHARACTERS = 8000
 
 /** The first lines at once; the rest, which may be tens of thousands, when those are on the display. */
@@ -128,8 +130,11 @@ function useLines(text: string | undefined, needsAll: boolean) {
   const [whole, setWhole] = useState<string>()
   const isWhole = needsAll || text === undefined || text.length <= FIRST_CHARACTERS || whole === text
   useEffect(() => (isWhole ? undefined : afterPaint(() => setWhole(text))), [isWhole, text])
-  const shown = isWhole ? text : text.slice(0, text.lastIndexOf('\n', FIRST_CHARACTERS))
-  return { lines: useMemo(() => shown?.split('\n'), [shown]), isWhole }
+  const lines = useMemo(
+    () => (isWhole ? text?.split('\n') : text.slice(0, FIRST_CHARACTERS).split('\n', FIRST_LINES)),
+    [isWhole, text],
+  )
+  return { lines, isWhole }
 }
 
 function previewedText(kind: FileKind, path: string): PreviewedText | undefined {

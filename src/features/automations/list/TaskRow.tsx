@@ -33,7 +33,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   const ran = latest ? `${runStatusLabel(latest.status)} · ${runWhen(latest)}` : t('Has not run yet')
   const hasSwitch = canPause(task) && task.proposalState !== 'pending'
   return (
-    <View style={styles.row}>
+    <View testID="task-row" style={styles.row}>
       <RowButton role="button" aria-label={task.name} onPress={() => onOpen(task)} style={styles.open}>
         <View style={styles.texts}>
           <View style={styles.title}>
