@@ -74,6 +74,15 @@ test('words of the computer that were overtaken change nothing', () => {
   expect(told()).toEqual(['controlling', 'watching'])
 })
 
+test('a computer that was started anew is believed when it says who is in control', () => {
+  const { lease } = newLease()
+  lease.syncServerControl({ controller: 'another-viewer', generation: 40 })
+  lease.beginServerControl()
+  lease.takeOver()
+  lease.syncServerControl({ controller: 'another-viewer', generation: 3 })
+  expect(lease.snapshot()).toMatchObject({ mode: 'another-viewer', canSendInput: false })
+})
+
 test('a failing hook holds up neither the end of control nor the news of it', () => {
   const lease = new RemoteControlLease({
     clock: new ManualClock(),

@@ -134,6 +134,11 @@ export class RemoteControlLease {
     return true
   }
 
+  /** On a new stream the computer may count from the start again. Nothing of an old one arrives any more. */
+  beginServerControl(): void {
+    this.serverGeneration = 0
+  }
+
   syncServerControl({ controller, generation }: ServerControl): void {
     const { mode, canSendInput } = this.state
     if (this.isDisposed || mode === 'stopped') return

@@ -119,7 +119,10 @@ export class BrowserSurface implements Surface {
   private follow(browserStatus: ServerBrowserStreamStatus): void {
     const { stage } = this
     stage.update({ browserStatus })
-    if (browserStatus === 'open') return
+    if (browserStatus === 'open') {
+      stage.lease.beginServerControl()
+      return
+    }
     stage.lease.handleDisconnected()
     // The browser is gone, and its last picture would look as if it weren't.
     if (browserStatus === 'unavailable') {
