@@ -13,7 +13,7 @@ const AGAIN_MS = 5000
 
 let held: { deviceKey: string; facts: ComputerFactsStore } | null = null
 
-function factsOf(deviceKey: string, computerId: string, command: Command): ComputerFactsStore {
+export function factsOf(deviceKey: string, computerId: string, command: Command): ComputerFactsStore {
   if (held?.deviceKey !== deviceKey)
     held = { deviceKey, facts: new ComputerFactsStore(command, computerMemory.of(computerId)) }
   return held.facts

@@ -109,11 +109,14 @@ function lineOf({ points }: Stroke): string {
 }
 
 const useStyles = themedStyles(colors => ({
-  place: { ...StyleSheet.absoluteFill, justifyContent: 'flex-end', pointerEvents: 'box-none' },
+  place: {
+    ...StyleSheet.absoluteFill,
+    justifyContent: 'flex-end',
+    paddingHorizontal: space.lg,
+    pointerEvents: 'box-none',
+  },
   bar: {
     ...inMiddle(widths.page),
-    width: 'auto',
-    marginHorizontal: space.lg,
     gap: space.md,
     padding: space.lg,
     borderRadius: radii.sheet,

@@ -56,9 +56,9 @@ export interface TouchCanvasProps {
 }
 
 export function TouchCanvas(props: TouchCanvasProps) {
-  const { stage, frames, remoteSize, label, withCursor, placeholder, annotating } = props
+  const { stage, label, withCursor, placeholder, annotating } = props
+  const { frames, remoteSize } = useShown(props)
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
-  const frozen = useFrozen(frames, annotating)
   return (
     <View
       style={styles.stage}
@@ -67,7 +67,7 @@ export function TouchCanvas(props: TouchCanvasProps) {
       }
     >
       <Touches watch={stage.watch} style={StyleSheet.absoluteFill}>
-        {hasFrame && <Picture stage={stage} frames={frozen ?? frames} label={label} />}
+        {hasFrame && <Picture stage={stage} frames={frames} label={label} />}
         {hasFrame && withCursor && !annotating && <Cursor stage={stage} remoteSize={remoteSize} />}
         {!annotating && <Ripple stage={stage} />}
       </Touches>
@@ -76,7 +76,7 @@ export function TouchCanvas(props: TouchCanvasProps) {
         <AnnotateOverlay
           stage={stage}
           remoteSize={remoteSize}
-          frame={frozen?.snapshot() ?? null}
+          frame={frames.snapshot()}
           onDone={props.onAnnotated}
           onCancel={props.onAnnotateCancel}
         />
@@ -87,14 +87,18 @@ export function TouchCanvas(props: TouchCanvasProps) {
   )
 }
 
-/** What was shown when annotating began: nothing may move under the pen. */
-function useFrozen(frames: LiveFrames, annotating: boolean): LiveFrames | null {
-  const [frozen, setFrozen] = useState<LiveFrames | null>(null)
+type Shown = Pick<TouchCanvasProps, 'frames' | 'remoteSize'>
+
+/** While annotating, what was shown when it began: nothing may move, grow or vanish under the pen. */
+function useShown({ frames, remoteSize, annotating }: TouchCanvasProps): Shown {
+  const [frozen, setFrozen] = useState<Shown | null>(null)
   if (annotating !== (frozen !== null)) {
     const frame = frames.snapshot()
-    setFrozen(annotating ? { subscribe: () => () => {}, snapshot: () => frame } : null)
+    setFrozen(
+      annotating ? { frames: { subscribe: () => () => {}, snapshot: () => frame }, remoteSize } : null,
+    )
   }
-  return frozen
+  return frozen ?? { frames, remoteSize }
 }
 
 /** A value that follows the fingers without drawing anything anew. */

@@ -2,6 +2,7 @@
 import { lazy, Suspense } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { ComputerWarmUp } from '@/features/remote/hub/ComputerWarmUp'
 import { frameTabBar } from '@/features/workspace/tabBar/TabBar'
 import { WorkspaceDrawer } from '@/features/workspace/WorkspaceDrawer'
 import { WIDE_WINDOW, WorkspaceLayout } from '@/features/workspace/WorkspaceLayout'
@@ -41,6 +42,7 @@ export function LinkedWorkspace() {
             <SessionNotifications />
             {isBuiltPlace('tarnbots') && <TarnbotNotifications />}
           </Suspense>
+          <ComputerWarmUp />
         </Boundary>
       )}
       <WorkspaceLayout>
