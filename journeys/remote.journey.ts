@@ -126,12 +126,19 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
   await desktop.untilQuiet(id)
 })
 
-test('a marked picture of the screen goes into a new chat', async ({ phone, desktop }) => {
+test('a marked picture of the screen goes into a new chat, also when that screen is gone meanwhile', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.pair()
   await phone.open('/remote-screen')
   await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
   await phone.tap('Annotate')
+  const { length } = await desktop.received('computer.getState')
+  await desktop.ask('server.updateSettings', { computerUse: { enabled: false } })
+  await desktop.untilReceived('computer.getState', length + 1)
+  await page.waitForTimeout(300)
   const [x, y] = await seenAt(page, LAMP)
   await phone.swipe([x - 20, y], [x + 20, y])
   await page.getByPlaceholder('Add a note for Tarn (optional)').fill('Why is this off?')

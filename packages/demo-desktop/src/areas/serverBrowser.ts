@@ -21,7 +21,8 @@ import type { Trouble } from '../service/trouble.ts'
 import type { Pairing } from './pairing.ts'
 import type { Settings } from './settings.ts'
 
-const FRAME_MS = 100
+/** Between two pictures at least. */
+export const FRAME_MS = 100
 const PROTOCOL_ERROR = 1002
 const REFUSED = 1008
 
