@@ -157,10 +157,16 @@ function Entry({ icon, label, detail, onPress }: EntryProps) {
   return (
     <RowButton role="button" aria-label={label} onPress={onPress} style={styles.row}>
       <Icon name={icon} size={18} color={ink} />
-      <AppText tone="ink" numberOfLines={1} style={{ flex: 1 }}>
+      <AppText tone="ink" numberOfLines={1} style={{ flexGrow: 1, flexShrink: 1 }}>
         {label}
       </AppText>
-      <AppText variant="secondary" tone="muted" numberOfLines={1} style={{ maxWidth: '44%' }}>
+      {/* Where both don't fit, it is cut before the label is. */}
+      <AppText
+        variant="secondary"
+        tone="muted"
+        numberOfLines={1}
+        style={{ maxWidth: '44%', flexShrink: 1000 }}
+      >
         {detail}
       </AppText>
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
