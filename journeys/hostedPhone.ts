@@ -5,6 +5,8 @@ import { Device, type Platform, type Point, RunningApp, type Wanted } from '@tar
 
 /** Made by the test command. */
 const build = path.resolve(import.meta.dirname, '../dist/phones')
+/** Its name also tells that something new waits behind it. */
+const MENU = /^Menu/
 
 export class HostedPhone {
   readonly device: Device
@@ -56,7 +58,7 @@ export class HostedPhone {
   }
 
   async openDrawer(): Promise<void> {
-    await this.tap('Menu')
+    await this.tap(MENU)
   }
 
   async write(text: string): Promise<void> {
@@ -110,7 +112,7 @@ export class HostedPhone {
   }
 
   async seesWorkspace(): Promise<void> {
-    await this.sees('Menu')
+    await this.sees(MENU)
   }
 
   /** As the system ends an app that lies in the background: without a word. */

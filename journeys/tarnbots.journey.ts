@@ -1,4 +1,5 @@
 // Companion agents: one is made, talked to and looked after, and several talk in one room.
+import { randomUUID } from 'node:crypto'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
@@ -101,4 +102,33 @@ test('conversations are put into groups, and a hidden one comes back', async ({ 
   await page.getByRole('button', { name: 'Conversation filters' }).click()
   await page.getByText('Show hidden assistants').click()
   await expect(page.getByRole('button', { name: /^Moth, / })).toBeVisible()
+})
+
+test('one that is archived at the computer closes its chat, but nothing that lies over it', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const readings = async () => (await desktop.received('projectAgent.listSummaries')).length
+  await phone.pair()
+  await phone.open('/tarnbot/tarnbot-moth')
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('View details').click()
+  await expect(page.getByRole('button', { name: 'Pause assistant' })).toBeVisible()
+  const before = await readings()
+  await desktop.ask('projectAgent.archive', { requestId: randomUUID(), projectId: 'tarnbot-moth' })
+  // Once for the news, and once because its chat asks whether it is gone.
+  await desktop.untilReceived('projectAgent.listSummaries', before + 2)
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  await expect(page).toHaveURL(`${desktop.origin}/`)
+
+  await phone.open('/tarnbots')
+  await page.getByRole('button', { name: 'Conversation filters' }).click()
+  await page.getByText('Show archived').click()
+  await page.getByRole('button', { name: /^Moth, / }).click()
+  await page.getByText('Unarchive').click()
+  await page.getByRole('button', { name: 'Conversation filters' }).click()
+  await page.getByText('Show archived').click()
+  await page.getByRole('button', { name: /^Moth, / }).click()
+  await expect(phone.field).toBeVisible()
 })

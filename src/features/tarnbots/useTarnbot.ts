@@ -1,6 +1,6 @@
 // One Tarnbot, as a screen of its own shows it.
-import { useRouter } from 'expo-router'
-import { useEffect } from 'react'
+import { useIsFocused, useRouter } from 'expo-router'
+import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { Tarnbot } from '@/tarn/adapter/records'
@@ -12,18 +12,30 @@ export function useTarnbot(tarnbotId: string): Tarnbot | undefined {
   return useInWorkspace(({ tarnbots }) => tarnbots.find(({ id }) => id === tarnbotId))
 }
 
-/** One that was just made may be missing in what the phone knows: it is gone when the computer says so. */
+/**
+ * One that was just made may be missing in what the phone knows: it is gone when the computer says so. What lies over
+ * its chat stays open.
+ */
 export function useLeaveGoneTarnbot(tarnbotId: string, isKnown: boolean): void {
   const router = useRouter()
-  const { connected, refresh } = useConnection()
+  const focused = useIsFocused()
+  const { connected, error, refresh } = useConnection()
+  const [isLookedFor, setIsLookedFor] = useState(false)
+  const isMissing = tarnbotId !== '' && !isKnown && connected
   useEffect(() => {
-    if (!tarnbotId || isKnown || !connected) return
-    let isMissing = true
-    refresh().then(() => isMissing && router.replace('/'))
+    if (!isMissing) return
+    let isCurrent = true
+    refresh().then(() => isCurrent && setIsLookedFor(true))
     return () => {
-      isMissing = false
+      isCurrent = false
+      setIsLookedFor(false)
     }
-  }, [tarnbotId, isKnown, connected, refresh, router])
+  }, [isMissing, refresh])
+  // A reading that failed says nothing about it.
+  const isGone = isMissing && isLookedFor && error === null
+  useEffect(() => {
+    if (isGone && focused) router.replace('/')
+  }, [isGone, focused, router])
 }
 
 export type TarnbotAct = 'tarnbot.pause' | 'tarnbot.resume' | 'tarnbot.reset' | 'tarnbot.delete'

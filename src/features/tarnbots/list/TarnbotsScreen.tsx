@@ -349,6 +349,8 @@ function EntryRow({ entry, isLead, isArchived, isUnread, onMenu }: EntryRowProps
       archived={isArchived}
       unread={unread}
       onPress={() => {
+        // Its chat opens when it is back.
+        if (isArchived) return onMenu(entry)
         drawer?.close()
         openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
       }}

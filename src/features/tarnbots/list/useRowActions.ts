@@ -61,19 +61,18 @@ export function useRowActions({ openFolders, onUnarchived }: RowActions) {
         icon: isLead ? 'unpin' : 'pin',
         onPress: () => change(prefs => withLead(prefs, isLead ? null : tarnbotId)),
       }
-      const tools: ChoiceItem[] = [
-        {
-          label: isArchived ? t('Unarchive') : t('Archive assistant'),
-          icon: 'archive',
-          onPress: () => void archive(tarnbotId, isArchived),
-        },
-        {
-          label: t('Edit assistant'),
-          icon: 'edit',
-          onPress: () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } }),
-        },
-      ]
-      return [...(isArchived ? [] : [lead]), ...shared, ...(hasTools ? tools : [])]
+      const archiving: ChoiceItem = {
+        label: isArchived ? t('Unarchive') : t('Archive assistant'),
+        icon: 'archive',
+        onPress: () => void archive(tarnbotId, isArchived),
+      }
+      if (isArchived) return hasTools ? [...shared, archiving] : shared
+      const edit: ChoiceItem = {
+        label: t('Edit assistant'),
+        icon: 'edit',
+        onPress: () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } }),
+      }
+      return [lead, ...shared, ...(hasTools ? [archiving, edit] : [])]
     },
 
     ofFolder(folder: TarnbotFolder): ChoiceItem[] {
