@@ -10,6 +10,8 @@ export interface RadioRowProps {
   label: string
   /** A second line. */
   detail?: string | null
+  /** How many lines the detail may take. Default 1. */
+  detailLines?: number
   checked: boolean
   onPress: () => void
   /** A logo or a badge in front. */
@@ -29,6 +31,7 @@ export interface RadioRowProps {
 export function RadioRow({
   label,
   detail,
+  detailLines = 1,
   checked,
   onPress,
   icon,
@@ -59,7 +62,7 @@ export function RadioRow({
             {label}
           </AppText>
           {detail ? (
-            <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+            <AppText variant="secondary" tone="inkSecondary" numberOfLines={detailLines}>
               {detail}
             </AppText>
           ) : null}

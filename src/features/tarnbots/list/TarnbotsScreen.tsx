@@ -71,8 +71,7 @@ export function TarnbotsScreen() {
   const isSearching = query.trim() !== ''
   const sections = useRosterSections(tarnbots, rooms, { query, showHidden, archived })
   const archivedIds = useMemo(() => new Set(archived.map(({ id }) => id)), [archived])
-  const shown = useMemo(() => [...tarnbots, ...archived], [tarnbots, archived])
-  const unreadTarnbots = useUnreadTarnbots(shown)
+  const unreadTarnbots = useUnreadTarnbots(tarnbots)
   const actions = useRowActions({
     openFolders: setFolderMode,
     onUnarchived: tarnbotId => setArchived(now => now.filter(({ id }) => id !== tarnbotId)),

@@ -73,6 +73,8 @@ export function NewTarnbotScreen() {
     leaveScreen()
     if (creation.tarnbotId) tarnbotCreated(creation.tarnbotId)
   }
+  // The last label is too long for half of what the dots leave: there they make room for it.
+  const side = { flexGrow: 1, flexBasis: step === 'model' ? 'auto' : 0 } as const
   const answers = { wishes, onChange: setWishes }
   const scenes: Readonly<Record<WizardStep, () => React.ReactElement>> = {
     meet: () => <MeetScene wishes={wishes} />,
@@ -148,11 +150,11 @@ export function NewTarnbotScreen() {
             paddingBottom: bottom + space.lg,
           }}
         >
-          <View style={{ flex: 1, alignItems: 'flex-start' }}>
+          <View style={[side, { alignItems: 'flex-start' }]}>
             {place > 0 && <PillButton tall label={t('Back')} onPress={() => goTo(place - 1)} />}
           </View>
           <Dots place={place} />
-          <View style={{ flex: 1, alignItems: 'flex-end' }}>
+          <View style={[side, { alignItems: 'flex-end' }]}>
             <PillButton
               tall
               look="strong"

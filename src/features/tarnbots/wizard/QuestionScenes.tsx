@@ -75,6 +75,7 @@ export function PurposeScene({ wishes, onChange }: SceneProps) {
                 key={template.id}
                 label={t(template.name)}
                 detail={t(summary)}
+                detailLines={3}
                 checked={checked}
                 icon={<Icon name={icon} color={checked ? accent : inkSecondary} />}
                 onPress={() => {
