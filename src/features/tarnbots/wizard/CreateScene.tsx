@@ -54,7 +54,9 @@ export function CreateScene({ creation, name, onStart, onBack }: CreateSceneProp
         <AppText tone="danger">{failure}</AppText>
       </View>
       <View style={styles.actions}>
-        <PrimaryButton quiet label={t('Back')} disabled={busy} onPress={onBack} />
+        <View style={{ minWidth: 104 }}>
+          <PrimaryButton quiet label={t('Back')} disabled={busy} onPress={onBack} />
+        </View>
         <View style={styles.wide}>
           <PrimaryButton label={t('Try again')} disabled={busy} onPress={run} />
         </View>
