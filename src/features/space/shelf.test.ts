@@ -68,6 +68,10 @@ test('the next start opens with the list, and an unchanged answer changes no obj
   expect(idsOf(shelf)).toEqual(['ships', 'tides'])
   await shelf.load()
   expect(shelf.snapshot().items).toBe(items)
+  // Folders are made of all of it together.
+  const before = shelf.snapshot()
+  await shelf.load()
+  expect(shelf.snapshot()).toBe(before)
 })
 
 test('of a list too long to keep, the newest stay', async () => {

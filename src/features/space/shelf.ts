@@ -139,12 +139,13 @@ export class SpaceShelf {
   private tell(next: ShelfState): void {
     const before = this.now
     const still = <Part>(was: Part, is: Part) => (structuralEqual(was, is) ? was : is)
-    this.now = {
-      items: still(before.items, next.items),
-      spaces: still(before.spaces, next.spaces),
-      libraryFolders: still(before.libraryFolders, next.libraryFolders),
-      error: next.error,
-    }
+    const items = still(before.items, next.items)
+    const spaces = still(before.spaces, next.spaces)
+    const libraryFolders = still(before.libraryFolders, next.libraryFolders)
+    const isSame =
+      items === before.items && spaces === before.spaces && libraryFolders === before.libraryFolders
+    if (isSame && next.error === before.error) return
+    this.now = { items, spaces, libraryFolders, error: next.error }
     this.listeners.tell()
   }
 
