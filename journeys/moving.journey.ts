@@ -33,6 +33,8 @@ test('a place that is pinned stands in the bar from the first frame, also after 
   await phone.pair()
   await phone.open('/settings')
   await phone.tap('Navigation bar')
+  // The bar is full.
+  await page.getByRole('checkbox', { name: 'Space' }).click()
   await page.getByRole('checkbox', { name: 'Projects' }).click()
   await page.getByRole('button', { name: 'Close' }).last().click()
   const tab = page.getByRole('tab', { name: 'Projects' })

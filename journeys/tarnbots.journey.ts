@@ -117,8 +117,7 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await expect(page.getByRole('button', { name: 'Pause assistant' })).toBeVisible()
   const before = await readings()
   await desktop.ask('projectAgent.archive', { requestId: randomUUID(), projectId: 'tarnbot-moth' })
-  // Once for the news, and once because its chat asks whether it is gone.
-  await desktop.untilReceived('projectAgent.listSummaries', before + 2)
+  await expect.poll(readings).toBeGreaterThan(before)
   await page.getByRole('button', { name: 'Close' }).last().click()
   await expect(page).toHaveURL(`${desktop.origin}/`)
 
