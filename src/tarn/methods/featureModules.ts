@@ -10,6 +10,7 @@ import { libraryModule } from './library'
 import { mediaModule } from './media'
 import { pluginsModule } from './plugins'
 import { previewsModule } from './previews'
+import { projectHubsModule } from './projectHubs'
 import { remoteModule } from './remote'
 import { reportsModule } from './reports'
 import { spaceModule } from './space'
@@ -22,6 +23,7 @@ export const FEATURE_MODULES = [
   tarnbotModule,
   tarnbotFilesModule,
   tarnbotRoomsModule,
+  projectHubsModule,
   pluginsModule,
   filesModule,
   gitModule,

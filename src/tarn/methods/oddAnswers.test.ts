@@ -159,6 +159,7 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     'apps.serviceAuthLogout': [{ pluginId: 'douyin' }],
     'apps.dismissSuggestion': [{ pluginId: 'linear', dismissed: true }],
     ...tarnbotWords,
+    ...hubWords,
     'device.push': [{}],
     'device.leave': [{}],
     'todos.list': [{}],
@@ -298,6 +299,27 @@ const tarnbotWords = {
   'tarnbot.unarchive': [ada],
   'tarnbot.reset': [ada],
   'tarnbot.delete': [ada],
+}
+
+const harbour = { hubId: 'tarnbot-moth' }
+const soul = { ...harbour, logicalPath: 'instructions.md' }
+const hubWords = {
+  'projectHubs.list': [{ includeArchived: true }],
+  'projectHubs.overview': [harbour],
+  'projectHubs.workLines': [{ ...harbour, chatId: 'thread-tarnbot-moth' }],
+  'projectHubs.readDocument': [soul],
+  'projectHubs.create': [{ name: 'Quay', instructions: '', goal: 'Ship it' }],
+  'projectHubs.configure': [{ ...harbour, name: 'Quay' }],
+  'projectHubs.linkProject': [{ ...harbour, linkedProjectId: 'project-logbook' }],
+  'projectHubs.unlinkProject': [{ ...harbour, linkedProjectId: 'project-logbook' }],
+  'projectHubs.writeDocument': [{ ...soul, content: 'Tea.', revision: 1 }],
+  'projectHubs.pinThread': [{ threadId: 'thread-tarnbot-moth', pinned: true }],
+  'projectHubs.pause': [harbour],
+  'projectHubs.resume': [harbour],
+  'projectHubs.archive': [harbour],
+  'projectHubs.unarchive': [harbour],
+  'projectHubs.restart': [harbour],
+  'projectHubs.delete': [{ ...harbour, confirmName: 'Moth' }],
 }
 
 /** Waits end at once: an answer that is lost must not hold the test. */

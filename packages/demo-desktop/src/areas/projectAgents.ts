@@ -88,11 +88,25 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
         const agent = agents.find(project.id)
         if (!agent) return { config: null, coordinatorStatus: 'stopped', workers: [] }
         const { documents: _, archivedAt: __, linkedProjectIds: ___, ...config } = agent
-        const workers = agents.workersOf(agent).map(worker => ({
-          threadId: worker.id,
-          settledAt: isAtWork(worker) ? null : (worker.latestTurn?.completedAt ?? worker.createdAt),
-        }))
-        return { config, coordinatorStatus: statusOf(agent), workers }
+        const workers = agents.workersOf(agent).map(worker => {
+          const isDone = !isAtWork(worker) && worker.latestTurn
+          const said = worker.messages?.findLast(({ role }) => role === 'assistant')?.text ?? ''
+          return {
+            threadId: worker.id,
+            title: worker.title,
+            needsYou: Boolean(worker.hasPendingApprovals || worker.hasPendingUserInput),
+            settledAt: isAtWork(worker) ? null : (worker.latestTurn?.completedAt ?? worker.createdAt),
+            ...(isDone && { settleOutcome: isDone.state, resultSummary: said.slice(0, 200) }),
+            createdAt: worker.createdAt,
+            updatedAt: worker.updatedAt,
+          }
+        })
+        return {
+          config,
+          coordinatorStatus: statusOf(agent),
+          workers,
+          linkedProjectIds: agent.linkedProjectIds,
+        }
       },
 
       ...once('projectAgent.configure', payload => {

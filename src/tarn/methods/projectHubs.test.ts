@@ -1,0 +1,109 @@
+// Hubs as screens get to know them, on a demo desktop whose agents really work.
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { TarnAdapter } from '../adapter/tarnAdapter'
+import { systemClock } from '../clock'
+import { nodeNetwork } from '../link/nodeNetwork'
+import { TarnLink } from '../link/TarnLink'
+import { parsePairingLink } from '../pairing/pairingLink'
+import { redeemPairingLink } from '../pairing/redeem'
+import { FEATURE_MODULES } from './featureModules'
+import type { Command } from './vocabulary'
+
+const PATIENCE = { timeout: 8000 }
+
+let desktop: DemoDesktop
+let adapter: TarnAdapter
+const say = ((name, params, commandId) => adapter.request(name, params as object, commandId)) as Command
+
+beforeAll(async () => {
+  desktop = await startDemoDesktop({ speed: 50 })
+  const network = nodeNetwork(systemClock)
+  const link = parsePairingLink(await desktop.newPairingLink())
+  const credentials = await redeemPairingLink(network, link, 'Test')
+  const phone = {
+    clock: systemClock,
+    newId: () => crypto.randomUUID(),
+    openLink: () => new TarnLink(network, credentials),
+    fetch: globalThis.fetch,
+    upload: () => Promise.reject(new Error('Nothing is uploaded here.')),
+  }
+  adapter = new TarnAdapter(credentials, phone, () => FEATURE_MODULES)
+}, 60_000)
+
+afterAll(async () => {
+  adapter.dispose()
+  await desktop.close()
+})
+
+const make = async (name: string) => {
+  const { hubId } = await say(
+    'projectHubs.create',
+    { name, instructions: 'Split the work.', goal: 'Light' },
+    name,
+  )
+  return hubId
+}
+const listed = async (includeArchived = false) =>
+  (await say('projectHubs.list', { includeArchived })).hubs.map(({ name }) => name)
+
+test('a hub looks as it was wished, and can be put away', async () => {
+  const hubId = await make('Harbour')
+  expect(await listed()).toEqual(['Harbour'])
+  expect(await say('projectHubs.overview', { hubId })).toMatchObject({
+    name: 'Harbour',
+    config: { goal: 'Light' },
+  })
+  await say('projectHubs.archive', { hubId })
+  expect([await listed(), await listed(true)]).toEqual([[], ['Harbour']])
+  await expect(say('projectHubs.delete', { hubId, confirmName: ' ' })).rejects.toThrow(
+    'Enter the project name',
+  )
+  await say('projectHubs.delete', { hubId, confirmName: 'Harbour' })
+  expect(await listed(true)).toEqual([])
+})
+
+test('a change leaves everything else as it was, and a failed renaming can be tried again', async () => {
+  const hubId = await make('Quay')
+  await say('projectHubs.configure', { hubId, coordinatorColor: 'blue', continueOnUsageLimitReset: true })
+  desktop.refuse('orchestration.dispatchCommand')
+  await expect(say('projectHubs.configure', { hubId, name: 'Pier' })).rejects.toThrow()
+  desktop.behave()
+  await say('projectHubs.configure', { hubId, name: 'Pier' })
+  const { config, ...overview } = await vi.waitFor(async () => {
+    const now = await say('projectHubs.overview', { hubId })
+    expect(now.name).toBe('Pier')
+    return now
+  }, PATIENCE)
+  expect(overview.coordinatorColor).toBe('blue')
+  expect(config).toMatchObject({
+    goal: 'Light',
+    limits: { continueOnUsageLimitReset: true, maxConcurrentWorkers: 3 },
+  })
+})
+
+test('its workers stand under the message that caused them, and one of them asks', async () => {
+  const hubId = await make('Dock')
+  const [project] = (await say('workspace.list', {})).projects
+  await say('projectHubs.linkProject', { hubId, linkedProjectId: project!.id })
+  const { coordinatorThreadId: chatId } = await say('projectHubs.overview', { hubId })
+  await say('conversation.send', { conversationId: chatId, text: 'Please delegate this.' })
+  const lines = await vi.waitFor(async () => {
+    const { byMessage } = await say('projectHubs.workLines', { hubId, chatId })
+    const [only] = Object.values(byMessage)
+    expect(only?.map(({ state }) => state)).toEqual(['completed', 'waiting'])
+    return only!
+  }, PATIENCE)
+  const { threads, linkedProjects } = await say('projectHubs.overview', { hubId })
+  expect(new Set(threads.map(({ title }) => title))).toEqual(new Set(lines.map(({ title }) => title)))
+  expect(linkedProjects).toMatchObject([{ id: project!.id, title: project!.name }])
+})
+
+test('a document that was never written is empty, and one that can’t be read is not', async () => {
+  const hubId = await make('Mole')
+  const notes = { hubId, logicalPath: 'plans.md' }
+  expect(await say('projectHubs.readDocument', notes)).toEqual({ content: '', revision: 0 })
+  const { revision } = await say('projectHubs.writeDocument', { ...notes, content: 'Rope', revision: 0 })
+  expect(await say('projectHubs.readDocument', notes)).toEqual({ content: 'Rope', revision })
+  await expect(say('projectHubs.writeDocument', { ...notes, content: 'Old', revision: 0 })).rejects.toThrow()
+})

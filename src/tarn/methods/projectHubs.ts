@@ -1,0 +1,346 @@
+// What screens can ask of hubs, and what they can change of them.
+import { t } from '@/i18n'
+import type { Computer } from '../adapter/computer'
+import type { FeatureModule } from '../adapter/featureModule'
+import { isBusy } from '../adapter/rows'
+import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } from '../hubs/contextUsage'
+import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
+import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
+import type { Done } from '../link/ask'
+import { deliveryAfter, TarnRpcError, UNSUPPORTED } from '../link/failures'
+import type { ModelSelection, Thread } from '../live/records'
+import { ifAbsent, list, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
+import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libraryItems'
+import { agentSummaries, type ProjectAgentSummary } from '../tarnbots/summaries'
+import { recordOf } from '../tools/payload'
+import { create, type NewAgentRequest } from './tarnbotCreation'
+import { LIFECYCLE_MS, threadPreviews } from './tarnbots'
+
+interface OfHub {
+  hubId: string
+}
+
+export interface HubOverview {
+  name: string
+  coordinatorThreadId: string
+  coordinatorIcon: string | null
+  coordinatorColor: string | null
+  coordinatorStatus: string
+  pausedAt: string | null
+  archivedAt: string | null
+  needsYou: boolean
+  config: StoredAgentConfig | null
+  linkedProjects: LinkableProject[]
+  /** Every project that it could work in. */
+  availableProjects: (LinkableProject & { linked: boolean })[]
+  threads: (HubThread & { pinned: boolean })[]
+  workers: HubWorker[]
+  library: LibraryItem[]
+  /** Null when the library could not be read. */
+  libraryRoot: string | null
+  documents: HubDocumentRow[]
+  contextUsage: ProjectContextUsage
+}
+
+interface LinkableProject {
+  id: string
+  title: string
+  workspaceRoot: string
+}
+
+export interface HubChanges {
+  name?: string
+  /** Null takes them away. */
+  coordinatorIcon?: string | null
+  coordinatorColor?: string | null
+  goal?: string
+  runtimeMode?: 'full-access' | 'approval-required'
+  continueOnUsageLimitReset?: boolean
+  modelSelection?: ModelSelection
+}
+
+export interface HubDocument {
+  content: string
+  /** 0 for one that was never written. */
+  revision: number
+}
+
+const overviewReply = record({
+  config: ifAbsent(storedAgentConfig),
+  workers: or(list(hubWorker), []),
+  linkedProjectIds: optional(list(text)),
+  contextUsage,
+  hubWorkItems: or(list(legacyWorkItem), []),
+})
+type OverviewReply = Shaped<typeof overviewReply>
+
+const documentRow = record({ logicalPath: text, revision: or(number, 0), updatedAt: or(text, '') })
+type HubDocumentRow = Shaped<typeof documentRow>
+const documentRows = record({ documents: or(list(documentRow), []) })
+const documentReply = record({
+  head: optional(record({ revision: optional(number) })),
+  document: record({ content: or(text, ''), revision: optional(number) }),
+})
+const writeReply = or(record({ head: optional(record({ revision: optional(number) })) }), {})
+
+export const projectHubsModule = {
+  methods: {
+    async 'projectHubs.list'(
+      computer: Computer,
+      { includeArchived = false }: { includeArchived?: boolean },
+    ): Promise<{ hubs: Hub[] }> {
+      const titleOf = (projectId: string) => computer.live.projects.get(projectId)?.title
+      return { hubs: hubRows(await summariesOf(computer), knownThreads(computer), titleOf, includeArchived) }
+    },
+
+    async 'projectHubs.overview'(computer: Computer, { hubId }: OfHub): Promise<HubOverview> {
+      const [summaries, overview, library, { documents }] = await Promise.all([
+        summariesOf(computer),
+        overviewOf(computer, hubId).catch(() => null),
+        computer.ask('projectAgent.library.list', { projectId: hubId }, libraryListing).catch(() => null),
+        computer
+          .ask('projectAgent.listDocuments', { projectId: hubId }, documentRows)
+          .catch(() => ({ documents: [] })),
+      ])
+      const config = overview?.config ?? null
+      const summary = summaries.find(({ projectId }) => projectId === hubId)
+      if (!summary && !config) throw new TarnRpcError(t('This project is no longer on your computer.'))
+      const { live } = computer
+      const workers = overview?.workers ?? []
+      const chats = {
+        coordinatorThreadId: summary?.coordinatorThreadId ?? config?.coordinatorThreadId ?? '',
+        memberThreadIds: summary?.memberThreadIds ?? [],
+        needsYouThreadIds: summary?.needsYouThreadIds ?? [],
+      }
+      const { coordinatorThreadId } = chats
+      const members = new Set([...chats.memberThreadIds, ...workers.map(({ threadId }) => threadId)])
+      members.delete(coordinatorThreadId)
+      const previews = await threadPreviews(
+        computer,
+        [...members].flatMap(id => live.threads.get(id) ?? []),
+      )
+      const linked = overview?.linkedProjectIds ?? summary?.linkedProjectIds ?? []
+      const described = (id: string): LinkableProject => {
+        const { title = id, workspaceRoot = '' } = live.projects.get(id) ?? {}
+        return { id, title, workspaceRoot }
+      }
+      const threads = hubThreads({ summary: chats, workers, previews, ...knownThreads(computer) })
+      return {
+        name: live.projects.get(hubId)?.title || summary?.coordinatorName || config?.coordinatorName || '',
+        coordinatorThreadId,
+        coordinatorIcon: config?.coordinatorIcon ?? summary?.coordinatorIcon ?? null,
+        coordinatorColor: config?.coordinatorColor ?? summary?.coordinatorColor ?? null,
+        coordinatorStatus: summary?.coordinatorStatus || 'idle',
+        pausedAt: config?.pausedAt ?? summary?.pausedAt ?? null,
+        archivedAt: summary?.archivedAt ?? null,
+        needsYou: chats.needsYouThreadIds.length > 0,
+        config,
+        linkedProjects: linked.map(described),
+        availableProjects: [...live.projects.values()]
+          .filter(({ id, kind }) => id !== hubId && kind !== 'group' && kind !== 'chat')
+          .map(({ id }) => ({ ...described(id), linked: linked.includes(id) })),
+        threads: threads.map(thread => ({ ...thread, pinned: live.pinnedThreadIds.has(thread.id) })),
+        workers,
+        library: library ? libraryItems(hubId, library.entries) : [],
+        libraryRoot: library?.root ?? null,
+        documents,
+        contextUsage: summarizeProjectContextUsage(
+          coordinatorThreadId,
+          [...members],
+          live.threads,
+          overview?.contextUsage.threads ?? [],
+        ),
+      }
+    },
+
+    /** By the id of the user's message in the hub's chat. What can't be read has no lines. */
+    async 'projectHubs.workLines'(
+      computer: Computer,
+      { hubId, chatId }: OfHub & { chatId: string },
+    ): Promise<{ byMessage: Record<string, HubWorkLine[]> }> {
+      const { live } = computer
+      const [overview, summaries, thread] = await Promise.all([
+        overviewOf(computer, hubId).catch(() => null),
+        summariesOf(computer).catch((): ProjectAgentSummary[] => []),
+        live.cached(chatId) ?? live.thread(chatId).catch((): Thread | null => null),
+      ])
+      const lines = hubWorkLines({
+        chatId,
+        messages: thread?.messages ?? [],
+        activities: thread?.activities ?? [],
+        workers: overview?.workers ?? [],
+        needsYouThreadIds: summaries.find(({ projectId }) => projectId === hubId)?.needsYouThreadIds ?? [],
+        legacyItems: overview?.hubWorkItems ?? [],
+        ...knownThreads(computer),
+      })
+      return { byMessage: Object.fromEntries(lines) }
+    },
+
+    /** The same command id makes the same hub. */
+    async 'projectHubs.create'(
+      computer: Computer,
+      { icon, color, goal, runtimeMode, ...hub }: Omit<NewAgentRequest, 'kind'> & NewHubLook,
+      commandId: string,
+    ): Promise<{ hubId: string }> {
+      const { tarnbotId: hubId } = await create(computer, { ...hub, kind: 'hub' }, commandId)
+      const look = {
+        ...(icon?.trim() && { coordinatorIcon: icon.trim() }),
+        ...(color?.trim() && { coordinatorColor: color.trim() }),
+        ...(goal?.trim() && { goal: goal.trim() }),
+        ...(runtimeMode && { runtimeMode }),
+      }
+      if (Object.keys(look).length > 0) {
+        // The hub is there: how it looks can still be changed on its page.
+        await configure(computer, hubId, look, computer.phone.newId()).catch(() => {})
+      }
+      return { hubId }
+    },
+
+    'projectHubs.configure': (
+      computer: Computer,
+      { hubId, ...changes }: OfHub & HubChanges,
+      commandId: string,
+    ) => configure(computer, hubId, changes, commandId),
+    'projectHubs.pause': (computer: Computer, { hubId }: OfHub, requestId: string) =>
+      changeLife(computer, 'projectAgent.pause', hubId, requestId),
+    'projectHubs.resume': (computer: Computer, { hubId }: OfHub, requestId: string) =>
+      changeLife(computer, 'projectAgent.resume', hubId, requestId),
+    'projectHubs.archive': (computer: Computer, { hubId }: OfHub, requestId: string) =>
+      changeLife(computer, 'projectAgent.archive', hubId, requestId),
+    'projectHubs.unarchive': (computer: Computer, { hubId }: OfHub, requestId: string) =>
+      changeLife(computer, 'projectAgent.unarchive', hubId, requestId),
+    'projectHubs.restart': (computer: Computer, { hubId }: OfHub, requestId: string) =>
+      changeLife(computer, 'projectAgent.restartCoordinator', hubId, requestId),
+
+    async 'projectHubs.delete'(
+      computer: Computer,
+      { hubId, confirmName }: OfHub & { confirmName: string },
+      requestId: string,
+    ): Promise<Done> {
+      const name = confirmName.trim()
+      if (!name) throw new TarnRpcError(t('Enter the project name to confirm deletion.'))
+      return changeLife(computer, 'projectAgent.delete', hubId, requestId, { confirmName: name })
+    },
+
+    'projectHubs.linkProject': (
+      computer: Computer,
+      { hubId, linkedProjectId }: OfHub & { linkedProjectId: string },
+      requestId: string,
+    ) => changeLife(computer, 'projectAgent.linkProject', hubId, requestId, { linkedProjectId }),
+    'projectHubs.unlinkProject': (
+      computer: Computer,
+      { hubId, linkedProjectId }: OfHub & { linkedProjectId: string },
+      requestId: string,
+    ) => changeLife(computer, 'projectAgent.unlinkProject', hubId, requestId, { linkedProjectId }),
+
+    /** One that was never written is empty. Whatever else kept it from being read is told. */
+    async 'projectHubs.readDocument'(
+      computer: Computer,
+      { hubId: projectId, logicalPath }: OfHub & { logicalPath: string },
+    ): Promise<HubDocument> {
+      try {
+        const question = { projectId, logicalPath }
+        const { head, document } = await computer.ask('projectAgent.readDocument', question, documentReply)
+        return { content: document.content, revision: document.revision ?? head?.revision ?? 0 }
+      } catch (failure) {
+        if (!isRefusal(failure)) throw failure
+        return { content: '', revision: 0 }
+      }
+    },
+    /** The computer refuses a change to an older version. */
+    async 'projectHubs.writeDocument'(
+      computer: Computer,
+      { hubId: projectId, logicalPath, content, revision }: OfHub & HubDocument & { logicalPath: string },
+      requestId: string,
+    ): Promise<{ revision: number }> {
+      const change = { requestId, projectId, logicalPath, expectedRevision: revision, content }
+      const { head } = await computer.ask('projectAgent.writeDocument', change, writeReply)
+      return { revision: head?.revision ?? revision + 1 }
+    },
+
+    async 'projectHubs.pinThread'(
+      computer: Computer,
+      { threadId, pinned }: { threadId: string; pinned: boolean },
+      commandId: string,
+    ): Promise<Done> {
+      await computer.live.pinThread(threadId, pinned, commandId)
+      return {}
+    },
+  },
+} satisfies FeatureModule
+
+interface NewHubLook extends Pick<HubChanges, 'goal' | 'runtimeMode'> {
+  icon?: string
+}
+
+async function summariesOf(computer: Computer): Promise<ProjectAgentSummary[]> {
+  await computer.live.whenShellReady()
+  return (await computer.ask('projectAgent.listSummaries', {}, agentSummaries)).summaries
+}
+
+function overviewOf(computer: Computer, projectId: string): Promise<OverviewReply> {
+  return computer.ask('projectAgent.getOverview', { projectId }, overviewReply)
+}
+
+function knownThreads({ live, phone }: Computer) {
+  return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
+}
+
+async function changeLife(
+  computer: Computer,
+  tag: string,
+  projectId: string,
+  requestId: string,
+  more: object = {},
+): Promise<Done> {
+  await computer.tell(tag, { requestId, projectId, ...more }, { timeoutMs: LIFECYCLE_MS })
+  return {}
+}
+
+/** What isn't changed goes back as the computer has it. */
+async function configure(
+  computer: Computer,
+  projectId: string,
+  changes: HubChanges,
+  requestId: string,
+): Promise<Done> {
+  const { config } = await overviewOf(computer, projectId)
+  if (!config) throw new TarnRpcError(t('This project is no longer configured on your computer.'))
+  const { modelSelection, runtimeMode, continueOnUsageLimitReset } = changes
+  const name = changes.name?.trim() || config.coordinatorName
+  const { coordinatorIcon = config.coordinatorIcon, coordinatorColor = config.coordinatorColor } = changes
+  // The title that people see is the project's own: a name that failed half way is seen by it.
+  const title = computer.live.projects.get(projectId)?.title
+  if (changes.name?.trim() && title !== undefined && title !== name)
+    await computer.dispatch({ type: 'project.meta.update', projectId, title: name }, `${requestId}:title`)
+  const wanted = {
+    agentKind: 'hub',
+    requestId,
+    projectId,
+    expectedRevision: config.revision,
+    coordinatorName: name,
+    coordinatorModelSelection: modelSelection ?? config.coordinatorModelSelection,
+    ...(config.coordinatorProviderOptions !== undefined && {
+      coordinatorProviderOptions: config.coordinatorProviderOptions,
+    }),
+    workerRouting: {
+      ...recordOf(config.workerRouting),
+      ...(modelSelection && { modelSelection }),
+      ...(runtimeMode && { runtimeMode }),
+    },
+    limits: {
+      ...recordOf(config.limits),
+      ...(continueOnUsageLimitReset !== undefined && { continueOnUsageLimitReset }),
+    },
+    goal: changes.goal ?? config.goal ?? '',
+    coordinatorIcon: coordinatorIcon ?? null,
+    coordinatorColor: coordinatorColor ?? null,
+  }
+  await computer.tell('projectAgent.configure', wanted, { timeoutMs: LIFECYCLE_MS })
+  return {}
+}
+
+/** The computer looked and found nothing. A lost link says nothing about the document. */
+const isRefusal = (failure: unknown) =>
+  failure instanceof TarnRpcError && deliveryAfter(failure) === 'refused' && failure.code !== UNSUPPORTED
