@@ -22,4 +22,8 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   'All {count} threads are done:': '{count} 个对话全部完成：',
   'Show full prompt': '显示完整提示词',
   'Hide full prompt': '收起完整提示词',
+
+  'This project is no longer on your computer.': '此项目已不在你的电脑上。',
+  'This project is no longer configured on your computer.': '此项目已不再在你的电脑上设置。',
+  'Enter the project name to confirm deletion.': '请输入项目名称以确认删除。',
 }
