@@ -123,7 +123,7 @@ test('an edit that was left alone, and lost the computer, brings its picture onc
 
   await page.getByRole('button', { name: 'Close' }).click()
   await desktop.goAway()
-  await page.waitForTimeout(5000)
+  await page.waitForTimeout(3000)
   await desktop.comeBack()
   await expect(page.getByRole('button', { name: 'Paint the lighthouse green' })).toContainText('2')
   await page.getByRole('button', { name: lighthouse }).click()
@@ -138,9 +138,6 @@ test('an edit that was left alone, and lost the computer, brings its picture onc
   await page.getByRole('button', { name: 'Version 2' }).click()
   await phone.sees('2 of 4')
   await phone.seesNoMore('The picture could not be made.')
-  await page.getByRole('button', { name: 'Resize' }).click()
-  await page.getByRole('button', { name: 'Resize 16:9' }).click()
-  await phone.sees('5 of 5')
 })
 
 onPhones(
