@@ -131,3 +131,52 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await page.getByRole('button', { name: /^Moth, / }).click()
   await expect(phone.field).toBeVisible()
 })
+
+test('what is said in a room, or changed in a soul, without the computer is not lost', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const context = page.context()
+  await phone.pair()
+  await phone.open('/tarnbot-room/room-watch')
+  await expect(phone.field).toBeVisible()
+  await context.setOffline(true)
+  await desktop.dropEveryLink()
+  await phone.say('Is the harbour clear?')
+  await phone.sees('Is the harbour clear?')
+  await context.setOffline(false)
+  await page.reload()
+  // Ada takes it up once the room has it.
+  await expect(page.getByText(/^“Is the harbour clear\?”/)).toHaveCount(1, { timeout: 20_000 })
+  await expect(page.getByText('Is the harbour clear?', { exact: true })).toHaveCount(1)
+
+  await phone.open('/tarnbot-profile/tarnbot-ada/edit')
+  await page.getByRole('button', { name: 'Soul' }).click()
+  const soul = page.getByRole('textbox', { name: 'Soul' })
+  await expect(soul).toBeEditable()
+  await soul.fill('Speak softly.')
+  await context.setOffline(true)
+  await desktop.dropEveryLink()
+  await page.getByRole('button', { name: 'Back', exact: true }).last().click()
+  await expect(soul).toHaveCount(0)
+  await context.setOffline(false)
+  await page.reload()
+  await page.getByRole('button', { name: 'Soul' }).click()
+  await expect(soul).toHaveValue('Speak softly.')
+})
+
+test('while a member of a room waits for an answer, another one goes on', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbot-room/room-watch')
+  await phone.say('@Moth several questions')
+  await expect(page.getByText('Which colour should the lamp have?')).toBeVisible()
+  await phone.say('@Ada is the tide in?')
+  await expect(page.getByText(/^“is the tide in\?”/)).toBeVisible({ timeout: 20_000 })
+  for (const place of ['1 of 3', '2 of 3', '3 of 3']) {
+    await expect(page.getByText(place)).toBeVisible()
+    await page.getByRole('button', { name: 'Skip', exact: true }).click()
+  }
+  await expect(page.getByText('Waiting for you')).toHaveCount(0)
+})

@@ -3,9 +3,15 @@
 import { showOwnCopies } from '@/features/media/ownCopies'
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { toWire } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import type { Courier } from '@/tarn/outgoing/courier'
 import { messageIdsIn } from '@/tarn/outgoing/deliveredMessages'
+import type { Outgoing } from '@/tarn/outgoing/outgoing'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { roomOf } from '@/tarn/outgoing/roomMessages'
+import type { UploadWay } from '@/tarn/outgoing/uploads'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import type { ConversationOperations } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
@@ -22,10 +28,19 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
         for (const stop of stops) stop()
       }
     },
-    uploadWay: conversationId => composerUploads(connection.value().command, conversationId, outgoing),
+    uploadWay(conversationId) {
+      const { command } = connection.value()
+      const roomId = roomOf(conversationId)
+      return roomId === null
+        ? composerUploads(command, conversationId, outgoing)
+        : roomUploads(command, roomId, outgoing)
+    },
     cancelUpload: ({ id }) => core.command('attachment.cancel', { attachmentId: id }),
-    send({ id, conversationId, text, attachments, appMention, start, steer }, retry, mayLeave) {
+    send(message, retry, mayLeave) {
+      const { id, conversationId, text, attachments, appMention, start, steer } = message
       showOwnCopies(connection.value().deviceKey, attachments, outgoing.files)
+      const roomId = roomOf(conversationId)
+      if (roomId !== null) return sayInRoom(connection.value().command, roomId, message, mayLeave)
       const options = { messageId: id, ...(appMention && { appMention }), ...(retry && { retry }) }
       if (!start) {
         const joined = { ...options, ...(steer && { dispatchMode: 'steer' as const }) }
@@ -42,5 +57,38 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
     },
     isThere: conversationId => core.command('conversation.isThere', { conversationId }),
     onRefused: failure => tell(t('Couldn’t send'), plainFailure(failure)),
+  }
+}
+
+/** The computer does a message with the same id only once: it needs no asking whether an earlier attempt arrived. */
+async function sayInRoom(
+  command: Command,
+  roomId: string,
+  { id, text, picked = [], attachments }: OutgoingMessage,
+  mayLeave: () => Promise<void>,
+): Promise<void> {
+  await mayLeave()
+  const message = { roomId, text, picked: [...picked], attachments: toWire(attachments) }
+  try {
+    await command('tarnbot.room.send', message, id)
+  } catch (failure) {
+    const { ROOM_ERRORS, roomErrorCode } = await import('@/tarn/tarnbots/roomErrors')
+    const reason = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
+    throw reason ? new Error(reason) : failure
+  }
+}
+
+/** The files of a room lie with its project. */
+function roomUploads(command: Command, roomId: string, outgoing: Outgoing): UploadWay {
+  const way = composerUploads(command, roomId, outgoing)
+  return {
+    ...way,
+    async upload(...file) {
+      const projectId = await command('tarnbot.room', { roomId }).then(
+        room => room.projectId,
+        () => '',
+      )
+      return (projectId ? composerUploads(command, projectId, outgoing) : way).upload(...file)
+    },
   }
 }

@@ -206,6 +206,10 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'What you want it to know': '你希望它知道的事',
   'Couldn’t save': '未能保存',
   'Couldn’t save {title}': '未能保存{title}',
+  'Your last changes were not saved': '你上次的修改没有保存',
+  'This text has changed on your computer since. Yours would take its place.':
+    '这段文字之后已在电脑上更改。使用你的版本会替换它。',
+  'Use my text': '使用我的文字',
   'Nothing here yet. Files the Tarnbot saves to its library show up here.':
     '这里还没有内容。Tarnbot 保存到资料库的文件会显示在这里。',
   'Its notes': '它的笔记',

@@ -17,6 +17,8 @@ export interface OutgoingMessage {
   /** The window of a browser that sends it. */
   window?: string
   appMention?: AppMention
+  /** In a group chat: the members who are asked to answer. */
+  picked?: readonly string[]
   /** Joins the running turn. */
   steer?: true
   /** The user knows that it waits for another computer than the paired one. */

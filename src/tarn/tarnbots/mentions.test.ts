@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addressedText, hasWholeMention } from './mentions'
+import { addressedText, hasWholeMention, mentionedMembers } from './mentions'
 
 const NAMES = ['Ann', 'Ann Lee', 'C++ (old)']
 
@@ -31,4 +31,5 @@ test('a message names everyone who was picked, in the order of the room', () => 
   expect(addressedText('@Ann Lee look', members, ['0', '1'])).toBe('@Ann @Ann Lee look')
   expect(addressedText('@Ann Lee and @ann', members, ['0', '1'])).toBe('@Ann Lee and @ann')
   expect(addressedText('  ', members, ['1', '2'])).toBe('@Ann Lee @Bo')
+  expect(mentionedMembers('@Ann Lee, ask @Bo', members)).toEqual(['1'])
 })

@@ -27,6 +27,17 @@ export function addressedText(
   return [...unnamed.map(name => `@${name}`), text.trim()].filter(Boolean).join(' ')
 }
 
+/** Whom a text names without doubt. Where two share a name, the user has to pick. */
+export function mentionedMembers(text: string, members: readonly RoomMember[]): string[] {
+  const names = members.map(({ name }) => name.trim())
+  const isOnly = (name: string) =>
+    names.filter(each => each.toLowerCase() === name.toLowerCase()).length === 1
+  return members.flatMap(({ id }, place) => {
+    const name = names[place]
+    return name && isOnly(name) && hasWholeMention(text, name, names) ? [id] : []
+  })
+}
+
 /** So that a name is found as it is written. */
 export function escapeRegExp(text: string): string {
   return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')

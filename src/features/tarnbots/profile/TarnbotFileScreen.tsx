@@ -5,10 +5,11 @@ import { use, useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline, useWhyAway } from '@/features/connection/useConnectionLine'
+import { outgoing } from '@/features/sessions/outgoing'
 import { t as now, type TextKey, tMaybe, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
-import { tell } from '@/ui/dialogs/dialogQueue'
+import { chooseAction, tell } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -43,24 +44,32 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const headerHeight = use(HeaderHeightContext) ?? 0
   const { title, placeholder } = WORDS.get(file) ?? OTHER
   const { command, deviceKey, connected } = useConnection()
-  const [edit] = useState(() => new EditedFile(command, deviceKey, { tarnbotId, file: file as TarnbotFile }))
-  const [text, setText] = useState<string | null>(null)
+  const [edit] = useState(
+    () => new EditedFile(command, outgoing.store, deviceKey, { tarnbotId, file: file as TarnbotFile }),
+  )
+  // What could not be saved the last time shows at once, and can be changed when the computer has been asked.
+  const [text, setText] = useState(() => edit.unsaved()?.text ?? null)
+  const [isLoaded, setLoaded] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
   const whyAway = useWhyAway()
   const error = connected ? failure : whyAway
-  const isMissing = text === null
 
   useEffect(() => {
-    if (!isMissing || !connected) return
+    if (isLoaded || !connected) return
     let wanted = true
     edit.load().then(
-      loaded => wanted && setText(loaded),
+      loaded => {
+        if (!wanted) return
+        setText(loaded)
+        setLoaded(true)
+        if (edit.overtaken !== null) offerOvertaken(edit, setText)
+      },
       reason => wanted && setFailure(plainFailure(reason)),
     )
     return () => {
       wanted = false
     }
-  }, [edit, isMissing, connected])
+  }, [edit, isLoaded, connected])
   useEffect(
     () => () => {
       edit.saveLast().catch(failure => {
@@ -71,7 +80,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   )
 
   const save = () => edit.save().then(leaveScreen, failure => tell(t('Couldn’t save'), plainFailure(failure)))
-  const canSave = text !== null && edit.isDirty() && !offline
+  const canSave = isLoaded && text !== null && !offline && edit.isDirty()
   return (
     <>
       <Stack.Screen
@@ -102,7 +111,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
               edit.text = typed
               setText(typed)
             }}
-            editable={!offline}
+            editable={isLoaded && !offline}
             accessibilityLabel={t(title)}
             placeholder={placeholder && t(placeholder)}
             autoCorrect={false}
@@ -124,4 +133,23 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
       )}
     </>
   )
+}
+
+/** Without an answer it is offered again the next time. */
+function offerOvertaken(edit: EditedFile, show: (text: string) => void): void {
+  const { overtaken } = edit
+  if (overtaken === null) return
+  const use = () => {
+    edit.text = overtaken
+    edit.overtaken = null
+    show(overtaken)
+  }
+  chooseAction({
+    title: now('Your last changes were not saved'),
+    message: now('This text has changed on your computer since. Yours would take its place.'),
+    actions: [
+      { label: now('Use my text'), onPress: use },
+      { label: now('Discard'), destructive: true, onPress: () => edit.forgetUnsaved() },
+    ],
+  })
 }

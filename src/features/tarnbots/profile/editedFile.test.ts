@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Command } from '@/tarn/methods/vocabulary'
+import { storeIn } from '@/tarn/outgoing/outgoingPhone'
 import { EditedFile } from './editedFile'
 
 interface Sent {
@@ -12,6 +13,7 @@ function computerWith(text: string) {
   const sent: Sent[] = []
   let version = { text, hash: '1' }
   const computer = { isAway: false, sent }
+  const store = storeIn(new Map())
   const command = (async (name: string, params: Sent) => {
     if (computer.isAway) throw new Error('away')
     if (name === 'tarnbot.file') return version
@@ -19,7 +21,7 @@ function computerWith(text: string) {
     version = { text: params.text ?? '', hash: String(Number(version.hash) + 1) }
     return { hash: version.hash }
   }) as unknown as Command
-  return { computer, open: () => new EditedFile(command, 'desk', { tarnbotId: 'ada', file: 'soul' }) }
+  return { computer, open: () => new EditedFile(command, store, 'desk', { tarnbotId: 'ada', file: 'soul' }) }
 }
 
 test('saving and then leaving sends a text once, and each version builds on the one before', async () => {
@@ -38,7 +40,7 @@ test('saving and then leaving sends a text once, and each version builds on the 
   ])
 })
 
-test('a text that could not be saved on leaving is there again, unless the file has changed', async () => {
+test('a text that could not be saved on leaving is there again, and is offered where the file has changed', async () => {
   const { computer, open } = computerWith('be kind')
   const leaveOffline = async (text: string) => {
     const file = open()
@@ -59,4 +61,16 @@ test('a text that could not be saved on leaving is there again, unless the file 
   elsewhere.text = 'be bold'
   await elsewhere.save()
   expect(await open().load()).toBe('be bold')
+
+  // Changed at the computer while this text was being written: neither of the two is lost.
+  const [mine, theirs] = [open(), open()]
+  await Promise.all([mine.load(), theirs.load()])
+  mine.text = 'mine'
+  theirs.text = 'theirs'
+  computer.isAway = true
+  await expect(mine.saveLast()).rejects.toThrow('away')
+  computer.isAway = false
+  await theirs.save()
+  const last = open()
+  expect([await last.load(), last.overtaken]).toEqual(['theirs', 'mine'])
 })

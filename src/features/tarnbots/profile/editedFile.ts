@@ -2,6 +2,8 @@
 
 import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
 import type { Command } from '@/tarn/methods/vocabulary'
+import { readJson, record, text } from '@/tarn/shapes/shapes'
+import type { KeyValueStore } from '@/tarn/stores'
 
 interface Version {
   text: string
@@ -9,32 +11,57 @@ interface Version {
   hash: string
 }
 
-/** Texts that could not be saved when the user left, for when he comes back. */
-const unsaved = new Map<string, Version>()
+const PREFIX = 'tarn.mobile.unsavedFile.'
+const version = record({ text, hash: text })
 
 export class EditedFile {
-  text = ''
+  text: string
+  /** What was written here and never saved, while the file became another one at the computer. */
+  overtaken: string | null = null
   private saved: Version | null = null
   private saving: Promise<void> = Promise.resolve()
   private readonly command: Command
   private readonly place: { tarnbotId: string; file: TarnbotFile }
   private readonly key: string
+  private readonly store: KeyValueStore
 
-  /** `computer` names the one that keeps the file. */
-  constructor(command: Command, computer: string, place: { tarnbotId: string; file: TarnbotFile }) {
+  /** `computer` names the one that keeps the file; `store` holds what it has not taken yet. */
+  constructor(
+    command: Command,
+    store: KeyValueStore,
+    computer: string,
+    place: { tarnbotId: string; file: TarnbotFile },
+  ) {
     this.command = command
+    this.store = store
     this.place = place
-    this.key = [computer, place.tarnbotId, place.file].join('\n')
+    this.key = PREFIX + [computer, place.tarnbotId, place.file].map(encodeURIComponent).join('.')
+    this.text = this.unsaved()?.text ?? ''
+  }
+
+  /** What could not be saved when the user left. Its hash names the version that it was made from. */
+  unsaved(): Version | null {
+    try {
+      return readJson(version, this.store.get(this.key), 'unsaved text')
+    } catch {
+      return null
+    }
   }
 
   async load(): Promise<string> {
     const { text, hash } = await this.command('tarnbot.file', this.place)
     this.saved = { text, hash }
-    const kept = unsaved.get(this.key)
-    unsaved.delete(this.key)
-    // Over a newer version the old text would undo what was written there.
-    this.text = kept?.hash === hash ? kept.text : text
+    const unsaved = this.unsaved()
+    // Over a newer version the old text would undo what was written there: the user decides.
+    const isOvertaken = unsaved !== null && unsaved.hash !== hash && unsaved.text !== text
+    this.overtaken = isOvertaken ? unsaved.text : null
+    this.text = isOvertaken ? text : (unsaved?.text ?? text)
     return this.text
+  }
+
+  forgetUnsaved(): void {
+    this.overtaken = null
+    this.store.remove(this.key)
   }
 
   isDirty(): boolean {
@@ -47,14 +74,12 @@ export class EditedFile {
     return this.saving
   }
 
-  /** On leaving: what fails then is there again when the file is opened next. */
+  /** On leaving: what fails then is there again when the file is opened next, also after the app's end. */
   async saveLast(): Promise<void> {
-    try {
-      await this.save()
-    } catch (failure) {
-      if (this.saved) unsaved.set(this.key, { text: this.text, hash: this.saved.hash })
-      throw failure
-    }
+    const { text, saved, overtaken } = this
+    if (saved && this.isDirty()) this.store.set(this.key, JSON.stringify({ text, hash: saved.hash }))
+    else if (saved && overtaken === null) this.forgetUnsaved()
+    await this.save()
   }
 
   private async saveOnce(): Promise<void> {
@@ -62,5 +87,6 @@ export class EditedFile {
     if (!saved || saved.text === text) return
     const { hash } = await this.command('tarnbot.saveFile', { ...this.place, text, expectedHash: saved.hash })
     this.saved = { text, hash }
+    if (this.unsaved()?.text === text) this.forgetUnsaved()
   }
 }

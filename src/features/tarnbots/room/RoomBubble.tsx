@@ -47,7 +47,12 @@ function useCopying(text: string) {
   return { isCopied, press: () => void press() }
 }
 
-function OwnBubble({ entry, members }: Omit<RoomBubbleProps, 'joined'>) {
+interface OwnBubbleProps {
+  entry: Pick<RoomEntry, 'text' | 'files'>
+  members: readonly RoomMember[]
+}
+
+export function OwnBubble({ entry, members }: OwnBubbleProps) {
   const { text, files } = entry
   const pieces = useMemo(
     () =>

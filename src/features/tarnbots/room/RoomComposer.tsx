@@ -11,13 +11,16 @@ import { useQueueRunner } from '@/features/sessions/useChatMessages'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { AppMention } from '@/tarn/appChatReference'
+import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
-import type { RoomView } from '@/tarn/tarnbots/rooms'
+import { roomConversationId } from '@/tarn/outgoing/roomMessages'
+import type { RoomQuestion, RoomView } from '@/tarn/tarnbots/rooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { space } from '@/ui/theme/theme'
+import type { RoomWords } from './useRoomSend'
 
 interface RoomComposerProps {
   view: RoomView
@@ -26,20 +29,20 @@ interface RoomComposerProps {
   /** The members who are asked to answer the next message. */
   picked: readonly string[]
   onPick: (memberIds: string[]) => void
-  onSend: (text: string, attachments: readonly Attachment[]) => Promise<void>
+  onSend: (words: RoomWords) => Promise<void>
   onStop: () => Promise<unknown>
 }
 
 export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: RoomComposerProps) {
   const t = useT()
   const { command, connected } = useConnection()
-  const { id: roomId, projectId, members, working, question, responder } = view
+  const { id: roomId, projectId, members, working, question, responder, deliveries } = view
+  // Behind a member who waits for the user, a message would wait for ever.
+  const holdsMessages = question ? deliveries.some(({ state }) => state === 'running') : working
   const queueId = `tarnbot-room:${roomId}`
-  const draftKey = useDraftKey(`room:${roomId}`)
+  const draftKey = useDraftKey(roomConversationId(roomId))
   const queued = useQueued(queueId)
-  const sendQueued = ({ text, attachments }: { text: string; attachments: readonly Attachment[] }) =>
-    onSend(text, attachments)
-  useQueueRunner({ conversationId: queueId, busy: working, draftKey, send: sendQueued })
+  useQueueRunner({ conversationId: queueId, busy: holdsMessages, draftKey, send: onSend })
   const refused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure))
   const toggle = (memberId: string) => {
     haptics.selection()
@@ -49,15 +52,7 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
   const offered = responder === 'mentions' ? members : members.filter(({ id }) => picked.includes(id))
   return (
     <>
-      {question && (
-        <ComposerSeamsProvider inboxKey={queueId} focusHint={t('Tell Tarn what to do instead…')}>
-          <QuestionCard
-            key={question.conversationId}
-            conversationId={question.conversationId}
-            prompt={{ ...question.prompt, displayId: 0 }}
-          />
-        </ComposerSeamsProvider>
-      )}
+      {question && <MemberQuestion inboxKey={queueId} question={question} />}
       {offered.length > 0 && (
         <ScrollView
           horizontal
@@ -82,7 +77,7 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
       )}
       <QueueStrip
         queued={queued}
-        onSendNow={connected ? id => void outgoing.queue.sendQueuedNow(id, sendQueued, refused) : null}
+        onSendNow={connected ? id => void outgoing.queue.sendQueuedNow(id, onSend, refused) : null}
         onRemove={id => outgoing.queue.removeQueued(id)}
       />
       <Composer
@@ -92,15 +87,31 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
         compact
         placeholder={t('Message the group…')}
         busy={working}
-        queues={working || queued.length > 0}
+        queues={holdsMessages || queued.length > 0}
         uploads={composerUploads(command, projectId || roomId, outgoing)}
         mentionCandidates={useMentionCandidates(undefined, members)}
-        onSend={onSend}
+        onSend={(text, attachments) => onSend({ text, attachments })}
+        sendsOffline
         onQueue={(text: string, attachments: readonly Attachment[], appMention?: AppMention) =>
           outgoing.queue.enqueue(queueId, text, attachments, appMention)
         }
         onStop={onStop}
       />
     </>
+  )
+}
+
+function MemberQuestion({ inboxKey, question }: { inboxKey: string; question: RoomQuestion }) {
+  const t = useT()
+  const { conversationId, prompt } = question
+  const card = (
+    <QuestionCard key={conversationId} conversationId={conversationId} prompt={{ ...prompt, displayId: 0 }} />
+  )
+  // What is said in the room answers no question; after a no it tells the member what to do.
+  if (!isApproval(prompt)) return card
+  return (
+    <ComposerSeamsProvider inboxKey={inboxKey} focusHint={t('Tell Tarn what to do instead…')}>
+      {card}
+    </ComposerSeamsProvider>
   )
 }

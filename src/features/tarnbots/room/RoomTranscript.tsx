@@ -9,6 +9,8 @@ import { ChatRow, type ChatScrollHandle, ChatScrollView } from '@/platform/chatS
 import { useSharedValue } from '@/platform/motion'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
 import { fileOpenRouteParams, localPreviewRouteParams } from '@/tarn/files/openTarget'
+import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
@@ -16,6 +18,7 @@ import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, widths } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
+import { BubbleOnItsWay } from './BubbleOnItsWay'
 import { DeliveryLine, HeldMemberRow } from './MemberRows'
 import { FACE, RoomBubble } from './RoomBubble'
 
@@ -29,12 +32,14 @@ const NEAR_START = 600
 
 interface RoomTranscriptProps {
   view: RoomView
+  /** The user's own messages that it doesn't hold yet. */
+  onTheirWay: readonly OutgoingMessage[]
   /** The member whose answer is being let go on. */
   resumingId: string | null
   onResume: (memberId: string) => void
 }
 
-export function RoomTranscript({ view, resumingId, onResume }: RoomTranscriptProps) {
+export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomTranscriptProps) {
   const { entries, deliveries, held, members } = view
   const [wanted, setWanted] = useState(PAGE)
   const { top, bottom, keyboardOffset, extraContentPadding } = useSessionInsets()
@@ -49,6 +54,10 @@ export function RoomTranscript({ view, resumingId, onResume }: RoomTranscriptPro
         before !== undefined && before.own === entry.own && before.member?.id === entry.member?.id
       return { key: entry.id, row: <RoomBubble entry={entry} joined={joined} members={members} /> }
     }),
+    ...onTheirWay.map(message => ({
+      key: outboxTurnId(message.id),
+      row: <BubbleOnItsWay message={message} members={members} />,
+    })),
     ...deliveries.map(delivery => ({
       key: `delivery:${delivery.member.id}:${delivery.threadId}`,
       row: <DeliveryLine delivery={delivery} />,

@@ -6,7 +6,6 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useT } from '@/i18n'
-import type { Attachment } from '@/tarn/outgoing/attachments'
 import { withRoomSeen } from '@/tarn/tarnbots/preferences'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
 import { haptics } from '@/ui/haptics'
@@ -19,7 +18,7 @@ import { alertFailure, confirmDeleteRoom, tarnbotErrorText } from '../texts'
 import { usePicks } from './picks'
 import { RoomComposer } from './RoomComposer'
 import { RoomMessage, RoomTranscript } from './RoomTranscript'
-import { useRoomSend } from './useRoomSend'
+import { type RoomWords, sayInRoom, useOnTheirWay } from './useRoomSend'
 import { useTarnbotRoom } from './useTarnbotRoom'
 
 export function TarnbotRoomRoute() {
@@ -35,17 +34,16 @@ function Room({ roomId }: { roomId: string }) {
   const { command } = useConnection()
   const { view, error, refresh } = useTarnbotRoom(roomId)
   const [picked, pick] = usePicks(roomId)
-  const sendTo = useRoomSend(picked)
+  const onTheirWay = useOnTheirWay(roomId, refresh)
   const [resumingId, setResumingId] = useState<string | null>(null)
   useRoomSeen(roomId, view, focused)
 
   const name = view?.name || t('Group chat')
   const openMembers = () => router.push({ pathname: '/tarnbot-room-new', params: { roomId } })
-  const send = async (text: string, attachments: readonly Attachment[]) => {
+  const send = async (words: RoomWords) => {
     if (!view) return
-    await sendTo(view, text, attachments)
+    await sayInRoom(view, words, picked)
     pick([])
-    await refresh()
     void refreshTarnbotRooms()
   }
   const stop = async () => {
@@ -115,7 +113,12 @@ function Room({ roomId }: { roomId: string }) {
       }
     >
       {view ? (
-        <RoomTranscript view={view} resumingId={resumingId} onResume={memberId => void resume(memberId)} />
+        <RoomTranscript
+          view={view}
+          onTheirWay={onTheirWay}
+          resumingId={resumingId}
+          onResume={memberId => void resume(memberId)}
+        />
       ) : (
         <RoomMessage text={error ? tarnbotErrorText(error) : undefined} />
       )}

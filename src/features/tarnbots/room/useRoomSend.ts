@@ -1,34 +1,48 @@
-// The way of a message into a room. One that is sent again after a failure is the same message to the computer.
-import { useRef } from 'react'
-import { makeCommandId } from '@/features/connection/thisPhone'
-import { useConnection } from '@/features/connection/useConnection'
-import { outgoing } from '@/features/sessions/outgoing'
-import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
-import { readable } from '@/tarn/outgoing/keptFiles'
-import { addressedText } from '@/tarn/tarnbots/mentions'
-import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
+// The way of a message into a room: like any other it waits in the outbox until the computer has it.
+import { useLayoutEffect, useRef, useState } from 'react'
+import { outgoing, useOutgoing } from '@/features/sessions/outgoing'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { roomConversationId } from '@/tarn/outgoing/roomMessages'
+import { addressedText, mentionedMembers } from '@/tarn/tarnbots/mentions'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
-import { tarnbotErrorText } from '../texts'
 
-export function useRoomSend(picked: readonly string[]) {
-  const { command } = useConnection()
-  const attempt = useRef<{ signature: string; commandId: string } | null>(null)
-  return async ({ id: roomId, members }: RoomView, text: string, attachments: readonly Attachment[]) => {
-    const signature = JSON.stringify([roomId, text, picked, attachments.map(({ id }) => id)])
-    if (attempt.current?.signature !== signature) attempt.current = { signature, commandId: makeCommandId() }
-    const files = await Promise.all(attachments.map(each => readable(outgoing.files, each)))
-    const message = {
-      roomId,
-      text: addressedText(text, members, picked),
-      picked: [...picked],
-      attachments: toWire(files),
-    }
-    try {
-      await command('tarnbot.room.send', message, attempt.current.commandId)
-    } catch (failure) {
-      // A refusal in the computer's own code; what became of the link must stay recognisable.
-      throw roomErrorCode(failure) ? new Error(tarnbotErrorText(failure)) : failure
-    }
-    attempt.current = null
-  }
+export interface RoomWords {
+  /** Of a message that was queued. */
+  id?: string
+  text: string
+  attachments: readonly Attachment[]
+}
+
+/** It is safe when this returns. Rejects when the computer refuses it; it is back in the room's draft then. */
+export function sayInRoom(
+  { id: roomId, members }: RoomView,
+  { id, text, attachments }: RoomWords,
+  pickedIds: readonly string[],
+): Promise<void> {
+  const picked = [...new Set([...pickedIds, ...mentionedMembers(text, members)])]
+  return outgoing.outbox.submitMessage({
+    ...(id !== undefined && { id }),
+    conversationId: roomConversationId(roomId),
+    text: addressedText(text, members, picked),
+    attachments,
+    ...(picked.length > 0 && { picked }),
+  })
+}
+
+const NONE: readonly OutgoingMessage[] = []
+
+/** What the room doesn't show yet. One that has arrived stays until the room was read again. */
+export function useOnTheirWay(roomId: string, refresh: () => Promise<void>): readonly OutgoingMessage[] {
+  const waiting = useOutgoing(roomConversationId(roomId))
+  const before = useRef(waiting)
+  const [arrived, setArrived] = useState(NONE)
+  useLayoutEffect(() => {
+    const left = before.current.filter(({ id }) => !waiting.some(each => each.id === id))
+    before.current = waiting
+    if (left.length === 0) return
+    setArrived(left)
+    void refresh().then(() => setArrived(now => (now === left ? NONE : now)))
+  }, [waiting, refresh])
+  return arrived.length > 0 ? [...arrived, ...waiting] : waiting
 }
