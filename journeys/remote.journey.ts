@@ -149,3 +149,21 @@ test('a marked picture of the screen goes into a new chat, also when that screen
   const [message] = await desktop.received('Why is this off?')
   expect(JSON.stringify(message?.payload)).toContain('annotated-screen.svg')
 })
+
+test('a computer that sleeps is waited for, and is there again without a reload', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/computer')
+  await expect(page.getByText('Online').first()).toBeVisible()
+  await desktop.goAway()
+  await expect(page.getByText('Online')).toHaveCount(0)
+  await page.getByRole('button', { name: 'View computer screen' }).click()
+  await expect(page.getByText(/is offline$/)).toBeVisible()
+  await desktop.comeBack()
+  await expect(page.getByText(/is connected$/)).toBeVisible({ timeout: 30_000 })
+  await page.getByRole('button', { name: 'Live screen' }).last().click()
+  await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
+})

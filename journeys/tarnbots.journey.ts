@@ -180,3 +180,17 @@ test('while a member of a room waits for an answer, another one goes on', async 
   }
   await expect(page.getByText('Waiting for you')).toHaveCount(0)
 })
+
+test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbot/tarnbot-ada')
+  await phone.say('Please deploy it')
+  await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Restart', { exact: true }).click()
+  await page.getByTestId('confirm-action-1').click()
+  await expect(page.getByRole('button', { name: 'Allow once' })).toHaveCount(0)
+  await phone.say('Still there?')
+  await expect(page.getByText('I made a note of it')).toBeVisible()
+})

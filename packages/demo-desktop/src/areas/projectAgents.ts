@@ -161,12 +161,9 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
         return {}
       }),
 
+      // Whatever ran is over; the chat stays, and what is said in it next begins a new session.
       ...once('projectAgent.restartCoordinator', payload => {
-        const { projectId, coordinatorName, coordinatorThreadId, ...agent } = agentOf(payload)
-        agents.stopEverything(projectId)
-        workspace.removeThread(coordinatorThreadId)
-        const chat = agents.beginChat(projectId, coordinatorName, agent.coordinatorModelSelection)
-        agents.change(projectId, { coordinatorThreadId: chat })
+        agents.stopEverything(agentOf(payload).projectId)
         return {}
       }),
       ...once('projectAgent.pause', payload => {
