@@ -3,6 +3,10 @@ import { randomUUID } from 'node:crypto'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
+interface Shell {
+  projects: { id: string; title: string }[]
+}
+
 everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ phone }) => {
   await phone.pair()
   await phone.open('/tarnbots')
@@ -46,7 +50,7 @@ test('the members of a group chat answer, and it is gone when it is deleted', as
   await page.getByRole('button', { name: 'Create', exact: true }).click()
   await expect(page.getByText('Ada answers unless you pick someone else.')).toBeVisible()
   await phone.say('Who has the night?')
-  await expect(page.getByText('Who has the night?')).toBeVisible()
+  await expect(page.getByText('Who has the night?').first()).toBeVisible()
   // The answer stands under its speaker's name, with a button to copy it.
   await expect(page.getByRole('button', { name: 'Copy', exact: true }).first()).toBeVisible()
 
@@ -58,7 +62,7 @@ test('the members of a group chat answer, and it is gone when it is deleted', as
   await expect(page.getByText('Harbour crew')).toHaveCount(0)
 })
 
-test('what a Tarnbot is can be read and changed, and it can rest', async ({ phone }) => {
+test('what a Tarnbot is can be read and changed, and it can rest', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()
   await phone.open('/tarnbot/tarnbot-ada')
@@ -76,6 +80,11 @@ test('what a Tarnbot is can be read and changed, and it can rest', async ({ phon
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByRole('button', { name: 'Soul' }).click()
   await expect(page.getByRole('textbox', { name: 'Soul' })).toHaveValue('Answer in one sentence.')
+  const nameThere = async () => {
+    const { projects } = (await desktop.ask('orchestration.getShellSnapshot', {})) as Shell
+    return projects.find(({ id }) => id === 'tarnbot-ada')?.title
+  }
+  await expect.poll(nameThere, { timeout: 20_000 }).toBe('Ada of the lamp')
   await phone.open('/tarnbots')
   await expect(page.getByRole('button', { name: /^Ada of the lamp, / })).toBeVisible()
 })
