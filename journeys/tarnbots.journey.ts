@@ -203,3 +203,16 @@ test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) 
   await phone.say('Still there?')
   await expect(page.getByText('I made a note of it')).toBeVisible()
 })
+
+test('a Tarnbot that is deleted on its profile takes the sheet and its chat along', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbots')
+  await page.getByRole('button', { name: /^Moth, / }).click()
+  await page.getByRole('button', { name: 'More', exact: true }).last().click()
+  await page.getByText('View details').click()
+  await page.getByRole('button', { name: 'Delete Tarnbot' }).click()
+  await page.getByTestId('confirm-action-1').click()
+  await expect(page.getByRole('button', { name: 'Delete Tarnbot' })).toHaveCount(0)
+  await expect(page.getByText('What should we build?')).toBeVisible()
+})

@@ -34,7 +34,7 @@ export function useLeaveGoneTarnbot(tarnbotId: string, isKnown: boolean): void {
   // A reading that failed says nothing about it.
   const isGone = isMissing && isLookedFor && error === null
   useEffect(() => {
-    if (isGone && focused) router.replace('/')
+    if (isGone && focused) router.dismissTo('/')
   }, [isGone, focused, router])
 }
 

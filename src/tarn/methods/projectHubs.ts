@@ -15,7 +15,7 @@ import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libr
 import { agentSummaries, type ProjectAgentSummary } from '../tarnbots/summaries'
 import { recordOf } from '../tools/payload'
 import { create, type NewAgentRequest } from './tarnbotCreation'
-import { LIFECYCLE_MS, threadPreviews } from './tarnbots'
+import { changeLife, LIFECYCLE_MS, threadPreviews } from './tarnbots'
 
 interface OfHub {
   hubId: string
@@ -285,17 +285,6 @@ function overviewOf(computer: Computer, projectId: string): Promise<OverviewRepl
 
 function knownThreads({ live, phone }: Computer) {
   return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
-}
-
-async function changeLife(
-  computer: Computer,
-  tag: string,
-  projectId: string,
-  requestId: string,
-  more: object = {},
-): Promise<Done> {
-  await computer.tell(tag, { requestId, projectId, ...more }, { timeoutMs: LIFECYCLE_MS })
-  return {}
 }
 
 /** What isn't changed goes back as the computer has it. */

@@ -236,7 +236,8 @@ function editOf(computer: Computer, changes: TarnbotChanges): AgentEdit {
   }
 }
 
-async function changeLife(
+/** Of a hub's agent too. */
+export async function changeLife(
   computer: Computer,
   tag: string,
   projectId: string,

@@ -1,5 +1,5 @@
 // Who a Tarnbot is, what it has, and what can be done with it.
-import { router, useLocalSearchParams, useNavigation } from 'expo-router'
+import { router, useLocalSearchParams } from 'expo-router'
 import type { ReactElement } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -10,10 +10,12 @@ import { withLead, withMuted } from '@/tarn/tarnbots/preferences'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
+import { useIsShown } from '@/ui/useIsShown'
 import { useTarnbotPrefs } from '../preferences'
 import { TarnbotAvatar } from '../TarnbotAvatar'
 import { confirmDeleteTarnbot, confirmRestart } from '../texts'
@@ -27,11 +29,11 @@ export function TarnbotProfileScreen() {
   const tarnbot = useTarnbot(tarnbotId)
   const { data: profile, error, refreshing, refresh } = useTarnbotProfile(tarnbotId)
   const run = useTarnbotActs(tarnbotId)
-  const sheet = useNavigation('..' as never)
+  const isShown = useIsShown()
   const act = async (name: TarnbotAct) => {
     if (await run(name)) refresh()
   }
-  const remove = () => void run('tarnbot.delete', () => sheet.canGoBack() && sheet.goBack())
+  const remove = () => void run('tarnbot.delete', () => isShown() && leaveScreen())
   if (!tarnbot) return null
   return (
     <SettingsPage onRefresh={refresh} refreshing={refreshing}>
