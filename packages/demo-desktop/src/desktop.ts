@@ -40,6 +40,7 @@ import { Rooms } from './companions/rooms.ts'
 import { Memory } from './keep.ts'
 import { Disk } from './machine/disk.ts'
 import { Git } from './machine/git.ts'
+import { makeHubFiles, sampleHubs } from './samples/hubs.ts'
 import { makeProjectFiles, sampleRepositories } from './samples/projectFiles.ts'
 import { makeTarnbotFiles, sampleRooms, sampleTarnbots } from './samples/tarnbots.ts'
 import { sampleWorkspace } from './samples/workspace.ts'
@@ -88,13 +89,17 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   const disk = new Disk(place.folder)
   makeProjectFiles(disk)
   makeTarnbotFiles(disk)
+  makeHubFiles(disk)
   const workspace = new Workspace(memory, disk, clock, () => sampleWorkspace(clock.now()))
   const openFiles = new OpenFiles(workspace)
   const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed), id =>
     attachedBytes(place.folder, id),
   )
   const attachments = openAttachments(memory)
-  const companions = new ProjectAgents(memory, workspace, agents, () => sampleTarnbots(clock.now()))
+  const companions = new ProjectAgents(memory, workspace, agents, () => [
+    ...sampleTarnbots(clock.now()),
+    ...sampleHubs(clock.now()),
+  ])
   const rooms = new Rooms(memory, companions, agents, () => sampleRooms(clock.now()))
   const automations = openAutomations(memory, clock)
   const settings = openSettings(memory)

@@ -21,13 +21,13 @@ test('one reading at a time, one more when something changed meanwhile, and no n
   waiting[1]!([{ id: 'new' }])
   await refreshed
   expect(store.snapshot()).toEqual({ rooms: [{ id: 'new' }], loaded: true })
-  expect(told).toBe(1)
+  expect(told).toBe(2)
 
   await clock.advance(ROOMS_POLL_MS)
   expect(waiting).toHaveLength(3)
   waiting[2]!([{ id: 'new' }])
   await clock.advance(1)
-  expect(told).toBe(1)
+  expect(told).toBe(2)
   leave()
   await clock.advance(10 * ROOMS_POLL_MS)
   expect(waiting).toHaveLength(3)

@@ -3,6 +3,7 @@ import type { TarnbotRoom } from '@/tarn/adapter/records'
 import type { Clock, Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { Command } from '@/tarn/methods/vocabulary'
+import { oneAtATime } from '@/tarn/oneAtATime'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 export const ROOMS_POLL_MS = 5000
@@ -26,9 +27,6 @@ export class RoomsStore {
   private now = NO_ROOMS
   private readers = 0
   private stop: Stop = () => {}
-  private running: Promise<void> | null = null
-  /** Something changed while a reading was on its way: it may not know of it. */
-  private again = false
   private readonly listeners = new Listeners()
   private readonly needs: Needs
 
@@ -44,7 +42,7 @@ export class RoomsStore {
     this.readers++
     void this.refresh()
     if (this.readers === 1) {
-      const poll = () => void (this.needs.isAppActive() && !this.running && this.refresh())
+      const poll = () => void (this.needs.isAppActive() && this.refresh())
       this.stop = this.needs.clock.every(ROOMS_POLL_MS, poll)
     }
     return () => {
@@ -54,28 +52,14 @@ export class RoomsStore {
   }
 
   /** Settles when the list holds everything that was there when it was asked for. Never rejects. */
-  refresh(): Promise<void> {
-    if (this.running) {
-      this.again = true
-      return this.running
+  readonly refresh = oneAtATime(async () => {
+    try {
+      const { rooms } = await this.needs.command('tarnbot.rooms', {})
+      if (this.now.loaded && structuralEqual(rooms, this.now.rooms)) return
+      this.now = { rooms, loaded: true }
+      this.listeners.tell()
+    } catch {
+      // The next reading may succeed; what is known holds.
     }
-    this.running = this.read().finally(() => {
-      this.running = null
-    })
-    return this.running
-  }
-
-  private async read(): Promise<void> {
-    do {
-      this.again = false
-      try {
-        const { rooms } = await this.needs.command('tarnbot.rooms', {})
-        if (this.again || (this.now.loaded && structuralEqual(rooms, this.now.rooms))) continue
-        this.now = { rooms, loaded: true }
-        this.listeners.tell()
-      } catch {
-        // The next reading may succeed; what is known holds.
-      }
-    } while (this.again)
-  }
+  })
 }

@@ -44,8 +44,11 @@ const make = async (name: string) => {
   )
   return hubId
 }
+/** Those that were made here. */
 const listed = async (includeArchived = false) =>
-  (await say('projectHubs.list', { includeArchived })).hubs.map(({ name }) => name)
+  (await say('projectHubs.list', { includeArchived })).hubs
+    .filter(({ id }) => !id.startsWith('hub-'))
+    .map(({ name }) => name)
 
 test('a hub looks as it was wished, and can be put away', async () => {
   const hubId = await make('Harbour')
@@ -95,6 +98,7 @@ test('its workers stand under the message that caused them, and one of them asks
     return only!
   }, PATIENCE)
   const { threads, linkedProjects } = await say('projectHubs.overview', { hubId })
+  expect(new Set(threads.map(({ projectId }) => projectId))).toEqual(new Set([project!.id]))
   expect(new Set(threads.map(({ title }) => title))).toEqual(new Set(lines.map(({ title }) => title)))
   expect(linkedProjects).toMatchObject([{ id: project!.id, title: project!.name }])
 })

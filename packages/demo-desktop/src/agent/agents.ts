@@ -20,7 +20,15 @@ interface Agent {
   quiet: (() => void)[]
 }
 
+/** Who has others work elsewhere. */
+interface Delegation {
+  /** Null for the project that the chat itself is in. */
+  projectFor(parentThreadId: string): string | null
+  began(parentThreadId: string, workerThreadId: string): void
+}
+
 export class Agents {
+  delegation: Delegation | null = null
   private readonly workspace: Workspace
   private readonly clock: Clock
   private readonly attached: (id: string) => Buffer
@@ -197,9 +205,13 @@ export class Agents {
 
   private delegate(parent: Thread, title: string, text: string): string {
     const { projectId, modelSelection, runtimeMode, branch, worktreePath } = parent
+    const elsewhere = this.delegation?.projectFor(parent.id)
     const start = { id: randomUUID(), projectId, title, modelSelection, at: this.workspace.at() }
-    const thread: Thread = { ...emptyThread(start), runtimeMode, branch, worktreePath }
+    const thread: Thread = elsewhere
+      ? { ...emptyThread({ ...start, projectId: elsewhere }), runtimeMode }
+      : { ...emptyThread(start), runtimeMode, branch, worktreePath }
     const kept = this.workspace.addThread(thread)
+    this.delegation?.began(parent.id, thread.id)
     this.send(kept, { id: randomUUID(), text, attachments: [], dispatchOrigin: 'agent' }, false)
     return thread.id
   }

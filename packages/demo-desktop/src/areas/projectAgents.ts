@@ -87,7 +87,13 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
         const project = projectOf(payload)
         const agent = agents.find(project.id)
         if (!agent) return { config: null, coordinatorStatus: 'stopped', workers: [] }
-        const { documents: _, archivedAt: __, linkedProjectIds: ___, ...config } = agent
+        const {
+          documents: _,
+          archivedAt: __,
+          linkedProjectIds: ___,
+          workerThreadIds: ____,
+          ...config
+        } = agent
         const workers = agents.workersOf(agent).map(worker => {
           const isDone = !isAtWork(worker) && worker.latestTurn
           const said = worker.messages?.findLast(({ role }) => role === 'assistant')?.text ?? ''
@@ -242,6 +248,13 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
           }
         })
         return { root, entries }
+      },
+    },
+    streams: {
+      'projectAgent.subscribe'(payload, subscriber) {
+        const { projectId, revision } = agentOf(payload)
+        subscriber.send({ type: 'snapshot', projectId, revision })
+        return agents.follow(projectId, () => subscriber.send({ type: 'changed', projectId }))
       },
     },
   }

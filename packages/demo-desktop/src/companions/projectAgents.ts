@@ -1,6 +1,7 @@
 // The agents of projects as this desktop keeps them, with all that is theirs: chats, workers, notes and a library.
 import { randomUUID } from 'node:crypto'
 import type { Agents } from '../agent/agents.ts'
+import type { Stop } from '../clock.ts'
 import type { Kept, Memory } from '../keep.ts'
 import { Refusal } from '../service/refusal.ts'
 import { emptyThread } from '../workspace/emptyThread.ts'
@@ -25,6 +26,40 @@ export class ProjectAgents {
       () => sample().filter(({ projectId }) => workspace.project(projectId)),
       applyAgentEvent,
     )
+    const coordinatorOf = (threadId: string) =>
+      this.kept.now.find(({ coordinatorThreadId }) => coordinatorThreadId === threadId)
+    agents.delegation = {
+      // A coordinator spreads its work over all projects that it may work in.
+      projectFor: threadId => {
+        const { linkedProjectIds = [], workerThreadIds = [] } = coordinatorOf(threadId) ?? {}
+        return linkedProjectIds[workerThreadIds.length % linkedProjectIds.length] ?? null
+      },
+      began: (threadId, workerId) => {
+        const agent = coordinatorOf(threadId)
+        if (agent)
+          this.change(agent.projectId, { workerThreadIds: [...(agent.workerThreadIds ?? []), workerId] })
+      },
+    }
+  }
+
+  /** Tells of everything that phones can see of one agent: its record, its project and its workers' chats. */
+  follow(projectId: string, listener: () => void): Stop {
+    const stops = [
+      this.kept.follow(event => {
+        if ((event.type === 'put' ? event.agent.projectId : event.projectId) === projectId) listener()
+      }),
+      this.workspace.follow(change => {
+        const concerns =
+          (change.kind === 'project-upserted' && change.project.id === projectId) ||
+          (change.kind === 'thread-upserted' &&
+            (change.thread.projectId === projectId ||
+              this.find(projectId)?.workerThreadIds?.includes(change.thread.id)))
+        if (concerns) listener()
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }
 
   find(projectId: string): ProjectAgent | undefined {
@@ -75,14 +110,22 @@ export class ProjectAgents {
     return this.workspace.allThreads().filter(thread => thread.projectId === projectId)
   }
 
-  workersOf({ projectId, coordinatorThreadId }: ProjectAgent): Thread[] {
-    return this.threadsOf(projectId).filter(
-      ({ id, subagentAgentId }) => id !== coordinatorThreadId && !subagentAgentId?.startsWith(ROOM_THREAD),
-    )
+  workersOf({ projectId, coordinatorThreadId, workerThreadIds = [] }: ProjectAgent): Thread[] {
+    const elsewhere = new Set(workerThreadIds)
+    return this.workspace
+      .allThreads()
+      .filter(
+        ({ id, projectId: place, subagentAgentId }) =>
+          (place === projectId || elsewhere.has(id)) &&
+          id !== coordinatorThreadId &&
+          !subagentAgentId?.startsWith(ROOM_THREAD),
+      )
   }
 
   stopEverything(projectId: string): void {
-    for (const { id } of this.threadsOf(projectId)) this.agents.interrupt(id)
+    const elsewhere = this.find(projectId)?.workerThreadIds ?? []
+    for (const id of [...this.threadsOf(projectId).map(({ id }) => id), ...elsewhere])
+      this.agents.interrupt(id)
   }
 
   remove(projectId: string): void {

@@ -24,6 +24,8 @@ export interface ProjectAgent {
   pausedAt: string | null
   archivedAt: string | null
   linkedProjectIds: string[]
+  /** Chats that it began in other projects. */
+  workerThreadIds?: string[]
   documents: AgentDocument[]
 }
 

@@ -4,6 +4,7 @@ import { HOME } from '../machine/disk.ts'
 import type { DesktopProject, ModelSelection, SidebarOrderItem, Thread } from '../workspace/records.ts'
 import type { Sample } from '../workspace/workspace.ts'
 import { Chronicle } from './chronicle.ts'
+import { hubPlaces } from './hubs.ts'
 import { longHistory } from './longHistory.ts'
 import { everything } from './replies.ts'
 import { tarnbotPlaces } from './tarnbots.ts'
@@ -173,10 +174,10 @@ export function sampleWorkspace(now: number): Sample {
       .said('It could, but the ferry would object.')
       .thread({ archivedAt: new Date(ago(30 * DAY)).toISOString() }),
   ]
-  const tarnbots = tarnbotPlaces(now)
+  const companions = [tarnbotPlaces(now), hubPlaces(now)]
   return {
-    projects: [lighthouse, logbook, home, ...tarnbots.projects],
-    threads: [...threads, ...tarnbots.threads],
+    projects: [lighthouse, logbook, home, ...companions.flatMap(each => each.projects)],
+    threads: [...threads, ...companions.flatMap(each => each.threads)],
     sidebar: [
       { itemType: 'section', key: 'section:nights', destination: 'default', sectionId: null, sortOrder: 0 },
       placed('thread-try', 'pinned', null, 0),

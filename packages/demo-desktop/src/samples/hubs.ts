@@ -1,0 +1,162 @@
+// The coordinated projects that a new desktop opens with: one at work in two repositories, one that has not begun, and
+// one that was put away.
+import { emptyAgent, GROUPS_ROOT, INSTRUCTIONS, NOTES, type ProjectAgent } from '../companions/records.ts'
+import type { Disk } from '../machine/disk.ts'
+import type { DesktopProject, ModelSelection, Thread } from '../workspace/records.ts'
+import { Chronicle } from './chronicle.ts'
+
+const MINUTE = 60_000
+const DAY = 24 * 60
+
+const model: ModelSelection = {
+  provider: 'claudeAgent',
+  instanceId: 'claudeAgent',
+  model: 'claude-opus-5-5',
+  options: { effort: 'high' },
+}
+
+interface SampleHub {
+  key: string
+  name: string
+  icon: string
+  color: string | null
+  goal: string
+  /** Minutes since something happened in it. */
+  ago: number
+  instructions: string
+  archived?: true
+}
+
+const hubs: readonly SampleHub[] = [
+  {
+    key: 'season',
+    name: 'Ready for the season',
+    icon: 'sunrise',
+    color: '#0284c7',
+    goal: 'Lamp, horn and log book are ready before the first ferry of the season.',
+    ago: 4,
+    instructions: 'Give every repository a worker of its own. Ask me before anything is painted.\n',
+  },
+  {
+    key: 'visitors',
+    name: 'Open to visitors',
+    icon: 'people',
+    color: '#d97706',
+    goal: '',
+    ago: 2 * DAY,
+    instructions: 'Plan the open days.\n',
+  },
+  {
+    key: 'first-lamp',
+    name: 'The first lamp',
+    icon: 'zap',
+    color: null,
+    goal: 'Light it.',
+    ago: 50 * DAY,
+    instructions: '',
+    archived: true,
+  },
+]
+
+const projectId = (key: string) => `hub-${key}`
+const chatId = (key: string) => `thread-hub-${key}`
+const folderOf = (key: string) => `${GROUPS_ROOT}/${key}`
+
+/** Chats of the sample's repositories that the first hub began. */
+const WORKERS = [
+  ['thread-tests', 'Tests for the tide table', 'completed'],
+  ['thread-deploy', 'Deploy the new lamp', 'created'],
+  ['thread-failed', 'The fog horn stays silent', 'failed'],
+  ['thread-tables', 'Read the logs of 1911', 'completed'],
+] as const
+
+/** Their projects and chats. */
+export function hubPlaces(now: number): { projects: DesktopProject[]; threads: Thread[] } {
+  const at = (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
+  const projects = hubs.map(
+    ({ key, name, ago }): DesktopProject => ({
+      id: projectId(key),
+      title: name,
+      workspaceRoot: folderOf(key),
+      kind: 'group',
+      isPinned: false,
+      createdAt: at(60 * DAY),
+      updatedAt: at(ago),
+    }),
+  )
+  const threads = hubs.map(({ key, name, ago }) => {
+    const start = { id: chatId(key), projectId: projectId(key), title: name, cwd: folderOf(key), model }
+    const chat = new Chronicle({ ...start, at: now - ago * MINUTE })
+    return (key === 'season' ? beginOfTheSeason(chat) : chat).thread()
+  })
+  return { projects, threads }
+}
+
+function beginOfTheSeason(chat: Chronicle): Chronicle {
+  const [tests, ...others] = WORKERS.map(([threadId, title, status]) => ({
+    threadId,
+    title,
+    provider: 'codex',
+    model: 'gpt-6.2-astra',
+    environment: 'local',
+    status,
+  }))
+  const started = (threads: unknown[]) => ({
+    operationId: `season-${threads.length}`,
+    requestedCount: threads.length,
+    createdCount: threads.length,
+    threads,
+  })
+  return chat
+    .asked('Are the tides of the season in the table?')
+    .happened('tarn.threads.created', 'Started a chat', started([tests]))
+    .said('They are, and a worker covers them with tests now. It opened a pull request for you to look at.')
+    .asked('Then get the rest ready for the first ferry.')
+    .happened('tarn.threads.created', 'Started 3 chats', started(others))
+    .said(
+      'Three workers are on it: the lamp is being deployed, the horn is looked into, and the logs of 1911 tell us what to expect. I will come back with what they find.',
+    )
+}
+
+export function sampleHubs(now: number): ProjectAgent[] {
+  const at = (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
+  return hubs.map(({ key, name, icon, color, goal, ago, instructions, archived }) => ({
+    ...emptyAgent,
+    agentKind: 'hub',
+    projectId: projectId(key),
+    coordinatorThreadId: chatId(key),
+    coordinatorName: name,
+    coordinatorModelSelection: model,
+    workerRouting: { modelSelection: model, environment: 'local', runtimeMode: 'approval-required' },
+    coordinatorIcon: icon,
+    coordinatorColor: color,
+    goal,
+    archivedAt: archived ? at(ago) : null,
+    linkedProjectIds: key === 'season' ? ['project-lighthouse', 'project-logbook'] : [],
+    workerThreadIds: key === 'season' ? WORKERS.map(([threadId]) => threadId) : [],
+    documents: [
+      { logicalPath: INSTRUCTIONS, content: instructions, revision: 1, updatedAt: at(60 * DAY) },
+      ...(key === 'season'
+        ? [
+            {
+              logicalPath: NOTES,
+              content: '# What is decided\n\n- The first ferry comes on a **Thursday**.\n',
+              revision: 4,
+              updatedAt: at(ago),
+            },
+          ]
+        : []),
+    ],
+  }))
+}
+
+/** What lies in their libraries. */
+export function makeHubFiles(disk: Disk): void {
+  const library = `${folderOf('season')}/library`
+  if (disk.isFolder(library)) return
+  disk.write(
+    `${library}/ferry-plan.md`,
+    '# The first ferry\n\n| Day | Arrives |\n| --- | --- |\n| Thu | 09:40 |\n',
+  )
+  disk.write(`${library}/measures/horn.csv`, 'day,seconds\n2024-03-01,4\n2024-03-08,6\n')
+}

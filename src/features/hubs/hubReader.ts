@@ -1,0 +1,67 @@
+// One hub of the paired computer, read whole again whenever the computer says that something in it changed.
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { Stop } from '@/tarn/clock'
+import { Listeners } from '@/tarn/listeners'
+import type { HubOverview } from '@/tarn/methods/projectHubs'
+import { oneAtATime } from '@/tarn/oneAtATime'
+import { structuralEqual } from '@/tarn/structuralEqual'
+
+export interface KnownHub {
+  /** Null until it was read; a failure leaves what is known. */
+  overview: HubOverview | null
+  /** Why the last reading failed, in plain words. */
+  error: string | null
+}
+
+interface Needs {
+  read: () => Promise<HubOverview>
+  /** The computer's news of this hub. */
+  follow: (onNews: () => void) => Stop
+}
+
+export class HubReader {
+  private now: KnownHub = { overview: null, error: null }
+  private followers = 0
+  private stop: Stop = () => {}
+  private readonly listeners = new Listeners()
+  private readonly news = new Listeners()
+  private readonly needs: Needs
+
+  constructor(needs: Needs) {
+    this.needs = needs
+  }
+
+  readonly snapshot = (): KnownHub => this.now
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+  /** For what else a screen reads of the hub whenever something in it changed. */
+  readonly onNews = (listener: () => void): Stop => this.news.add(listener)
+
+  /** While anybody follows, and the computer is within reach, the hub is read again by itself. */
+  follow(): Stop {
+    void this.refresh()
+    if (this.followers++ === 0) {
+      this.stop = this.needs.follow(() => {
+        void this.refresh()
+        this.news.tell()
+      })
+    }
+    return () => {
+      if (--this.followers === 0) this.stop()
+    }
+  }
+
+  /** Settles when all that had happened until now is known. Never rejects. */
+  readonly refresh = oneAtATime(async () => {
+    const { overview: known } = this.now
+    const next = await this.needs.read().then(
+      (overview): KnownHub => ({
+        overview: structuralEqual(known, overview) ? known : overview,
+        error: null,
+      }),
+      (failure: unknown): KnownHub => ({ overview: known, error: plainFailure(failure) }),
+    )
+    if (next.overview === known && next.error === this.now.error) return
+    this.now = next
+    this.listeners.tell()
+  })
+}

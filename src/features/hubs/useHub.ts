@@ -1,0 +1,61 @@
+// One hub as its chat, its overview and its settings show it: what was last known at once, then whatever changes.
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { adapterFor } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
+import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { record } from '@/tarn/shapes/shapes'
+import { HubReader, type KnownHub } from './hubReader'
+
+const readers = new WeakMap<TarnAdapter, Map<string, HubReader>>()
+
+/** All screens of one hub share its reader. */
+function readerOf(adapter: TarnAdapter, command: Command, hubId: string): HubReader {
+  const known = readers.get(adapter) ?? new Map<string, HubReader>()
+  readers.set(adapter, known)
+  const reader =
+    known.get(hubId) ??
+    new HubReader({
+      read: () => command('projectHubs.overview', { hubId }),
+      // That something was told is all that counts.
+      follow: onNews => adapter.follow('projectAgent.subscribe', { projectId: hubId }, record({}), onNews),
+    })
+  known.set(hubId, reader)
+  return reader
+}
+
+export interface Hub extends KnownHub {
+  /** Settles when all that had happened until now is shown. Never rejects. */
+  refresh: () => Promise<void>
+  /** For what else a screen reads of the hub whenever something in it changed. */
+  onNews: (listener: () => void) => () => void
+}
+
+const unknown: KnownHub = { overview: null, error: null }
+const nowhere = {
+  snapshot: () => unknown,
+  subscribe: () => () => {},
+  refresh: async () => {},
+  onNews: () => () => {},
+}
+
+interface Wishes {
+  /** Reads it again at every change of the computer's projects and chats too. Default false: it costs more. */
+  withEveryChat?: boolean
+}
+
+export function useHub(hubId: string, { withEveryChat = false }: Wishes = {}): Hub {
+  const { pairing, connected, command } = useConnection()
+  const adapter = useMemo(() => pairing && adapterFor(pairing), [pairing])
+  const reader = useMemo(
+    () => (adapter && hubId ? readerOf(adapter, command, hubId) : null),
+    [adapter, command, hubId],
+  )
+  useEffect(() => (connected && reader ? reader.follow() : undefined), [connected, reader])
+  useEffect(() => {
+    if (connected && reader && withEveryChat) return adapter?.live.onShell(() => void reader.refresh())
+  }, [connected, reader, adapter, withEveryChat])
+  const { snapshot, subscribe, refresh, onNews } = reader ?? nowhere
+  const known = useSyncExternalStore(subscribe, snapshot, snapshot)
+  return useMemo(() => ({ ...known, refresh, onNews }), [known, refresh, onNews])
+}
