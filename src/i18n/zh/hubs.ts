@@ -26,4 +26,20 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   'This project is no longer on your computer.': '此项目已不在你的电脑上。',
   'This project is no longer configured on your computer.': '此项目已不再在你的电脑上设置。',
   'Enter the project name to confirm deletion.': '请输入项目名称以确认删除。',
+
+  'Project settings': '项目设置',
+  'Project name': '项目名称',
+  'Project name required': '请填写项目名称',
+  'Enter a name before saving.': '填写名称后才能保存。',
+  'Couldn’t save project settings': '未能保存项目设置',
+  General: '通用',
+  Identity: '名称与外观',
+  'Project goal': '项目目标',
+  'Describe what this project is trying to accomplish…': '描述这个项目要达成什么…',
+  'Auto-approve worker runs': '自动批准子智能体的操作',
+  'Allow project workers to run edits and commands without manual approval.':
+    '允许子智能体直接修改文件、运行命令，无需逐项批准。',
+  'Continue after usage reset': '额度重置后继续',
+  'Automatically resume coordinator runs when usage quota resets.':
+    '用量额度重置后，协调智能体会自动继续运行。',
 }

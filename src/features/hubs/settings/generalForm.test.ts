@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import type { HubChanges } from '@/tarn/methods/projectHubs'
+import { GeneralForm } from './generalForm'
+
+/** A form whose computer answers when it is told to. */
+function openForm() {
+  const sent: HubChanges[] = []
+  const answers: ((taken: boolean) => void)[] = []
+  const form = new GeneralForm(changes => {
+    sent.push(changes)
+    return new Promise(resolve => answers.push(resolve))
+  })
+  const answer = async (taken: boolean) => {
+    answers.shift()?.(taken)
+    await new Promise(setImmediate)
+  }
+  return { form, sent, answer }
+}
+
+test('saving sends what was touched and nothing else, and lets go of it once the computer has it', async () => {
+  const { form, sent, answer } = openForm()
+  await form.save()
+  form.touch({ name: ' Lamps ', coordinatorColor: null })
+  void form.save()
+  form.touch({ goal: 'Light' })
+  await answer(true)
+  expect(sent).toEqual([{ name: 'Lamps', coordinatorColor: null }])
+  expect(form.snapshot()).toEqual({ touched: { goal: 'Light' }, isSaving: false })
+})
+
+test('what is touched while a save runs is sent after it, in its last state', async () => {
+  const { form, sent, answer } = openForm()
+  const choose = (runtimeMode: HubChanges['runtimeMode']) => {
+    form.touch({ runtimeMode })
+    void form.save()
+  }
+  choose('full-access')
+  choose('approval-required')
+  choose('full-access')
+  choose('approval-required')
+  expect(sent).toHaveLength(1)
+  await answer(true)
+  expect(form.snapshot()).toEqual({ touched: { runtimeMode: 'approval-required' }, isSaving: true })
+  await answer(true)
+  expect(sent).toEqual([{ runtimeMode: 'full-access' }, { runtimeMode: 'approval-required' }])
+  expect(form.snapshot()).toEqual({ touched: {}, isSaving: false })
+})
+
+test('after a failure choices flip back, and what was typed stays', async () => {
+  const { form, answer } = openForm()
+  form.touch({ name: 'Lamps', goal: 'Light', continueOnUsageLimitReset: true, coordinatorIcon: 'zap' })
+  void form.save()
+  form.touch({ coordinatorIcon: 'bell' })
+  await answer(false)
+  expect(form.snapshot().touched).toEqual({ name: 'Lamps', goal: 'Light', coordinatorIcon: 'bell' })
+})

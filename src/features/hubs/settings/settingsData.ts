@@ -1,0 +1,31 @@
+// What the settings of a hub show of it, as its chat and its overview know it.
+import type { HubOverview } from '@/tarn/methods/projectHubs'
+import { recordOf } from '@/tarn/tools/payload'
+import type { GeneralSettings } from './generalForm'
+
+type Shown = Pick<HubOverview, 'pausedAt' | 'archivedAt' | 'availableProjects' | 'contextUsage'>
+
+export interface ProjectSettingsData extends GeneralSettings, Shown {
+  hubId: string
+}
+
+/** Null as long as nothing is known of the hub. */
+export function settingsData(hubId: string, overview: HubOverview | null): ProjectSettingsData | null {
+  if (!overview) return null
+  const { name, coordinatorIcon, coordinatorColor, config } = overview
+  const { pausedAt, archivedAt, availableProjects, contextUsage } = overview
+  const { runtimeMode } = recordOf(config?.workerRouting)
+  return {
+    hubId,
+    name,
+    coordinatorIcon,
+    coordinatorColor,
+    goal: config?.goal ?? '',
+    runtimeMode: runtimeMode === 'full-access' ? runtimeMode : 'approval-required',
+    continueOnUsageLimitReset: recordOf(config?.limits).continueOnUsageLimitReset === true,
+    pausedAt,
+    archivedAt,
+    availableProjects,
+    contextUsage,
+  }
+}

@@ -1,0 +1,58 @@
+// The form of a hub's general settings, for as long as its screen is there.
+import { useMemo, useSyncExternalStore } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { t } from '@/i18n'
+import type { HubChanges } from '@/tarn/methods/projectHubs'
+import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { GeneralForm, type GeneralSettings, type Touched } from './generalForm'
+
+export interface General {
+  /** What the computer says of it, and over that what the user touched. */
+  touched: Touched
+  isSaving: boolean
+  type: (fields: Touched) => void
+  /** With everything else that was touched. */
+  save: () => void
+  /** For what needs no button. */
+  choose: (fields: Partial<GeneralSettings>) => void
+}
+
+export function useGeneralForm(hubId: string, onUpdated: () => Promise<void>): General {
+  const { command } = useConnection()
+  const updated = useStableCallback(onUpdated)
+  const form = useMemo(
+    () =>
+      new GeneralForm(async (changes: HubChanges) => {
+        if (changes.name === '') {
+          tell(t('Project name required'), t('Enter a name before saving.'))
+          return false
+        }
+        try {
+          await command('projectHubs.configure', { hubId, ...changes })
+        } catch (failure) {
+          reportFailure(t('Couldn’t save project settings'), failure)
+          return false
+        }
+        haptics.success()
+        await updated()
+        return true
+      }),
+    [command, hubId, updated],
+  )
+  const { touched, isSaving } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
+  return useMemo(
+    () => ({
+      touched,
+      isSaving,
+      type: fields => form.touch(fields),
+      save: () => void form.save(),
+      choose(fields) {
+        form.touch(fields)
+        void form.save()
+      },
+    }),
+    [form, touched, isSaving],
+  )
+}
