@@ -1,10 +1,17 @@
+import { useState } from 'react'
 import { View } from 'react-native'
+import {
+  ProjectIconColorPickerModal,
+  type ProjectLook,
+} from '@/features/hubs/appearance/ProjectIconColorPickerModal'
 import { AppIcon, type AppIconItem } from '@/ui/artwork/AppIcon'
 import { KNOWN_BRAND_ARTWORK } from '@/ui/artwork/brandArtwork'
 import { PROVIDER_SVGS, ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { FILE_ICON_GLYPHS, FileTypeIcon } from '@/ui/files/FileTypeIcon'
+import { PillButton } from '@/ui/forms/PillButton'
 import { GlyphIcon, Icon } from '@/ui/icons/Icon'
+import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import {
   normalizeProjectColor,
   PROJECT_COLOR_SWATCHES,
@@ -101,7 +108,20 @@ export function ArtworkSection() {
             )
           })}
         </SpecimenRow>
+        <ChosenLook />
       </Specimen>
     </>
+  )
+}
+
+function ChosenLook() {
+  const [open, setOpen] = useState(false)
+  const [look, setLook] = useState<ProjectLook>({ icon: 'rocket', color: 'teal' })
+  return (
+    <SpecimenRow>
+      <ProjectGlyph {...look} size={48} />
+      <PillButton label="Choose icon and colour" onPress={() => setOpen(true)} />
+      <ProjectIconColorPickerModal {...look} open={open} onSelect={setLook} onClose={() => setOpen(false)} />
+    </SpecimenRow>
   )
 }

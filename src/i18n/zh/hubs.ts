@@ -5,6 +5,14 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   'No projects yet (coordinated)': '还没有项目',
   'No projects match (coordinated)': '没有匹配的项目。',
   'New project (coordinated)': '新建项目',
+
+  'Project appearance': '项目外观',
+  Color: '颜色',
+  'Default color': '默认颜色',
+  Icon: '图标',
+  'Search icons…': '搜索图标…',
+  'No matching icons': '没有匹配的图标',
+
   'Link repo': '关联',
   Overview: '概览',
   Open: '打开',
