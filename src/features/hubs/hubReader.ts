@@ -54,14 +54,25 @@ export class HubReader {
   readonly refresh = oneAtATime(async () => {
     const { overview: known } = this.now
     const next = await this.needs.read().then(
-      (overview): KnownHub => ({
-        overview: structuralEqual(known, overview) ? known : overview,
-        error: null,
-      }),
+      (answer): KnownHub => {
+        const overview = completed(answer, known)
+        return { overview: structuralEqual(known, overview) ? known : overview, error: null }
+      },
       (failure: unknown): KnownHub => ({ overview: known, error: plainFailure(failure) }),
     )
     if (next.overview === known && next.error === this.now.error) return
     this.now = next
     this.listeners.tell()
   })
+}
+
+/** An answer is put together from several. What one of them lacks now is as it was last known. */
+function completed(answer: HubOverview, known: HubOverview | null): HubOverview {
+  if (!known) return answer
+  const { config, workers, linkedProjects, contextUsage, library, libraryRoot } = known
+  return {
+    ...answer,
+    ...(answer.config === null && { config, workers, linkedProjects, contextUsage }),
+    ...(answer.libraryRoot === null && { library, libraryRoot }),
+  }
 }

@@ -2,27 +2,19 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
-import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
-import type { Command } from '@/tarn/methods/vocabulary'
 import { record } from '@/tarn/shapes/shapes'
 import { HubReader, type KnownHub } from './hubReader'
-
-const readers = new WeakMap<TarnAdapter, Map<string, HubReader>>()
+import { perHub } from './perHub'
 
 /** All screens of one hub share its reader. */
-function readerOf(adapter: TarnAdapter, command: Command, hubId: string): HubReader {
-  const known = readers.get(adapter) ?? new Map<string, HubReader>()
-  readers.set(adapter, known)
-  const reader =
-    known.get(hubId) ??
+const readerOf = perHub(
+  (adapter, command, hubId) =>
     new HubReader({
       read: () => command('projectHubs.overview', { hubId }),
       // That something was told is all that counts.
       follow: onNews => adapter.follow('projectAgent.subscribe', { projectId: hubId }, record({}), onNews),
-    })
-  known.set(hubId, reader)
-  return reader
-}
+    }),
+)
 
 export interface Hub extends KnownHub {
   /** Settles when all that had happened until now is shown. Never rejects. */

@@ -1,4 +1,5 @@
 // Reads one thing of the space whole: each kind of record from where the computer keeps it.
+import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/items'
 import type { PageDraft, PageRead, PageTypeRead, SpaceOutput } from '@/tarn/space/records'
@@ -28,10 +29,14 @@ export interface ItemContent {
 
 const READS_AS_MARKDOWN = /\.(?:md|markdown|txt|json|csv)$/i
 
+const isText = (path: string) => ['code', 'external'].includes(fileViewer(fileKind(path)))
+
 /** Rejects when there is nothing to show. */
 export async function readItemContent(command: Command, wanted: WantedItem): Promise<ItemContent> {
   const { id, source, file } = wanted
   if (source === 'library' && file) {
+    // The computer sends a picture, a film or a paper as a file, never as text.
+    if (!isText(file.path)) return { drafts: [] }
     const { contents, truncated } = await command('space.libraryText', file)
     const text = READS_AS_MARKDOWN.test(file.path) ? contents : fenced(contents)
     return { text, isCut: truncated, drafts: [] }

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { HubOverviewScreen as default } from '@/features/hubs/overview/HubOverviewScreen'

@@ -8,11 +8,13 @@ import type { Memory } from '../keep.ts'
 import type { Area, RequestAnswer } from '../service/area.ts'
 import { type Fields, fieldsOf, oneOf, optionalFlag, optionalText, text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
-import type { ModelSelection } from '../workspace/records.ts'
+import type { ModelSelection, Thread } from '../workspace/records.ts'
 import type { KeptAutomations } from './automations.ts'
 
 const LONGEST_NAME = 160
 const LONGEST_INSTRUCTIONS = 16_000
+/** What an agent is told before anybody speaks to it. */
+const INSTRUCTION_TOKENS = 6400
 
 /** All that "projectAgent.configure" may name. */
 const CONFIG_FIELDS: ReadonlySet<string> = new Set([
@@ -112,6 +114,11 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
           coordinatorStatus: statusOf(agent),
           workers,
           linkedProjectIds: agent.linkedProjectIds,
+          contextUsage: {
+            threads: [workspace.thread(agent.coordinatorThreadId)?.now, ...agents.workersOf(agent)].flatMap(
+              thread => (thread ? usageOf(thread) : []),
+            ),
+          },
         }
       },
 
@@ -258,6 +265,22 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
       },
     },
   }
+}
+
+/** Four letters make about one token, and each reply is written with all that was said before it. */
+function usageOf({ id: threadId, title, messages = [] }: Thread) {
+  let said = 0
+  let inputTokens = 0
+  let outputTokens = 0
+  for (const { role, text } of messages) {
+    const tokens = Math.ceil(text.length / 4)
+    if (role === 'assistant') {
+      inputTokens += INSTRUCTION_TOKENS + said
+      outputTokens += tokens
+    }
+    said += tokens
+  }
+  return { threadId, title, inputTokens, outputTokens, totalTokens: inputTokens + outputTokens }
 }
 
 function documentOf({ documents }: ProjectAgent, logicalPath: string): AgentDocument {

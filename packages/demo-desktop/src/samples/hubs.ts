@@ -4,6 +4,7 @@ import { emptyAgent, GROUPS_ROOT, INSTRUCTIONS, NOTES, type ProjectAgent } from 
 import type { Disk } from '../machine/disk.ts'
 import type { DesktopProject, ModelSelection, Thread } from '../workspace/records.ts'
 import { Chronicle } from './chronicle.ts'
+import { sunsetPicture } from './pictures.ts'
 
 const MINUTE = 60_000
 const DAY = 24 * 60
@@ -159,4 +160,5 @@ export function makeHubFiles(disk: Disk): void {
     '# The first ferry\n\n| Day | Arrives |\n| --- | --- |\n| Thu | 09:40 |\n',
   )
   disk.write(`${library}/measures/horn.csv`, 'day,seconds\n2024-03-01,4\n2024-03-08,6\n')
+  disk.write(`${library}/pier-at-dusk.png`, sunsetPicture())
 }

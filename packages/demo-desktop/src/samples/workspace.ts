@@ -110,13 +110,7 @@ export function sampleWorkspace(now: number): Sample {
       .said('Done: 14 cases, two of them around the change to summer time.')
       .thread({
         branch: 'quiet-nights',
-        lastKnownPr: {
-          number: 41,
-          title: 'Tests for the tide table',
-          url: 'https://example.com/lighthouse/pull/41',
-          state: 'open',
-          mergeQueued: false,
-        },
+        lastKnownPr: pull('lighthouse', 41, 'Tests for the tide table', 'open'),
       }),
     chat('everything', 'Everything that a reply can hold', models.opencode, 180)
       .asked('Show me everything you can write.')
@@ -134,7 +128,7 @@ export function sampleWorkspace(now: number): Sample {
         message: 'The agent process ended unexpectedly (exit code 139).',
       })
       .end('error', 'The agent process ended unexpectedly (exit code 139).')
-      .thread(),
+      .thread({ lastKnownPr: pull('lighthouse', 38, 'A louder fog horn', 'closed') }),
     chat('stopped', 'Paint the tower', models.codex, 600)
       .asked('Which colours did the tower have since 1900?')
       .did({ do: 'look up', query: 'lighthouse colours since 1900', found: '' })
@@ -158,7 +152,7 @@ export function sampleWorkspace(now: number): Sample {
         output: 'Wind NW, 6.',
       })
       .said('| Month | Wind |\n| --- | --- |\n| January | NW 6 |\n| February | W 4 |')
-      .thread({ worktreePath: null, branch: 'main' }),
+      .thread({ branch: 'main', lastKnownPr: pull('logbook', 7, 'The logs of 1911 as a table', 'merged') }),
     chat('try', 'What to try here', models.claude, 15)
       .asked('What can I try here?')
       .said(whatToTry())
@@ -192,6 +186,11 @@ export function sampleWorkspace(now: number): Sample {
       },
     ],
   }
+}
+
+function pull(repository: string, number: number, title: string, state: string): Thread['lastKnownPr'] {
+  const url = `https://example.com/${repository}/pull/${number}`
+  return { number, title, url, state, mergeQueued: false }
 }
 
 function placed(

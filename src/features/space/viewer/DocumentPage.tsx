@@ -113,7 +113,7 @@ function Pills({ item, source, embedded, content, drafts, onDrafts }: DocumentPa
   const id = content.page?.page.id ?? content.output?.id
   return (
     <View style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.md }}>
-      {embedded && source === 'library' && !content.isCut && (
+      {embedded && content.text !== undefined && !content.isCut && (
         <PillButton
           tall
           look="strong"

@@ -139,7 +139,7 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
     if (kind === 'slides') return <SlidesDeckView slides={slides} {...pull} />
     if (kind === 'sheet')
       return <SheetTableView sheet={firstFilledSheet(workbook)} workbook={workbook} {...pull} />
-    const isText = kind === 'page' || item.source === 'library'
+    const isText = kind === 'page' || held.text !== undefined
     return (
       <DocumentPage
         item={{

@@ -32,8 +32,8 @@ export function SpaceItemRoute() {
 
 export interface EmbeddedSpaceItemsProps {
   artifacts: readonly SpaceArtifact[]
-  /** Default 0. */
-  initialIndex?: number
+  /** The one that is shown first. */
+  initialId: string
   /** The chat that pages made of library files name as theirs. */
   sourceThreadId?: string
   onClose: () => void
@@ -41,23 +41,26 @@ export interface EmbeddedSpaceItemsProps {
 }
 
 export function EmbeddedSpaceItems(props: EmbeddedSpaceItemsProps) {
-  const { artifacts, initialIndex = 0, sourceThreadId, onClose, onSavedToSpace } = props
+  const { artifacts, initialId, sourceThreadId, onClose, onSavedToSpace } = props
   const { command } = useConnection()
-  const [paged, setPaged] = useState({ of: artifacts, index: initialIndex })
-  // Another list begins where the sheet was opened.
-  if (paged.of !== artifacts) setPaged({ of: artifacts, index: initialIndex })
+  // Agents add to the list while somebody reads: what is shown stays, wherever it now stands.
+  const [shown, setShown] = useState({ id: initialId, index: 0 })
+  const place = artifacts.findIndex(({ id }) => id === shown.id)
+  if (place >= 0 && place !== shown.index) setShown({ id: shown.id, index: place })
   const [savedAs, setSavedAs] = useState<ReadonlyMap<string, string>>(new Map())
-  const [saving, setSaving] = useState<ReadonlyMap<string, string>>(new Map())
-  const index = Math.min(Math.max(0, paged.index), artifacts.length - 1)
+  const [saving, setSaving] = useState<ReadonlySet<string>>(new Set())
+  /** One for each artifact, so that a repeat after a lost answer makes no second page. */
+  const [requestIds] = useState(() => new Map<string, string>())
+  const index = place >= 0 ? place : Math.min(shown.index, artifacts.length - 1)
   const artifact = artifacts[index]
   if (!artifact) return null
   const item = itemOf(artifact, savedAs.get(artifact.id))
 
   const save = async ({ text, page }: ItemContent) => {
     if (saving.has(artifact.id)) return
-    // A repeat after a lost answer makes no second page.
-    const requestId = makeCommandId()
-    setSaving(now => new Map([...now, [artifact.id, requestId]]))
+    const requestId = requestIds.get(artifact.id) ?? makeCommandId()
+    requestIds.set(artifact.id, requestId)
+    setSaving(now => new Set([...now, artifact.id]))
     const content = text ?? (page ? resolvePageMarkdown(page.content, page.richContent) : '')
     try {
       const made = await command('pages.mutate', {
@@ -74,7 +77,7 @@ export function EmbeddedSpaceItems(props: EmbeddedSpaceItemsProps) {
     } catch (failure) {
       reportFailure(t("Couldn't save to Space"), failure)
     } finally {
-      setSaving(now => new Map([...now].filter(([id]) => id !== artifact.id)))
+      setSaving(now => new Set([...now].filter(id => id !== artifact.id)))
     }
   }
   return (
@@ -85,7 +88,7 @@ export function EmbeddedSpaceItems(props: EmbeddedSpaceItemsProps) {
         onClose,
         index,
         count: artifacts.length,
-        onIndex: next => setPaged({ of: artifacts, index: next }),
+        onIndex: next => setShown({ id: artifacts[next]?.id ?? '', index: next }),
         saving: saving.has(artifact.id),
         onSave: content => void save(content),
       }}

@@ -24,6 +24,7 @@ export function kindShown(item: CurrentItem, content: ItemContent | null): Space
   const { output } = content ?? {}
   // An output is a file, whatever it holds: there is no page behind it that could be read.
   if (output) return normalizeSpaceItemKind(output.kind) === 'image' ? 'image' : 'file'
+  if (item.file && content && content.text === undefined) return item.kind === 'image' ? 'image' : 'file'
   return normalizeSpaceItemKind(pageOf(content)?.kind ?? item.kind)
 }
 
@@ -73,7 +74,11 @@ export function mediaOf(
 ): ItemMedia {
   const { output, page } = content
   const meta = kind === 'image' || kind === 'file' ? parseMediaMetaFromContent(page?.content) : {}
-  const path = output?.path ? joinWorkspacePath(output.workspaceRoot, output.path) : meta.path
+  const path = output?.path
+    ? joinWorkspacePath(output.workspaceRoot, output.path)
+    : item.file
+      ? joinWorkspacePath(item.file.root, item.file.path)
+      : meta.path
   if (!path) return { meta }
   const file = {
     id: item.id,

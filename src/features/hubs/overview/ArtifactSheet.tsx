@@ -1,0 +1,46 @@
+// One thing that came out of a hub, over its overview. The sheet pages through all the others.
+import { useWindowDimensions, View } from 'react-native'
+import { EmbeddedSpaceItems } from '@/features/space/viewer/SpaceItemViewer'
+import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import type { HubArtifact } from './artifacts'
+
+const HEIGHT = 620
+const MOST_OF_WINDOW = 0.92
+/** Of the sheet's own handle. */
+const HANDLE = 20
+
+interface ArtifactSheetProps {
+  artifacts: readonly HubArtifact[]
+  /** Null while it is closed. */
+  openedId: string | null
+  /** The hub's own chat. */
+  coordinatorThreadId: string
+  onClose: () => void
+  onSavedToSpace: () => void
+}
+
+export function ArtifactSheet(props: ArtifactSheetProps) {
+  const { artifacts, openedId, coordinatorThreadId, onClose, onSavedToSpace } = props
+  const window = useWindowDimensions()
+  const opened = artifacts.find(({ id }) => id === openedId)
+  return (
+    <BottomSheet
+      open={openedId !== null && artifacts.length > 0}
+      onClose={onClose}
+      label={opened?.title}
+      maxHeight={`${100 * MOST_OF_WINDOW}%`}
+    >
+      <View style={{ height: Math.min(HEIGHT, window.height * MOST_OF_WINDOW - HANDLE) }}>
+        {openedId !== null && (
+          <EmbeddedSpaceItems
+            artifacts={artifacts}
+            initialId={openedId}
+            sourceThreadId={coordinatorThreadId || undefined}
+            onClose={onClose}
+            onSavedToSpace={onSavedToSpace}
+          />
+        )}
+      </View>
+    </BottomSheet>
+  )
+}

@@ -1,0 +1,104 @@
+// What came out of a hub, side by side: each opens in one viewer that pages through all of them.
+import { useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import { timeOf } from '@/tarn/tools/payload'
+import type { PressState } from '@/ui/choices/RowButton'
+import { List } from '@/ui/lists/List'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { relativeTime } from '@/ui/time/timeWords'
+import type { HubArtifact } from './artifacts'
+import { SectionHeader } from './rows'
+
+interface ArtifactsCarouselProps {
+  artifacts: readonly HubArtifact[]
+  now: number
+  onOpen: (artifact: HubArtifact) => void
+}
+
+export function ArtifactsCarousel({ artifacts, now, onOpen }: ArtifactsCarouselProps) {
+  const t = useT()
+  const [open, setOpen] = useState(true)
+  return (
+    <View style={{ gap: space.sm }}>
+      <SectionHeader
+        label={`${t('Artifacts')} · ${artifacts.length}`}
+        open={open}
+        onPress={() => setOpen(!open)}
+      />
+      {open && (
+        <List
+          horizontal
+          data={artifacts}
+          keyExtractor={({ id }) => id}
+          initialNumToRender={4}
+          windowSize={5}
+          showsHorizontalScrollIndicator={false}
+          keyboardShouldPersistTaps="handled"
+          style={{ flexGrow: 0, marginHorizontal: -sizes.screenPadding }}
+          contentContainerStyle={{ gap: space.md, paddingHorizontal: sizes.screenPadding }}
+          renderItem={({ item }) => <Card artifact={item} now={now} onPress={() => onOpen(item)} />}
+        />
+      )}
+    </View>
+  )
+}
+
+interface CardProps {
+  artifact: HubArtifact
+  now: number
+  onPress: () => void
+}
+
+function Card({ artifact: { title, source, updatedAt }, now, onPress }: CardProps) {
+  const t = useT()
+  const styles = useStyles()
+  const at = timeOf(updatedAt)
+  return (
+    <Pressable
+      role="button"
+      aria-label={title}
+      onPress={onPress}
+      style={({ pressed, hovered }: PressState) => [styles.card, (pressed || hovered) && styles.lit]}
+    >
+      <View style={styles.head}>
+        <View style={styles.pill}>
+          <AppText variant="captionMedium" tone="inkSecondary">
+            {source === 'library' ? t('Library') : t('Space')}
+          </AppText>
+        </View>
+        {at !== 0 && (
+          <AppText variant="caption" tone="inkHint" style={tabularNums}>
+            {relativeTime(at, now)}
+          </AppText>
+        )}
+      </View>
+      <AppText variant="uiMedium" tone="ink" numberOfLines={2}>
+        {title}
+      </AppText>
+    </Pressable>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    width: 158,
+    minHeight: 82,
+    gap: space.md,
+    padding: space.lg,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.cardGroup,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.panel,
+  },
+  lit: { backgroundColor: colors.fillHover },
+  head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: space.sm },
+  pill: {
+    paddingHorizontal: space.sm,
+    paddingVertical: space.xxs,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

@@ -1,0 +1,68 @@
+// What is true of a hub as a whole, above each page of its overview.
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import type { HubOverview } from '@/tarn/methods/projectHubs'
+import { RowButton } from '@/ui/choices/RowButton'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { shortCount } from './sections'
+
+export function HubFacts({ hub, onUsage }: { hub: HubOverview; onUsage: () => void }) {
+  const t = useT()
+  const styles = useStyles()
+  const { totalTokens, threads } = hub.contextUsage
+  const usage = `${shortCount(totalTokens)} tokens · ${threads.length}`
+  return (
+    <View style={styles.facts}>
+      {hub.pausedAt && (
+        <Fact icon="pause" warns>
+          {t('Paused')}
+        </Fact>
+      )}
+      <RowButton role="button" aria-label={usage} hitSlop={space.sm} onPress={onUsage} style={styles.button}>
+        <Fact icon="metrics">{usage}</Fact>
+      </RowButton>
+      {hub.linkedProjects.map(({ id, title }) => (
+        <Fact key={id} icon="branch">
+          {title}
+        </Fact>
+      ))}
+    </View>
+  )
+}
+
+function Fact({ icon, warns = false, children }: { icon: IconName; warns?: boolean; children: ReactNode }) {
+  const styles = useStyles()
+  const colors = useColors()
+  return (
+    <View style={styles.fact}>
+      <Icon name={icon} size={13} color={warns ? colors.warning : colors.inkSecondary} />
+      <AppText
+        variant="caption"
+        tone={warns ? 'warning' : 'inkSecondary'}
+        numberOfLines={1}
+        style={[tabularNums, { flexShrink: 1 }]}
+      >
+        {children}
+      </AppText>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  facts: { flexDirection: 'row', flexWrap: 'wrap', gap: space.sm },
+  button: { borderRadius: radii.pill },
+  fact: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
+    maxWidth: '100%',
+    minHeight: 26,
+    paddingHorizontal: space.md,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    borderRadius: radii.pill,
+  },
+}))

@@ -1,0 +1,249 @@
+// Everything about one hub at a glance: its chats by how they stand, what came out of them, its files and its pull
+// requests.
+import { router, Stack, useLocalSearchParams } from 'expo-router'
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { useContext, useState } from 'react'
+import { View } from 'react-native'
+import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
+import { makeCommandId } from '@/features/connection/thisPhone'
+import { useConnection } from '@/features/connection/useConnection'
+import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
+import { SheetLayout, useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { type TextKey, useT } from '@/i18n'
+import type { HubOverview } from '@/tarn/methods/projectHubs'
+import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { List } from '@/ui/lists/List'
+import { HeaderButton } from '@/ui/navigation/headerPieces'
+import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { SettingsNote } from '@/ui/settings/SettingsKit'
+import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { space } from '@/ui/theme/theme'
+import { useMinute } from '@/ui/time/useMinute'
+import { useHub } from '../useHub'
+import { ArtifactSheet } from './ArtifactSheet'
+import { ArtifactsCarousel } from './ArtifactsCarousel'
+import { artifactsByThread, type HubArtifact, hubArtifacts } from './artifacts'
+import { HubFacts } from './HubFacts'
+import { type OverviewTab, overviewRows } from './overviewRows'
+import { Empty, LibraryRow, ProjectOverviewLoadingSkeleton, PullRow, SectionHeader } from './rows'
+import type { OverviewThread } from './sections'
+import { TabStrip } from './TabStrip'
+import { ThreadRow } from './ThreadRow'
+import { useHubSources } from './useHubSources'
+
+const SEARCH_PLACEHOLDERS: Record<OverviewTab, TextKey> = {
+  threads: 'Search threads',
+  library: 'Search library',
+  pulls: 'Search pull requests',
+}
+const NOTHING_YET: Record<OverviewTab, TextKey> = {
+  threads: 'No threads yet',
+  library: 'Nothing here yet.',
+  pulls: 'No pull requests yet',
+}
+
+export function HubOverviewScreen() {
+  const { hubId = '' } = useLocalSearchParams<{ hubId?: string }>()
+  return (
+    <SheetLayout top={useContext(HeaderHeightContext) ?? 0}>
+      <Overview key={hubId} hubId={hubId} />
+    </SheetLayout>
+  )
+}
+
+function Overview({ hubId }: { hubId: string }) {
+  const t = useT()
+  const now = useMinute()
+  const { connected, command } = useConnection()
+  const whyAway = useWhyAway()
+  const { overview: hub, error, refresh, onNews } = useHub(hubId, { withEveryChat: true })
+  const { known: sources, refresh: refreshSources } = useHubSources(hubId, onNews)
+  const { pages, outputs, files } = sources
+
+  const [tab, setTab] = useState<OverviewTab>('threads')
+  const [query, setQuery] = useState('')
+  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
+  const [openedId, setOpenedId] = useState<string | null>(null)
+  const [showsSettings, setShowsSettings] = useState(false)
+
+  const artifacts = hub
+    ? hubArtifacts({ hub, pages: pages ?? [], outputs: outputs ?? [], files: files ?? [] })
+    : []
+  const byThread = artifactsByThread(artifacts)
+  const isLoaded = hub !== null && (tab !== 'library' || files !== null)
+  const rows = isLoaded ? overviewRows({ tab, threads: hub.threads, files: files ?? [], query, folded }) : []
+
+  const readAgain = async () => {
+    await Promise.all([refresh(), refreshSources()])
+  }
+  const togglePin = async ({ id: threadId, pinned }: OverviewThread) => {
+    haptics.selection()
+    const change = { threadId, pinned: !pinned }
+    // One that can't be pinned now stays as it is shown.
+    await command('projectHubs.pinThread', change, makeCommandId()).then(refresh, () => {})
+  }
+  const openThread = useOpenThread(hubId)
+  const openSettings = () => {
+    haptics.selection()
+    setShowsSettings(true)
+  }
+  const openArtifact = ({ id }: HubArtifact) => {
+    haptics.selection()
+    setOpenedId(id)
+  }
+
+  const ofTab = { threads: sources.spaceError, library: sources.libraryError, pulls: null }[tab]
+  const fault = connected ? (error ?? ofTab) : isLoaded ? null : whyAway
+  const { pageTop, dockBottom } = useSessionInsets()
+  return (
+    <View style={{ flex: 1, paddingTop: pageTop }}>
+      <Stack.Screen
+        options={{
+          title: hub?.name ?? t('Overview'),
+          ...androidBackHeader(
+            hub ? <HubTitle {...hub} /> : t('Overview'),
+            <HeaderButton icon="settings" label={t('Project settings')} onPress={openSettings} />,
+          ),
+        }}
+      />
+      <TabStrip
+        tabs={[
+          { tab: 'threads', label: t('Threads') },
+          { tab: 'library', label: t('Library') },
+          { tab: 'pulls', label: 'PR' },
+        ]}
+        chosen={tab}
+        onChoose={next => {
+          setTab(next)
+          setQuery('')
+        }}
+      />
+      <List
+        // Each page begins at its top.
+        key={tab}
+        data={rows}
+        keyExtractor={({ key }) => key}
+        initialNumToRender={14}
+        windowSize={7}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        style={{ flex: 1 }}
+        contentContainerStyle={{
+          ...PAGE_COLUMN,
+          paddingTop: space.lg,
+          paddingBottom: dockBottom + SEARCH_BAND + space.xl,
+        }}
+        ListHeaderComponent={
+          <View style={{ gap: space.lg }}>
+            {fault && <Fault onRetry={connected ? readAgain : undefined}>{fault}</Fault>}
+            {!isLoaded && !fault && <ProjectOverviewLoadingSkeleton />}
+            {hub && isLoaded && <HubFacts hub={hub} onUsage={openSettings} />}
+            {tab === 'threads' && artifacts.length > 0 && (
+              <ArtifactsCarousel artifacts={artifacts} now={now} onOpen={openArtifact} />
+            )}
+          </View>
+        }
+        ListEmptyComponent={
+          isLoaded ? <Empty>{query.trim() ? t('Nothing matches.') : t(NOTHING_YET[tab])}</Empty> : undefined
+        }
+        renderItem={({ item: row }) => {
+          if ('section' in row) {
+            const { title, threads } = row.section
+            const count = tab === 'pulls' ? `(${threads.length})` : `· ${threads.length}`
+            return (
+              <SectionHeader
+                label={`${t(title)} ${count}`}
+                open={row.isOpen}
+                onPress={() => setFolded(toggled(folded, row.key))}
+              />
+            )
+          }
+          if ('pull' in row) return <PullRow thread={row.pull} />
+          if ('file' in row)
+            return <LibraryRow item={row.file} now={now} onPress={() => openFile(hubId, row.file)} />
+          return (
+            <View style={row.isFaded && { opacity: 0.72 }}>
+              <ThreadRow
+                thread={row.thread}
+                artifacts={byThread.get(row.thread.id) ?? []}
+                now={now}
+                onPress={() => openThread(row.thread)}
+                onTogglePin={() => void togglePin(row.thread)}
+                onOpenArtifact={openArtifact}
+              />
+            </View>
+          )
+        }}
+      />
+      <FloatingSearch
+        value={query}
+        onChangeText={setQuery}
+        placeholder={t(SEARCH_PLACEHOLDERS[tab])}
+        ground="sheet"
+      />
+      <ArtifactSheet
+        artifacts={artifacts}
+        openedId={openedId}
+        coordinatorThreadId={hub?.coordinatorThreadId ?? ''}
+        onClose={() => setOpenedId(null)}
+        onSavedToSpace={() => void readAgain()}
+      />
+    </View>
+  )
+}
+
+function toggled(keys: ReadonlySet<string>, key: string): ReadonlySet<string> {
+  const next = new Set(keys)
+  if (!next.delete(key)) next.add(key)
+  return next
+}
+
+function HubTitle({ name, coordinatorIcon, coordinatorColor }: HubOverview) {
+  return (
+    <View style={{ flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: space.md }}>
+      <ProjectGlyph icon={coordinatorIcon} color={coordinatorColor} size={26} />
+      <AppText variant="heading" tone="ink" role="heading" numberOfLines={1} style={{ flexShrink: 1 }}>
+        {name}
+      </AppText>
+    </View>
+  )
+}
+
+/** Why something is missing, and the way to try again where that can help. */
+function Fault({ children, onRetry }: { children: string; onRetry?: () => void }) {
+  const t = useT()
+  return (
+    <View style={{ alignItems: 'flex-start', gap: space.md }}>
+      <SettingsNote tone="error">{children}</SettingsNote>
+      {onRetry && <PillButton label={t('Try again')} onPress={onRetry} />}
+    </View>
+  )
+}
+
+/** Work in a project of the computer opens as that project's chat, any other within the hub. */
+function useOpenThread(hubId: string) {
+  const projects = useInWorkspace(({ routeProjects }) => routeProjects)
+  return ({ id, projectId, title }: OverviewThread) => {
+    haptics.selection()
+    if (projects.some(project => project.id === projectId)) {
+      const { pathname, params } = chatHref(projectId, id)
+      openConversationFromPage({ pathname, params: { ...params, title } })
+    } else openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId, threadId: id, title } })
+  }
+}
+
+/** Hubs keep their files as Tarnbots do. */
+function openFile(tarnbotId: string, { id: documentId, name: title, path, isDir }: LibraryItem): void {
+  if (isDir) router.push({ pathname: '/tarnbot-profile/[tarnbotId]/library', params: { tarnbotId, path } })
+  else
+    router.push({
+      pathname: '/tarnbot-profile/[tarnbotId]/document',
+      params: { tarnbotId, documentId, title },
+    })
+}

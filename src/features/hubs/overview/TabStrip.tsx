@@ -1,0 +1,53 @@
+// The pages of a hub's overview, under its header.
+import { Pressable, View } from 'react-native'
+import { haptics } from '@/ui/haptics'
+import { PRESSED } from '@/ui/pressed'
+import { AppText } from '@/ui/text/AppText'
+import { inMiddle, radii, sizes, themedStyles, widths } from '@/ui/theme/theme'
+
+interface TabStripProps<Tab extends string> {
+  tabs: readonly { tab: Tab; label: string }[]
+  chosen: Tab
+  onChoose: (tab: Tab) => void
+}
+
+export function TabStrip<Tab extends string>({ tabs, chosen, onChoose }: TabStripProps<Tab>) {
+  const styles = useStyles()
+  return (
+    <View role="tablist" style={styles.strip}>
+      {tabs.map(({ tab, label }) => {
+        const isChosen = tab === chosen
+        return (
+          <Pressable
+            key={tab}
+            role="tab"
+            aria-selected={isChosen}
+            onPress={() => {
+              haptics.selection()
+              onChoose(tab)
+            }}
+            style={({ pressed }) => [styles.tab, pressed && PRESSED]}
+          >
+            <AppText variant={isChosen ? 'uiMedium' : 'ui'} tone={isChosen ? 'ink' : 'inkSecondary'}>
+              {label}
+            </AppText>
+            {isChosen && <View style={styles.bar} />}
+          </Pressable>
+        )
+      })}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  strip: { ...inMiddle(widths.page), flexDirection: 'row' },
+  tab: { flex: 1, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
+  bar: {
+    position: 'absolute',
+    bottom: 0,
+    width: 28,
+    height: 2.5,
+    borderRadius: radii.pill,
+    backgroundColor: colors.ink,
+  },
+}))

@@ -1,0 +1,208 @@
+// One chat of a hub: how it stands, what was said last, and what came out of it.
+import { Pressable, View } from 'react-native'
+import { plainText } from '@/features/markdown/text/plainText'
+import { useT } from '@/i18n'
+import { RowButton } from '@/ui/choices/RowButton'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { PRESSED } from '@/ui/pressed'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { relativeTime } from '@/ui/time/timeWords'
+import { ProjectStatusIcon } from '../ProjectStatusIcon'
+import type { HubArtifact } from './artifacts'
+import { pullOpener } from './openPull'
+import { isQuiet, type OverviewThread } from './sections'
+
+const MOST_CHIPS = 4
+/** More than any line holds. */
+const PREVIEW_LENGTH = 300
+
+interface ThreadRowProps {
+  thread: OverviewThread
+  /** Newest first. */
+  artifacts: readonly HubArtifact[]
+  now: number
+  onPress: () => void
+  onTogglePin: () => void
+  onOpenArtifact: (artifact: HubArtifact) => void
+}
+
+export function ThreadRow(props: ThreadRowProps) {
+  const { thread, artifacts, now, onPress, onTogglePin, onOpenArtifact } = props
+  const { title, state, preview, pinned, pr, updatedAt } = thread
+  const t = useT()
+  const styles = useStyles()
+  const { accent, muted } = useColors()
+  const name = title || t('New chat')
+  const said = plainText(preview.slice(0, PREVIEW_LENGTH))
+  return (
+    <View>
+      {/* Beneath the row's other buttons: one inside another is none to a screen reader. */}
+      <RowButton
+        role="button"
+        aria-label={name}
+        onPress={onPress}
+        onLongPress={onTogglePin}
+        style={styles.whole}
+      />
+      <View style={styles.row}>
+        <View style={styles.mark}>
+          <ProjectStatusIcon state={state} size={16} />
+        </View>
+        <View style={styles.words}>
+          <View style={styles.line}>
+            <View aria-hidden style={styles.title}>
+              <AppText variant="uiMedium" tone={isQuiet(state) ? 'inkSecondary' : 'ink'} numberOfLines={1}>
+                {name}
+              </AppText>
+            </View>
+            <Pressable
+              role="button"
+              aria-label={pinned ? t('Unpin') : t('Pin')}
+              onPress={onTogglePin}
+              style={({ pressed }) => [styles.pin, pressed && PRESSED]}
+            >
+              <Icon name={pinned ? 'pinFilled' : 'pin'} size={12} color={pinned ? accent : muted} />
+            </Pressable>
+            <View style={styles.end}>
+              {state === 'waiting' ? (
+                <View style={styles.dot} />
+              ) : (
+                <AppText variant="caption" tone="inkHint" style={tabularNums}>
+                  {relativeTime(updatedAt, now)}
+                </AppText>
+              )}
+            </View>
+          </View>
+          {said !== '' && (
+            <View style={styles.untouched}>
+              <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+                {said}
+              </AppText>
+            </View>
+          )}
+        </View>
+      </View>
+      {(pr || artifacts.length > 0) && (
+        <View style={styles.attached}>
+          <View style={styles.elbow} />
+          <View style={styles.chips}>
+            {pr && (
+              <Attached
+                role="link"
+                icon="branch"
+                label={pr.title}
+                text={t('{n} PR', { n: 1 })}
+                onPress={pullOpener(pr)}
+              />
+            )}
+            {artifacts.slice(0, MOST_CHIPS).map(artifact => (
+              <Attached
+                key={artifact.id}
+                role="button"
+                icon="file"
+                label={artifact.title}
+                text={artifact.title}
+                onPress={() => onOpenArtifact(artifact)}
+              />
+            ))}
+          </View>
+        </View>
+      )}
+    </View>
+  )
+}
+
+interface AttachedProps {
+  role: 'link' | 'button'
+  icon: IconName
+  label: string
+  text: string
+  onPress?: () => void
+}
+
+function Attached({ role, icon, label, text, onPress }: AttachedProps) {
+  const styles = useStyles()
+  const { accent, inkSecondary } = useColors()
+  return (
+    <Pressable
+      role={role}
+      aria-label={label}
+      disabled={!onPress}
+      onPress={onPress}
+      hitSlop={space.xs}
+      style={({ pressed }) => [styles.chip, pressed && PRESSED]}
+    >
+      <Icon name={icon} size={role === 'link' ? 13 : 12} color={role === 'link' ? inkSecondary : accent} />
+      <AppText variant="caption" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
+        {text}
+      </AppText>
+    </Pressable>
+  )
+}
+
+const MARK = 20
+const PIN = 28
+
+const useStyles = themedStyles(colors => ({
+  whole: {
+    position: 'absolute',
+    top: 0,
+    right: -space.md,
+    bottom: 0,
+    left: -space.md,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+  },
+  row: {
+    flexDirection: 'row',
+    gap: space.md,
+    minHeight: sizes.touch,
+    paddingVertical: space.md,
+    pointerEvents: 'box-none',
+  },
+  untouched: { pointerEvents: 'none' },
+  mark: { width: MARK, height: 22, alignItems: 'center', justifyContent: 'center', pointerEvents: 'none' },
+  words: { flex: 1, minWidth: 0, gap: space.xxs, pointerEvents: 'box-none' },
+  line: { flexDirection: 'row', alignItems: 'center', minHeight: 22, pointerEvents: 'box-none' },
+  title: { flexShrink: 1, pointerEvents: 'none' },
+  pin: {
+    width: PIN,
+    height: PIN,
+    marginVertical: (22 - PIN) / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  end: { flexGrow: 1, alignItems: 'flex-end', paddingLeft: space.md, pointerEvents: 'none' },
+  dot: { width: 8, height: 8, borderRadius: radii.pill, backgroundColor: colors.accent },
+  attached: { flexDirection: 'row', paddingBottom: space.md, pointerEvents: 'box-none' },
+  elbow: {
+    width: MARK / 2,
+    height: 16,
+    marginLeft: MARK / 2 - 1,
+    marginTop: -space.xs,
+    borderLeftWidth: 1.5,
+    borderBottomWidth: 1.5,
+    borderBottomLeftRadius: 6,
+    borderColor: colors.hairline,
+    pointerEvents: 'none',
+  },
+  chips: {
+    flex: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: space.sm,
+    paddingLeft: space.md,
+    pointerEvents: 'box-none',
+  },
+  chip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
+    maxWidth: '100%',
+    minHeight: 26,
+    paddingHorizontal: space.md,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+}))
