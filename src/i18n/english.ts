@@ -5,6 +5,7 @@ export const en: ReadonlyMap<string, string> = new Map([
   ['No projects yet (coordinated)', 'No projects yet'],
   ['No projects match (coordinated)', 'No projects match.'],
   ['New project (coordinated)', 'New project'],
+  ['Open (pull requests)', 'Open'],
   ['Link repo', 'Link'],
   ['{n} files', '{n} file|{n} files'],
   ['{n} PR', '{n} PR|{n} PRs'],

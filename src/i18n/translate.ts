@@ -74,6 +74,15 @@ export function tMaybe(text: string | TextKey): string {
   return getZh().has(text) ? translate(text) : text
 }
 
+/** One that the app itself says, in English or as it is shown now. */
 export function isKnownText(text: string): boolean {
-  return en.has(text) || getZh().has(text)
+  return en.has(text) || getZh().has(text) || (getLanguage() === 'zh' && saidInChinese().has(text))
+}
+
+let chineseTexts: ReadonlySet<string> | null = null
+
+/** Only failures are looked up here: most runs never need it. */
+function saidInChinese(): ReadonlySet<string> {
+  chineseTexts ??= chinese && new Set(chinese.values())
+  return chineseTexts ?? new Set()
 }

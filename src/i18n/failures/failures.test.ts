@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { preloadChineseCatalog, setLanguageSetting } from '..'
+import { preloadChineseCatalog, setLanguageSetting, t } from '..'
 import { plainFailure } from './plainFailure'
 import { sessionErrorContent } from './sessionErrorContent'
 
@@ -65,4 +65,6 @@ test('failures are told in Chinese, also when they already were', () => {
   expect(plainFailure('service is busy')).toBe(busy)
   expect(sessionErrorContent(busy)).toMatchObject({ message: busy })
   expect(sessionErrorContent('ECONNRESET').message).toBe('与模型服务的连接已中断，请重试。')
+  const gone = t('This project is no longer on your computer.')
+  expect(plainFailure(new Error(gone))).toBe(gone)
 })

@@ -37,9 +37,9 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   Landing: '合并中',
   Idle: '空闲',
   Resolved: '已解决',
+  'Open (pull requests)': '待合并',
   Merged: '已合并',
   Closed: '已关闭',
-  'Project settings': '项目设置',
 
   'Thread created': '已创建对话',
   '{count} threads created': '已创建 {count} 个对话',

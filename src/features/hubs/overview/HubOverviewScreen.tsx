@@ -22,9 +22,12 @@ import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { useMinute } from '@/ui/time/useMinute'
+import { ProjectSettingsSheet } from '../settings/ProjectSettingsSheet'
+import { settingsData } from '../settings/settingsData'
 import { useHub } from '../useHub'
 import { ArtifactSheet } from './ArtifactSheet'
 import { ArtifactsCarousel } from './ArtifactsCarousel'
@@ -194,6 +197,17 @@ function Overview({ hubId }: { hubId: string }) {
         onClose={() => setOpenedId(null)}
         onSavedToSpace={() => void readAgain()}
       />
+      <FromFirstOpening open={showsSettings}>
+        {() => (
+          <ProjectSettingsSheet
+            open={showsSettings}
+            data={settingsData(hubId, hub)}
+            onClose={() => setShowsSettings(false)}
+            onUpdated={refresh}
+            onDeleted={() => router.replace('/hubs')}
+          />
+        )}
+      </FromFirstOpening>
     </View>
   )
 }

@@ -25,7 +25,7 @@ const THREAD_SECTION_LABELS: Readonly<Record<HubThreadState, TextKey>> = {
   resolved: 'Resolved',
 }
 
-const PULL_SECTION_LABELS = { open: 'Open', merged: 'Merged', closed: 'Closed' } as const
+const PULL_SECTION_LABELS = { open: 'Open (pull requests)', merged: 'Merged', closed: 'Closed' } as const
 type PullState = keyof typeof PULL_SECTION_LABELS
 const PULL_STATES: readonly PullState[] = ['open', 'merged', 'closed']
 
@@ -77,6 +77,7 @@ const withThreads = <Thread>(sections: OverviewSection<Thread>[]) =>
 
 /** 999, 1.5k, 1.0M. */
 export function shortCount(count: number): string {
-  if (count >= 1_000_000) return `${(count / 1_000_000).toFixed(1)}M`
+  // What would read 1000.0k is a million.
+  if (count >= 999_950) return `${(count / 1_000_000).toFixed(1)}M`
   return count >= 1000 ? `${(count / 1000).toFixed(1)}k` : String(count)
 }

@@ -1,0 +1,150 @@
+import { expect, test } from 'vitest'
+import type { HubThread } from '@/tarn/hubs/hubs'
+import type { Command } from '@/tarn/methods/vocabulary'
+import { artifactsByThread, hubArtifacts } from './artifacts'
+import { HubSources } from './hubSources'
+import { pullOpener } from './openPull'
+import { overviewRows } from './overviewRows'
+import { type OverviewThread, shortCount } from './sections'
+
+const at = (hour: number) => new Date(Date.UTC(2026, 0, 1, hour)).toISOString()
+
+function thread(id: string, state: HubThread['state'], more: Partial<OverviewThread> = {}): OverviewThread {
+  return { id, title: id, projectId: 'p', state, updatedAt: 0, preview: '', pr: null, pinned: false, ...more }
+}
+const pr = (number: number, state: string) => ({ number, title: `Pull ${number}`, url: '', state })
+const file = (path: string, updatedAt = 0, isDir = false) => ({
+  id: `lib:hub:${path}`,
+  name: path,
+  path,
+  isDir,
+  sizeBytes: 1,
+  updatedAt,
+})
+
+test('what a hub made stands in one list, newest first, whatever keeps it', () => {
+  const page = {
+    pinned: false,
+    revision: 1,
+    spaceId: null,
+    parentPageId: null,
+    trashedAt: null,
+    createdAt: '',
+  }
+  const artifacts = hubArtifacts({
+    hub: {
+      coordinatorThreadId: 'own',
+      threads: [thread('worker', 'idle')],
+      library: [file('plan.md', Date.parse(at(3))), file('measures', 0, true)],
+      libraryRoot: '/hub/library',
+    },
+    pages: [
+      { ...page, id: 'a', title: 'A', kind: 'app', sourceThreadId: 'own', updatedAt: at(1), icon: null },
+      { ...page, id: 'b', title: 'B', kind: 'page', sourceThreadId: 'other', updatedAt: at(9), icon: null },
+      { ...page, id: 'c', title: 'C', kind: 'page', sourceThreadId: null, updatedAt: at(9), icon: null },
+    ],
+    outputs: [
+      {
+        id: 'a',
+        kind: 'image',
+        title: 'Out',
+        path: 'o.png',
+        workspaceRoot: '/w',
+        threadId: 'worker',
+        threadTitle: 'Worker',
+        trashedAt: null,
+        updatedAt: at(2),
+      },
+    ],
+    // The same file is in both lists.
+    files: [file('plan.md', Date.parse(at(3))), file('sunset.png')],
+  })
+  expect(artifacts.map(({ id, kind }) => [id, kind])).toEqual([
+    ['lib:plan.md', 'page'],
+    ['output:a', 'image'],
+    ['page:a', 'app'],
+    ['lib:sunset.png', 'image'],
+  ])
+  expect(artifacts[0]).toMatchObject({
+    libraryRoot: '/hub/library',
+    relativePath: 'plan.md',
+    updatedAt: at(3),
+  })
+  expect([...artifactsByThread(artifacts).keys()]).toEqual(['worker', 'own'])
+})
+
+/** Headings with their counts, and under them what isn't folded. */
+const linesOf = (page: Partial<Parameters<typeof overviewRows>[0]>) =>
+  overviewRows({ tab: 'threads', threads, files: [], query: '', folded: new Set(), ...page }).map(row =>
+    'section' in row ? `${row.key} ${row.section.threads.length}` : row.key,
+  )
+const threads = [
+  thread('horn', 'idle', { pr: pr(38, 'closed') }),
+  thread('lamp', 'working', { preview: 'The Lens is wiped' }),
+  thread('tides', 'review', { pinned: true, pr: pr(41, 'open') }),
+  thread('tower', 'waiting', { pr: pr(42, 'draft') }),
+]
+
+test('threads stand under how they are, what is pinned before them', () => {
+  expect(linesOf({ folded: new Set(['idle']) })).toEqual([
+    'pinned 1',
+    'thread:tides',
+    'waiting 1',
+    'thread:tower',
+    'working 1',
+    'thread:lamp',
+    'idle 1',
+  ])
+  expect(linesOf({ query: ' LENS ' })).toEqual(['working 1', 'thread:lamp'])
+})
+
+test('pull requests are found by their number, and none is left out', () => {
+  expect(linesOf({ tab: 'pulls' })).toEqual([
+    'pr:open 2',
+    'pull:tides',
+    'pull:tower',
+    'pr:closed 1',
+    'pull:horn',
+  ])
+  expect(linesOf({ tab: 'pulls', query: '#38' })).toEqual(['pr:closed 1', 'pull:horn'])
+  expect(linesOf({ query: '#38' })).toEqual([])
+})
+
+test.each([
+  ['https://example.com/pull/1', true],
+  ['tel:110', false],
+  ['javascript:alert(1)', false],
+  ['', false],
+])('a pull request at %s can be opened: %s', (url, opens) => {
+  expect(pullOpener({ url }) !== undefined).toBe(opens)
+})
+
+test.each([
+  [999, '999'],
+  [1000, '1.0k'],
+  [1500, '1.5k'],
+  [999_960, '1.0M'],
+  [1_000_000, '1.0M'],
+])('%i tokens are %s', (count, words) => {
+  expect(shortCount(count)).toBe(words)
+})
+
+test('a hundred changes cost one reading and one more, and what fails keeps what was known of it', async () => {
+  let asked = 0
+  let isBroken = false
+  const command = (async (name: string) => {
+    if (name === 'pages.list') return { pages: [{ id: `page-${++asked}` }] }
+    if (isBroken) throw new Error('The folder is locked')
+    return name === 'pages.outputs' ? { outputs: [] } : { files: [file('plan.md')], notes: [] }
+  }) as Command
+  const sources = new HubSources(command, 'hub')
+  await Promise.all(Array.from({ length: 100 }, sources.refresh))
+  expect(asked).toBe(2)
+  const { files } = sources.snapshot()
+  isBroken = true
+  await sources.refresh()
+  const { pages, spaceError, libraryError, ...now } = sources.snapshot()
+  expect(pages).toMatchObject([{ id: 'page-3' }])
+  expect(now.files).toBe(files)
+  expect([spaceError, libraryError]).not.toContain(null)
+})
