@@ -6,13 +6,11 @@ import { useContext, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openNewChat } from '@/features/chat/navigate'
-import { useConnection } from '@/features/connection/useConnection'
 import { tMaybe, useT } from '@/i18n'
 import { latestRun, listedTasks, unreadRunsOf } from '@/tarn/live/tasks'
 import { taskDetail } from '@/tarn/words/tasks'
 import { CardRow } from '@/ui/choices/CardRow'
 import { Segments } from '@/ui/choices/Segments'
-import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
@@ -25,6 +23,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
 import type { TaskTemplate } from '../templates'
 import { useTarnbotScope } from '../useTarnbotScope'
+import { useTaskSwitch } from '../useTaskSwitch'
 import { useTasks } from '../useTasks'
 import { useTaskTargets } from '../useTaskTargets'
 import { ImportBanner, ImportSheet } from './ImportTasks'
@@ -42,7 +41,6 @@ export function ScheduledTasksScreen() {
   const t = useT()
   const router = useRouter()
   const { tarnbotId } = useLocalSearchParams<{ tarnbotId?: string }>()
-  const { command } = useConnection()
   const { snapshot, loaded, error } = useTasks()
   const targets = useTaskTargets()
   const scope = useTarnbotScope(tarnbotId)
@@ -72,11 +70,7 @@ export function ScheduledTasksScreen() {
   const open = useStableCallback(({ id }: AutomationTask) =>
     router.push({ pathname: '/automations/[automationId]', params: { automationId: id } }),
   )
-  const turn = useStableCallback(({ id }: AutomationTask, enabled: boolean) => {
-    command('automations.setEnabled', { id, enabled }).catch(failure =>
-      reportFailure(t('Could not change the task'), failure),
-    )
-  })
+  const turn = useTaskSwitch()
 
   const isWaiting = !loaded && !error
   const isList = !isWaiting && tab === 'yours' && listed.length > 0

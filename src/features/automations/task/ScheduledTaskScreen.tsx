@@ -6,7 +6,7 @@ import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { tMaybe, useLanguage, useT } from '@/i18n'
 import { isRunActive, runsOf } from '@/tarn/live/tasks'
-import { ask } from '@/ui/dialogs/dialogQueue'
+import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -18,6 +18,7 @@ import { space } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
+import { useTaskSwitch } from '../useTaskSwitch'
 import { useTasks } from '../useTasks'
 import { useTaskTargets } from '../useTaskTargets'
 import { HowItRuns } from './HowItRuns'
@@ -88,6 +89,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const { memory, usage } = useTaskReadings(id, task.iterationCount)
   const [shown, setShown] = useState<{ open: boolean; text: Shown }>({ open: false, text: 'prompt' })
   const openRun = useStableCallback(useOpenRun(task, target))
+  const turn = useTaskSwitch()
 
   const show = (text: Shown) => {
     haptics.selection()
@@ -99,8 +101,10 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
       message: t('The run leaves this list. Its conversation is kept.'),
       confirm: t('Hide'),
     }
-    if (await ask(question))
-      await run(t('Could not hide the result'), () => command('automations.archiveRun', { runId }))
+    if (!(await ask(question))) return
+    command('automations.archiveRun', { runId }).catch(failure =>
+      reportFailure(t('Could not hide the result'), failure),
+    )
   })
   const remove = async () => {
     haptics.warning()
@@ -127,9 +131,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
           active={runs.find(isRunActive)}
           usage={usage}
           busy={busy}
-          onSwitch={enabled =>
-            void run(t('Could not change the task'), () => command('automations.setEnabled', { id, enabled }))
-          }
+          onSwitch={on => turn(task, on)}
           onRun={() => void run(t('Could not run the task'), () => command('automations.runNow', { id }))}
           onStop={({ id: runId }) =>
             void run(t('Could not stop the run'), () => command('automations.cancelRun', { runId }))

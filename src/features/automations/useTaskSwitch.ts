@@ -1,0 +1,15 @@
+// Turns a task on and off. The switch itself moves once the computer has done it.
+import type { AutomationTask } from '@tarn/shared/automations/task'
+import { useConnection } from '@/features/connection/useConnection'
+import { t } from '@/i18n'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { useStableCallback } from '@/ui/useStableCallback'
+
+export function useTaskSwitch(): (task: AutomationTask, on: boolean) => void {
+  const { command } = useConnection()
+  return useStableCallback(({ id }: AutomationTask, enabled: boolean) => {
+    command('automations.setEnabled', { id, enabled }).catch(failure =>
+      reportFailure(t('Could not change the task'), failure),
+    )
+  })
+}
