@@ -1,8 +1,10 @@
 // What is to be done, for people and agents alike, and the way to what the computer does by itself.
 import type { Todo } from '@tarn/shared/automations/todo'
 import { useRouter } from 'expo-router'
-import { useMemo, useState } from 'react'
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { useContext, useMemo, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useUnseenRuns } from '@/features/automations/unseenRuns'
 import { useConnection } from '@/features/connection/useConnection'
 import { useFollowed } from '@/features/connection/useFollowed'
@@ -10,14 +12,16 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { tMaybe, useT } from '@/i18n'
 import { groupTodos } from '@/tarn/live/todos'
 import { todoDetail } from '@/tarn/words/todos'
+import { CardRow } from '@/ui/choices/CardRow'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { List } from '@/ui/lists/List'
 import { PRESSED } from '@/ui/pressed'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
-import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -29,6 +33,7 @@ import { TodoSheet } from './TodoSheet'
 import { useAddTodo } from './useAddTodo'
 
 const LONGEST_TITLE = 500
+const ROWS_AT_ONCE = 16
 const NONE: Todo[] = []
 
 export function TodosScreen() {
@@ -40,9 +45,11 @@ export function TodosScreen() {
   const isLoaded = useFollowed('todos', state => state !== null)
   const error = useFollowed('todos', (_, told) => told.error)
   const projects = useInWorkspace(({ allProjects }) => allProjects)
-  const { open, done } = useMemo(() => groupTodos(todos), [todos])
+  const lines = useMemo(() => Object.values(groupTodos(todos)).flatMap(linesOf), [todos])
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const now = useMinute()
+  const { bottom } = useSafeAreaInsets()
+  const headerHeight = useContext(HeaderHeightContext) ?? 0
 
   const detailOf = (todo: Todo) =>
     todoDetail(todo, id => projects.find(project => project.id === id)?.name, now)
@@ -67,45 +74,49 @@ export function TodosScreen() {
   }
   const select = useStableCallback(({ id }: Todo) => setSelectedId(id))
 
-  const group = (heading: string, some: readonly Todo[]) =>
-    some.length > 0 && (
-      <>
-        <SettingsHeading>{heading}</SettingsHeading>
-        <ChoiceCard inset={sizes.touch + space.md}>
-          {some.map(todo => {
-            const { text, late } = detailOf(todo)
-            return (
-              <TodoRow
-                key={todo.id}
-                todo={todo}
-                detail={text}
-                late={late}
-                onToggle={toggle}
-                onOpen={select}
-              />
-            )
-          })}
-        </ChoiceCard>
-      </>
-    )
   return (
     <>
-      <SettingsPage>
-        <ScheduledTasksLink />
-        <NewTodo />
-        {error && !isLoaded && <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>}
-        {!error && !isLoaded && <ActivityIndicator color={muted} style={styles.waiting} />}
-        {isLoaded && todos.length === 0 && (
-          <View style={styles.empty}>
-            <Icon name="check" size={32} color={muted} />
-            <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-              {t('Nothing to do yet.')}
-            </AppText>
-          </View>
-        )}
-        {group(t('To do'), open)}
-        {group(t('Done'), done)}
-      </SettingsPage>
+      <List
+        style={{ flex: 1 }}
+        contentContainerStyle={{
+          ...PAGE_COLUMN,
+          paddingTop: headerHeight + space.lg,
+          paddingBottom: bottom + 40,
+        }}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        // What was done stays in the list for good, so that it grows long.
+        data={lines}
+        initialNumToRender={ROWS_AT_ONCE}
+        keyExtractor={line => line.todo.id}
+        ListHeaderComponent={
+          <>
+            <ScheduledTasksLink />
+            <NewTodo />
+            {error && !isLoaded && <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>}
+            {!error && !isLoaded && <ActivityIndicator color={muted} style={styles.waiting} />}
+            {isLoaded && todos.length === 0 && (
+              <View style={styles.empty}>
+                <Icon name="check" size={32} color={muted} />
+                <AppText tone="inkSecondary" style={CENTERED_TEXT}>
+                  {t('Nothing to do yet.')}
+                </AppText>
+              </View>
+            )}
+          </>
+        }
+        renderItem={({ item: { todo, first, last } }) => {
+          const { text, late } = detailOf(todo)
+          return (
+            <>
+              {first && <SettingsHeading>{todo.completedAt ? t('Done') : t('To do')}</SettingsHeading>}
+              <CardRow first={first} last={last} inset={sizes.touch + space.md}>
+                <TodoRow todo={todo} detail={text} late={late} onToggle={toggle} onOpen={select} />
+              </CardRow>
+            </>
+          )
+        }}
+      />
       <TodoSheet
         todo={selected}
         detail={selected ? detailOf(selected) : { text: '', late: false }}
@@ -116,6 +127,16 @@ export function TodosScreen() {
     </>
   )
 }
+
+interface Line {
+  todo: Todo
+  /** Of its card. */
+  first: boolean
+  last: boolean
+}
+
+const linesOf = (some: readonly Todo[]): Line[] =>
+  some.map((todo, index) => ({ todo, first: index === 0, last: index === some.length - 1 }))
 
 function ScheduledTasksLink() {
   const t = useT()
