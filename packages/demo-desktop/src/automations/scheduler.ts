@@ -18,6 +18,8 @@ export type CopyOf = (folder: string, branch: string) => Promise<string>
 
 /** Timers can't wait longer than some weeks. */
 const LONGEST_WAIT = 24 * 60 * 60_000
+/** Until somebody takes up a run. */
+const QUEUED_MS = 400
 const MOST_FAILURES = 3
 const LINES_REMEMBERED = 5
 
@@ -87,7 +89,7 @@ export class Scheduler {
       createdAt: at,
     }
     this.put(run)
-    void this.work(run, task, cause)
+    this.clock.after(QUEUED_MS, () => void this.work(run, task, cause))
     return run
   }
 
@@ -157,6 +159,7 @@ export class Scheduler {
   // ---- Work
 
   private async work(run: AutomationRun, task: AutomationTask, cause?: string): Promise<void> {
+    if (this.closed || !this.isStillOn(run.id)) return
     const project = this.workspace.project(task.projectId)
     if (!project) {
       this.finish(run.id, { status: 'failed', error: 'Its project is no longer there.' })
