@@ -41,12 +41,13 @@ export function countDrawnRows(rowId: string): void {
   })
 }
 
-/** The rows of each commit in the time to come. */
-export function drawnWithin(page: Page, ms: number): Promise<number[]> {
-  return page.evaluate(async time => {
+/** The rows of each commit in the time to come, from what causes them on. */
+export async function drawnWithin(page: Page, ms: number, cause?: () => Promise<unknown>): Promise<number[]> {
+  await page.evaluate(() => {
     const { drawn } = window as unknown as { drawn: number[] }
     drawn.length = 0
-    await new Promise(resolve => setTimeout(resolve, time))
-    return drawn.slice()
-  }, ms)
+  })
+  await cause?.()
+  await page.waitForTimeout(ms)
+  return page.evaluate(() => (window as unknown as { drawn: number[] }).drawn)
 }

@@ -79,9 +79,8 @@ async function rowsForOneEvent(page: Page, desktop: DemoDesktop): Promise<number
   await page.waitForTimeout(1000)
   const rows: number[] = []
   for (let index = 1; index < 6; index++) {
-    const commits = drawnWithin(page, 1500)
-    await turnOff(index)
-    rows.push((await commits).reduce((sum, drawn) => sum + drawn, 0))
+    const commits = await drawnWithin(page, 1500, () => turnOff(index))
+    rows.push(commits.reduce((sum, drawn) => sum + drawn, 0))
   }
   if (rows.includes(0)) throw new Error('A row was not drawn for its own event')
   return rows
