@@ -7,8 +7,7 @@ import { countDrawnRows, drawnWithin } from './drawnRows.ts'
 import { report } from './report.ts'
 import { opening, slowPhone, type whenReadable } from './slowPhone.ts'
 
-const ROUNDS = 9
-const FRAME_MS = 1000 / 60
+const ROUNDS = 5
 
 export default async function measureTasks(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
@@ -25,11 +24,22 @@ export default async function measureTasks(): Promise<boolean> {
     await page.waitForTimeout(400)
     return ms
   }
+  /** Each with a phone that never showed them. */
+  const opensFirst = async (link: () => Promise<string>) => {
+    const page = await slowPhone(browser, await link())
+    // The home follows the tasks too, and a user needs a moment to get away from it.
+    await page.waitForTimeout(2000)
+    const ms = await listOpens(page)
+    await page.context().close()
+    return ms
+  }
   const few = await phoneWith(10, 30)
   const many = await phoneWith(200, 5000)
-  // The home follows the tasks too, and a user needs a moment to get away from it.
-  await many.page.waitForTimeout(3000)
-  const first = (await listOpens(many.page)) / (await listOpens(few.page))
+  const firsts: number[] = []
+  for (let round = 0; round < ROUNDS; round++)
+    firsts.push(
+      (await opensFirst(many.desktop.newPairingLink)) / (await opensFirst(few.desktop.newPairingLink)),
+    )
   const ratios: number[] = []
   for (let round = 0; round < ROUNDS; round++)
     ratios.push((await listOpens(many.page)) / (await listOpens(few.page)))
@@ -40,7 +50,7 @@ export default async function measureTasks(): Promise<boolean> {
   await few.desktop.close()
   await many.desktop.close()
   const held = [
-    report('200 tasks with 5000 runs open for the first time, against 10 tasks', [first], 1.5),
+    report('200 tasks with 5000 runs open for the first time, against 10 tasks', firsts, 1.5),
     report('200 tasks with 5000 runs open again, against 10 tasks', ratios, 1.5),
     report('frames in which the list that opens again has no rows yet', behind, 0),
     report('rows drawn for one event', drawn, 1),
@@ -48,19 +58,26 @@ export default async function measureTasks(): Promise<boolean> {
   return held.every(Boolean)
 }
 
+/** Drawn frames between the one that shows the page and the one that shows its tasks. */
 async function framesWithoutRows(page: Page): Promise<number> {
-  const ms = await page.evaluate(async () => {
+  const frames = await page.evaluate(async () => {
     const { whenReadable: readable } = window as unknown as { whenReadable: typeof whenReadable }
-    const start = performance.now()
+    let frame = 0
+    let counting = requestAnimationFrame(function next() {
+      frame++
+      counting = requestAnimationFrame(next)
+    })
     history.pushState(null, '', '/automations')
     dispatchEvent(new PopStateEvent('popstate'))
-    const [screen, rows] = await Promise.all(['Templates', 'Task 1'].map(text => readable(text, () => start)))
-    return Number(rows) - Number(screen)
+    const frameOf = (text: string) => readable(text, () => 0).then(() => frame)
+    const [screen, rows] = await Promise.all([frameOf('Templates'), frameOf('Task 1')])
+    cancelAnimationFrame(counting)
+    return rows - screen
   })
   await page.waitForTimeout(400)
   await opening(page, '/', 'What should we build?')
   await page.waitForTimeout(400)
-  return Math.max(0, Math.round(ms / FRAME_MS))
+  return frames
 }
 
 /** The tasks on the screen are turned off at the computer, one after the other. */

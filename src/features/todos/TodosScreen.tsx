@@ -88,6 +88,7 @@ export function TodosScreen() {
         // What was done stays in the list for good, so that it grows long.
         data={lines}
         initialNumToRender={ROWS_AT_ONCE}
+        windowSize={5}
         keyExtractor={line => line.todo.id}
         ListHeaderComponent={
           <>

@@ -1,5 +1,6 @@
 // Tasks that run by themselves: what phones can see and change of them.
 import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { Agents } from '../agent/agents.ts'
 import { checkSchedule } from '../automations/nextRun.ts'
@@ -66,7 +67,9 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
     return run
   }
   const save = (task: AutomationTask, from: { requestId?: string; externalId?: string } = {}) => {
-    const definition = { ...scheduler.planned(task), updatedAt: workspace.at() }
+    const before = state.now.definitions.find(({ id }) => id === task.id)
+    const planned = before && hasSameTimes(before, task) ? task : scheduler.planned(task)
+    const definition = { ...planned, updatedAt: workspace.at() }
     state.record({ type: 'definition-upserted', definition, ...from })
     return definition
   }
@@ -217,6 +220,10 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
     close: () => scheduler.close(),
   }
 }
+
+/** A task that is only renamed keeps its turn: "every 4 hours" doesn't begin anew. */
+const hasSameTimes = (a: AutomationTask, b: AutomationTask) =>
+  isDeepStrictEqual([a.schedule, a.enabled, a.proposalState], [b.schedule, b.enabled, b.proposalState])
 
 const told = ({ definitions, runs }: Automations) => ({ definitions, runs })
 

@@ -59,12 +59,17 @@ test('a task runs when it is due, in a chat and a copy of its own, and tells wha
   const task = await create()
   await desktop.advance(HOUR - MINUTE)
   expect(await runsOf(task)).toEqual([])
+  // A new name doesn't put it off.
+  await ask('update', { id: task.id, name: 'Night log' })
   await desktop.advance(MINUTE)
   const run = await outcome(task)
   expect(run).toMatchObject({ status: 'succeeded', trigger: { type: 'schedule' }, result: { unread: true } })
   expect(run?.result?.summary).toContain('lit on time')
   const thread = await desktop.thread(run?.threadId ?? '')
-  expect(thread).toMatchObject({ title: 'Log', worktreePath: expect.stringContaining('.worktrees') })
+  expect(thread).toMatchObject({
+    title: 'Night log',
+    worktreePath: expect.stringContaining('.worktrees'),
+  })
   expect(thread?.messages[0]).toMatchObject({ text: 'Read the night log.', dispatchOrigin: 'automation' })
   expect((await ask('getMemory', { automationId: task.id })).content).toContain('lit on time')
 })

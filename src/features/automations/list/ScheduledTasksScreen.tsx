@@ -102,6 +102,7 @@ export function ScheduledTasksScreen() {
         showsVerticalScrollIndicator={false}
         data={isList ? listed : NONE}
         initialNumToRender={ROWS_AT_ONCE}
+        windowSize={5}
         keyExtractor={task => task.id}
         ListHeaderComponent={
           <>
