@@ -57,6 +57,12 @@ test.each([
   })
 })
 
+test('a picture of the library is shown as the file that it is', async () => {
+  const file = { root: '/l', path: 'dusk.png' }
+  const { asked: words, content } = asked({ kind: 'image', source: 'library', file }, {})
+  expect([await content, words]).toEqual([{ drafts: [] }, []])
+})
+
 test.each([
   ['{"quote":" x ","messages":[{"body":" a "},{"body":""},{},{"body":"b"}]}', { quote: 'x', body: 'a\nb' }],
   ['{"quote":"x","messages":[]}', { quote: 'x', body: '{"quote":"x","messages":[]}' }],

@@ -44,6 +44,13 @@ export interface TarnbotProfile {
   }
 }
 
+export interface TarnbotLibrary {
+  /** The library's folder on the computer; empty when that is not told. */
+  root: string
+  files: LibraryItem[]
+  notes: LibraryItem[]
+}
+
 export interface TarnbotDocument {
   title: string
   kind: 'markdown'
@@ -161,8 +168,8 @@ export const tarnbotFilesModule = {
     async 'tarnbot.library'(
       computer: Computer,
       { tarnbotId: projectId, path = '' }: OfTarnbot & { path?: string },
-    ): Promise<{ files: LibraryItem[]; notes: LibraryItem[] }> {
-      const [{ entries }, { documents }] = await Promise.all([
+    ): Promise<TarnbotLibrary> {
+      const [{ root, entries }, { documents }] = await Promise.all([
         listLibrary(computer, projectId, path),
         path
           ? { documents: [] }
@@ -170,7 +177,8 @@ export const tarnbotFilesModule = {
               .ask('projectAgent.listDocuments', { projectId }, documentListing)
               .catch(() => ({ documents: [] })),
       ])
-      return { files: libraryItems(projectId, entries), notes: knowledgeDocuments(projectId, documents) }
+      const notes = knowledgeDocuments(projectId, documents)
+      return { root, files: libraryItems(projectId, entries), notes }
     },
 
     async 'tarnbot.document'(

@@ -391,10 +391,11 @@ export interface SpaceEditPrompt {
 
 /** For the agent that is asked to change an item. */
 export function buildSpaceEditPrompt(
-  { id, title, kind }: Pick<SpaceItemSummary, 'id' | 'title' | 'kind'>,
+  { id, title, kind, path }: Pick<SpaceItemSummary, 'id' | 'title' | 'kind'> & { path?: string },
   instruction: string,
 ): SpaceEditPrompt {
-  const reference = `[${kindDisplayLabel(kind)}] ${title.trim() || id} (page:${id})`
+  // A file that lies in no space is found by its place on the computer.
+  const reference = `[${kindDisplayLabel(kind)}] ${title.trim() || id} (${path ?? `page:${id}`})`
   const wish = instruction.trim()
   return { reference, fullPrompt: wish ? `${reference}\n${wish}` : reference }
 }

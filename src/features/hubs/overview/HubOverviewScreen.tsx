@@ -11,6 +11,7 @@ import { useWhyAway } from '@/features/connection/useConnectionLine'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
 import { SheetLayout, useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { openLibraryItem } from '@/features/tarnbots/profile/openLibraryItem'
 import { type TextKey, useT } from '@/i18n'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
@@ -67,7 +68,8 @@ function Overview({ hubId }: { hubId: string }) {
   const whyAway = useWhyAway()
   const { overview: hub, error, refresh, onNews } = useHub(hubId, { withEveryChat: true })
   const { known: sources, refresh: refreshSources } = useHubSources(hubId, onNews)
-  const { pages, outputs, files } = sources
+  const { pages, outputs, library } = sources
+  const files = library?.files ?? []
 
   const [tab, setTab] = useState<OverviewTab>('threads')
   const [query, setQuery] = useState('')
@@ -75,12 +77,10 @@ function Overview({ hubId }: { hubId: string }) {
   const [openedId, setOpenedId] = useState<string | null>(null)
   const [showsSettings, setShowsSettings] = useState(false)
 
-  const artifacts = hub
-    ? hubArtifacts({ hub, pages: pages ?? [], outputs: outputs ?? [], files: files ?? [] })
-    : []
+  const artifacts = hub ? hubArtifacts({ hub, pages: pages ?? [], outputs: outputs ?? [], files }) : []
   const byThread = artifactsByThread(artifacts)
-  const isLoaded = hub !== null && (tab !== 'library' || files !== null)
-  const rows = isLoaded ? overviewRows({ tab, threads: hub.threads, files: files ?? [], query, folded }) : []
+  const isLoaded = hub !== null && (tab !== 'library' || library !== null)
+  const rows = isLoaded ? overviewRows({ tab, threads: hub.threads, files, query, folded }) : []
 
   const readAgain = async () => {
     await Promise.all([refresh(), refreshSources()])
@@ -92,6 +92,9 @@ function Overview({ hubId }: { hubId: string }) {
     await command('projectHubs.pinThread', change, makeCommandId()).then(refresh, () => {})
   }
   const openThread = useOpenThread(hubId)
+  // Hubs keep their files as Tarnbots do.
+  const openFile = (file: LibraryItem) =>
+    openLibraryItem(file, { tarnbotId: hubId, root: library?.root ?? '', items: files })
   const openSettings = () => {
     haptics.selection()
     setShowsSettings(true)
@@ -169,7 +172,7 @@ function Overview({ hubId }: { hubId: string }) {
           }
           if ('pull' in row) return <PullRow thread={row.pull} />
           if ('file' in row)
-            return <LibraryRow item={row.file} now={now} onPress={() => openFile(hubId, row.file)} />
+            return <LibraryRow item={row.file} now={now} onPress={() => openFile(row.file)} />
           return (
             <View style={row.isFaded && { opacity: 0.72 }}>
               <ThreadRow
@@ -250,14 +253,4 @@ function useOpenThread(hubId: string) {
       openConversationFromPage({ pathname, params: { ...params, title } })
     } else openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId, threadId: id, title } })
   }
-}
-
-/** Hubs keep their files as Tarnbots do. */
-function openFile(tarnbotId: string, { id: documentId, name: title, path, isDir }: LibraryItem): void {
-  if (isDir) router.push({ pathname: '/tarnbot-profile/[tarnbotId]/library', params: { tarnbotId, path } })
-  else
-    router.push({
-      pathname: '/tarnbot-profile/[tarnbotId]/document',
-      params: { tarnbotId, documentId, title },
-    })
 }

@@ -2,17 +2,17 @@
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
+import type { TarnbotLibrary } from '@/tarn/methods/tarnbotFiles'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { oneAtATime } from '@/tarn/oneAtATime'
 import type { SpaceOutput, SpacePage } from '@/tarn/space/records'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 
 /** Null until it was read; a failure leaves what is known. */
 export interface KnownSources {
   pages: readonly SpacePage[] | null
   outputs: readonly SpaceOutput[] | null
-  files: readonly LibraryItem[] | null
+  library: Pick<TarnbotLibrary, 'root' | 'files'> | null
   /** Why the last reading lacks something, in plain words. */
   spaceError: string | null
   libraryError: string | null
@@ -22,7 +22,7 @@ export class HubSources {
   private now: KnownSources = {
     pages: null,
     outputs: null,
-    files: null,
+    library: null,
     spaceError: null,
     libraryError: null,
   }
@@ -49,7 +49,7 @@ export class HubSources {
     const next: KnownSources = {
       pages: latest(before.pages, pages, answer => answer.pages),
       outputs: latest(before.outputs, outputs, answer => answer.outputs),
-      files: latest(before.files, library, answer => answer.files),
+      library: latest(before.library, library, ({ root, files }) => ({ root, files })),
       spaceError: reasonOf(pages) ?? reasonOf(outputs),
       libraryError: reasonOf(library),
     }

@@ -135,16 +135,18 @@ test('a hundred changes cost one reading and one more, and what fails keeps what
   const command = (async (name: string) => {
     if (name === 'pages.list') return { pages: [{ id: `page-${++asked}` }] }
     if (isBroken) throw new Error('The folder is locked')
-    return name === 'pages.outputs' ? { outputs: [] } : { files: [file('plan.md')], notes: [] }
+    return name === 'pages.outputs'
+      ? { outputs: [] }
+      : { root: '/library', files: [file('plan.md')], notes: [] }
   }) as Command
   const sources = new HubSources(command, 'hub')
   await Promise.all(Array.from({ length: 100 }, sources.refresh))
   expect(asked).toBe(2)
-  const { files } = sources.snapshot()
+  const { library } = sources.snapshot()
   isBroken = true
   await sources.refresh()
   const { pages, spaceError, libraryError, ...now } = sources.snapshot()
   expect(pages).toMatchObject([{ id: 'page-3' }])
-  expect(now.files).toBe(files)
+  expect(now.library).toBe(library)
   expect([spaceError, libraryError]).not.toContain(null)
 })

@@ -73,7 +73,14 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
   const slides = useMemo(() => (kind === 'slides' ? slidesOf(held) : []), [kind, held])
   const workbook = useMemo(() => (kind === 'sheet' ? workbookOf(held) : { sheets: [] }), [kind, held])
 
-  const actions = useItemActions({ id: item.id, title, kind, content, adopt })
+  const actions = useItemActions({
+    id: item.id,
+    title,
+    kind,
+    path: item.file && media.path,
+    content,
+    adopt,
+  })
   const system = useOpenInSystem(media.file ?? { id: item.id, name: title, ref: { path: '' } })
   const ways = {
     onOpenSystem: media.file && connected ? system.open : undefined,

@@ -16,11 +16,13 @@ interface Shown {
   id: string
   title: string
   kind: SpaceItemKind
+  /** Of a file of a hub's library. */
+  path?: string
   content: ItemContent | null
   adopt: (change: Partial<ItemContent>) => void
 }
 
-export function useItemActions({ id, title, kind, content, adopt }: Shown) {
+export function useItemActions({ id, title, kind, path, content, adopt }: Shown) {
   const { command, computer } = useConnection()
   const page = pageOf(content)
   const output = content?.output
@@ -66,7 +68,7 @@ export function useItemActions({ id, title, kind, content, adopt }: Shown) {
       }),
 
     askToEdit(wish: string): void {
-      const { reference, fullPrompt } = buildSpaceEditPrompt({ id, title, kind }, wish)
+      const { reference, fullPrompt } = buildSpaceEditPrompt({ id, title, kind, path }, wish)
       if (source) askInChat(computer?.id, source, reference, wish)
       else askInNewChat(computer?.id, fullPrompt)
     },

@@ -24,7 +24,7 @@ export function TarnbotLibraryScreen() {
         <>
           <SettingsHeading first>{t('Files')}</SettingsHeading>
           {data.files.length > 0 ? (
-            <LibraryRows tarnbotId={tarnbotId} items={data.files} />
+            <LibraryRows tarnbotId={tarnbotId} root={data.root} items={data.files} />
           ) : (
             <SettingsNote>
               {folder

@@ -1,0 +1,39 @@
+// What a Tarnbot, or a hub, keeps in its library opens as what it is.
+import { router } from 'expo-router'
+import { openFile } from '@/features/media/openFile'
+import { fileKind, fileViewer } from '@/tarn/files/kinds'
+import type { MediaFile } from '@/tarn/files/mediaRef'
+import { joinWorkspacePath } from '@/tarn/space/items'
+import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
+
+interface Library {
+  tarnbotId: string
+  /** Its folder on the computer; empty when that is not known. */
+  root: string
+  /** The listed ones, among which the user may swipe on from a picture. */
+  items: readonly LibraryItem[]
+}
+
+export function openLibraryItem(item: LibraryItem, { tarnbotId, root, items }: Library): void {
+  const { id: documentId, name: title, path, isDir } = item
+  if (isDir) {
+    router.push({ pathname: '/tarnbot-profile/[tarnbotId]/library', params: { tarnbotId, path } })
+    return
+  }
+  if (root && fileViewer(fileKind(title)) !== 'code') {
+    const files = items.filter(each => !each.isDir).map(each => fileOf(each, root))
+    openFile(fileOf(item, root), files)
+    return
+  }
+  router.push({
+    pathname: '/tarnbot-profile/[tarnbotId]/document',
+    params: { tarnbotId, documentId, title },
+  })
+}
+
+const fileOf = ({ id, name, path, sizeBytes }: LibraryItem, root: string): MediaFile => ({
+  id,
+  name,
+  size: sizeBytes,
+  ref: { path: joinWorkspacePath(root, path) },
+})
