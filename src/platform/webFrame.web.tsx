@@ -1,6 +1,6 @@
 // In a browser the page stands in a sandbox without an origin, held by `public/frame.html`, which keeps it from
 // leaving. The app's own policy would forbid its scripts if it stood here directly.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import type { WebFrameProps, WebPage } from './webFrame'
 
@@ -14,24 +14,30 @@ export function WebFrame({ page, title, scripts = false, style, onLoad, onError 
   const [shown, setShown] = useState({ page, round: 0 })
   // Another page begins in a frame of its own; the same one, given again, is not loaded anew.
   if (!isSame(shown.page, page)) setShown({ page, round: shown.round + (shown.page ? 1 : 0) })
-  const [readyRound, setReadyRound] = useState<number>()
-  useEffect(() => {
+  const readyRound = useRef(-1)
+  const given = { ...shown.page, scripts, title }
+  const give = () => {
     // Without an origin the frame can't be named, but nothing else than our own page can stand in it yet.
-    if (shown.page && readyRound === shown.round)
-      frame.current?.contentWindow?.postMessage({ ...shown.page, scripts, title }, '*')
-  }, [shown, readyRound, scripts, title])
+    if (shown.page && readyRound.current === shown.round)
+      frame.current?.contentWindow?.postMessage(given, '*')
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the frame takes its first page and no other
+  useLayoutEffect(give, [shown])
 
+  const [loaded, setLoaded] = useState<WebPage | null>(null)
   useEffect(() => {
     const hear = ({ source, data }: MessageEvent) => {
-      if (frame.current && source === frame.current.contentWindow && data === 'loaded') onLoad?.()
+      if (!frame.current || source !== frame.current.contentWindow || data !== 'loaded') return
+      setLoaded(shown.page)
+      onLoad?.()
     }
     window.addEventListener('message', hear)
     return () => window.removeEventListener('message', hear)
-  }, [onLoad])
+  }, [shown, onLoad])
 
-  // A frame tells nobody how its server answered.
-  const isWatched = onError !== undefined
-  const uri = page && 'uri' in page && isWatched ? page.uri : null
+  // A frame tells nobody how its server answered. That is asked when the page no longer waits for the server.
+  const isWatched = onError !== undefined && loaded === shown.page
+  const uri = shown.page && 'uri' in shown.page && isWatched ? shown.page.uri : null
   const fail = useRef(onError)
   useEffect(() => {
     fail.current = onError
@@ -55,7 +61,10 @@ export function WebFrame({ page, title, scripts = false, style, onLoad, onError 
         src="/frame.html"
         sandbox="allow-scripts allow-forms"
         referrerPolicy="no-referrer"
-        onLoad={() => setReadyRound(shown.round)}
+        onLoad={() => {
+          readyRound.current = shown.round
+          give()
+        }}
         style={{ flex: 1, width: '100%', border: 0 }}
       />
     </View>

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { useConnected } from '@/features/connection/useConnection'
 import { useWhyAway } from '@/features/connection/useConnectionLine'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { ask, askAhead } from './askedAhead'
 import { useAsker } from './useMediaSource'
 
 export interface MediaCommandState<Reply> {
@@ -26,11 +27,13 @@ export function useMediaCommand<Name extends CommandName>(
   const key = `${deviceKey}\n${name}\n${question}\n${attempt}`
   const [answer, setAnswer] = useState<{ key: string; data?: ReplyOf<Name>; error?: string } | null>(null)
   const isAnswered = answer?.key === key && 'data' in answer
+  // The first drawing of a view takes longer than many an answer.
+  useState(() => params && connected && askAhead({ command, deviceKey }, name, params))
   // What failed for want of a computer is asked again when it is back.
   useEffect(() => {
     if (question === null || isAnswered || !connected) return
     let wanted = true
-    command(name, JSON.parse(question) as ParamsOf<Name>).then(
+    ask({ command, deviceKey }, name, JSON.parse(question) as ParamsOf<Name>).then(
       data => wanted && setAnswer({ key, data }),
       failure =>
         wanted && setAnswer({ key, error: failure instanceof Error ? failure.message : String(failure) }),
@@ -38,7 +41,7 @@ export function useMediaCommand<Name extends CommandName>(
     return () => {
       wanted = false
     }
-  }, [command, name, question, key, isAnswered, connected])
+  }, [command, deviceKey, name, question, key, isAnswered, connected])
   const current = answer?.key === key ? answer : null
   const error = current?.error ?? (question !== null && !current && !connected ? whyAway : null) ?? null
   return {

@@ -2,6 +2,7 @@
 import { useRouter } from 'expo-router'
 import { type ReactNode, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import {
   FileOpener,
   LocalPreviewOpener,
@@ -16,7 +17,7 @@ import { LocalAttachmentPreviews, TranscriptConversationId } from '@/features/tr
 import type { Turn } from '@/tarn/conversation/types'
 import { fileNameOf } from '@/tarn/files/kinds'
 import { collectTurnKnownPaths } from '@/tarn/files/mentions'
-import { fileOpenRouteParams, localPreviewRouteParams } from '@/tarn/files/openTarget'
+import { fileOpenRouteParams } from '@/tarn/files/openTarget'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
 import { ThreadTitleLookup } from '../threads/TranscriptThreadChip'
@@ -51,9 +52,7 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
     if (isImage({ name })) showFile({ id: params.path, name, ref: { ...scope, path: params.path } })
     else router.push({ pathname: '/file', params: { ...params } })
   })
-  const openPreview = useStableCallback((url: string) => {
-    router.push({ pathname: '/preview', params: localPreviewRouteParams(url, sessionId) })
-  })
+  const openPreview = useOpenPreview(sessionId)
   const loadVisual = useStableCallback(async (threadId: string, visualId: string) => {
     const { html } = await command('orchestration.getInlineVisual', { threadId, visualId })
     return html ?? null

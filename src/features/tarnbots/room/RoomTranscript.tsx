@@ -2,13 +2,14 @@
 import { useRouter } from 'expo-router'
 import { type ReactElement, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
+import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import { FileOpener, LocalPreviewOpener } from '@/features/markdown/contexts'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { ChatRow, type ChatScrollHandle, ChatScrollView } from '@/platform/chatScroll'
 import { useSharedValue } from '@/platform/motion'
 import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
-import { fileOpenRouteParams, localPreviewRouteParams } from '@/tarn/files/openTarget'
+import { fileOpenRouteParams } from '@/tarn/files/openTarget'
 import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
@@ -151,9 +152,7 @@ function RoomLinks({ view, children }: { view: RoomView; children: ReactElement 
     const params = fileOpenRouteParams(path, { knownAbsolutePaths, explicitLine: line, threadId })
     router.push({ pathname: '/file', params: { ...params } })
   })
-  const openPreview = useStableCallback((url: string) => {
-    router.push({ pathname: '/preview', params: localPreviewRouteParams(url, threadId) })
-  })
+  const openPreview = useOpenPreview(threadId)
   return (
     <FileOpener value={openFile}>
       <LocalPreviewOpener value={openPreview}>{children}</LocalPreviewOpener>
