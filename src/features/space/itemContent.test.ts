@@ -26,7 +26,7 @@ test('a page that turns out to be slides is read as such afterwards', async () =
     },
   )
   expect(await content).toMatchObject({ typed: { data: '[]' }, drafts: [] })
-  expect(words).toEqual(['pages.read', 'pages.drafts', 'pageTypes.read'])
+  expect(words).toEqual(['pages.drafts', 'pages.read', 'pageTypes.read'])
 })
 
 test('of a typed page either record is enough, and without both its own reason is told', async () => {

@@ -54,15 +54,16 @@ async function readPage(command: Command, { id, kind }: WantedItem): Promise<Ite
   const nothing = () => undefined
   const readTyped = () => command('pageTypes.read', { pageId: id }).catch(nothing)
   let reason: unknown
-  const [page, first, drafts] = await Promise.all([
-    command('pages.read', { pageId: id }).catch(failure => {
-      reason = failure
-    }),
-    isTypedItemKind(kind) ? readTyped() : undefined,
+  const [drafts, page, first] = await Promise.all([
+    // Asked first, or its few words would wait behind a long page.
     command('pages.drafts', { pageId: id }).then(
       answer => answer.drafts,
       () => [],
     ),
+    command('pages.read', { pageId: id }).catch(failure => {
+      reason = failure
+    }),
+    isTypedItemKind(kind) ? readTyped() : undefined,
   ])
   const typed =
     first ?? (!isTypedItemKind(kind) && isTypedItemKind(page?.page.kind) ? await readTyped() : undefined)
