@@ -14,6 +14,8 @@ interface SegmentsProps<Value extends string> {
   byWords?: boolean
   /** They turn the pages of what lies below. */
   tabs?: boolean
+  /** Without a vibration. */
+  silent?: boolean
 }
 
 export function Segments<Value extends string>({
@@ -22,6 +24,7 @@ export function Segments<Value extends string>({
   onChange,
   byWords = false,
   tabs = false,
+  silent = false,
 }: SegmentsProps<Value>) {
   const styles = useStyles()
   const scheme = useScheme()
@@ -37,7 +40,7 @@ export function Segments<Value extends string>({
               ? { role: 'tab', 'aria-selected': isChosen }
               : { role: 'button', ...toggleState(isChosen) })}
             onPress={() => {
-              haptics.selection()
+              if (!silent) haptics.selection()
               onChange(option.value)
             }}
             style={({ pressed }) => [

@@ -6,7 +6,14 @@ import { useTypedText } from '@/ui/text/useTypedText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 
 type Passed =
-  'placeholder' | 'keyboardType' | 'onBlur' | 'onSubmitEditing' | 'maxLength' | 'returnKeyType' | 'autoFocus'
+  | 'editable'
+  | 'placeholder'
+  | 'keyboardType'
+  | 'onBlur'
+  | 'onSubmitEditing'
+  | 'maxLength'
+  | 'returnKeyType'
+  | 'autoFocus'
 
 export interface FormFieldProps extends Pick<TextInputProps, Passed> {
   /** What screen readers call the field, and what stands above it. */

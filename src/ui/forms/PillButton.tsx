@@ -11,7 +11,7 @@ export interface PillButtonProps {
   /** Where the label alone says too little. */
   spoken?: string
   onPress: () => void
-  /** "strong" is the one thing to do next, over pictures "accent". Default "quiet". */
+  /** "strong" is the one thing to do next, over pictures "accent"; "destructive" is what can't be undone. Default "quiet". */
   look?: keyof typeof TONES
   icon?: IconName
   /** Its work runs: a spinner stands for the icon, and another press does nothing. */
@@ -33,6 +33,7 @@ const TONES = {
   quiet: 'ink',
   link: 'accent',
   danger: 'danger',
+  destructive: 'onColor',
   warning: 'warning',
 } as const
 
@@ -97,6 +98,7 @@ const useStyles = themedStyles(colors => ({
   quiet: { paddingHorizontal: space.xl, backgroundColor: colors.fillSecondary },
   link: { paddingHorizontal: space.xs },
   danger: { paddingHorizontal: space.xl, backgroundColor: withAlpha(colors.danger, 0.1) },
+  destructive: { paddingHorizontal: space.xl, backgroundColor: colors.danger },
   warning: { paddingHorizontal: space.xl, backgroundColor: withAlpha(colors.warning, 0.16) },
   hovered: { opacity: 0.8 },
   dimmed: { opacity: 0.5 },

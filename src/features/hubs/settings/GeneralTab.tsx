@@ -6,10 +6,10 @@ import { Section } from '@/ui/choices/Section'
 import { FormField } from '@/ui/forms/FormField'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
-import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { sizes, space } from '@/ui/theme/theme'
 import { type GeneralSettings, GOAL_MAX } from './generalForm'
+import { RowWords, TWO_LINE_ROW } from './RowWords'
 import type { General } from './useGeneralForm'
 
 const NAME_MAX = 160
@@ -75,13 +75,8 @@ interface HintedSwitchProps {
 
 function HintedSwitch({ label, hint, value, onChange }: HintedSwitchProps) {
   return (
-    <View style={styles.row}>
-      <View style={styles.words}>
-        <AppText tone="ink">{label}</AppText>
-        <AppText variant="secondary" tone="inkSecondary">
-          {hint}
-        </AppText>
-      </View>
+    <View style={TWO_LINE_ROW}>
+      <RowWords title={label} hint={hint} />
       <TarnSwitch
         accessibilityLabel={label}
         accessibilityHint={hint}
@@ -100,12 +95,4 @@ const styles = StyleSheet.create({
     padding: space.lg,
   },
   name: { flex: 1, minHeight: sizes.touch, outlineWidth: 0 },
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: space.lg,
-    paddingHorizontal: space.xl,
-    paddingVertical: space.lg,
-  },
-  words: { flex: 1, gap: 2 },
 })

@@ -1,6 +1,6 @@
 // The settings of one hub, which people know as a project.
 import { useState } from 'react'
-import { ScrollView, View } from 'react-native'
+import { ScrollView, StyleSheet, View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
@@ -8,15 +8,24 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { SheetTabs } from '@/ui/table/SheetTabs'
+import { space } from '@/ui/theme/theme'
+import { AdvancedTab } from './AdvancedTab'
 import { GeneralTab } from './GeneralTab'
+import { type DocumentPath, MemoryTab } from './MemoryTab'
+import { RepositoriesTab } from './RepositoriesTab'
 import type { ProjectSettingsData } from './settingsData'
+import { UsageTab } from './UsageTab'
 import { useGeneralForm } from './useGeneralForm'
+import { useHubActions } from './useHubActions'
 
-const TABS = [{ id: 'general', label: 'General' }] as const satisfies readonly {
-  id: string
-  label: TextKey
-}[]
-const HEIGHT = 540
+const TABS = [
+  { id: 'general', label: 'General' },
+  { id: 'memory', label: 'Memory' },
+  { id: 'repos', label: 'Environment' },
+  { id: 'usage', label: 'Usage' },
+  { id: 'advanced', label: 'Advanced' },
+] as const satisfies readonly { id: string; label: TextKey }[]
+type Tab = (typeof TABS)[number]['id']
 
 export interface ProjectSettingsSheetProps {
   open: boolean
@@ -28,11 +37,34 @@ export interface ProjectSettingsSheetProps {
   onDeleted?: () => void
 }
 
-export function ProjectSettingsSheet({ open, data, onClose, onUpdated }: ProjectSettingsSheetProps) {
+export function ProjectSettingsSheet({
+  open,
+  data,
+  onClose,
+  onUpdated,
+  onDeleted,
+}: ProjectSettingsSheetProps) {
   const t = useT()
-  const [tab, setTab] = useState(0)
+  // All of this outlasts the closing of the sheet: what was typed is there when it is opened again.
+  const [tab, setTab] = useState<Tab>('general')
+  const [path, setPath] = useState<DocumentPath>('instructions.md')
   const form = useGeneralForm(data?.hubId ?? '', onUpdated)
-  const isGeneral = TABS[tab]?.id === 'general'
+  const actions = useHubActions()
+
+  const page = (hub: ProjectSettingsData) => {
+    switch (tab) {
+      case 'general':
+        return <GeneralTab shown={{ ...hub, ...form.touched }} form={form} />
+      case 'memory':
+        return <MemoryTab hubId={hub.hubId} path={path} onPath={setPath} onUpdated={onUpdated} />
+      case 'repos':
+        return <RepositoriesTab data={hub} actions={actions} onUpdated={onUpdated} />
+      case 'usage':
+        return <UsageTab usage={hub.contextUsage} />
+      case 'advanced':
+        return <AdvancedTab data={hub} {...{ actions, onClose, onUpdated, onDeleted }} />
+    }
+  }
   return (
     <BottomSheet
       open={open}
@@ -41,24 +73,26 @@ export function ProjectSettingsSheet({ open, data, onClose, onUpdated }: Project
       maxHeight="88%"
       headerLeft={<LeaveButton onPress={onClose} />}
       headerRight={
-        data && isGeneral ? (
+        data &&
+        tab === 'general' && (
           <PillButton label={t('Save')} look="strong" busy={form.isSaving} onPress={form.save} />
-        ) : null
+        )
       }
     >
       {data ? (
         <>
           <SheetTabs
             sheets={TABS.map(({ label }) => ({ name: t(label) }))}
-            selected={tab}
-            onSelect={setTab}
+            selected={TABS.findIndex(({ id }) => id === tab)}
+            onSelect={place => setTab(TABS[place]?.id ?? 'general')}
           />
           <ScrollView
-            style={[sheetContent.scroll, { height: HEIGHT }]}
-            contentContainerStyle={[sheetContent.page, { paddingTop: 16 }]}
+            key={tab}
+            style={[sheetContent.scroll, styles.scroll]}
+            contentContainerStyle={[sheetContent.page, styles.page]}
             keyboardShouldPersistTaps="handled"
           >
-            {isGeneral && <GeneralTab shown={{ ...data, ...form.touched }} form={form} />}
+            {page(data)}
           </ScrollView>
         </>
       ) : (
@@ -70,3 +104,9 @@ export function ProjectSettingsSheet({ open, data, onClose, onUpdated }: Project
     </BottomSheet>
   )
 }
+
+const styles = StyleSheet.create({
+  // All tabs are as high, so that the sheet doesn't jump.
+  scroll: { height: 540 },
+  page: { paddingTop: space.xl },
+})

@@ -2,28 +2,18 @@
 
 import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
 import type { Command } from '@/tarn/methods/vocabulary'
-import { readJson, record, text } from '@/tarn/shapes/shapes'
+import { type TextVersion, UnsavedText } from '@/tarn/outgoing/unsavedText'
 import type { KeyValueStore } from '@/tarn/stores'
-
-interface Version {
-  text: string
-  /** Names the version for the computer, which refuses a change to an older one. */
-  hash: string
-}
-
-const PREFIX = 'tarn.mobile.unsavedFile.'
-const version = record({ text, hash: text })
 
 export class EditedFile {
   text: string
   /** What was written here and never saved, while the file became another one at the computer. */
   overtaken: string | null = null
-  private saved: Version | null = null
+  private saved: TextVersion | null = null
   private saving: Promise<void> = Promise.resolve()
   private readonly command: Command
   private readonly place: { tarnbotId: string; file: TarnbotFile }
-  private readonly key: string
-  private readonly store: KeyValueStore
+  private readonly kept: UnsavedText
 
   /** `computer` names the one that keeps the file; `store` holds what it has not taken yet. */
   constructor(
@@ -33,19 +23,14 @@ export class EditedFile {
     place: { tarnbotId: string; file: TarnbotFile },
   ) {
     this.command = command
-    this.store = store
     this.place = place
-    this.key = PREFIX + [computer, place.tarnbotId, place.file].map(encodeURIComponent).join('.')
+    this.kept = new UnsavedText(store, [computer, place.tarnbotId, place.file])
     this.text = this.unsaved()?.text ?? ''
   }
 
-  /** What could not be saved when the user left. Its hash names the version that it was made from. */
-  unsaved(): Version | null {
-    try {
-      return readJson(version, this.store.get(this.key), 'unsaved text')
-    } catch {
-      return null
-    }
+  /** What could not be saved when the user left. */
+  unsaved(): TextVersion | null {
+    return this.kept.read()
   }
 
   async load(): Promise<string> {
@@ -61,7 +46,7 @@ export class EditedFile {
 
   forgetUnsaved(): void {
     this.overtaken = null
-    this.store.remove(this.key)
+    this.kept.forget()
   }
 
   isDirty(): boolean {
@@ -77,7 +62,7 @@ export class EditedFile {
   /** On leaving: what fails then is there again when the file is opened next, also after the app's end. */
   async saveLast(): Promise<void> {
     const { text, saved, overtaken } = this
-    if (saved && this.isDirty()) this.store.set(this.key, JSON.stringify({ text, hash: saved.hash }))
+    if (saved && this.isDirty()) this.kept.keep({ text, hash: saved.hash })
     else if (saved && overtaken === null) this.forgetUnsaved()
     await this.save()
   }

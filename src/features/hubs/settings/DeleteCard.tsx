@@ -1,0 +1,72 @@
+// Deletes a hub for good. Its name, typed by hand, is the confirmation.
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import { FormField } from '@/ui/forms/FormField'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
+import type { AdvancedTabProps } from './AdvancedTab'
+
+export function DeleteCard({
+  data: { hubId, name },
+  actions: { running, run },
+  onClose,
+  onDeleted,
+}: AdvancedTabProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { command } = useConnection()
+  const [typed, setTyped] = useState('')
+  const confirmName = typed.trim()
+  const isRunning = running.has('delete')
+  const remove = () =>
+    run('delete', t('Couldn’t delete project'), async () => {
+      await command('projectHubs.delete', { hubId, confirmName })
+      haptics.success()
+      onClose()
+      onDeleted?.()
+    })
+  return (
+    <View style={styles.card}>
+      <View style={{ gap: 2 }}>
+        <AppText variant="uiMedium" tone="danger">
+          {t('Delete project')}
+        </AppText>
+        <AppText variant="secondary" tone="inkSecondary">
+          {t('Type “{name}” to permanently delete this project.', { name })}
+        </AppText>
+      </View>
+      <FormField
+        label={t('Project name')}
+        title=""
+        value={typed}
+        onChangeText={setTyped}
+        placeholder={name}
+      />
+      <PillButton
+        tall
+        look="destructive"
+        label={t(isRunning ? 'Deleting…' : 'Delete permanently')}
+        busy={isRunning}
+        disabled={confirmName !== name}
+        onPress={() => void remove()}
+        style={confirmName !== name && { opacity: 0.45 }}
+      />
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    gap: space.lg,
+    padding: space.xl,
+    borderWidth: 1,
+    borderColor: colors.danger,
+    borderRadius: radii.cardGroup,
+    backgroundColor: colors.panel,
+    ...RADIUS_CURVE,
+  },
+}))

@@ -1,0 +1,146 @@
+// What the coordinator reads before it works, and what it keeps in mind.
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { ActivityIndicator, StyleSheet, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { outgoing } from '@/features/sessions/outgoing'
+import { useT } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import { UnsavedText } from '@/tarn/outgoing/unsavedText'
+import { Segments } from '@/ui/choices/Segments'
+import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
+import { TypedField } from '@/ui/forms/FormField'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { space, useColors } from '@/ui/theme/theme'
+import { isOvertaken, MemoryDocument } from './memoryDocument'
+
+/** File names are no words: they stay as they are in every language. */
+const DOCUMENTS = [
+  { value: 'instructions.md', label: 'instructions.md' },
+  { value: 'notes.md', label: 'notes.md' },
+  { value: 'memory/MEMORY.md', label: 'MEMORY.md' },
+] as const
+export type DocumentPath = (typeof DOCUMENTS)[number]['value']
+
+interface MemoryTabProps {
+  hubId: string
+  path: DocumentPath
+  onPath: (path: DocumentPath) => void
+  onUpdated: () => Promise<void>
+}
+
+export function MemoryTab({ hubId, path, onPath, onUpdated }: MemoryTabProps) {
+  return (
+    <>
+      <Segments options={DOCUMENTS} value={path} onChange={onPath} byWords silent />
+      <DocumentEditor key={path} hubId={hubId} path={path} onUpdated={onUpdated} />
+    </>
+  )
+}
+
+/** Each document has an editor of its own, so that a late answer never reaches another one. */
+function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath'>) {
+  const t = useT()
+  const colors = useColors()
+  const { connected } = useConnection()
+  const whyAway = useWhyAway()
+  const document = useDocument(hubId, path)
+  const state = useSyncExternalStore(document.subscribe, document.snapshot, document.snapshot)
+  const { known, own, failure, isSaving } = state
+  useEffect(() => {
+    if (connected) void document.read()
+  }, [document, connected])
+  const error = !connected ? whyAway : failure === null ? null : plainFailure(failure)
+  const save = async () => {
+    try {
+      await document.save()
+      haptics.success()
+      await onUpdated()
+    } catch (failure) {
+      const title = t('Couldn’t save document')
+      if (isOvertaken(document.snapshot()))
+        tell(title, t('This text has changed on your computer since. Yours would take its place.'))
+      else reportFailure(title, failure)
+    }
+  }
+  const [showsOwn, setShowsOwn] = useState(true)
+  const isChoice = isOvertaken(state)
+  const isOwn = !isChoice || showsOwn
+  return (
+    <>
+      {known && isChoice && (
+        <View style={styles.choice}>
+          <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
+            {t('This text has changed on your computer since. Yours would take its place.')}
+          </AppText>
+          <Segments
+            options={[
+              { value: 'own', label: t('My text') },
+              { value: 'computer', label: t('On your computer') },
+            ]}
+            value={isOwn ? 'own' : 'computer'}
+            onChange={side => setShowsOwn(side === 'own')}
+          />
+        </View>
+      )}
+      {known ? (
+        <TypedField
+          key={isOwn ? 'own' : 'computer'}
+          label={path}
+          title=""
+          value={isOwn ? (own ?? known).content : known.content}
+          onChangeText={content => document.type(content)}
+          editable={isOwn}
+          placeholder={t('Write project instructions or notes in Markdown…')}
+          lines={10}
+          prose
+        />
+      ) : (
+        !error && <ActivityIndicator color={colors.muted} style={styles.waiting} />
+      )}
+      {error ? (
+        <View style={styles.failure}>
+          <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
+            {error}
+          </AppText>
+          {connected && <PillButton label={t('Try again')} onPress={() => void document.read()} />}
+        </View>
+      ) : (
+        known &&
+        (isOwn ? (
+          <PillButton
+            tall
+            look="strong"
+            label={t('Save document')}
+            busy={isSaving}
+            onPress={() => void save()}
+          />
+        ) : (
+          <PillButton tall label={t('Use this text')} onPress={() => document.forgetOwn()} />
+        ))
+      )}
+    </>
+  )
+}
+
+function useDocument(hubId: string, logicalPath: string): MemoryDocument {
+  const { command, deviceKey } = useConnection()
+  return useMemo(
+    () =>
+      new MemoryDocument({
+        read: () => command('projectHubs.readDocument', { hubId, logicalPath }),
+        write: document => command('projectHubs.writeDocument', { hubId, logicalPath, ...document }),
+        unsaved: new UnsavedText(outgoing.store, [deviceKey, hubId, logicalPath]),
+      }),
+    [command, deviceKey, hubId, logicalPath],
+  )
+}
+
+const styles = StyleSheet.create({
+  waiting: { minHeight: 160 },
+  choice: { gap: space.md },
+  failure: { alignItems: 'center', gap: space.lg, paddingVertical: space.lg },
+})

@@ -1,0 +1,58 @@
+// The projects of the computer in which a hub has others work.
+import { View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { Section } from '@/ui/choices/Section'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { SettingsNote } from '@/ui/settings/SettingsKit'
+import { RowWords, TWO_LINE_ROW } from './RowWords'
+import type { ProjectSettingsData } from './settingsData'
+import type { HubActions } from './useHubActions'
+
+interface RepositoriesTabProps {
+  data: ProjectSettingsData
+  actions: HubActions
+  onUpdated: () => Promise<void>
+}
+
+export function RepositoriesTab({
+  data: { hubId, availableProjects },
+  actions: { running, run },
+  onUpdated,
+}: RepositoriesTabProps) {
+  const t = useT()
+  const { command } = useConnection()
+  const toggle = (linkedProjectId: string, linked: boolean) =>
+    run(linkedProjectId, t('Couldn’t update linked repository'), async () => {
+      const word = linked ? 'projectHubs.unlinkProject' : 'projectHubs.linkProject'
+      await command(word, { hubId, linkedProjectId })
+      haptics.selection()
+      await onUpdated()
+    })
+  return (
+    <Section title={t('Linked repositories')}>
+      {availableProjects.length === 0 ? (
+        <SettingsNote>{t('No repositories found on your computer yet.')}</SettingsNote>
+      ) : (
+        <ChoiceCard>
+          {availableProjects.map(({ id, title, workspaceRoot, linked }) => {
+            const label = t(linked ? 'Unlink' : 'Link repo')
+            return (
+              <View key={id} style={TWO_LINE_ROW}>
+                <RowWords title={title} hint={workspaceRoot} oneLine />
+                <PillButton
+                  label={label}
+                  spoken={`${label}: ${title}`}
+                  busy={running.has(id)}
+                  onPress={() => void toggle(id, linked)}
+                />
+              </View>
+            )
+          })}
+        </ChoiceCard>
+      )}
+    </Section>
+  )
+}
