@@ -81,7 +81,6 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   Unlink: '取消关联',
   'Couldn’t update linked repository': '未能更新关联的代码库',
   'Total tokens': 'token 总量',
-  Threads: '对话',
   'Project chat': '项目对话',
   'Action failed': '操作失败',
   'Pause coordinator': '暂停协调智能体',

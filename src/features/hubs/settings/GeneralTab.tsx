@@ -1,10 +1,11 @@
 // What a hub is called, how it looks, what it is for, and what it may do by itself.
-import { StyleSheet, View } from 'react-native'
+import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Section } from '@/ui/choices/Section'
 import { FormField } from '@/ui/forms/FormField'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { PRESSED } from '@/ui/pressed'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { sizes, space } from '@/ui/theme/theme'
@@ -17,16 +18,24 @@ const NAME_MAX = 160
 interface GeneralTabProps {
   shown: GeneralSettings
   form: General
+  onLook: () => void
 }
 
-export function GeneralTab({ shown, form }: GeneralTabProps) {
+export function GeneralTab({ shown, form, onLook }: GeneralTabProps) {
   const t = useT()
   return (
     <>
       <Section title={t('Identity')}>
         <ChoiceCard>
           <View style={styles.identity}>
-            <ProjectGlyph icon={shown.coordinatorIcon} color={shown.coordinatorColor} size={46} />
+            <Pressable
+              role="button"
+              aria-label={t('Project appearance')}
+              onPress={onLook}
+              style={({ pressed }) => pressed && PRESSED}
+            >
+              <ProjectGlyph icon={shown.coordinatorIcon} color={shown.coordinatorColor} size={46} />
+            </Pressable>
             <AppTextInput
               value={shown.name}
               onChangeText={name => form.type({ name })}

@@ -5,10 +5,12 @@ import { type TextKey, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { SheetTabs } from '@/ui/table/SheetTabs'
 import { space } from '@/ui/theme/theme'
+import { ProjectIconColorPickerModal } from '../appearance/ProjectIconColorPickerModal'
 import { AdvancedTab } from './AdvancedTab'
 import { GeneralTab } from './GeneralTab'
 import { type DocumentPath, MemoryTab } from './MemoryTab'
@@ -48,13 +50,16 @@ export function ProjectSettingsSheet({
   // All of this outlasts the closing of the sheet: what was typed is there when it is opened again.
   const [tab, setTab] = useState<Tab>('general')
   const [path, setPath] = useState<DocumentPath>('instructions.md')
-  const form = useGeneralForm(data?.hubId ?? '', onUpdated)
+  const form = useGeneralForm(data, onUpdated)
   const actions = useHubActions()
+  const [picksLook, setPicksLook] = useState(false)
 
   const page = (hub: ProjectSettingsData) => {
     switch (tab) {
       case 'general':
-        return <GeneralTab shown={{ ...hub, ...form.touched }} form={form} />
+        return (
+          <GeneralTab shown={{ ...hub, ...form.touched }} form={form} onLook={() => setPicksLook(true)} />
+        )
       case 'memory':
         return <MemoryTab hubId={hub.hubId} path={path} onPath={setPath} onUpdated={onUpdated} />
       case 'repos':
@@ -65,43 +70,59 @@ export function ProjectSettingsSheet({
         return <AdvancedTab data={hub} {...{ actions, onClose, onUpdated, onDeleted }} />
     }
   }
+  const shown = data && { ...data, ...form.touched }
   return (
-    <BottomSheet
-      open={open}
-      onClose={onClose}
-      title={t('Project settings')}
-      maxHeight="88%"
-      headerLeft={<LeaveButton onPress={onClose} />}
-      headerRight={
-        data &&
-        tab === 'general' && (
-          <PillButton label={t('Save')} look="strong" busy={form.isSaving} onPress={form.save} />
-        )
-      }
-    >
-      {data ? (
-        <>
-          <SheetTabs
-            sheets={TABS.map(({ label }) => ({ name: t(label) }))}
-            selected={TABS.findIndex(({ id }) => id === tab)}
-            onSelect={place => setTab(TABS[place]?.id ?? 'general')}
-          />
-          <ScrollView
-            key={tab}
-            style={[sheetContent.scroll, styles.scroll]}
-            contentContainerStyle={[sheetContent.page, styles.page]}
-            keyboardShouldPersistTaps="handled"
-          >
-            {page(data)}
-          </ScrollView>
-        </>
-      ) : (
-        <View style={sheetContent.page}>
-          <SkeletonCard />
-          <SkeletonCard />
-        </View>
+    <>
+      <BottomSheet
+        open={open}
+        onClose={onClose}
+        title={t('Project settings')}
+        maxHeight="88%"
+        headerLeft={<LeaveButton onPress={onClose} />}
+        headerRight={
+          data &&
+          tab === 'general' && (
+            <PillButton label={t('Save')} look="strong" busy={form.isSaving} onPress={form.save} />
+          )
+        }
+      >
+        {data ? (
+          <>
+            <SheetTabs
+              sheets={TABS.map(({ label }) => ({ name: t(label) }))}
+              selected={TABS.findIndex(({ id }) => id === tab)}
+              onSelect={place => setTab(TABS[place]?.id ?? 'general')}
+            />
+            <ScrollView
+              key={tab}
+              style={[sheetContent.scroll, styles.scroll]}
+              contentContainerStyle={[sheetContent.page, styles.page]}
+              keyboardShouldPersistTaps="handled"
+            >
+              {page(data)}
+            </ScrollView>
+          </>
+        ) : (
+          <View style={sheetContent.page}>
+            <SkeletonCard />
+            <SkeletonCard />
+          </View>
+        )}
+      </BottomSheet>
+      {shown && (
+        <FromFirstOpening open={picksLook}>
+          {() => (
+            <ProjectIconColorPickerModal
+              open={picksLook}
+              icon={shown.coordinatorIcon}
+              color={shown.coordinatorColor}
+              onSelect={({ icon, color }) => form.choose({ coordinatorIcon: icon, coordinatorColor: color })}
+              onClose={() => setPicksLook(false)}
+            />
+          )}
+        </FromFirstOpening>
       )}
-    </BottomSheet>
+    </>
   )
 }
 

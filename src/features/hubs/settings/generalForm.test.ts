@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest'
 import type { HubChanges } from '@/tarn/methods/projectHubs'
-import { GeneralForm } from './generalForm'
+import { GeneralForm, type Touched } from './generalForm'
 
 /** A form whose computer answers when it is told to. */
 function openForm() {
+  const known = {
+    name: 'Harbour',
+    goal: '',
+    coordinatorIcon: 'boat',
+    runtimeMode: 'approval-required',
+  } as const
   const sent: HubChanges[] = []
   const answers: ((taken: boolean) => void)[] = []
   const form = new GeneralForm(changes => {
@@ -14,24 +20,26 @@ function openForm() {
     answers.shift()?.(taken)
     await new Promise(setImmediate)
   }
-  return { form, sent, answer }
+  return { touch: (fields: Touched) => form.touch(fields, known), form, sent, answer }
 }
 
 test('saving sends what was touched and nothing else, and lets go of it once the computer has it', async () => {
-  const { form, sent, answer } = openForm()
+  const { form, touch, sent, answer } = openForm()
+  touch({ name: 'Harbours', goal: 'Ships' })
+  touch({ name: 'Harbour', goal: '', coordinatorIcon: 'boat' })
   await form.save()
-  form.touch({ name: ' Lamps ', coordinatorColor: null })
+  touch({ name: ' Lamps ', coordinatorColor: null })
   void form.save()
-  form.touch({ goal: 'Light' })
+  touch({ goal: 'Light' })
   await answer(true)
   expect(sent).toEqual([{ name: 'Lamps', coordinatorColor: null }])
   expect(form.snapshot()).toEqual({ touched: { goal: 'Light' }, isSaving: false })
 })
 
 test('what is touched while a save runs is sent after it, in its last state', async () => {
-  const { form, sent, answer } = openForm()
+  const { form, touch, sent, answer } = openForm()
   const choose = (runtimeMode: HubChanges['runtimeMode']) => {
-    form.touch({ runtimeMode })
+    touch({ runtimeMode })
     void form.save()
   }
   choose('full-access')
@@ -47,10 +55,10 @@ test('what is touched while a save runs is sent after it, in its last state', as
 })
 
 test('after a failure choices flip back, and what was typed stays', async () => {
-  const { form, answer } = openForm()
-  form.touch({ name: 'Lamps', goal: 'Light', continueOnUsageLimitReset: true, coordinatorIcon: 'zap' })
+  const { form, touch, answer } = openForm()
+  touch({ name: 'Lamps', goal: 'Light', continueOnUsageLimitReset: true, coordinatorIcon: 'zap' })
   void form.save()
-  form.touch({ coordinatorIcon: 'bell' })
+  touch({ coordinatorIcon: 'bell' })
   await answer(false)
   expect(form.snapshot().touched).toEqual({ name: 'Lamps', goal: 'Light', coordinatorIcon: 'bell' })
 })

@@ -57,8 +57,12 @@ export class GeneralForm {
   readonly snapshot = (): FormState => this.now
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  touch(fields: Touched): void {
-    this.change({ touched: { ...this.now.touched, ...fields } })
+  /** `known` is what the computer says: what is made equal to it again is no change. */
+  touch(fields: Touched, known: Touched): void {
+    const touched = { ...this.now.touched, ...fields }
+    // While a save runs, the computer has other values than those that are known.
+    const isChange = (field: keyof GeneralSettings) => this.now.isSaving || touched[field] !== known[field]
+    this.change({ touched: without(touched, field => !isChange(field)) })
   }
 
   async save(): Promise<void> {

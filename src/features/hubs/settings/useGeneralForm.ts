@@ -6,20 +6,23 @@ import type { HubChanges } from '@/tarn/methods/projectHubs'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { GeneralForm, type GeneralSettings, type Touched } from './generalForm'
+import { GeneralForm, type Touched } from './generalForm'
+import type { ProjectSettingsData } from './settingsData'
 
 export interface General {
-  /** What the computer says of it, and over that what the user touched. */
+  /** Lies over what the computer says. */
   touched: Touched
   isSaving: boolean
   type: (fields: Touched) => void
   /** With everything else that was touched. */
   save: () => void
   /** For what needs no button. */
-  choose: (fields: Partial<GeneralSettings>) => void
+  choose: (fields: Touched) => void
 }
 
-export function useGeneralForm(hubId: string, onUpdated: () => Promise<void>): General {
+/** `known` is what the computer says, if anything is known of the hub. */
+export function useGeneralForm(known: ProjectSettingsData | null, onUpdated: () => Promise<void>): General {
+  const hubId = known?.hubId ?? ''
   const { command } = useConnection()
   const updated = useStableCallback(onUpdated)
   const form = useMemo(
@@ -42,17 +45,16 @@ export function useGeneralForm(hubId: string, onUpdated: () => Promise<void>): G
     [command, hubId, updated],
   )
   const { touched, isSaving } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
-  return useMemo(
-    () => ({
-      touched,
-      isSaving,
-      type: fields => form.touch(fields),
-      save: () => void form.save(),
-      choose(fields) {
-        form.touch(fields)
-        void form.save()
-      },
-    }),
-    [form, touched, isSaving],
-  )
+  const type = (fields: Touched) => form.touch(fields, known ?? {})
+  const save = () => void form.save()
+  return {
+    touched,
+    isSaving,
+    type,
+    save,
+    choose(fields) {
+      type(fields)
+      save()
+    },
+  }
 }
