@@ -133,7 +133,7 @@ export const projectHubsModule = {
         coordinatorColor: config?.coordinatorColor ?? summary?.coordinatorColor ?? null,
         coordinatorStatus: summary?.coordinatorStatus || 'idle',
         pausedAt: config?.pausedAt ?? summary?.pausedAt ?? null,
-        archivedAt: summary?.archivedAt ?? null,
+        archivedAt: config?.archivedAt ?? summary?.archivedAt ?? null,
         needsYou: chats.needsYouThreadIds.length > 0,
         config,
         linkedProjects: linked.map(described),
@@ -307,7 +307,6 @@ async function configure(
     agentKind: 'hub',
     requestId,
     projectId,
-    expectedRevision: config.revision,
     coordinatorName: name,
     coordinatorModelSelection: modelSelection ?? config.coordinatorModelSelection,
     ...(config.coordinatorProviderOptions !== undefined && {

@@ -63,6 +63,7 @@ export const storedAgentConfig = record({
   autoMemoryEnabled: optional(flag),
   captureEnabled: optional(flag),
   pausedAt: nullable(text),
+  archivedAt: nullable(text),
 })
 export type StoredAgentConfig = Shaped<typeof storedAgentConfig>
 

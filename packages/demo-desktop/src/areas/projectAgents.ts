@@ -89,13 +89,7 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
         const project = projectOf(payload)
         const agent = agents.find(project.id)
         if (!agent) return { config: null, coordinatorStatus: 'stopped', workers: [] }
-        const {
-          documents: _,
-          archivedAt: __,
-          linkedProjectIds: ___,
-          workerThreadIds: ____,
-          ...config
-        } = agent
+        const { documents: _, linkedProjectIds: __, workerThreadIds: ___, ...config } = agent
         const workers = agents.workersOf(agent).map(worker => {
           const isDone = !isAtWork(worker) && worker.latestTurn
           const said = worker.messages?.findLast(({ role }) => role === 'assistant')?.text ?? ''
@@ -128,7 +122,8 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
         const project = projectOf(payload)
         if (project.kind !== 'group') throw new Refusal('Only a group project has an agent of its own.')
         const before = agents.find(project.id)
-        if (payload.expectedRevision !== before?.revision)
+        const { expectedRevision = before?.revision } = payload
+        if (expectedRevision !== before?.revision)
           throw new Refusal('The agent was changed meanwhile.', { code: 'CONFLICT' })
         const named = configFrom(payload)
         const agentKind = oneOf(payload, 'agentKind', ['tarnbot', 'hub']) ?? before?.agentKind
@@ -301,7 +296,6 @@ function configFrom(payload: Fields): Partial<ProjectAgent> {
   const name = optionalText(payload, 'coordinatorName')?.trim()
   if (name !== undefined && (!name || name.length > LONGEST_NAME))
     throw new Refusal('A name has 1 to 160 characters.')
-  const icon = optionalText(payload, 'coordinatorIcon')
   const goal = optionalText(payload, 'goal')
   const userLocale = oneOf(payload, 'userLocale', ['en', 'zh-CN'])
   const records = ['coordinatorProviderOptions', 'workerRouting', 'limits'] as const
@@ -311,7 +305,9 @@ function configFrom(payload: Fields): Partial<ProjectAgent> {
     ...(payload.coordinatorModelSelection !== undefined && {
       coordinatorModelSelection: modelFrom(payload.coordinatorModelSelection),
     }),
-    ...(icon && { coordinatorIcon: icon }),
+    ...(payload.coordinatorIcon !== undefined && {
+      coordinatorIcon: optionalText(payload, 'coordinatorIcon') ?? null,
+    }),
     ...(payload.coordinatorColor !== undefined && {
       coordinatorColor: optionalText(payload, 'coordinatorColor') ?? null,
     }),

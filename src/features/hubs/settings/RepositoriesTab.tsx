@@ -6,7 +6,7 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Section } from '@/ui/choices/Section'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
-import { SettingsNote } from '@/ui/settings/SettingsKit'
+import { AppText } from '@/ui/text/AppText'
 import { RowWords, TWO_LINE_ROW } from './RowWords'
 import type { ProjectSettingsData } from './settingsData'
 import type { HubActions } from './useHubActions'
@@ -33,26 +33,27 @@ export function RepositoriesTab({
     })
   return (
     <Section title={t('Linked repositories')}>
-      {availableProjects.length === 0 ? (
-        <SettingsNote>{t('No repositories found on your computer yet.')}</SettingsNote>
-      ) : (
-        <ChoiceCard>
-          {availableProjects.map(({ id, title, workspaceRoot, linked }) => {
-            const label = t(linked ? 'Unlink' : 'Link repo')
-            return (
-              <View key={id} style={TWO_LINE_ROW}>
-                <RowWords title={title} hint={workspaceRoot} oneLine />
-                <PillButton
-                  label={label}
-                  spoken={`${label}: ${title}`}
-                  busy={running.has(id)}
-                  onPress={() => void toggle(id, linked)}
-                />
-              </View>
-            )
-          })}
-        </ChoiceCard>
-      )}
+      <ChoiceCard>
+        {availableProjects.length === 0 && (
+          <View style={TWO_LINE_ROW}>
+            <AppText tone="inkSecondary">{t('No repositories found on your computer yet.')}</AppText>
+          </View>
+        )}
+        {availableProjects.map(({ id, title, workspaceRoot, linked }) => {
+          const label = t(linked ? 'Unlink' : 'Link repo')
+          return (
+            <View key={id} style={TWO_LINE_ROW}>
+              <RowWords title={title} hint={workspaceRoot} oneLine />
+              <PillButton
+                label={label}
+                spoken={`${label}: ${title}`}
+                busy={running.has(id)}
+                onPress={() => void toggle(id, linked)}
+              />
+            </View>
+          )
+        })}
+      </ChoiceCard>
     </Section>
   )
 }

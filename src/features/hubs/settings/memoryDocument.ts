@@ -24,9 +24,12 @@ interface Needs {
   unsaved: UnsavedText
 }
 
-/** It became another one at the computer since the user began to write. Both texts are there to choose from. */
+/**
+ * It became another one at the computer since the user began to write. Both texts are there to choose from; nothing is
+ * lost over an empty one.
+ */
 export function isOvertaken({ known, own }: DocumentState): boolean {
-  return known !== null && own !== null && own.revision !== known.revision
+  return known !== null && own !== null && own.revision !== known.revision && known.content !== ''
 }
 
 export class MemoryDocument {
