@@ -1,6 +1,7 @@
 // One hub of the paired computer, read whole again whenever the computer says that something in it changed.
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Stop } from '@/tarn/clock'
+import { HubGone } from '@/tarn/link/failures'
 import { Listeners } from '@/tarn/listeners'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { oneAtATime } from '@/tarn/oneAtATime'
@@ -11,6 +12,8 @@ export interface KnownHub {
   overview: HubOverview | null
   /** Why the last reading failed, in plain words. */
   error: string | null
+  /** It was deleted. */
+  isGone: boolean
 }
 
 interface Needs {
@@ -20,7 +23,7 @@ interface Needs {
 }
 
 export class HubReader {
-  private now: KnownHub = { overview: null, error: null }
+  private now: KnownHub = { overview: null, error: null, isGone: false }
   private followers = 0
   private stop: Stop = () => {}
   private readonly listeners = new Listeners()
@@ -56,9 +59,17 @@ export class HubReader {
     const next = await this.needs.read().then(
       (answer): KnownHub => {
         const overview = completed(answer, known)
-        return { overview: structuralEqual(known, overview) ? known : overview, error: null }
+        return {
+          overview: structuralEqual(known, overview) ? known : overview,
+          error: null,
+          isGone: false,
+        }
       },
-      (failure: unknown): KnownHub => ({ overview: known, error: plainFailure(failure) }),
+      (failure: unknown): KnownHub => ({
+        overview: known,
+        error: plainFailure(failure),
+        isGone: failure instanceof HubGone,
+      }),
     )
     if (next.overview === known && next.error === this.now.error) return
     this.now = next

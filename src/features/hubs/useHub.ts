@@ -23,7 +23,7 @@ export interface Hub extends KnownHub {
   onNews: (listener: () => void) => () => void
 }
 
-const unknown: KnownHub = { overview: null, error: null }
+const unknown: KnownHub = { overview: null, error: null, isGone: false }
 const nowhere = {
   snapshot: () => unknown,
   subscribe: () => () => {},

@@ -8,6 +8,7 @@ import { FileCards } from '@/features/media/FileCards'
 import { useTurnCoordinatorExtras } from '@/features/sessions/sideFacts'
 import type { FileEntry, NoticeItem, TextItem, Turn, TurnItem } from '@/tarn/conversation/types'
 import { isSaidByUser } from '@/tarn/conversation/userText'
+import { messageIdOf } from '@/tarn/outgoing/deliveredMessages'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
@@ -21,7 +22,7 @@ import { PluginSuggestionTurnCard } from './cards/PluginSuggestionTurnCard'
 import { ResultMediaCards } from './cards/ResultMediaCards'
 import { TarnbotChoices } from './cards/TarnbotChoices'
 import { UserAttachmentGrid } from './cards/UserAttachmentGrid'
-import { type InspectError, TranscriptConversationId, TurnStanding } from './contexts'
+import { type InspectError, TranscriptConversationId, TurnStanding, UnderUserMessage } from './contexts'
 import { AutomationInstructions } from './rows/AutomationInstructions'
 import { DaySeparator } from './rows/DaySeparator'
 import { ReplyBlock } from './rows/ReplyBlock'
@@ -69,6 +70,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
                 before={before}
                 footer={item === lastText ? footer : undefined}
               />
+              <UnderMessage messageId={messageIdOf(item)} />
             </RowBoundary>
           </View>
         )
@@ -87,6 +89,11 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
     </View>
   )
 })
+
+function UnderMessage({ messageId }: { messageId: string | null }) {
+  const Under = use(UnderUserMessage)
+  return Under && messageId && <Under messageId={messageId} gutter={sizes.screenPadding} />
+}
 
 function FooterOfNewest(props: TurnFooterProps) {
   return use(TurnStanding) !== 'past' && <TurnFooter {...props} />

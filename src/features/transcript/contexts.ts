@@ -1,5 +1,5 @@
 // What the screen around a transcript lends its rows. Rows leave out what nobody lends.
-import { createContext } from 'react'
+import { type ComponentType, createContext } from 'react'
 import type { NoticeItem } from '@/tarn/conversation/types'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
@@ -28,3 +28,8 @@ export const TranscriptViewChanges = createContext<(() => void) | null>(null)
 
 /** Explains an error that a row names. */
 export type InspectError = (notice: NoticeItem) => void
+
+/** What a screen has to tell under a message of the user, as the work that it caused. It may draw nothing. */
+export const UnderUserMessage = createContext<ComponentType<{ messageId: string; gutter: number }> | null>(
+  null,
+)

@@ -35,6 +35,15 @@ export class ChatGone extends TarnRpcError {
   }
 }
 
+/** A coordinated project that was deleted, at the computer or on another phone. */
+export class HubGone extends TarnRpcError {
+  override name = 'HubGone'
+
+  constructor() {
+    super('This project is no longer on your computer.')
+  }
+}
+
 /** The code of a call that this computer's version of Tarn doesn't know. */
 export const UNSUPPORTED = 'UNSUPPORTED'
 /** The code of a connection that fails because the computer's Tarn is too old for this app. */

@@ -7,7 +7,7 @@ import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } 
 import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
 import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
 import type { Done } from '../link/ask'
-import { deliveryAfter, TarnRpcError, UNSUPPORTED } from '../link/failures'
+import { deliveryAfter, HubGone, TarnRpcError, UNSUPPORTED } from '../link/failures'
 import type { ModelSelection, Thread } from '../live/records'
 import { ifAbsent, list, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
@@ -105,7 +105,7 @@ export const projectHubsModule = {
       ])
       const config = overview?.config ?? null
       const summary = summaries.find(({ projectId }) => projectId === hubId)
-      if (!summary && !config) throw new TarnRpcError(t('This project is no longer on your computer.'))
+      if (!summary && !config) throw new HubGone()
       const { live } = computer
       const workers = overview?.workers ?? []
       const chats = {
@@ -154,16 +154,16 @@ export const projectHubsModule = {
       }
     },
 
-    /** By the id of the user's message in the hub's chat. What can't be read has no lines. */
+    /** By the id of the user's message in the hub's chat. What the computer can't tell has no lines. */
     async 'projectHubs.workLines'(
       computer: Computer,
       { hubId, chatId }: OfHub & { chatId: string },
     ): Promise<{ byMessage: Record<string, HubWorkLine[]> }> {
       const { live } = computer
       const [overview, summaries, thread] = await Promise.all([
-        overviewOf(computer, hubId).catch(() => null),
-        summariesOf(computer).catch((): ProjectAgentSummary[] => []),
-        live.cached(chatId) ?? live.thread(chatId).catch((): Thread | null => null),
+        overviewOf(computer, hubId).catch(ifRefused(null)),
+        summariesOf(computer).catch(ifRefused<ProjectAgentSummary[]>([])),
+        live.cached(chatId) ?? live.thread(chatId).catch(ifRefused<Thread | null>(null)),
       ])
       const lines = hubWorkLines({
         chatId,
@@ -332,3 +332,11 @@ async function configure(
 /** The computer looked and found nothing. A lost link says nothing about the document. */
 const isRefusal = (failure: unknown) =>
   failure instanceof TarnRpcError && deliveryAfter(failure) === 'refused' && failure.code !== UNSUPPORTED
+
+/** A lost link says nothing about what was asked for: that stays a failure. */
+const ifRefused =
+  <Instead>(instead: Instead) =>
+  (failure: unknown): Instead => {
+    if (deliveryAfter(failure) !== 'refused') throw failure
+    return instead
+  }

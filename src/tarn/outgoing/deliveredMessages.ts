@@ -1,6 +1,6 @@
 // Which messages a conversation already shows, and how those look that it does not show yet.
 import { stampAfter } from '../conversation/timeStamp'
-import type { Turn } from '../conversation/types'
+import type { Turn, TurnItem } from '../conversation/types'
 import type { OutgoingMessage } from './outgoingMessage'
 
 const FILES = ':files'
@@ -9,21 +9,20 @@ const OUTBOX = 'outbox:'
 
 export const outboxTurnId = (messageId: string) => OUTBOX + messageId
 
-/** The ids of the user's messages in these turns. One of files only has no text, but its files name it. */
+/** The message of the user's that an item belongs to. One of files only has no text, but its files name it. */
+export function messageIdOf(item: TurnItem): string | null {
+  if (item.type === 'user') return item.id
+  return item.type === 'files' && item.own && item.id.endsWith(FILES) ? item.id.slice(0, -FILES.length) : null
+}
+
+/** The ids of the user's messages in these turns. */
 export function messageIdsIn(turns: readonly Turn[]): Set<string> {
   const ids = new Set<string>()
   for (const { items } of turns) {
     for (const item of items) {
-      if (
-        item.type === 'user' &&
-        !item.pending &&
-        !item.id.startsWith(PENDING) &&
-        !item.id.startsWith(OUTBOX)
-      ) {
-        ids.add(item.id)
-      }
-      if (item.type === 'files' && item.own && item.id.endsWith(FILES))
-        ids.add(item.id.slice(0, -FILES.length))
+      const id = messageIdOf(item)
+      const isHere = item.type === 'user' && item.pending
+      if (id && !isHere && !id.startsWith(PENDING) && !id.startsWith(OUTBOX)) ids.add(id)
     }
   }
   return ids
