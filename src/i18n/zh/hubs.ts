@@ -104,4 +104,23 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   'Delete permanently': '永久删除',
   'Deleting…': '正在删除…',
   'Couldn’t delete project': '未能删除项目',
+
+  'Your project coordinator is ready. Pick a starting point or ask anything below.':
+    '项目的协调智能体已就绪。选一个开头，或在下方直接提问。',
+  'Pick up recent work': '接着最近的工作',
+  'Add a repo': '添加代码仓库',
+  'Make a plan': '制定计划',
+  'Use my tools': '使用我的工具',
+  'Couldn’t send prompt': '无法发送',
+  'Couldn’t open this project': '无法打开此项目',
+  'Pin project': '置顶项目',
+  'Unpin project': '取消置顶',
+  'Rename project': '重命名项目',
+  'Couldn’t rename project': '无法重命名项目',
+  'Notify: All messages': '通知：所有消息',
+  'Notify: Needs me only': '通知：仅在需要我时',
+  'Notify: Muted': '通知：静音',
+  'In progress': '进行中',
+  'Waiting on you': '等待你处理',
+  Idle: '空闲',
 }

@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { HubChatRoute as default } from '@/features/hubs/chat/HubChatRoute'

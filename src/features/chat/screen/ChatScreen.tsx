@@ -34,9 +34,14 @@ interface ChatScreenProps {
   /** An additional button of the header, and what stands in its middle. */
   headerAction?: ReactElement
   center?: ReactElement
+  /** Stands in a chat in which nothing was said yet. */
+  greeting?: ReactElement
+  /** Stands with the cards that wait for the user. */
+  aboveComposer?: ReactElement
 }
 
-export function ChatScreen({ project, sessionId, title, headerAction, center }: ChatScreenProps) {
+export function ChatScreen(props: ChatScreenProps) {
+  const { project, sessionId, title, headerAction, center, greeting, aboveComposer } = props
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
@@ -96,6 +101,7 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
           status={status}
           focused={focused}
           onOpenApps={openApps}
+          above={aboveComposer}
         />
       }
     >
@@ -109,6 +115,7 @@ export function ChatScreen({ project, sessionId, title, headerAction, center }: 
             failed={status.error !== null}
             searchOpen={searchOpen}
             onCloseSearch={closeSearch}
+            greeting={status.known && !status.busy ? greeting : undefined}
           />
         </TranscriptViewChanges>
       </ComposerSeamsProvider>

@@ -1,5 +1,5 @@
 // The composer of an open chat, under the cards that wait for the user.
-
+import type { ReactElement } from 'react'
 import { useChatMessages } from '@/features/sessions/useChatMessages'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import type { AppMention } from '@/tarn/appChatReference'
@@ -11,9 +11,11 @@ import { asImageRequest, spendImageMode } from './imageMode'
 interface SessionComposerProps extends ChatComposerProps {
   sessionId: string
   status: ConversationStatus
+  /** What else stands above the field. */
+  above?: ReactElement
 }
 
-export function SessionComposer({ sessionId, status, ...shared }: SessionComposerProps) {
+export function SessionComposer({ sessionId, status, above, ...shared }: SessionComposerProps) {
   const { place, settings } = shared
   const { image, setImage } = settings
   const chat = useChatMessages(sessionId, status, text => asImageRequest(text, image))
@@ -26,6 +28,7 @@ export function SessionComposer({ sessionId, status, ...shared }: SessionCompose
   const way = useConversationWay(sessionId, status, chat)
   return (
     <ComposerStack {...shared} way={{ ...way, onSend, onQueue }}>
+      {above}
       <ConversationCards
         conversationId={sessionId}
         projectId={place.project.id}

@@ -1,0 +1,78 @@
+// The chat with a project of projects: its coordinator has others work, and the user follows them from where they
+// asked for it.
+import { randomUUID } from 'node:crypto'
+import { expect, test } from './phone'
+
+const REPOSITORIES = ['project-lighthouse', 'project-logbook']
+
+test('a hub gives its work to workers in two repositories; one asks, and is answered from its line', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const line = (title: string) => page.getByRole('link', { name: title, exact: true }).last()
+  await phone.pair()
+  await phone.open('/hub-chat/hub-season')
+  await phone.say('Please delegate what is left')
+  await page.getByRole('button', { name: '2 threads' }).click()
+  await expect(line('Check the fog horn')).toContainText('In progress')
+  await expect(line('Tidy the wiring notes')).toContainText('Waiting on you')
+  const begun = (await desktop.threads()).filter(({ title }) =>
+    /^(Check the fog|Tidy the wiring)/.test(title),
+  )
+  expect(begun.map(({ projectId }) => projectId).sort()).toEqual(REPOSITORIES)
+
+  await line('Tidy the wiring notes').click()
+  await expect(page).toHaveURL(/threadId=/)
+  await page.getByRole('button', { name: 'Allow once' }).click()
+  await phone.sees(/waits until the light has settled/)
+  await phone.open('/hub-chat/hub-season')
+  await page.getByRole('button', { name: '2 threads' }).click()
+  await expect(line('Tidy the wiring notes')).toContainText('Completed')
+  await expect(line('Check the fog horn')).toContainText('Completed', { timeout: 20_000 })
+})
+
+test('a first word that is tapped twice is sent once', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/hub-chat/hub-visitors')
+  await page.getByRole('button', { name: 'Make a plan' }).evaluate((pill: HTMLElement) => {
+    pill.click()
+    pill.click()
+  })
+  await phone.sees(/^Based on the project goal/)
+  await phone.seesNoMore('Use my tools')
+  await desktop.untilQuiet('thread-hub-visitors')
+  const { messages } = (await desktop.thread('thread-hub-visitors')) ?? {}
+  expect(messages?.filter(({ role }) => role === 'user')).toHaveLength(1)
+})
+
+test('a hub that cannot be read says why; what is done to it at the computer shows in its chat', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await desktop.refuse('projectAgent.listSummaries', 'The disk is full.', undefined, 1)
+  await phone.open('/hub-chat/hub-season')
+  await expect(page.getByText('Couldn’t open this project')).toBeVisible()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByRole('button', { name: 'Ready for the season', exact: true })).toBeVisible()
+
+  const projectId = 'hub-season'
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'project.meta.update',
+    commandId: randomUUID(),
+    projectId,
+    title: 'Before the ferry',
+  })
+  await expect(page.getByRole('button', { name: 'Before the ferry', exact: true })).toBeVisible()
+  await desktop.ask('projectAgent.delete', {
+    requestId: randomUUID(),
+    projectId,
+    confirmName: 'Before the ferry',
+  })
+  await expect(page.getByText('This project is no longer on your computer.')).toBeVisible()
+  await page.getByRole('button', { name: 'Projects', exact: true }).click()
+  await expect(page).toHaveURL(/\/hubs$/)
+})

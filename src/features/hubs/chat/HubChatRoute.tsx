@@ -1,0 +1,41 @@
+// The address of a chat with a hub: its coordinator's, or that of one of its workers.
+import { useLocalSearchParams } from 'expo-router'
+import { ChatScreen } from '@/features/chat/screen/ChatScreen'
+import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { type Hub, useHub } from '../useHub'
+import { CoordinatorChat } from './CoordinatorChat'
+import { useHubPlace } from './hubPlace'
+import { OverviewButton } from './OverviewButton'
+import { UnreadHub } from './UnreadHub'
+
+export function HubChatRoute() {
+  const { hubId = '', threadId, title } = useLocalSearchParams<Record<string, string>>()
+  const hub = useHub(hubId)
+  const { overview, isGone } = hub
+  if (threadId) return <WorkerChat hubId={hubId} hub={hub} threadId={threadId} title={title} />
+  if (!overview?.coordinatorThreadId || isGone) return <UnreadHub hub={hub} title={overview?.name ?? title} />
+  return <CoordinatorChat key={hubId} hubId={hubId} hub={hub} overview={overview} />
+}
+
+interface WorkerChatProps {
+  hubId: string
+  hub: Hub
+  threadId: string
+  title?: string
+}
+
+/** It needs nothing of its hub to show, and goes on without it. */
+function WorkerChat({ hubId, hub: { overview, isGone }, threadId, title }: WorkerChatProps) {
+  // The files that it names lie in the repository it works in.
+  const repository = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === threadId)?.projectId)
+  return (
+    <ChatScreen
+      project={useHubPlace(repository ?? hubId, overview)}
+      sessionId={threadId}
+      title={title || overview?.name}
+      headerAction={
+        isGone ? undefined : <OverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />
+      }
+    />
+  )
+}

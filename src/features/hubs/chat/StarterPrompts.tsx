@@ -1,0 +1,122 @@
+// Ways to begin a project, by one tap each: in the middle of an empty chat, or above the composer of one in which only
+// the coordinator has spoken.
+import { useState } from 'react'
+import { Pressable, ScrollView, View } from 'react-native'
+import { sayInChat } from '@/features/sessions/useChatMessages'
+import { useConversation } from '@/features/sessions/useConversation'
+import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { UnlessTyping } from '@/features/shell/frame/UnlessTyping'
+import { getLanguage, useT } from '@/i18n'
+import { useKeyboardMotion } from '@/platform/keyboard'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TEXT } from '@/ui/text/centered'
+import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { HUB_STARTER_PROMPTS, type HubStarter } from './hubStarters'
+
+export function StarterPrompts({ chatId }: { chatId: string }) {
+  const t = useT()
+  const styles = useStyles()
+  const { accent } = useColors()
+  const { progress } = useKeyboardMotion()
+  const status = useConversation(chatId, false)
+  const { busy, run } = useOneAtATime()
+  const [sentId, setSentId] = useState<string | null>(null)
+  const send = ({ id, prompt }: HubStarter) =>
+    run(t('Couldn’t send prompt'), async () => {
+      setSentId(id)
+      haptics.selection()
+      await sayInChat(chatId, status, prompt[getLanguage()], [])
+    })
+  return (
+    <View style={styles.pills}>
+      {HUB_STARTER_PROMPTS.map(starter => (
+        <Pressable
+          key={starter.id}
+          role="button"
+          aria-disabled={busy}
+          disabled={busy}
+          hitSlop={(sizes.touch - PILL) / 2}
+          onPress={() => {
+            // Under an open keyboard the greeting can't be seen, though it can be touched.
+            if (progress.get() < 0.5) void send(starter)
+          }}
+          style={({ pressed }) => [
+            styles.pill,
+            pressed && styles.pressed,
+            busy && starter.id !== sentId && styles.waiting,
+          ]}
+        >
+          <Icon name={starter.icon} size={15} color={accent} />
+          <AppText variant="secondary" tone="ink" numberOfLines={1}>
+            {t(starter.label)}
+          </AppText>
+        </Pressable>
+      ))}
+    </View>
+  )
+}
+
+interface HubGreetingProps {
+  chatId: string
+  name: string
+  icon: string | null
+  color: string | null
+  goal: string
+}
+
+/** Stands in a hub's chat in which nothing was said yet. */
+export function HubGreeting({ chatId, name, icon, color, goal }: HubGreetingProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { top, bottom, settled } = useSessionInsets()
+  return (
+    <ScrollView
+      style={{ opacity: settled ? 1 : 0 }}
+      contentContainerStyle={[styles.page, { paddingTop: top, paddingBottom: bottom }]}
+      alwaysBounceVertical
+      keyboardDismissMode="interactive"
+      keyboardShouldPersistTaps="handled"
+      showsVerticalScrollIndicator={false}
+    >
+      <UnlessTyping>
+        <View style={styles.greeting}>
+          <ProjectGlyph icon={icon} color={color} size={48} />
+          <AppText variant="title" tone="ink" role="heading" numberOfLines={2} style={CENTERED_TEXT}>
+            {name}
+          </AppText>
+          <AppText tone="inkSecondary" style={[CENTERED_TEXT, styles.goal]}>
+            {goal.trim() ||
+              t('Your project coordinator is ready. Pick a starting point or ask anything below.')}
+          </AppText>
+          <StarterPrompts chatId={chatId} />
+        </View>
+      </UnlessTyping>
+    </ScrollView>
+  )
+}
+
+const PILL = 38
+
+const useStyles = themedStyles(colors => ({
+  page: { flexGrow: 1, justifyContent: 'center', paddingHorizontal: sizes.screenPadding },
+  greeting: { alignItems: 'center', alignSelf: 'center', gap: space.lg, maxWidth: 420 },
+  goal: { maxWidth: 320, marginBottom: space.md },
+  pills: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: space.md },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+    minHeight: PILL,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.pill,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.panel,
+  },
+  pressed: { opacity: 0.72 },
+  waiting: { opacity: 0.48 },
+}))
