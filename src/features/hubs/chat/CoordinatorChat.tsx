@@ -7,7 +7,6 @@ import { ChatScreen } from '@/features/chat/screen/ChatScreen'
 import { useOutgoing, useQueued } from '@/features/sessions/outgoing'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { UnderUserMessage } from '@/features/transcript/contexts'
-import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { ProjectSettingsSheet } from '../settings/ProjectSettingsSheet'
 import { settingsData } from '../settings/settingsData'
@@ -16,21 +15,21 @@ import { HubMenu } from './HubMenu'
 import { useHubPlace } from './hubPlace'
 import { OverviewButton } from './OverviewButton'
 import { HubGreeting, StarterPrompts } from './StarterPrompts'
+import type { HubFace } from './useHubFace'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './workLines/ProjectWorkLines'
 import { useWorkLines } from './workLines/useWorkLines'
 
 interface CoordinatorChatProps {
   hubId: string
   hub: Hub
-  overview: HubOverview
+  face: HubFace
 }
 
-export function CoordinatorChat({ hubId, hub, overview }: CoordinatorChatProps) {
+export function CoordinatorChat({ hubId, hub, face }: CoordinatorChatProps) {
   const router = useRouter()
   const [settingsOpen, setSettingsOpen] = useState(false)
-  const { refresh, onNews } = hub
-  const { name, coordinatorIcon: icon, coordinatorColor: color, coordinatorThreadId: chatId } = overview
-  const goal = overview.config?.goal ?? ''
+  const { overview, refresh, onNews } = hub
+  const { name, icon, color, goal, chatId } = face
   const lines = useWorkLines(hubId, chatId, onNews)
   const work = useMemo(
     () =>
@@ -44,16 +43,17 @@ export function CoordinatorChat({ hubId, hub, overview }: CoordinatorChatProps) 
       },
     [lines, hubId],
   )
+  // The transcript is drawn again whenever this is another one.
   const greeting = useMemo(
-    () => <HubGreeting chatId={chatId} name={name} icon={icon} color={color} goal={goal} />,
-    [chatId, name, icon, color, goal],
+    () => <HubGreeting name={name} icon={icon} color={color} goal={goal} chatId={chatId} />,
+    [name, icon, color, goal, chatId],
   )
   const begins = useBegins(chatId)
   return (
     <ProjectWorkLinesContext value={work}>
       <UnderUserMessage value={ProjectWorkLines}>
         <ChatScreen
-          project={useHubPlace(hubId, overview)}
+          project={useHubPlace(hubId, name, color)}
           sessionId={chatId}
           title={name}
           center={
@@ -68,7 +68,7 @@ export function CoordinatorChat({ hubId, hub, overview }: CoordinatorChatProps) 
               />
             ) : undefined
           }
-          headerAction={<OverviewButton hubId={hubId} needsYou={overview.needsYou} />}
+          headerAction={<OverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />}
           greeting={greeting}
           aboveComposer={begins ? <StarterPrompts chatId={chatId} /> : undefined}
         />

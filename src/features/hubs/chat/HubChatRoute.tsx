@@ -7,14 +7,15 @@ import { CoordinatorChat } from './CoordinatorChat'
 import { useHubPlace } from './hubPlace'
 import { OverviewButton } from './OverviewButton'
 import { UnreadHub } from './UnreadHub'
+import { useHubFace } from './useHubFace'
 
 export function HubChatRoute() {
   const { hubId = '', threadId, title } = useLocalSearchParams<Record<string, string>>()
   const hub = useHub(hubId)
-  const { overview, isGone } = hub
+  const face = useHubFace(hubId, hub)
   if (threadId) return <WorkerChat hubId={hubId} hub={hub} threadId={threadId} title={title} />
-  if (!overview?.coordinatorThreadId || isGone) return <UnreadHub hub={hub} title={overview?.name ?? title} />
-  return <CoordinatorChat key={hubId} hubId={hubId} hub={hub} overview={overview} />
+  if (!face) return <UnreadHub hub={hub} title={title} />
+  return <CoordinatorChat key={hubId} hubId={hubId} hub={hub} face={face} />
 }
 
 interface WorkerChatProps {
@@ -30,7 +31,7 @@ function WorkerChat({ hubId, hub: { overview, isGone }, threadId, title }: Worke
   const repository = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === threadId)?.projectId)
   return (
     <ChatScreen
-      project={useHubPlace(repository ?? hubId, overview)}
+      project={useHubPlace(repository ?? hubId, overview?.name, overview?.coordinatorColor)}
       sessionId={threadId}
       title={title || overview?.name}
       headerAction={

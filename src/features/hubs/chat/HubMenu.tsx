@@ -17,12 +17,10 @@ import type { ChoiceItem } from '@/ui/menus/choices'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import type { HubFace } from './useHubFace'
 
-interface HubMenuProps {
+interface HubMenuProps extends Pick<HubFace, 'name' | 'icon' | 'color'> {
   hubId: string
-  name: string
-  icon: string | null
-  color: string | null
   onSettings: () => void
   /** Its name is another one now. */
   onRenamed: () => void

@@ -16,6 +16,7 @@ import { CENTERED_TEXT } from '@/ui/text/centered'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { HUB_STARTER_PROMPTS, type HubStarter } from './hubStarters'
+import type { HubFace } from './useHubFace'
 
 export function StarterPrompts({ chatId }: { chatId: string }) {
   const t = useT()
@@ -60,16 +61,8 @@ export function StarterPrompts({ chatId }: { chatId: string }) {
   )
 }
 
-interface HubGreetingProps {
-  chatId: string
-  name: string
-  icon: string | null
-  color: string | null
-  goal: string
-}
-
 /** Stands in a hub's chat in which nothing was said yet. */
-export function HubGreeting({ chatId, name, icon, color, goal }: HubGreetingProps) {
+export function HubGreeting({ chatId, name, icon, color, goal }: HubFace) {
   const t = useT()
   const styles = useStyles()
   const { top, bottom, settled } = useSessionInsets()

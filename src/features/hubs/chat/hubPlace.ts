@@ -2,11 +2,8 @@
 import { useMemo } from 'react'
 import { noProject } from '@/features/sessions/chatPlace'
 import type { Project } from '@/tarn/adapter/records'
-import type { HubOverview } from '@/tarn/methods/projectHubs'
 
 /** `folderOf` is the project in whose folder the chat works. */
-export function useHubPlace(folderOf: string, overview: HubOverview | null): Project {
-  const name = overview?.name ?? ''
-  const color = overview?.coordinatorColor ?? ''
-  return useMemo(() => ({ ...noProject(), id: folderOf, name, color }), [folderOf, name, color])
+export function useHubPlace(folderOf: string, name = '', color?: string | null): Project {
+  return useMemo(() => ({ ...noProject(), id: folderOf, name, color: color ?? '' }), [folderOf, name, color])
 }

@@ -250,7 +250,7 @@ function Header({ chrome, sceneKey, measures, safeTop }: HeaderProps) {
         </View>
         <View style={styles.trailing}>
           {chrome.busy && <HeaderRunningSpinner />}
-          <View key={trailingIdentity(chrome, sceneKey)} style={styles.piece}>
+          <View key={trailingIdentity(chrome, sceneKey)} style={[styles.piece, styles.buttons]}>
             <Boundary>
               <HeaderTrailing {...chrome} />
             </Boundary>
@@ -340,6 +340,7 @@ const useStyles = themedStyles(colors => ({
   // As wide as the spinner at the other side, so that a title doesn't move when work begins. A long one needs the room.
   counterweight: { width: 26, flexShrink: 1000 },
   trailing: { flexDirection: 'row', alignItems: 'center', gap: 6, pointerEvents: 'box-none' },
+  buttons: { flexDirection: 'row', gap: 6 },
   piece: { maxWidth: '100%', alignItems: 'center', pointerEvents: 'box-none' },
   strip: {
     position: 'absolute',

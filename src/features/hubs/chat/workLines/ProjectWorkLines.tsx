@@ -109,7 +109,7 @@ function WorkLine({ line, open }: { line: HubWorkLine; open: WorkOfChat['open'] 
 }
 
 const layout = StyleSheet.create({
-  block: { alignItems: 'flex-start', gap: space.sm, paddingBottom: space.lg },
+  block: { alignItems: 'flex-start', gap: space.sm, paddingTop: space.md, paddingBottom: space.lg },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.sm, maxWidth: '100%' },
   title: { flexShrink: 1, textDecorationLine: 'underline' },
 })

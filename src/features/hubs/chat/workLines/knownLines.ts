@@ -8,14 +8,17 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 
 type Lines = readonly HubWorkLine[]
 
+type ReadLines = (chatId: string) => Promise<Readonly<Record<string, Lines>>>
+
 const NONE: Lines = []
 
 export class KnownLines {
   private byMessage: ReadonlyMap<string, Lines> = new Map()
   private readonly listeners = new Listeners()
-  private readonly read: () => Promise<Readonly<Record<string, Lines>>>
+  private chatId = ''
+  private readonly read: ReadLines
 
-  constructor(read: () => Promise<Readonly<Record<string, Lines>>>) {
+  constructor(read: ReadLines) {
     this.read = read
   }
 
@@ -26,9 +29,14 @@ export class KnownLines {
     return this.byMessage.get(messageId) ?? NONE
   }
 
-  /** What is known stays when it can't be read. Never rejects. */
-  readonly refresh = oneAtATime(async () => {
-    const read = await this.read().catch(() => null)
+  /** `chatId` is the hub's own chat. What is known stays when it can't be read. Never rejects. */
+  refresh(chatId: string): Promise<void> {
+    this.chatId = chatId
+    return this.readAgain()
+  }
+
+  private readonly readAgain = oneAtATime(async () => {
+    const read = await this.read(this.chatId).catch(() => null)
     if (!read) return
     const before = this.byMessage
     this.byMessage = new Map(

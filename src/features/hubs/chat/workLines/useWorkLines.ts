@@ -4,18 +4,15 @@ import { adapterFor } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { perHub } from '../../perHub'
-import { type Hub, readerOf } from '../../useHub'
+import type { Hub } from '../../useHub'
 import { KnownLines } from './knownLines'
 
-const linesOf = perHub((adapter, command, hubId) => {
-  const hub = readerOf(adapter, command, hubId)
-  return new KnownLines(async () => {
-    const chatId = hub.snapshot().overview?.coordinatorThreadId
-    return chatId ? (await command('projectHubs.workLines', { hubId, chatId })).byMessage : {}
-  })
-})
+const linesOf = perHub(
+  (_, command, hubId) =>
+    new KnownLines(async chatId => (await command('projectHubs.workLines', { hubId, chatId })).byMessage),
+)
 
-/** `chatId` is the hub's own chat, which is known once the hub was read. */
+/** `chatId` is the hub's own chat. */
 export function useWorkLines(hubId: string, chatId: string, onNews: Hub['onNews']): KnownLines | null {
   const { pairing, connected, command } = useConnection()
   const lines = useMemo(
@@ -26,10 +23,10 @@ export function useWorkLines(hubId: string, chatId: string, onNews: Hub['onNews'
   const { busy } = useConversation(chatId, false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a turn that begins or ends may come before the hub's news
   useEffect(() => {
-    if (connected) void lines?.refresh()
+    if (connected) void lines?.refresh(chatId)
   }, [lines, connected, chatId, turnCount, busy])
   useEffect(() => {
-    if (connected && lines) return onNews(() => void lines.refresh())
-  }, [lines, connected, onNews])
+    if (connected && lines) return onNews(() => void lines.refresh(chatId))
+  }, [lines, connected, chatId, onNews])
   return lines
 }

@@ -34,7 +34,7 @@ async function open(turns: readonly Turn[], told: Told, opened: (line: HubWorkLi
     if (computer.away) throw new Error('The connection to Tarn dropped. Try again.')
     return structuredClone(computer.told)
   })
-  await lines.refresh()
+  await lines.refresh('chat')
   const drawn = new Set<string>()
   await read(
     <ProjectWorkLinesContext value={{ lines, open: opened }}>
@@ -52,7 +52,7 @@ async function open(turns: readonly Turn[], told: Told, opened: (line: HubWorkLi
     async tell(next: Told) {
       computer.told = next
       drawn.clear()
-      await act(() => lines.refresh())
+      await act(() => lines.refresh('chat'))
       return [...drawn]
     },
   }
