@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { preloadChineseCatalog } from '@/i18n'
+import { HubGone } from '@/tarn/link/failures'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { HubReader } from './hubReader'
 
@@ -22,13 +23,18 @@ test('what an answer lacks is as it was last known, and a failure says why besid
   const lacking = { config: null, workers: [], linkedProjects: [], library: [], libraryRoot: null }
   answer = () => ({ ...whole, ...lacking, name: 'Winter' })
   await reader.refresh()
-  expect(reader.snapshot()).toEqual({ overview: { ...whole, name: 'Winter' }, error: null })
+  expect(reader.snapshot()).toEqual({
+    overview: { ...whole, name: 'Winter' },
+    error: null,
+    isGone: false,
+  })
   answer = () => {
-    throw new Error('This project is no longer on your computer.')
+    throw new HubGone()
   }
   await reader.refresh()
   expect(reader.snapshot()).toEqual({
     overview: { ...whole, name: 'Winter' },
     error: 'This project is no longer on your computer.',
+    isGone: true,
   })
 })

@@ -106,7 +106,7 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   'Couldn’t delete project': '未能删除项目',
 
   'Your project coordinator is ready. Pick a starting point or ask anything below.':
-    '项目的协调智能体已就绪。选一个开头，或在下方直接提问。',
+    '协调智能体已就绪，选个起点或直接提问。',
   'Pick up recent work': '接着最近的工作',
   'Add a repo': '添加代码仓库',
   'Make a plan': '制定计划',
@@ -120,7 +120,4 @@ export const zh_hubs: Readonly<Record<string, string>> = {
   'Notify: All messages': '通知：所有消息',
   'Notify: Needs me only': '通知：仅在需要我时',
   'Notify: Muted': '通知：静音',
-  'In progress': '进行中',
-  'Waiting on you': '等待你处理',
-  Idle: '空闲',
 }

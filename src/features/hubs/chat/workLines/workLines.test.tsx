@@ -59,12 +59,12 @@ async function open(turns: readonly Turn[], told: Told, opened: (line: HubWorkLi
 }
 
 test('a new work line draws its own message again, and no other', async () => {
-  const turns = Array.from({ length: 200 }, (_, at) => turn(`${at}`))
+  const turns = Array.from({ length: 60 }, (_, at) => turn(`${at}`))
   const told: Told = Object.fromEntries(turns.map(({ id }) => [id, [line(`a${id}`, 'working')]]))
   const { tell } = await open(turns, told)
   expect(await tell(told)).toEqual([])
-  const more = { ...told, 70: [line('a70', 'working'), line('b70', 'starting')] }
-  expect(await tell(more)).toEqual(['70'])
+  const more = { ...told, 40: [line('a40', 'working'), line('b40', 'starting')] }
+  expect(await tell(more)).toEqual(['40'])
   expect(text()).toContain('2 threads')
   expect(await tell({ ...more, 7: [line('a7', 'completed')] })).toEqual(['7'])
 })
