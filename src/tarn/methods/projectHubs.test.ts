@@ -97,6 +97,9 @@ test('its workers stand under the message that caused them, and one of them asks
     expect(only?.map(({ state }) => state)).toEqual(['completed', 'waiting'])
     return only!
   }, PATIENCE)
+  // What is asked when the link breaks is not known, which is something else than nothing.
+  desktop.misbehave('projectAgent.getOverview', { kind: 'unheard' }, 1)
+  await expect(say('projectHubs.workLines', { hubId, chatId })).rejects.toThrow('dropped')
   const { threads, linkedProjects } = await say('projectHubs.overview', { hubId })
   expect(new Set(threads.map(({ projectId }) => projectId))).toEqual(new Set([project!.id]))
   expect(new Set(threads.map(({ title }) => title))).toEqual(new Set(lines.map(({ title }) => title)))
