@@ -53,9 +53,10 @@ test('a hub that cannot be read says why; what is done to it at the computer sho
 }) => {
   const { page } = phone
   await phone.pair()
-  await desktop.refuse('projectAgent.listSummaries', 'The disk is full.', undefined, 1)
+  await desktop.refuse('projectAgent.listSummaries', 'The disk is full.')
   await phone.open('/hub-chat/hub-season')
   await expect(page.getByText('Couldn’t open this project')).toBeVisible()
+  await desktop.behave()
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByRole('button', { name: 'Ready for the season', exact: true })).toBeVisible()
 
