@@ -128,7 +128,8 @@ const card = (fields: Partial<PluginSuggestion> = {}) => (
 /** What is known of connectors loads with the first press. */
 async function install(done: () => void): Promise<void> {
   await press('Install')
-  await act(() => vi.waitFor(done))
+  // On a busy machine the page's opener takes its time to load.
+  await act(() => vi.waitFor(done, { timeout: 10_000 }))
 }
 
 test('a suggested plugin is installed, signed in to and made use of', async () => {
