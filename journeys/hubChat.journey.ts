@@ -9,6 +9,8 @@ test('a hub gives its work to workers in two repositories; one asks, and is answ
   phone,
   desktop,
 }) => {
+  // Three agents work in it.
+  test.slow()
   const { page } = phone
   const line = (title: string) => page.getByRole('link', { name: title, exact: true }).last()
   await phone.pair()

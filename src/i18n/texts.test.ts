@@ -31,7 +31,8 @@ test('every text of the app has its Chinese row', () => {
       `${place(found)}  ${found.text}  no type tells its words: TextKey for texts of ours, tMaybe for data`,
   )
   expect([...missing, ...untold].sort().join('\n')).toBe('')
-})
+  // It reads every source file, which a busy machine does slowly.
+}, 300_000)
 
 test('texts are found in whatever form they are written', () => {
   const forms = 'src/i18n/textForms.fixture.tsx'
