@@ -7,7 +7,8 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const drawn = vi.hoisted(() => vi.fn())
 const went = vi.hoisted(() => vi.fn())
-vi.mock('expo-router', () => ({ router: { push: went, replace: went } }))
+const replaced = vi.hoisted(() => vi.fn())
+vi.mock('expo-router', () => ({ router: { push: went, replace: replaced } }))
 vi.mock('./needsYou', () => ({
   useNeedsYou() {
     drawn()
@@ -19,14 +20,14 @@ vi.mock('@/features/shell/places/builtPlaces', async () => {
   const { PLACES, PLACE_IDS } = await import('@/features/shell/places/places')
   return { BUILT_PLACES: PLACES, isBuiltPlace: (id: never) => PLACE_IDS.includes(id) }
 })
-const { TabBar } = await import('./TabBar')
+const { PersistentTabBar } = await import('./TabBar')
 
 test('a drag across the bar draws it once for each slot it enters, and its end once more', async () => {
   // However slow the machine: no touch here lasts long enough for a long press.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   HTMLElement.prototype.setPointerCapture = () => {}
   const home = document.createElement('div')
-  await act(async () => createRoot(home).render(<TabBar path="/" />))
+  await act(async () => createRoot(home).render(<PersistentTabBar path="/" />))
   const bar = home.querySelector('[role="tablist"]')!
   const touch = (type: string, clientX: number, target: EventTarget = window) =>
     act(async () => {
@@ -44,4 +45,22 @@ test('a drag across the bar draws it once for each slot it enters, and its end o
   await touch('pointerup', 151)
   expect(drawn).toHaveBeenCalledTimes(4)
   expect(went).toHaveBeenCalledWith('/space')
+})
+
+test('opening a chat draws nothing of the bar, and the next tap still starts there', async () => {
+  const home = document.createElement('div')
+  const root = createRoot(home)
+  const show = (path: string) => act(async () => root.render(<PersistentTabBar path={path} />))
+  const tapSecond = () => act(async () => home.querySelectorAll<HTMLElement>('[role="tab"]')[1]!.click())
+  await show('/')
+  drawn.mockClear()
+  await show('/project/lamp/session/one')
+  await show('/project/lamp/session/two')
+  expect(drawn).toHaveBeenCalledTimes(0)
+  await tapSecond()
+  expect(replaced).toHaveBeenCalledWith('/space')
+  await show('/space')
+  expect(drawn).toHaveBeenCalled()
+  await act(async () => home.querySelector<HTMLElement>('[role="tab"]')!.click())
+  expect(replaced).toHaveBeenLastCalledWith('/project/lamp/session/two')
 })

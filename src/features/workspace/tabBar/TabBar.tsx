@@ -48,10 +48,21 @@ const ANDROID = Platform.OS === 'android'
 export const frameTabBar = (path: string) => <PersistentTabBar path={path} />
 
 export function PersistentTabBar({ path }: { path: string }) {
-  return isPersistentTabRoute(path) && <TabBar path={path} />
+  const active = activeTabForPath(path)
+  useEffect(() => {
+    if (active === 'home') rememberChatPath(path)
+  }, [active, path])
+  const pathNow = useStableCallback(() => path)
+  return isPersistentTabRoute(path) && <TabBar active={active} pathNow={pathNow} />
 }
 
-export const TabBar = memo(function TabBar({ path }: { path: string }) {
+interface TabBarProps {
+  active: TabId | undefined
+  /** Only asked when the user goes somewhere: all chats have the same bar, and none of it is drawn for another one. */
+  pathNow: () => string
+}
+
+const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
   const probed = tabProbeNow()
   primeTabProbe()
   const t = useT()
@@ -69,7 +80,6 @@ export const TabBar = memo(function TabBar({ path }: { path: string }) {
   const tabs: readonly TabId[] = ['home', ...pinned]
   const places = BUILT_PLACES.filter(({ id }) => !isPinned(id))
   const more = tabs.length
-  const active = activeTabForPath(path)
   const activePlace = places.find(({ id }) => id === active)
   const selected = activePlace ? more : active ? tabs.indexOf(active) : -1
   const geo = barGeometry(room, more + (places.length > 0 ? 1 : 0))
@@ -78,7 +88,7 @@ export const TabBar = memo(function TabBar({ path }: { path: string }) {
   const motion = useBarMotion(center ?? geo.centers[0]!, center !== undefined)
   const activeRow = activePlace ? places.indexOf(activePlace) : -1
   const isSelected = selected >= 0
-  const jump = useQuickJump(path, geo, room)
+  const jump = useQuickJump(pathNow, geo, room)
   const { menu, openMenu, closeMenu, isOpen } = useMoreMenu({ motion, activeRow, isSelected, reduced })
   /** The slot under the lens while it is dragged. */
   const [pointed, setPointed] = useState(-1)
@@ -89,7 +99,7 @@ export const TabBar = memo(function TabBar({ path }: { path: string }) {
     if (!place || !isOpen()) return
     closeMenu()
     startTabProbe(`more->${place.id}`)
-    navigateToTab(path, place.id)
+    navigateToTab(pathNow(), place.id)
   })
   const told = useStableCallback((what: Told, index: number) => {
     const tab = tabs[index]
@@ -104,7 +114,7 @@ export const TabBar = memo(function TabBar({ path }: { path: string }) {
     else if (what === 'closeQuickJump') jump.close()
     else if (what === 'chooseTab' && tab) {
       startTabProbe(`tab->${tab}`)
-      navigateToTab(path, tab)
+      navigateToTab(pathNow(), tab)
     }
   })
 
@@ -124,9 +134,6 @@ export const TabBar = memo(function TabBar({ path }: { path: string }) {
   const touches = useBarTouch(motion, seen, reduced, told)
 
   const area = useZone(menu === 'shut' ? jump.raised : facts.panel - BAR)
-  useEffect(() => {
-    if (active === 'home') rememberChatPath(path)
-  }, [active, path])
   const isRaised = menu !== 'shut' || jump.target !== null
   useBackButton(isRaised, jump.target ? jump.close : closeMenu)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a turned phone has another place for the menu
@@ -181,7 +188,7 @@ export const TabBar = memo(function TabBar({ path }: { path: string }) {
           {geo.centers.map((at, slot) => {
             const tab = tabs[slot]
             const color = slot === highlighted ? colors.ink : colors.inkSecondary
-            const act = tab ? () => navigateToTab(path, tab) : menu === 'open' ? closeMenu : openMenu
+            const act = tab ? () => navigateToTab(pathNow(), tab) : menu === 'open' ? closeMenu : openMenu
             const label = tab
               ? tabLabel(tab)
               : [shellT('tab.more'), ...(activePlace ? [tabLabel(activePlace.id)] : [])].join('，')

@@ -16,7 +16,7 @@ import type { BarFacts } from './gesture'
 
 const NONE = -1
 
-export function useQuickJump(path: string, geo: BarGeometry, room: number) {
+export function useQuickJump(pathNow: () => string, geo: BarGeometry, room: number) {
   const [target, setTarget] = useState<{ tab: TabId; slot: number } | null>(null)
   const [highlighted, setHighlighted] = useState(NONE)
   const [items, setItems] = useState<number | null>(null)
@@ -30,7 +30,7 @@ export function useQuickJump(path: string, geo: BarGeometry, room: number) {
     setItems(null)
     setMeasured(0)
   })
-  const go = useStableCallback((to: RouteReference) => navigateQuickJumpHref(path, to))
+  const go = useStableCallback((to: RouteReference) => navigateQuickJumpHref(pathNow(), to))
   const onModelChange = useStableCallback((shown: QuickJumpData) => {
     data.current = shown
     setItems(shown.items.length)
