@@ -96,6 +96,13 @@ export function useTarnbotTools(): boolean {
   return useSyncExternalStore(subscribe, read, read)
 }
 
+/** Which computer it is, for those who need not be drawn whenever one of its lists changes. */
+export function useComputerId(): string | undefined {
+  const { subscribe, value } = useConnectionSource()
+  const read = () => value().computer?.id
+  return useSyncExternalStore(subscribe, read, read)
+}
+
 /** For those whom nothing else of the connection concerns. */
 export function useConnected(): boolean {
   const { subscribe, value } = useConnectionSource()

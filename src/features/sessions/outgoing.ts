@@ -2,7 +2,7 @@
 // here and change it through the operations of `outgoing`.
 import { createContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { turnCache } from '@/features/connection/thisPhone'
-import { useConnection } from '@/features/connection/useConnection'
+import { useComputerId } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
 import { files } from '@/platform/files'
 import { askBeforeLeaving } from '@/platform/leaving'
@@ -51,7 +51,7 @@ const { messages: queued } = outgoing.queue
 /** Under which the chat's draft is kept; without a chat, that of the next new one. */
 export function useDraftKey(chatId?: string): string {
   // Not from the pairing, which is still being read when the first letter may be typed.
-  return draftKey(useConnection().computer?.id, chatId)
+  return draftKey(useComputerId(), chatId)
 }
 
 /** The messages of a chat that have not arrived yet, oldest first. */

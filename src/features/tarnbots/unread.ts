@@ -1,6 +1,6 @@
 // Which Tarnbots have said something new since the user looked. The phone decides it by what it has seen of each.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import { useConnection } from '@/features/connection/useConnection'
+import { useComputerId } from '@/features/connection/useConnection'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
@@ -59,8 +59,7 @@ export function markTarnbotSeen(computerId: string | undefined, tarnbot: Tarnbot
 
 /** By id. One that still works is not done speaking; one that the phone meets for the first time is read. */
 export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<string> {
-  const { computer } = useConnection()
-  const computerId = computer?.id
+  const computerId = useComputerId()
   const read = () => marksOf(computerId)
   const marks = useSyncExternalStore(listeners.subscribe, read, read)
   useEffect(() => {

@@ -6,7 +6,7 @@ import { appChatTarget } from '@/features/apps/appChatSelection'
 import { Composer, type ComposerProps } from '@/features/composer/Composer'
 import { setModelSheetOpen } from '@/features/composer/seams/composerOverlay'
 import type { ContextChip } from '@/features/composer/surface/ChipsRow'
-import { useConnection } from '@/features/connection/useConnection'
+import { useComputerId } from '@/features/connection/useConnection'
 import { ModelChipContext } from '@/features/models/chip/ModelChip'
 import { PermissionSheet } from '@/features/models/PermissionSheet'
 import { ModelSheet } from '@/features/models/sheet/ModelSheet'
@@ -45,7 +45,7 @@ export function ComposerStack(props: ComposerStackProps) {
   const { place, settings, focused, onOpenApps, children, onPickProject, way } = props
   const { project, sessionId } = place
   const { model, access, plan, image, setImage, sheet, setSheet } = settings
-  const fingerprint = useConnection().computer?.id
+  const fingerprint = useComputerId()
 
   const open = (which: SettingSheet) => {
     Keyboard.dismiss()

@@ -1,14 +1,14 @@
 // The apps screen, opened from a chat: what is chosen there goes into this chat's message.
 import { useRouter } from 'expo-router'
 import { appChatTarget, browseForChat } from '@/features/apps/appChatSelection'
-import { useConnection } from '@/features/connection/useConnection'
+import { useComputerId } from '@/features/connection/useConnection'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { chatHref } from '../navigate'
 import type { ChatPlace } from './chatPlaces'
 
 export function useOpenApps({ project, sessionId }: ChatPlace): () => void {
   const router = useRouter()
-  const fingerprint = useConnection().computer?.id
+  const fingerprint = useComputerId()
   return useStableCallback(() => {
     const target = appChatTarget(fingerprint, sessionId, 'thread')
     if (!fingerprint || !target) return router.push('/apps')
