@@ -30,6 +30,7 @@ export function DirectoryRow(props: DirectoryRowProps) {
   const { inkHint } = useColors()
   return (
     <RowButton
+      testID="tarnbots-row"
       role="button"
       aria-label={`${name}, ${detail}`}
       onPress={onPress}

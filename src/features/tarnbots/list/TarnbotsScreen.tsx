@@ -17,6 +17,7 @@ import type { RosterEntry, RosterSection } from '@/tarn/tarnbots/roster'
 import { resolveTarnbotDotStatus } from '@/tarn/tarnbots/signals'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
+import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { List } from '@/ui/lists/List'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
@@ -157,60 +158,62 @@ export function TarnbotsScreen() {
         </View>
       }
     >
-      <List
-        data={!isWaiting && hasList ? rows : NO_ROWS}
-        keyExtractor={({ key }) => key}
-        initialNumToRender={12}
-        windowSize={7}
-        showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        scrollEventThrottle={16}
-        onScroll={({ nativeEvent }) => scrolled.set(Math.max(0, nativeEvent.contentOffset.y))}
-        style={{ flex: 1 }}
-        contentContainerStyle={{ ...PAGE_COLUMN, paddingTop: pageTop, paddingBottom: bottom + space.lg }}
-        ListHeaderComponent={
-          <View style={{ gap: space.lg, paddingBottom: space.md }}>
-            <PageTitle scrolled={scrolled}>{t('Tarnbots')}</PageTitle>
-            {search !== null && (
-              <SearchField
-                value={search}
-                onChangeText={setSearch}
-                placeholder={t('Search assistants or groups…')}
-                label={t('Search assistants or groups…')}
-                autoFocus
+      <KeyboardAvoid behavior="padding" enabled={search !== null} style={{ flex: 1 }}>
+        <List
+          data={!isWaiting && hasList ? rows : NO_ROWS}
+          keyExtractor={({ key }) => key}
+          initialNumToRender={12}
+          windowSize={7}
+          showsVerticalScrollIndicator={false}
+          keyboardShouldPersistTaps="handled"
+          scrollEventThrottle={16}
+          onScroll={({ nativeEvent }) => scrolled.set(Math.max(0, nativeEvent.contentOffset.y))}
+          style={{ flex: 1 }}
+          contentContainerStyle={{ ...PAGE_COLUMN, paddingTop: pageTop, paddingBottom: bottom + space.lg }}
+          ListHeaderComponent={
+            <View style={{ gap: space.lg, paddingBottom: space.md }}>
+              <PageTitle scrolled={scrolled}>{t('Tarnbots')}</PageTitle>
+              {search !== null && (
+                <SearchField
+                  value={search}
+                  onChangeText={setSearch}
+                  placeholder={t('Search assistants or groups…')}
+                  label={t('Search assistants or groups…')}
+                  autoFocus
+                />
+              )}
+            </View>
+          }
+          ListEmptyComponent={
+            isWaiting ? (
+              <TarnbotsLoadingSkeleton />
+            ) : isSearching ? (
+              <AppText tone="inkSecondary" style={[CENTERED_TEXT, { paddingTop: space.xxxl }]}>
+                {t('No matching assistants')}
+              </AppText>
+            ) : (
+              <OnboardingHero hasTools={hasTools} />
+            )
+          }
+          renderItem={({ item }) =>
+            'section' in item ? (
+              header(item.section)
+            ) : (
+              <EntryRow
+                entry={item.entry}
+                isLead={item.entry.kind === 'tarnbot' && item.entry.tarnbot.id === leadId}
+                isArchived={item.entry.kind === 'tarnbot' && archivedIds.has(item.entry.tarnbot.id)}
+                isUnread={
+                  item.entry.kind === 'room'
+                    ? unreadRooms.has(item.entry.room.id)
+                    : unreadTarnbots.has(item.entry.tarnbot.id)
+                }
+                onMenu={openMenu}
               />
-            )}
-          </View>
-        }
-        ListEmptyComponent={
-          isWaiting ? (
-            <TarnbotsLoadingSkeleton />
-          ) : isSearching ? (
-            <AppText tone="inkSecondary" style={[CENTERED_TEXT, { paddingTop: space.xxxl }]}>
-              {t('No matching assistants')}
-            </AppText>
-          ) : (
-            <OnboardingHero hasTools={hasTools} />
-          )
-        }
-        renderItem={({ item }) =>
-          'section' in item ? (
-            header(item.section)
-          ) : (
-            <EntryRow
-              entry={item.entry}
-              isLead={item.entry.kind === 'tarnbot' && item.entry.tarnbot.id === leadId}
-              isArchived={item.entry.kind === 'tarnbot' && archivedIds.has(item.entry.tarnbot.id)}
-              isUnread={
-                item.entry.kind === 'room'
-                  ? unreadRooms.has(item.entry.room.id)
-                  : unreadTarnbots.has(item.entry.tarnbot.id)
-              }
-              onMenu={openMenu}
-            />
-          )
-        }
-      />
+            )
+          }
+        />
+      </KeyboardAvoid>
       <ChoiceSheet
         open={entryMenu.open}
         onClose={() => setEntryMenu(now => ({ ...now, open: false }))}

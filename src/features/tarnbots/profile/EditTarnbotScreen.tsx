@@ -21,13 +21,14 @@ import { alertFailure } from '../texts'
 import { useTarnbot } from '../useTarnbot'
 import { NameSaver } from './nameSaver'
 import { offlineLook } from './offlineLook'
+import { MissingTarnbot } from './ProfilePieces'
 import { useTarnbotModel } from './useTarnbotModel'
 import { useTarnbotProfile } from './useTarnbotProfile'
 
 export function EditTarnbotScreen() {
   const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
-  return tarnbot ? <EditPage key={tarnbotId} tarnbot={tarnbot} /> : null
+  return tarnbot ? <EditPage key={tarnbotId} tarnbot={tarnbot} /> : <MissingTarnbot />
 }
 
 function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {

@@ -1,8 +1,9 @@
 // What the pages of a Tarnbot's profile share.
-
 import { View } from 'react-native'
-import { tMaybe } from '@/i18n'
+import { useConnection } from '@/features/connection/useConnection'
+import { tMaybe, useT } from '@/i18n'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { space } from '@/ui/theme/theme'
 
@@ -16,5 +17,20 @@ export function NotRead({ error, cards = 2 }: { error: string | null; cards?: nu
         <SkeletonCard key={place} />
       ))}
     </View>
+  )
+}
+
+/** In place of a page about a Tarnbot that the lists don't have: not yet, or no longer. */
+export function MissingTarnbot() {
+  const t = useT()
+  const { catalogIsCurrent } = useConnection()
+  return (
+    <SettingsPage>
+      {catalogIsCurrent ? (
+        <SettingsNote>{t('This Tarnbot is no longer on your computer.')}</SettingsNote>
+      ) : (
+        <NotRead error={null} />
+      )}
+    </SettingsPage>
   )
 }

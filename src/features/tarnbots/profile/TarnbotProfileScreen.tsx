@@ -20,7 +20,7 @@ import { useTarnbotPrefs } from '../preferences'
 import { TarnbotAvatar } from '../TarnbotAvatar'
 import { confirmDeleteTarnbot, confirmRestart } from '../texts'
 import { type TarnbotAct, useTarnbot, useTarnbotActs } from '../useTarnbot'
-import { NotRead } from './ProfilePieces'
+import { MissingTarnbot, NotRead } from './ProfilePieces'
 import { useTarnbotModel } from './useTarnbotModel'
 import { stateLabel, useTarnbotProfile } from './useTarnbotProfile'
 
@@ -34,7 +34,7 @@ export function TarnbotProfileScreen() {
     if (await run(name)) refresh()
   }
   const remove = () => void run('tarnbot.delete', () => isShown() && leaveScreen())
-  if (!tarnbot) return null
+  if (!tarnbot) return <MissingTarnbot />
   return (
     <SettingsPage onRefresh={refresh} refreshing={refreshing}>
       <Identity tarnbot={tarnbot} />

@@ -13,6 +13,7 @@ import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { useColors } from '@/ui/theme/theme'
 import { useTarnbot } from '../useTarnbot'
 import { offlineLook } from './offlineLook'
+import { MissingTarnbot } from './ProfilePieces'
 
 export function TarnbotProjectsScreen() {
   const t = useT()
@@ -21,7 +22,7 @@ export function TarnbotProjectsScreen() {
   const tarnbot = useTarnbot(tarnbotId)
   const { allProjects, editTarnbot } = useWorkspace()
   const offline = useOffline()
-  if (!tarnbot) return null
+  if (!tarnbot) return <MissingTarnbot />
   const toggle = (projectId: string, isLinked: boolean) => {
     haptics.selection()
     const change = isLinked ? { removeProject: projectId } : { addProject: projectId }

@@ -6,6 +6,7 @@ import { FileCards } from '@/features/media/FileCards'
 import { UserBubble } from '@/features/transcript/rows/UserBubble'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
+import { faceOfMember } from '@/tarn/tarnbots/faces'
 import type { RoomEntry } from '@/tarn/tarnbots/rooms'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -27,17 +28,21 @@ interface RoomBubbleProps {
 }
 
 export const RoomBubble = memo(function RoomBubble({ entry, joined, members }: RoomBubbleProps) {
-  const { member } = entry
+  const t = useT()
+  const { own, member } = entry
   return (
-    <View style={{ marginTop: joined ? space.xs : 16 }}>
-      {member ? (
-        <MemberBubble entry={entry} member={member} joined={joined} />
-      ) : (
+    <View testID="room-line" style={{ marginTop: joined ? space.xs : 16 }}>
+      {own ? (
         <OwnBubble entry={entry} members={members} />
+      ) : (
+        <MemberBubble entry={entry} member={member ?? gone(t('Tarnbot'))} joined={joined} />
       )}
     </View>
   )
 })
+
+/** What it said is still there. */
+const gone = (name: string) => faceOfMember({ id: '', name, color: 'stone' })
 
 function useCopying(text: string) {
   const { isCopied, copy } = useCopied(text, COPIED_MS)

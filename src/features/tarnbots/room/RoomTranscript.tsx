@@ -1,6 +1,6 @@
 // What was said in a room, and what its members are doing. It stays at its end as long as the reader does.
 import { useRouter } from 'expo-router'
-import { type ReactElement, useEffect, useRef, useState } from 'react'
+import { type ReactElement, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import { FileOpener, LocalPreviewOpener } from '@/features/markdown/contexts'
@@ -118,10 +118,16 @@ function FollowedRow({ id, onHeight, children }: FollowedRowProps) {
 /** Keeps the list at its end while the reader is there. */
 function useFollowedEnd(top: number, bottom: number) {
   const list = useRef<ChatScrollHandle>(null)
-  const state = useRef({ follows: true, viewport: 0, inset: 0, heights: new Map<string, number>() })
+  const state = useRef({
+    follows: true,
+    viewport: 0,
+    inset: 0,
+    around: top + bottom,
+    heights: new Map<string, number>(),
+  })
   const endOf = () => {
-    const { viewport, inset, heights } = state.current
-    const content = [...heights.values()].reduce((sum, height) => sum + height, top + bottom)
+    const { viewport, inset, around, heights } = state.current
+    const content = [...heights.values()].reduce((sum, height) => sum + height, around)
     return Math.max(0, content + inset - viewport)
   }
   const toEnd = useStableCallback(() => {
@@ -137,6 +143,11 @@ function useFollowedEnd(top: number, bottom: number) {
     else heights.set(id, height)
     toEnd()
   })
+  // The composer has become taller, or there is one only now.
+  useLayoutEffect(() => {
+    state.current.around = top + bottom
+    toEnd()
+  }, [toEnd, top, bottom])
   const scrolled = useStableCallback((y: number) => {
     state.current.follows = y >= endOf() - AT_END
   })

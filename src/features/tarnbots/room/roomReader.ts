@@ -15,6 +15,7 @@ export interface KnownRoom {
 
 export class RoomReader {
   private now: KnownRoom = { view: null, error: null }
+  private latest: Promise<void> = Promise.resolve()
   private asked = 0
   private follows = false
   private stopTimer: Stop = () => {}
@@ -40,7 +41,12 @@ export class RoomReader {
   }
 
   /** Settles when the room was read with all that had happened until now. Never rejects. */
-  readonly refresh = async (): Promise<void> => {
+  readonly refresh = (): Promise<void> => {
+    this.latest = this.readOnce()
+    return this.latest
+  }
+
+  private async readOnce(): Promise<void> {
     const mine = ++this.asked
     this.stopTimer()
     const next = await this.read().then(
@@ -48,7 +54,7 @@ export class RoomReader {
       (error: unknown): KnownRoom => ({ view: this.now.view, error }),
     )
     // A later question brings a newer answer.
-    if (mine !== this.asked) return
+    if (mine !== this.asked) return this.latest
     if (next.view !== this.now.view || next.error !== this.now.error) {
       this.now = next
       this.listeners.tell()
