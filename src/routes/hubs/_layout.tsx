@@ -1,2 +1,2 @@
-export { PlainStack as default } from '@/features/shell/PlainStack'
+export { HubsLayout as default } from '@/features/hubs/list/HubsLayout'
 export { unstable_settings } from '@/features/shell/stack/homeFirst'

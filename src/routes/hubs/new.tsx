@@ -1,1 +1,1 @@
-export { UnbuiltScreen as default } from '@/features/shell/UnbuiltScreen'
+export { NewHubScreen as default } from '@/features/hubs/list/NewHubScreen'

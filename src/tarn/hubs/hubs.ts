@@ -1,29 +1,33 @@
 // Hubs, projects whose coordinator has others work in several repositories: the rows that the phone makes of them and
 // of their workers' chats.
 import type { PullRequest, Thread } from '../live/records'
-import { flag, id, nullable, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import type { ProjectAgentSummary } from '../tarnbots/summaries'
 import { timeOf } from '../tools/payload'
 
-export interface Hub {
+const textOrNull = or<string | null>(text, null)
+
+/** As the phone keeps it. */
+export const hub = record({
   /** Its project's. */
-  id: string
-  name: string
+  id,
+  name: or(text, ''),
   /** Its own chat. */
-  coordinatorThreadId: string
+  coordinatorThreadId: or(text, ''),
   /** How many of its chats wait for the user. */
-  needsYouCount: number
-  working: boolean
+  needsYouCount: or(number, 0),
+  working: or(flag, false),
   /** Of whatever happened in it last; 0 when that is not known. */
-  updatedAt: number
-  coordinatorIcon: string | null
-  coordinatorColor: string | null
+  updatedAt: or(number, 0),
+  coordinatorIcon: textOrNull,
+  coordinatorColor: textOrNull,
   /** The computer's word: "running", "paused" … */
-  coordinatorStatus: string
-  pausedAt: string | null
-  archivedAt: string | null
-  linkedProjectIds: string[]
-}
+  coordinatorStatus: or(text, ''),
+  pausedAt: textOrNull,
+  archivedAt: textOrNull,
+  linkedProjectIds: or(list(text), []),
+})
+export type Hub = Shaped<typeof hub>
 
 /** A chat that the coordinator started, as the computer follows it. */
 export const hubWorker = record({

@@ -1,7 +1,8 @@
 // A labelled field of text for screens that ask for a few values.
+import type { Ref } from 'react'
 import { Platform, StyleSheet, type TextInputProps, type TextStyle, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
-import { AppTextInput } from '@/ui/text/AppTextInput'
+import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { useTypedText } from '@/ui/text/useTypedText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 
@@ -30,6 +31,7 @@ export interface FormFieldProps extends Pick<TextInputProps, Passed> {
   lines?: number
   /** Sentences for people, with capitals and corrections. Default: names and addresses, which stay as typed. */
   prose?: boolean
+  inputRef?: Ref<TextInputHandle>
 }
 
 /** For forms that draw much: see useTypedText. */
@@ -39,7 +41,17 @@ export function TypedField({ value, onChangeText, ...field }: FormFieldProps) {
 }
 
 export function FormField(props: FormFieldProps) {
-  const { label, title = label, secret = false, help, error, lines, prose = false, ...input } = props
+  const {
+    label,
+    title = label,
+    secret = false,
+    help,
+    error,
+    lines,
+    prose = false,
+    inputRef,
+    ...input
+  } = props
   const styles = useStyles()
   return (
     <View style={styles.column}>
@@ -50,6 +62,7 @@ export function FormField(props: FormFieldProps) {
       ) : null}
       <AppTextInput
         {...input}
+        ref={inputRef}
         multiline={lines !== undefined}
         style={[
           styles.field,

@@ -13,6 +13,8 @@ export interface PrimaryButtonProps {
   disabled?: boolean
   /** The secondary look. */
   quiet?: boolean
+  /** Alone at the end of a page. Disabled, it only lies there as a surface. */
+  tall?: boolean
 }
 
 export function PrimaryButton({
@@ -22,10 +24,12 @@ export function PrimaryButton({
   busy = false,
   disabled = false,
   quiet = false,
+  tall = false,
 }: PrimaryButtonProps) {
   const styles = useStyles()
   const colors = useColors()
-  const tone = quiet ? 'ink' : 'paper'
+  const rests = tall && disabled
+  const tone = rests ? 'muted' : quiet ? 'ink' : 'paper'
   return (
     <Pressable
       accessibilityRole="button"
@@ -33,7 +37,12 @@ export function PrimaryButton({
       aria-busy={busy}
       disabled={disabled || busy}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, quiet && styles.quiet, (pressed || disabled) && styles.dimmed]}
+      style={({ pressed }) => [
+        styles.button,
+        quiet && styles.quiet,
+        tall && styles.tall,
+        rests ? styles.rests : (pressed || disabled) && styles.dimmed,
+      ]}
     >
       {busy ? (
         <ActivityIndicator aria-hidden size="small" color={colors[tone]} />
@@ -64,5 +73,7 @@ const useStyles = themedStyles(colors => ({
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.hairline,
   },
+  tall: { height: 54 },
+  rests: { backgroundColor: colors.surface },
   dimmed: { opacity: 0.5 },
 }))

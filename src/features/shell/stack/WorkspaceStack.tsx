@@ -17,6 +17,7 @@ const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresenta
   ['document', 'code'],
   ['diff', 'code'],
   ['viewer', 'viewer'],
+  ['hubs', 'tab'],
   ['projects', 'tab'],
   ['settings', 'tab'],
   ['automations', 'modal'],

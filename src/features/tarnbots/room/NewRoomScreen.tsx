@@ -1,11 +1,11 @@
 // Who is in a group chat: of one that is to be made, or of one that is there.
 import { Stack, useLocalSearchParams } from 'expo-router'
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openConversationFromPage } from '@/features/chat/navigate'
-import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
+import { useSameCommandId } from '@/features/connection/useSameCommandId'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
@@ -42,7 +42,7 @@ export function NewRoomScreen() {
   const [expected, setExpected] = useState<readonly string[] | null>(null)
   const [busy, setBusy] = useState(false)
   const isShown = useIsShown()
-  const attempt = useRef<{ wanted: string; commandId: string } | null>(null)
+  const commandIdFor = useSameCommandId()
   if (room && !expected) {
     const ids = room.members.map(({ id }) => id)
     setExpected(ids)
@@ -71,10 +71,7 @@ export function NewRoomScreen() {
   }
   const create = async () => {
     const wanted = { name, memberIds: [...selected], responder: 'lead' }
-    const key = JSON.stringify(wanted)
-    // The same wishes again are the same room.
-    if (attempt.current?.wanted !== key) attempt.current = { wanted: key, commandId: makeCommandId() }
-    const made = await command('tarnbot.room.create', wanted, attempt.current.commandId)
+    const made = await command('tarnbot.room.create', wanted, commandIdFor(wanted))
     await refreshTarnbotRooms()
     haptics.success()
     // Whoever left meanwhile stays where he is.

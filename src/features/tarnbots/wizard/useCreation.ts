@@ -1,7 +1,7 @@
 // Makes the Tarnbot on the computer, once.
-import { useRef, useState } from 'react'
-import { makeCommandId } from '@/features/connection/thisPhone'
+import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { useSameCommandId } from '@/features/connection/useSameCommandId'
 import { haptics } from '@/ui/haptics'
 import { areInstructionsValid, fingerprintOf, isNameValid, type Wishes } from './wishes'
 
@@ -18,15 +18,12 @@ export function useCreation(wishes: Wishes): Creation {
   const [busy, setBusy] = useState(false)
   const [made, setMade] = useState<string | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
-  const attempt = useRef<{ fingerprint: string; commandId: string } | null>(null)
+  const commandIdFor = useSameCommandId()
 
   const run = async () => {
     if (busy || !isNameValid(wishes) || !areInstructionsValid(wishes)) return
     setBusy(true)
     setFailure(null)
-    const fingerprint = fingerprintOf(wishes)
-    if (attempt.current?.fingerprint !== fingerprint)
-      attempt.current = { fingerprint, commandId: makeCommandId() }
     const { name, face, color, instructions, model } = wishes
     try {
       const wanted = {
@@ -36,7 +33,7 @@ export function useCreation(wishes: Wishes): Creation {
         instructions,
         ...(model && { harness: model.harness, model: model.id }),
       }
-      const { tarnbotId } = await command('tarnbot.create', wanted, attempt.current.commandId)
+      const { tarnbotId } = await command('tarnbot.create', wanted, commandIdFor(fingerprintOf(wishes)))
       await refresh()
       haptics.success()
       setMade(tarnbotId)

@@ -1,7 +1,8 @@
 // What a long press on a chat or a project offers.
-import { type Href, router } from 'expo-router'
+import { router } from 'expo-router'
 import { useState } from 'react'
 import { openNewChat } from '@/features/chat/navigate'
+import { useHubs } from '@/features/hubs/list/useHubs'
 import {
   type ProjectNotificationMode,
   usePinnedProjectIds,
@@ -102,7 +103,10 @@ function MenuOfProject({ project, open, onClose, ways }: MenuOfProjectProps) {
   const { modeOf, setMode } = useProjectNotificationPrefs()
   const { id: projectId, name } = project
   const pinned = isPinned(projectId)
-  const page = { pathname: '/projects/[projectId]', params: { projectId } } as Href
+  const isHub = useHubs(false).hubs?.some(({ id }) => id === projectId)
+  const page = isHub
+    ? { pathname: '/hubs/[hubId]' as const, params: { hubId: projectId } }
+    : { pathname: '/projects/[projectId]' as const, params: { projectId } }
   return (
     <ChoiceSheet
       open={open}

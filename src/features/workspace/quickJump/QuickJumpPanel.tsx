@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useState } from 'react'
 import { ActivityIndicator, Platform, StyleSheet, View } from 'react-native'
 import type { RouteReference } from '@/features/chat/navigate'
 import { useRemote } from '@/features/connection/useRemote'
+import { useHubs } from '@/features/hubs/list/useHubs'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import type { TabId } from '@/features/shell/places/places'
 import { useShelf, useShelfState } from '@/features/space/hub/useShelf'
@@ -58,6 +59,7 @@ const NO_LISTS: JumpLists = {}
 
 export function TabQuickJumpPanel(props: TabQuickJumpPanelProps) {
   if (props.tab === 'tasks') return <TasksPanel {...props} />
+  if (props.tab === 'hubs') return <HubsPanel {...props} />
   return props.tab === 'space' ? <SpacePanel {...props} /> : <PanelOf {...props} lists={NO_LISTS} />
 }
 
@@ -65,6 +67,11 @@ export function TabQuickJumpPanel(props: TabQuickJumpPanelProps) {
 function SpacePanel(props: TabQuickJumpPanelProps) {
   const spaceItems = useShelfState(useShelf()).items ?? undefined
   return <PanelOf {...props} lists={{ spaceItems }} />
+}
+
+function HubsPanel(props: TabQuickJumpPanelProps) {
+  const hubs = useHubs().hubs ?? undefined
+  return <PanelOf {...props} lists={{ hubs }} />
 }
 
 /** The last answer shows at once, and a fresh one when it comes. */

@@ -99,10 +99,11 @@ test('the lists of other places leave out what was put away', () => {
     { id: 'past', name: 'Past', updatedAt: ago(1), archivedAt: ago(1) },
   ]
   expect(rows('tasks', { automations })).toEqual(['task:daily | 1h', 'task:odd'])
-  const hub = { needsYou: false, working: false, updatedAt: NOW }
+  const look = { archivedAt: null, coordinatorIcon: null, coordinatorColor: null }
+  const hub = { ...look, needsYouCount: 0, working: false, updatedAt: NOW }
   const hubs = [
     { ...hub, id: 'z', name: 'Zoo' },
-    { ...hub, id: 'a', name: 'Ark', working: true, needsYou: true },
+    { ...hub, id: 'a', name: 'Ark', working: true, needsYouCount: 1 },
     { ...hub, id: 'x', name: 'X', archivedAt: ago(1) },
   ]
   expect(rows('hubs', { hubs })).toEqual(['hub:a | waiting', 'hub:z | now'])

@@ -3,6 +3,7 @@ import { chatHref, type RouteReference } from '@/features/chat/navigate'
 import { routeForTab, type TabId, tabIcon, tabLabel } from '@/features/shell/places/places'
 import { type ShellTextKey, shellT } from '@/features/shell/places/shellTexts'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import type { Hub } from '@/tarn/hubs/hubs'
 import type { IconName } from '@/ui/icons/Icon'
 import { resolveProjectColor, resolveProjectIconName } from '@/ui/projects/projectAppearance'
 import type { Scheme } from '@/ui/theme/theme'
@@ -33,16 +34,7 @@ export interface QuickJumpData {
   createAction: { id: string; label: string; icon: IconName; href: RouteReference }
 }
 
-export interface JumpHub {
-  id: string
-  name: string
-  updatedAt: number
-  needsYou: boolean
-  working: boolean
-  archivedAt?: string | null
-  coordinatorIcon?: string | null
-  coordinatorColor?: string | null
-}
+type JumpHub = Omit<Hub, 'coordinatorThreadId' | 'coordinatorStatus' | 'pausedAt' | 'linkedProjectIds'>
 
 /** A page, an output or a thing of the library. */
 export interface JumpSpaceItem {
@@ -285,7 +277,7 @@ function hubRows({ hubs = [], scheme = 'light' }: QuickJumpInput): Row[] {
     .map(hub => ({
       id: `hub:${hub.id}`,
       title: hub.name,
-      status: hub.needsYou ? 'waiting' : hub.working ? 'working' : 'idle',
+      status: hub.needsYouCount > 0 ? 'waiting' : hub.working ? 'working' : 'idle',
       at: hub.updatedAt,
       icon: resolveProjectIconName(hub.coordinatorIcon, 'layers'),
       accentColor: resolveProjectColor(hub.coordinatorColor, scheme),

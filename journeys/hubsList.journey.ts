@@ -1,0 +1,86 @@
+// Coordinated projects: one is made, found on every phone, and looked after from the list.
+import { expect, Phone, test } from './phone'
+
+interface Agents {
+  summaries: { projectId: string; agentKind: string; coordinatorName: string }[]
+}
+
+test('a project whose making was interrupted is made once, and stands on the other phone too', async ({
+  phone,
+  browser,
+  desktop,
+}) => {
+  const other = new Phone(await browser.newPage(), desktop)
+  await other.pair()
+  await other.open('/hubs')
+  await expect(other.page.getByRole('button', { name: 'Ready for the season' })).toBeVisible()
+
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/hubs')
+  await page.getByRole('button', { name: 'New project' }).click()
+  const create = page.getByRole('button', { name: 'Create project' })
+  await expect(create).toBeDisabled()
+  await phone.fill('Name', 'Repaint the pier')
+  await phone.fill('What are you working on?', 'Blue, before the summer.')
+  await page.getByRole('button', { name: 'Project appearance' }).click()
+  await page.getByRole('radio', { name: 'Teal' }).click()
+  await page.getByRole('button', { name: 'Close' }).last().click()
+
+  // The computer does it, and its word is lost on the way.
+  await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' }, 1)
+  await create.click()
+  await expect(page.getByText('Couldn’t create the project')).toBeVisible({ timeout: 20_000 })
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await create.click()
+  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 })
+
+  await expect(other.page.getByRole('button', { name: 'Repaint the pier' })).toHaveCount(1)
+  const { summaries } = (await desktop.ask('projectAgent.listSummaries', {})) as Agents
+  expect(summaries.filter(({ coordinatorName }) => coordinatorName === 'Repaint the pier')).toHaveLength(1)
+  await other.page.close()
+})
+
+test('a project is pinned, renamed, put away, found again and deleted from its row', async ({ phone }) => {
+  const { page } = phone
+  const rows = page.getByRole('button', { name: /^(Ready for the season|Open to visitors|Open days)$/ })
+  const choose = async (name: string, action: string) => {
+    const place = await rows.evaluateAll(
+      (all, wanted) => all.findIndex(row => row.getAttribute('aria-label') === wanted),
+      name,
+    )
+    await page.getByRole('button', { name: 'Project options' }).nth(place).click()
+    await page.getByText(action, { exact: true }).click()
+  }
+  await phone.pair()
+  await phone.open('/hubs')
+  await expect(rows.first()).toHaveAccessibleName('Ready for the season')
+  await choose('Open to visitors', 'Pin project')
+  await expect(rows.first()).toHaveAccessibleName('Open to visitors')
+
+  await choose('Open to visitors', 'Rename')
+  await page.getByRole('textbox', { name: 'Rename project' }).fill('Open days')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(rows.first()).toHaveAccessibleName('Open days')
+
+  await choose('Open days', 'Archive project')
+  await expect(rows).toHaveCount(1)
+  await page.getByRole('tab', { name: 'Archived' }).click()
+  await expect(rows.first()).toHaveAccessibleName('Open days')
+
+  await page.getByRole('button', { name: 'Search projects' }).click()
+  await phone.fill('Search projects', 'days')
+  await expect(page.getByRole('button', { name: 'Project options' })).toHaveCount(1)
+  for (const [typed, outcome] of [
+    ['open days', 'Name mismatch'],
+    ['Open days', 'No projects match.'],
+  ] as const) {
+    await choose('Open days', 'Delete project')
+    await page.getByRole('button', { name: 'Continue', exact: true }).click()
+    await page.getByRole('textbox', { name: 'Type “Open days” to confirm' }).fill(typed)
+    await page.getByRole('button', { name: 'Delete', exact: true }).click()
+    await expect(page.getByText(outcome)).toBeVisible()
+    const okay = page.getByRole('button', { name: 'OK', exact: true })
+    if (await okay.count()) await okay.click()
+  }
+})

@@ -1,0 +1,101 @@
+// One coordinated project in the list, and the menu of what can be done to it.
+import { memo } from 'react'
+import { View } from 'react-native'
+import {
+  type ProjectNotificationMode,
+  shouldShowProjectUnreadBadge,
+} from '@/features/projects/projectPreferences'
+import { useT } from '@/i18n'
+import type { Hub } from '@/tarn/hubs/hubs'
+import { RowButton } from '@/ui/choices/RowButton'
+import { Icon } from '@/ui/icons/Icon'
+import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
+import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
+import { AppText } from '@/ui/text/AppText'
+import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useHubRowMenu } from './useHubRowMenu'
+
+export interface HubRowProps {
+  hub: Hub
+  pinned: boolean
+  mode: ProjectNotificationMode
+  /** How long ago something happened in it; empty where that is not known. */
+  age: string
+  onOpen: (hub: Hub) => void
+  /** The computer did what the menu asked for. */
+  onChanged: () => void
+}
+
+/** Drawn again only when something that it shows changed. */
+export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onChanged }: HubRowProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { inkHint, inkSecondary, warning, accent } = useColors()
+  const sections = useHubRowMenu(hub, onChanged)
+  const needsYou = hub.needsYouCount > 0
+  return (
+    <View style={styles.row}>
+      <RowButton role="button" aria-label={hub.name} onPress={() => onOpen(hub)} style={styles.open}>
+        <ProjectGlyph icon={hub.coordinatorIcon} color={hub.coordinatorColor} size={40} />
+        <View style={styles.texts}>
+          <View style={styles.line}>
+            <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={styles.name}>
+              {hub.name}
+            </AppText>
+            {pinned && <Icon name="pinFilled" size={13} color={inkHint} />}
+            {mode === 'muted' && <Icon name="minus" size={13} color={inkHint} />}
+          </View>
+          {hub.pausedAt ? (
+            <AppText variant="secondary" tone="warning" numberOfLines={1}>
+              {t('Paused')}
+            </AppText>
+          ) : (
+            age !== '' && (
+              <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+                {age}
+              </AppText>
+            )
+          )}
+        </View>
+        {shouldShowProjectUnreadBadge(hub.id, needsYou, hub.working) && (
+          <View style={[styles.dot, { backgroundColor: needsYou ? warning : accent }]} />
+        )}
+      </RowButton>
+      <ChoiceMenu label={t('Project options')} title={hub.name} sections={sections} popoverWidth={228}>
+        <View style={styles.more}>
+          <Icon name="more" size={18} color={inkSecondary} />
+        </View>
+      </ChoiceMenu>
+    </View>
+  )
+})
+
+const MORE = 34
+
+const useStyles = themedStyles(colors => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
+  open: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: 64,
+    padding: space.md,
+    marginLeft: -space.md,
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+  },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
+  name: { flexShrink: 1 },
+  dot: { width: 8, height: 8, borderRadius: 4 },
+  more: {
+    width: MORE,
+    height: MORE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: MORE / 2,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

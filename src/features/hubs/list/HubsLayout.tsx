@@ -1,0 +1,18 @@
+// The pages of the coordinated projects.
+import { Stack } from 'expo-router'
+import { useT } from '@/i18n'
+import { modalStackOptions, TAB_PAGE_HEADER } from '@/ui/navigation/headerOptions'
+import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
+import { useColors } from '@/ui/theme/theme'
+
+export function HubsLayout() {
+  const t = useT()
+  const colors = useColors()
+  const title = t('Projects (coordinated)')
+  return (
+    <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
+      <Stack.Screen name="index" options={{ ...TAB_PAGE_HEADER, title, headerTitleAlign: 'center' }} />
+      <Stack.Screen name="[hubId]" options={{ title: t('Overview') }} />
+    </Stack>
+  )
+}

@@ -1,0 +1,128 @@
+// Says what a new coordinated project is called, how it looks and what it is for.
+import { Stack } from 'expo-router'
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { useContext, useRef, useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { openConversationFromPage } from '@/features/chat/navigate'
+import { useConnection } from '@/features/connection/useConnection'
+import { useSameCommandId } from '@/features/connection/useSameCommandId'
+import { useKeyboardLift } from '@/features/shell/frame/sessionLayout'
+import { useT } from '@/i18n'
+import Animated from '@/platform/motion'
+import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
+import { FormField } from '@/ui/forms/FormField'
+import { PrimaryButton } from '@/ui/forms/PrimaryButton'
+import { haptics } from '@/ui/haptics'
+import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { PRESSED } from '@/ui/pressed'
+import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
+import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import type { TextInputHandle } from '@/ui/text/AppTextInput'
+import { sizes, space } from '@/ui/theme/theme'
+import { useIsShown } from '@/ui/useIsShown'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { ProjectIconColorPickerModal, type ProjectLook } from '../appearance/ProjectIconColorPickerModal'
+
+/** Of the button, which stands right above the keyboard. */
+const BUTTON_ROOM = 54 + 2 * space.xl
+
+export function NewHubScreen() {
+  const t = useT()
+  const { command, refresh } = useConnection()
+  const { bottom } = useSafeAreaInsets()
+  const [name, setName] = useState('')
+  const [instructions, setInstructions] = useState('')
+  const [look, setLook] = useState<ProjectLook>({ icon: 'layers', color: null })
+  const [choosing, setChoosing] = useState(false)
+  const { busy, run } = useOneAtATime()
+  const isShown = useIsShown()
+  const commandIdFor = useSameCommandId()
+  const instructionsField = useRef<TextInputHandle>(null)
+  const headerHeight = useContext(HeaderHeightContext) ?? 0
+  const edge = Math.max(bottom, space.xl)
+  const lift = useKeyboardLift(edge - space.md)
+
+  const create = async () => {
+    const { icon, color } = look
+    const wanted = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
+    const { hubId } = await command('projectHubs.create', wanted, commandIdFor([name, instructions, look]))
+    await refresh()
+    haptics.success()
+    // Whoever left meanwhile stays where he is.
+    if (!isShown()) return
+    leaveScreen()
+    openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId } })
+  }
+  const title = t('New project (coordinated)')
+  return (
+    <View style={{ flex: 1 }}>
+      <Stack.Screen options={{ title, headerTitleAlign: 'center' }} />
+      <KeyboardAvoidScroll
+        style={{ flex: 1 }}
+        contentContainerStyle={{
+          ...PAGE_COLUMN,
+          gap: space.xxl,
+          paddingTop: headerHeight + space.xl,
+          paddingBottom: space.xl,
+        }}
+        bottomOffset={BUTTON_ROOM}
+        keyboardDismissMode="on-drag"
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+      >
+        <View style={{ flexDirection: 'row', alignItems: 'flex-end', gap: space.lg }}>
+          <Pressable
+            role="button"
+            aria-label={t('Project appearance')}
+            onPress={() => {
+              haptics.selection()
+              setChoosing(true)
+            }}
+            style={({ pressed }) => pressed && PRESSED}
+          >
+            <ProjectGlyph {...look} size={sizes.row} />
+          </Pressable>
+          <View style={{ flex: 1 }}>
+            <FormField
+              label={t('Name')}
+              placeholder={t('Name your project')}
+              value={name}
+              onChangeText={setName}
+              maxLength={TARNBOT_NAME_MAX}
+              returnKeyType="next"
+              onSubmitEditing={() => instructionsField.current?.focus()}
+              autoFocus
+              prose
+            />
+          </View>
+        </View>
+        <FormField
+          inputRef={instructionsField}
+          label={t('What are you working on?')}
+          value={instructions}
+          onChangeText={setInstructions}
+          maxLength={TARNBOT_INSTRUCTIONS_MAX}
+          lines={6}
+          prose
+        />
+      </KeyboardAvoidScroll>
+      <Animated.View style={[PAGE_COLUMN, { paddingTop: space.md, paddingBottom: edge }, lift]}>
+        <PrimaryButton
+          tall
+          label={t('Create project')}
+          busy={busy}
+          disabled={!name.trim()}
+          onPress={() => void run(t('Couldn’t create the project'), create)}
+        />
+      </Animated.View>
+      <ProjectIconColorPickerModal
+        {...look}
+        open={choosing}
+        onSelect={setLook}
+        onClose={() => setChoosing(false)}
+      />
+    </View>
+  )
+}

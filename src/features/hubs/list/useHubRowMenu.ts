@@ -1,0 +1,73 @@
+// What the menu of a row in the list of hubs offers.
+import { router } from 'expo-router'
+import { useConnection } from '@/features/connection/useConnection'
+import { useT } from '@/i18n'
+import type { Hub } from '@/tarn/hubs/hubs'
+import { ask, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
+import { promptText } from '@/ui/dialogs/promptState'
+import { haptics } from '@/ui/haptics'
+import type { ChoiceSection } from '@/ui/menus/choices'
+import { useHubMenu } from '../useHubMenu'
+
+export function useHubRowMenu(hub: Hub, onChanged: () => void): ChoiceSection[] {
+  const t = useT()
+  const { command } = useConnection()
+  const { id: hubId, name, archivedAt } = hub
+  const { pin, rename, notifications } = useHubMenu(hub, onChanged)
+
+  const run = async (failed: string, act: () => Promise<unknown>) => {
+    try {
+      await act()
+    } catch (failure) {
+      return reportFailure(failed, failure)
+    }
+    haptics.success()
+    onChanged()
+  }
+  const toggleArchive = () =>
+    run(t('Action failed'), () =>
+      command(archivedAt ? 'projectHubs.unarchive' : 'projectHubs.archive', { hubId }),
+    )
+  const remove = async () => {
+    const isSure = await ask({
+      title: t('Delete project?'),
+      message: t('Deleting “{name}” permanently removes this project coordinator.', { name }),
+      confirm: t('Continue'),
+      destructive: true,
+    })
+    if (!isSure) return
+    const confirmName = await promptText({
+      title: t('Type “{name}” to confirm', { name }),
+      placeholder: name,
+      confirm: t('Delete'),
+    })
+    if (confirmName === null) return
+    if (confirmName !== name.trim())
+      return tell(t('Name mismatch'), t('Type the exact project name to delete it.'))
+    await run(t('Couldn’t delete project'), () => command('projectHubs.delete', { hubId, confirmName }))
+  }
+
+  return [
+    [
+      pin,
+      rename,
+      {
+        label: t('Overview & settings'),
+        icon: 'settings',
+        onPress() {
+          haptics.selection()
+          router.push({ pathname: '/hubs/[hubId]', params: { hubId } })
+        },
+      },
+    ],
+    notifications,
+    [
+      {
+        label: archivedAt ? t('Unarchive project') : t('Archive project'),
+        icon: 'archive',
+        onPress: () => void toggleArchive(),
+      },
+      { label: t('Delete project'), icon: 'trash', destructive: true, onPress: () => void remove() },
+    ],
+  ]
+}
