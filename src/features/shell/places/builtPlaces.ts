@@ -2,7 +2,7 @@
 import { PLACES, type Place, type PlaceId } from './places'
 
 const IS_BUILT: Readonly<Record<PlaceId, boolean>> = {
-  hubs: false,
+  hubs: true,
   projects: true,
   images: true,
   tasks: true,
