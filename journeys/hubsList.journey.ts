@@ -11,12 +11,11 @@ test('a project whose making was interrupted is made once, and stands on the oth
   desktop,
 }) => {
   const other = new Phone(await browser.newPage(), desktop)
-  await other.pair()
+  await Promise.all([phone.pair(), other.pair()])
   await other.open('/hubs')
   await expect(other.page.getByRole('button', { name: 'Ready for the season' })).toBeVisible()
 
   const { page } = phone
-  await phone.pair()
   await phone.open('/hubs')
   await page.getByRole('button', { name: 'New project' }).click()
   const create = page.getByRole('button', { name: 'Create project' })

@@ -35,7 +35,8 @@ test('a place that is pinned stands in the bar from the first frame, also after 
   await phone.tap('Navigation bar')
   // The bar is full.
   await page.getByRole('checkbox', { name: 'Space' }).click()
-  await page.getByRole('checkbox', { name: 'Projects' }).click()
+  // The coordinated ones come first.
+  await page.getByRole('checkbox', { name: 'Projects' }).last().click()
   await page.getByRole('button', { name: 'Close' }).last().click()
   const tab = page.getByRole('tab', { name: 'Projects' })
   await expect(tab).toBeVisible()
