@@ -1,0 +1,136 @@
+// A project's settings are changed while its workers run, while others change it too, and without the computer.
+import { randomUUID } from 'node:crypto'
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { expect, type Phone, test } from './phone'
+
+const projectId = 'hub-season'
+const logicalPath = 'instructions.md'
+
+const change = (desktop: DemoDesktop, word: string, more = {}) =>
+  desktop.ask(`projectAgent.${word}`, { requestId: randomUUID(), projectId, ...more })
+
+async function instructionsOn(desktop: DemoDesktop): Promise<{ content: string; revision: number }> {
+  const { document } = (await desktop.ask('projectAgent.readDocument', { projectId, logicalPath })) as {
+    document: { content: string; revision: number }
+  }
+  return document
+}
+
+async function openSettings(phone: Phone, tab?: string) {
+  await phone.page.getByRole('button', { name: /tokens/ }).click()
+  if (tab) await phone.page.getByRole('tab', { name: tab }).click()
+}
+
+test('what is written for a project stays while its workers run, when the sheet closes, and against another text', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const instructions = page.getByRole('textbox', { name: logicalPath })
+  await phone.pair()
+  await phone.open(`/hubs/${projectId}`)
+  await openSettings(phone)
+  await phone.fill('Project goal', 'The lamp burns')
+  await page.getByRole('tab', { name: 'Memory' }).click()
+  await instructions.fill('Ask me first.')
+
+  const readings = (await desktop.received('projectAgent.readDocument')).length
+  const looks = (await desktop.received('projectAgent.getOverview')).length
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId: 'thread-hub-season',
+    message: { messageId: randomUUID(), role: 'user', text: 'delegate the lamp', attachments: [] },
+  })
+  await desktop.untilReceived('projectAgent.getOverview', looks + 3)
+  await expect(instructions).toHaveValue('Ask me first.')
+  expect(await desktop.received('projectAgent.readDocument')).toHaveLength(readings)
+
+  await page.getByRole('button', { name: 'Close', exact: true }).last().click()
+  await expect(instructions).toHaveCount(0)
+  await openSettings(phone)
+  await expect(instructions).toHaveValue('Ask me first.')
+
+  const { revision } = await instructionsOn(desktop)
+  await change(desktop, 'writeDocument', {
+    logicalPath,
+    content: 'Paint it red.',
+    expectedRevision: revision,
+  })
+  await page.getByRole('button', { name: 'Save document' }).click()
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await expect(instructions).toHaveValue('Ask me first.')
+  await page.getByRole('button', { name: 'On your computer' }).click()
+  await expect(instructions).toHaveValue('Paint it red.')
+  await page.getByRole('button', { name: 'My text' }).click()
+  await page.getByRole('button', { name: 'Save document' }).click()
+  await expect.poll(async () => (await instructionsOn(desktop)).content).toBe('Ask me first.')
+
+  await page.getByRole('tab', { name: 'General' }).click()
+  await expect(page.getByLabel('Project goal', { exact: true })).toHaveValue('The lamp burns')
+})
+
+test('a document that can’t be read can’t be written either, and comes with the computer', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const context = page.context()
+  await phone.pair()
+  await phone.open(`/hubs/${projectId}`)
+  await openSettings(phone, 'Memory')
+  await page.getByRole('textbox', { name: logicalPath }).fill('Ask me first.')
+  await context.setOffline(true)
+  await desktop.dropEveryLink()
+  await page.getByRole('button', { name: 'notes.md' }).click()
+  await expect(page.getByRole('button', { name: 'Save document' })).toHaveCount(0)
+  await context.setOffline(false)
+  await expect(page.getByRole('textbox', { name: 'notes.md' })).toHaveValue(/What is decided/, {
+    timeout: 30_000,
+  })
+  await page.getByRole('button', { name: logicalPath }).click()
+  await expect(page.getByRole('textbox', { name: logicalPath })).toHaveValue('Ask me first.')
+})
+
+test('saving sends only what was changed here, and what others change shows at once', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const name = page.getByLabel('Project name', { exact: true })
+  const approves = page.getByRole('switch', { name: 'Auto-approve worker runs' })
+  await phone.pair()
+  await phone.open(`/hubs/${projectId}`)
+  await openSettings(phone)
+  await phone.fill('Project goal', 'The lamp burns')
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'project.meta.update',
+    commandId: randomUUID(),
+    projectId,
+    title: 'The first ferry',
+  })
+  await expect(name).toHaveValue('The first ferry')
+  await expect(page.getByLabel('Project goal', { exact: true })).toHaveValue('The lamp burns')
+
+  await desktop.refuse('projectAgent.configure', 'Not now.', undefined, 1)
+  await approves.click()
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await expect(approves).not.toBeChecked()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(async () => (await desktop.received('projectAgent.configure')).length).toBe(2)
+  await approves.click()
+  await expect(approves).toBeChecked()
+  await expect(name).toHaveValue('The first ferry')
+  await page.getByRole('tab', { name: 'Advanced' }).click()
+  await change(desktop, 'pause')
+  await page.getByRole('button', { name: 'Resume coordinator' }).click()
+  await expect(page.getByRole('button', { name: 'Pause coordinator' })).toBeVisible()
+
+  await phone.fill('Project name', 'The first ferry')
+  await page.getByRole('button', { name: 'Delete permanently' }).click()
+  await expect(page).toHaveURL(`${desktop.origin}/hubs`)
+  const { summaries } = (await desktop.ask('projectAgent.listSummaries')) as {
+    summaries: { projectId: string }[]
+  }
+  expect(summaries.map(hub => hub.projectId)).not.toContain(projectId)
+})
