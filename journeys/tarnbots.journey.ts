@@ -126,7 +126,8 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await expect(page.getByRole('button', { name: 'Pause assistant' })).toBeVisible()
   const before = await readings()
   await desktop.ask('projectAgent.archive', { requestId: randomUUID(), projectId: 'tarnbot-moth' })
-  await expect.poll(readings).toBeGreaterThan(before)
+  // Nothing tells phones of it: they look every half a minute.
+  await expect.poll(readings, { timeout: 40_000 }).toBeGreaterThan(before)
   await page.getByRole('button', { name: 'Close' }).last().click()
   await expect(page).toHaveURL(`${desktop.origin}/`)
 
