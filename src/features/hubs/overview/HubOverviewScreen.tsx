@@ -21,7 +21,6 @@ import { List } from '@/ui/lists/List'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
-import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
@@ -237,7 +236,9 @@ function Fault({ children, onRetry }: { children: string; onRetry?: () => void }
   const t = useT()
   return (
     <View style={{ alignItems: 'flex-start', gap: space.md }}>
-      <SettingsNote tone="error">{children}</SettingsNote>
+      <AppText variant="secondary" tone="deletions">
+        {children}
+      </AppText>
       {onRetry && <PillButton label={t('Try again')} onPress={onRetry} />}
     </View>
   )
