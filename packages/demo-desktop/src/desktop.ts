@@ -74,6 +74,8 @@ export interface Desktop {
   workspace: Workspace
   agents: Agents
   automations: KeptAutomations
+  companions: ProjectAgents
+  rooms: Rooms
   service: Service
   dropEveryLink(): void
   close(): Promise<void>
@@ -178,6 +180,8 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
     workspace,
     agents,
     automations,
+    companions,
+    rooms,
     service,
     dropEveryLink: door.dropEverySocket,
     async close() {

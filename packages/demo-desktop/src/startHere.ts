@@ -8,6 +8,7 @@ import type { DemoDesktop, DemoDesktopOptions, PairingForm } from './demoDesktop
 import { openDesktop } from './desktop.ts'
 import { manyAutomations } from './samples/automations.ts'
 import { longHistory } from './samples/longHistory.ts'
+import { longRoom } from './samples/tarnbots.ts'
 import { Receipts } from './service/receipts.ts'
 import { Trouble } from './service/trouble.ts'
 
@@ -101,8 +102,9 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
     },
     untilReceived: (what, times = 1) => receipts.until(what, times),
     untilQuiet: threadId => desktop.agents.quiet(threadId),
-    async addHistory(turns) {
-      const project = desktop.workspace.projects.now[0]
+    async addHistory(turns, tarnbotId) {
+      const { projects } = desktop.workspace
+      const project = tarnbotId ? desktop.workspace.project(tarnbotId) : projects.now[0]
       if (!project) throw new Error('There is no project.')
       const thread = longHistory(turns, {
         id: randomUUID(),
@@ -113,7 +115,11 @@ export async function startHere(options: DemoDesktopOptions): Promise<DemoDeskto
         at: clock.now() - turns * 240_000,
       })
       desktop.workspace.addThread(thread)
+      if (tarnbotId) desktop.companions.change(tarnbotId, { coordinatorThreadId: thread.id })
       return thread.id
+    },
+    async addRoom(lines) {
+      return desktop.rooms.put(longRoom(clock.now(), lines)).id
     },
     async haveTasks(tasks, runs) {
       const { automations } = desktop

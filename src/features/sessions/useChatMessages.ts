@@ -10,7 +10,7 @@ import type { QueuedMessage, SendQueued } from '@/tarn/outgoing/messageQueue'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { outgoing, useQueued } from './outgoing'
-import type { ConversationStatus } from './useWorkspace'
+import { type ConversationStatus, isTarnbotConversation } from './useWorkspace'
 
 const { outbox, queue } = outgoing
 
@@ -106,7 +106,12 @@ const same = (text: string) => text
 
 function steer(id: string): void {
   // One that can't leave the phone goes back to its place in the queue.
-  queue.sendQueuedNow(id, each => outbox.submitMessage({ ...each, steer: true }, queue.putBack), tellRefused)
+  const send: SendQueued = message => {
+    // A Tarnbot takes it up after what it does now.
+    const joinsTurn = !isTarnbotConversation(message.conversationId)
+    return outbox.submitMessage({ ...message, ...(joinsTurn && { steer: true }) }, queue.putBack)
+  }
+  queue.sendQueuedNow(id, send, tellRefused)
 }
 
 const removeQueued = (id: string): void => queue.removeQueued(id)

@@ -50,6 +50,8 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
 
   'This Tarnbot is no longer on your computer.': '这个 Tarnbot 已不在你的电脑上。',
   'This Tarnbot is not set up yet.': '这个 Tarnbot 尚未设置。',
+  'This Tarnbot was archived or deleted.': '这个 Tarnbot 已被归档或删除。',
+  'Deleted Tarnbot': '已删除的 Tarnbot',
   'Tarn has not loaded its workspace yet. Try again in a moment.': 'Tarn 尚未加载工作区。请稍后再试。',
   'Pictures and files in group chats need a newer Tarn on the computer. Update Tarn on the computer, or send text only.':
     '在群聊中发送图片和文件需要电脑上较新版本的 Tarn。请更新电脑上的 Tarn，或只发送文字。',

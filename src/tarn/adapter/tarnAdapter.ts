@@ -48,7 +48,8 @@ export class TarnAdapter implements Computer {
   readonly branches: Branches
   readonly places: Places
   readonly listNews = new Listeners()
-  private readonly watches = new Set<Watch>()
+  /** Each with the conversation that it follows. */
+  private readonly watches = new Map<Watch, string>()
   readonly hostName: string
   private readonly areas: Areas
 
@@ -67,7 +68,7 @@ export class TarnAdapter implements Computer {
 
   dispose(): void {
     this.models.dispose()
-    for (const watch of this.watches) watch.close()
+    for (const watch of this.watches.keys()) watch.close()
     this.live.dispose()
     this.link.dispose()
   }
@@ -108,7 +109,7 @@ export class TarnAdapter implements Computer {
     const watch = new Watch(threadId, window, this.live, clock, (thread, now) =>
       timeBuild(() => buildConversation(thread, now)),
     )
-    this.watches.add(watch)
+    this.watches.set(watch, conversationId)
     watch.onClose(() => this.watches.delete(watch))
     return watch
   }
@@ -150,8 +151,20 @@ export class TarnAdapter implements Computer {
     return project.workspaceRoot
   }
 
-  tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]> {
-    return featureTarnbots(this.areas(), this, earlier)
+  async tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]> {
+    const tarnbots = await featureTarnbots(this.areas(), this, earlier)
+    this.moveWatches()
+    return tarnbots
+  }
+
+  /** One that started afresh may go on in another thread: whoever has its chat open goes along. */
+  private moveWatches(): void {
+    for (const [watch, conversationId] of this.watches) {
+      this.threadIdFor(conversationId).then(
+        threadId => watch.moveTo(threadId),
+        () => {},
+      )
+    }
   }
 }
 

@@ -38,10 +38,9 @@ export class Watch {
   private stopGrace: Stop | null = null
   private closed = false
   private readonly closeListeners = new Listeners()
-  private readonly stopListening: Stop
+  private stopFollowing: Stop
   private readonly stopLanguage: Stop
-  private readonly stopLists: Stop
-  private readonly threadId: string
+  private threadId: string
   private readonly window: TurnWindow
   private readonly live: WatchedThreads
   private readonly clock: Clock
@@ -59,21 +58,45 @@ export class Watch {
     this.live = live
     this.clock = clock
     this.build = build
-    this.stopListening = live.watch(threadId, () => this.lookSoon())
     // What the agent did is told in the app's language, and a quiet chat would keep the old one.
     this.stopLanguage = subscribeLanguage(() => this.look())
+    this.stopFollowing = this.followThread()
+  }
+
+  private followThread(): Stop {
+    const { threadId, live } = this
+    const stopListening = live.watch(threadId, () => this.lookSoon())
     // A thread that is deleted says nothing of it itself: it leaves the lists.
     let listed = live.threads.has(threadId)
-    this.stopLists = live.onShell(() => {
+    const stopLists = live.onShell(() => {
       const wasListed = listed
       listed = live.threads.has(threadId)
       if (wasListed && !listed) this.handOver({ error: t(GONE) })
     })
     // What can't be read now is told by the mirror's later changes.
     live.thread(threadId).then(
-      thread => (thread ? this.look() : this.handOver({ error: t(GONE) })),
+      thread => {
+        if (threadId !== this.threadId) return
+        if (thread) this.look()
+        else this.handOver({ error: t(GONE) })
+      },
       () => {},
     )
+    return () => {
+      stopListening()
+      stopLists()
+    }
+  }
+
+  /** The conversation goes on in another thread, which is told from its beginning. */
+  moveTo(threadId: string): void {
+    if (this.closed || threadId === this.threadId) return
+    this.stopFollowing()
+    this.threadId = threadId
+    this.frames = []
+    this.firstId = null
+    this.stopFollowing = this.followThread()
+    this.tellAll()
   }
 
   /** The frames since the last call. It waits for the first one, and gives none when the time is up. */
@@ -114,9 +137,8 @@ export class Watch {
     this.closed = true
     this.stopLook?.()
     this.stopGrace?.()
-    this.stopListening()
+    this.stopFollowing()
     this.stopLanguage()
-    this.stopLists()
     this.wakeReader?.()
     this.closeListeners.tell()
   }

@@ -44,7 +44,12 @@ export interface OutgoingFacilities {
 }
 
 export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
-  Partial<Pick<OutgoingMessage, 'id' | 'owner' | 'attachments' | 'appMention' | 'picked' | 'start' | 'steer'>>
+  Partial<
+    Pick<
+      OutgoingMessage,
+      'id' | 'owner' | 'attachments' | 'appMention' | 'picked' | 'after' | 'start' | 'steer'
+    >
+  >
 
 /** The computer said no. The message is back in its draft. */
 export class MessageRefused extends Error {
@@ -326,13 +331,14 @@ function restored(
 ): OutgoingMessage | null {
   // What is leaving from here goes on, whatever another window makes of it.
   if (held?.state === 'sending') return held
-  const { state, picked, start, steer, known, window } = row
+  const { state, picked, after, start, steer, known, window } = row
   if (state !== 'waiting' && state !== 'sending' && state !== 'unsure') return null
   return {
     ...message,
     // What was leaving when the app ended may have arrived.
     state: state === 'waiting' ? 'waiting' : 'unsure',
     ...(Array.isArray(picked) && { picked: picked.filter(each => typeof each === 'string') }),
+    ...(typeof after === 'string' && { after }),
     ...(steer === true && { steer }),
     ...(known === true && { known }),
     ...(typeof window === 'string' && { window }),

@@ -19,6 +19,8 @@ export interface OutgoingMessage {
   appMention?: AppMention
   /** In a group chat: the members who are asked to answer. */
   picked?: readonly string[]
+  /** In a group chat: the last line that stood there when it was written. */
+  after?: string
   /** Joins the running turn. */
   steer?: true
   /** The user knows that it waits for another computer than the paired one. */

@@ -3,7 +3,7 @@ import type { Tarnbot } from '../adapter/records'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
 import { TarnRpcError } from '../link/failures'
 import type { Thread } from '../live/records'
-import { sampleProject, sampleThread } from '../live/sampleThreads'
+import { sampleMessage, sampleProject, sampleThread } from '../live/sampleThreads'
 import { settle } from '../manualClock'
 import { tarnbotModule } from '../methods/tarnbots'
 import { SUMMARY_CACHE_MS } from './agentList'
@@ -150,4 +150,25 @@ test('what is said to a known Tarnbot goes out before any question', async () =>
   // What its replies hold is found by the same name.
   await computer.adapter.request('visual.get', { threadId: 'tarnbot:ada', visualId: 'v' }).catch(() => {})
   expect(computer.link.requests.at(-1)?.payload).toMatchObject({ threadId: 'chat-ada' })
+})
+
+test('an open chat goes on in the thread that its Tarnbot has since it started afresh', async () => {
+  const saying = (threadId: string, text: string) =>
+    sampleThread({ id: threadId, messages: [sampleMessage({ id: text, text })], activities: [] })
+  shows(chat('ada', 1))
+  await read()
+  const watch = await computer.adapter.openWatch('tarnbot:ada')
+  computer.showsThread(saying('chat-ada', 'Before'))
+  await settle()
+  expect(watch.take().map(({ order }) => order)).toEqual([['Before']])
+
+  const next = { ...chat('ada', 2), id: 'chat-next' }
+  computer.link.answer(SUMMARIES, () => ({ summaries: [summary('ada', { coordinatorThreadId: next.id })] }))
+  await computer.clock.advance(SUMMARY_CACHE_MS)
+  shows(chat('ada', 1), next)
+  await read()
+  await settle()
+  computer.showsThread(saying(next.id, 'After'))
+  await settle()
+  expect(watch.take().map(({ order }) => order)).toEqual([['After']])
 })

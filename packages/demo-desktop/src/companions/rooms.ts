@@ -364,7 +364,7 @@ export class Rooms {
     }
   }
 
-  private put(room: Room): Room {
+  put(room: Room): Room {
     this.kept.record({ type: 'put', room })
     return room
   }

@@ -193,3 +193,31 @@ export function sampleRooms(now: number): Room[] {
     },
   ]
 }
+
+/** A room of Ada and Moth with so many lines, the user's own among them. */
+export function longRoom(now: number, length: number): Room {
+  const at = agoFrom(now)
+  const speakers = [undefined, projectId('ada'), projectId('moth'), projectId('ada')]
+  const said = [
+    'How is the lamp tonight?',
+    'Steady since sunset. The wick is good for **fifty hours** more:\n\n- oil: full\n- shutter: closed',
+    'The log says so too. It names no fog before `04:00`.',
+    'Then nobody has to get up. I will look again at midnight and write it down.',
+  ]
+  return {
+    id: `room-${length}-lines`,
+    name: `${length} lines`,
+    responder: 'lead',
+    createdAt: at(length + 1),
+    members: ['ada', 'moth'].map(key => ({ id: projectId(key), threadId: '', hidden: false })),
+    lines: Array.from({ length }, (_, place) => ({
+      id: `line-${place + 1}`,
+      senderId: speakers[place % speakers.length],
+      text: `${place + 1}. ${said[place % said.length]}`,
+      attachments: [],
+      createdAt: at(length - place),
+    })),
+    deliveries: [],
+    held: [],
+  }
+}

@@ -27,7 +27,7 @@ export function MissingTarnbot() {
   return (
     <SettingsPage>
       {catalogIsCurrent ? (
-        <SettingsNote>{t('This Tarnbot is no longer on your computer.')}</SettingsNote>
+        <SettingsNote>{t('This Tarnbot was archived or deleted.')}</SettingsNote>
       ) : (
         <NotRead error={null} />
       )}

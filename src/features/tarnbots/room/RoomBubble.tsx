@@ -35,7 +35,7 @@ export const RoomBubble = memo(function RoomBubble({ entry, joined, members }: R
       {own ? (
         <OwnBubble entry={entry} members={members} />
       ) : (
-        <MemberBubble entry={entry} member={member ?? gone(t('Tarnbot'))} joined={joined} />
+        <MemberBubble entry={entry} member={member ?? gone(t('Deleted Tarnbot'))} joined={joined} />
       )}
     </View>
   )

@@ -32,9 +32,10 @@ function Room({ roomId }: { roomId: string }) {
   const focused = useIsFocused()
   useDrawerSwipe()
   const { command } = useConnection()
-  const { view, error, refresh } = useTarnbotRoom(roomId)
+  const room = useTarnbotRoom(roomId)
+  const { view, error, refresh } = room
   const [picked, pick] = usePicks(roomId)
-  const onTheirWay = useOnTheirWay(roomId, refresh)
+  const onTheirWay = useOnTheirWay(roomId, room)
   const [resumingId, setResumingId] = useState<string | null>(null)
   useRoomSeen(roomId, view, focused)
 

@@ -3,9 +3,10 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { outgoing, useOutgoing } from '@/features/sessions/outgoing'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
-import { roomConversationId } from '@/tarn/outgoing/roomMessages'
+import { notYetIn, roomConversationId } from '@/tarn/outgoing/roomMessages'
 import { addressedText, mentionedMembers } from '@/tarn/tarnbots/mentions'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
+import type { KnownRoom, RoomReader } from './roomReader'
 
 export interface RoomWords {
   /** Of a message that was queued. */
@@ -16,10 +17,11 @@ export interface RoomWords {
 
 /** It is safe when this returns. Rejects when the computer refuses it; it is back in the room's draft then. */
 export function sayInRoom(
-  { id: roomId, members }: RoomView,
+  { id: roomId, members, entries }: RoomView,
   { id, text, attachments }: RoomWords,
   pickedIds: readonly string[],
 ): Promise<void> {
+  const after = entries.at(-1)?.id
   const picked = [...new Set([...pickedIds, ...mentionedMembers(text, members)])]
   return outgoing.outbox.submitMessage({
     ...(id !== undefined && { id }),
@@ -27,22 +29,29 @@ export function sayInRoom(
     text: addressedText(text, members, picked),
     attachments,
     ...(picked.length > 0 && { picked }),
+    ...(after !== undefined && { after }),
   })
 }
 
 const NONE: readonly OutgoingMessage[] = []
 
 /** What the room doesn't show yet. One that has arrived stays until the room was read again. */
-export function useOnTheirWay(roomId: string, refresh: () => Promise<void>): readonly OutgoingMessage[] {
+export function useOnTheirWay(
+  roomId: string,
+  { view, refresh }: Pick<RoomReader, 'refresh'> & KnownRoom,
+): readonly OutgoingMessage[] {
   const waiting = useOutgoing(roomConversationId(roomId))
   const before = useRef(waiting)
   const [arrived, setArrived] = useState(NONE)
   useLayoutEffect(() => {
-    const left = before.current.filter(({ id }) => !waiting.some(each => each.id === id))
+    // What was not being sent was taken back.
+    const left = before.current.filter(
+      ({ id, state }) => state === 'sending' && !waiting.some(each => each.id === id),
+    )
     before.current = waiting
     if (left.length === 0) return
-    setArrived(left)
-    void refresh().then(() => setArrived(now => (now === left ? NONE : now)))
+    setArrived(now => [...now, ...left])
+    void refresh().then(() => setArrived(now => now.filter(message => !left.includes(message))))
   }, [waiting, refresh])
-  return arrived.length > 0 ? [...arrived, ...waiting] : waiting
+  return notYetIn(view?.entries ?? [], [...arrived, ...waiting])
 }
