@@ -1,7 +1,7 @@
 // A browser that is slowed like a phone, and how long it takes until something can be read in it.
 import type { Browser, Page } from '@playwright/test'
 
-const SLOWDOWN = 6
+export const SLOWDOWN = 6
 
 export async function slowPhone(browser: Browser, pairingLink: string): Promise<Page> {
   const viewport = { width: 390, height: 844 }

@@ -5,6 +5,7 @@ import { ChatSection } from './ChatSection'
 import { ColorsSection } from './ColorsSection'
 import { ComposerSection } from './ComposerSection'
 import { ControlsSection } from './ControlsSection'
+import { CrowdSection } from './CrowdSection'
 import { DocumentsSection } from './DocumentsSection'
 import { FaultsSection } from './FaultsSection'
 import { IconsSection } from './IconsSection'
@@ -37,6 +38,7 @@ export const GALLERY_SECTIONS: readonly GallerySection[] = [
   { id: 'sheets', title: 'Sheets and dialogs', Section: SheetsSection },
   { id: 'artwork', title: 'Artwork', Section: ArtworkSection },
   { id: 'tarnbots', title: 'Faces of Tarnbots', Section: TarnbotsSection },
+  { id: 'crowd', title: 'Many Tarnbots', Section: CrowdSection },
   { id: 'controls', title: 'Menus, settings and forms', Section: ControlsSection },
   { id: 'faults', title: "What can't be drawn", Section: FaultsSection },
   { id: 'composer', title: 'Composer', Section: ComposerSection },

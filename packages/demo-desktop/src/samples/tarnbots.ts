@@ -213,7 +213,7 @@ export function longRoom(now: number, length: number): Room {
     lines: Array.from({ length }, (_, place) => ({
       id: `line-${place + 1}`,
       senderId: speakers[place % speakers.length],
-      text: `${place + 1}. ${said[place % said.length]}`,
+      text: `No. ${place + 1}: ${said[place % said.length]}`,
       attachments: [],
       createdAt: at(length - place),
     })),

@@ -1,0 +1,71 @@
+// Thirty Tarnbots at work blink all day, in a browser that is slowed like a phone: the display must not feel them, and
+// those that rest are left alone.
+import { chromium, type Page } from '@playwright/test'
+import { startDemoDesktop } from '@tarn/demo-desktop'
+import { findBrowser } from '../scripts/browser.ts'
+import { buildWeb } from '../scripts/webBuild.ts'
+import { countDrawnRows, drawnWithin } from './drawnRows.ts'
+import { report } from './report.ts'
+import { SLOWDOWN } from './slowPhone.ts'
+
+const FRAME_MS = 1000 / 60
+const ROUNDS = 5
+const WATCHED_S = 3
+
+export default async function measureFaces(): Promise<boolean> {
+  const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
+  const desktop = await startDemoDesktop({ web: await buildWeb({ gallery: true }) })
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true })
+  const plain = await context.newPage()
+  await plain.setContent('<p>Some words</p>')
+  const page = await context.newPage()
+  await page.addInitScript(countDrawnRows, '^face-')
+  await page.goto(await desktop.newPairingLink())
+  await page.waitForURL(`${desktop.origin}/`)
+  await page.goto(`${desktop.origin}/gallery?section=crowd`)
+  await page.getByTestId('face-working').first().waitFor()
+  const faces = await page.getByTestId('face-working').count()
+  await page.waitForTimeout(1000)
+
+  const commits = await drawnWithin(page, 6000)
+  const blinks = commits.filter(Boolean)
+  if (blinks.length < 15) throw new Error(`They blinked only ${blinks.length} times`)
+
+  for (const each of [plain, page]) {
+    const session = await context.newCDPSession(each)
+    await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  }
+  const lost: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    await plain.bringToFront()
+    const machine = await lostFrames(plain)
+    await page.bringToFront()
+    lost.push(Math.max(0, (await lostFrames(page)) - machine) / WATCHED_S)
+  }
+  await browser.close()
+  await desktop.close()
+  const held = [
+    report(`frames that ${faces} faces at work lose in a second`, lost, 2),
+    report('faces drawn for each blink beyond those', [Math.max(...blinks) - faces], 0),
+  ]
+  return held.every(Boolean)
+}
+
+function lostFrames(page: Page): Promise<number> {
+  return page.evaluate(
+    async ([seconds = 0, frameMs = 0]) => {
+      const frame = () => new Promise<number>(requestAnimationFrame)
+      // The page has just come to the front.
+      for (let early = 0; early < 20; early++) await frame()
+      const start = await frame()
+      let [last, lost] = [start, 0]
+      while (last - start < seconds * 1000) {
+        const now = await frame()
+        lost += Math.max(0, Math.round((now - last) / frameMs) - 1)
+        last = now
+      }
+      return lost
+    },
+    [WATCHED_S, FRAME_MS],
+  )
+}
