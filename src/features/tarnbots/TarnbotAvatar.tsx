@@ -34,11 +34,9 @@ export function TarnbotAvatar(props: TarnbotAvatarProps) {
   const { icon, color = '', status = 'idle', size = 22, hidePinwheel = false } = props
   const { paper } = useColors()
   const cutout = props.cutout ?? paper
-  const still = useReduceMotion()
-  const blink = useFrameToggle(status === 'working' && !still)
   return (
     <View aria-hidden style={{ width: size, height: size }}>
-      <FaceArt {...{ icon, color, size, blink, cutout, hidePinwheel }} sleeping={status === 'sleeping'} />
+      <FaceArt {...{ icon, color, size, cutout, hidePinwheel, status }} />
       <StatusDotBadge
         dot={props.dotStatus ?? resolveTarnbotDotStatus({ ...props, status })}
         {...{ size, cutout }}
@@ -51,21 +49,28 @@ const drawings = memoOf<Drawing>(200)
 
 interface FaceArtProps extends FaceLook {
   size: number
-  blink: boolean
-  sleeping: boolean
+  status: string
 }
 
-const FaceArt = memo(function FaceArt({ size, blink, sleeping, ...look }: FaceArtProps) {
+const FaceArt = memo(function FaceArt({ size, status, ...look }: FaceArtProps) {
   const key = [look.icon, look.color, look.cutout, look.hidePinwheel].join('\n')
-  // The same elements each time, so that a blink changes nothing but the eyes.
-  const { viewBox, still, open, closed, asleep = closed } = drawings(key, () => drawingOf(look))
+  const drawing = drawings(key, () => drawingOf(look))
   return (
-    <Svg width={size} height={size} viewBox={viewBox}>
-      {still}
-      {sleeping ? asleep : blink ? closed : open}
+    <Svg width={size} height={size} viewBox={drawing.viewBox}>
+      {drawing.still}
+      <Eyes drawing={drawing} status={status} />
     </Svg>
   )
 })
+
+/** By themselves: a blink draws nothing else. */
+function Eyes({ drawing, status }: { drawing: Drawing; status: string }) {
+  const { open, closed, asleep = closed } = drawing
+  const isStill = useReduceMotion()
+  const blinks = useFrameToggle(status === 'working' && !isStill)
+  if (status === 'sleeping') return asleep
+  return blinks ? closed : open
+}
 
 const DOT_COLORS: Readonly<Record<Exclude<TarnbotDot, 'none'>, keyof Palette>> = {
   waiting: 'caution',

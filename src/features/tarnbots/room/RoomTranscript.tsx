@@ -1,6 +1,6 @@
 // What was said in a room, and what its members are doing. It stays at its end as long as the reader does.
 import { useRouter } from 'expo-router'
-import { type ReactElement, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactElement, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import { FileOpener, LocalPreviewOpener } from '@/features/markdown/contexts'
@@ -27,7 +27,10 @@ import { FACE, RoomBubble } from './RoomBubble'
 const END_ROOM = 32
 /** This near to the end the reader follows what comes. */
 const AT_END = 80
-/** Lines drawn at first, and with each look further back. */
+/** Lines that fill a display. The others are drawn once these can be read. */
+const FIRST = 8
+const REST_AFTER_MS = 320
+/** With each look further back. */
 const PAGE = 40
 const NEAR_START = 600
 
@@ -42,7 +45,12 @@ interface RoomTranscriptProps {
 
 export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomTranscriptProps) {
   const { entries, deliveries, held, members } = view
-  const [wanted, setWanted] = useState(PAGE)
+  const [wanted, setWanted] = useState(FIRST)
+  useEffect(() => {
+    const drawRest = () => startTransition(() => setWanted(PAGE))
+    const timer = setTimeout(drawRest, REST_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [])
   const { top, bottom, keyboardOffset, extraContentPadding } = useSessionInsets()
   const slack = useSharedValue(0)
   const follow = useFollowedEnd(top, bottom + END_ROOM)
@@ -82,7 +90,7 @@ export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomT
         onMeasure={follow.measured}
         onScroll={y => {
           follow.scrolled(y)
-          if (y < NEAR_START && first > 0) setWanted(entries.length - first + PAGE)
+          if (y < NEAR_START && first > 0 && wanted >= PAGE) setWanted(entries.length - first + PAGE)
         }}
         onPressed={nothing}
         onTaken={nothing}
