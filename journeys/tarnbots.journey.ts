@@ -1,5 +1,6 @@
 // Companion agents: one is made, talked to and looked after, and several talk in one room.
 import { randomUUID } from 'node:crypto'
+import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
@@ -17,7 +18,10 @@ everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ ph
   await phone.sees(/^Ada, /)
 })
 
-test('a new Tarnbot is made from a template, and its chat opens', async ({ phone }) => {
+test('a new Tarnbot whose making was refused at first is made once, and keeps what is said to it', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.pair()
   await phone.open('/tarnbots')
@@ -29,13 +33,19 @@ test('a new Tarnbot is made from a template, and its chat opens', async ({ phone
   await page.getByRole('radio', { name: 'Research partner' }).click()
   await expect(page.getByLabel('What it should be like')).toHaveValue(/research partner/i)
   await page.getByRole('button', { name: 'Next' }).click()
+  await desktop.refuse('orchestration.dispatchCommand', 'The disk is full.', {}, 1)
   await page.getByRole('button', { name: 'Create assistant' }).click()
+  await expect(page.getByText('The disk is full.')).toBeVisible()
+  await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByRole('button', { name: 'Start chatting' }).click()
   await expect(page.getByText('Say hi to Wren')).toBeVisible()
   await phone.say('Hello, Wren')
   await expect(page.getByText('Say hi to Wren')).toHaveCount(0)
+  await page.reload()
+  await expect(page.getByText('Hello, Wren', { exact: true })).toHaveCount(1)
+  await expect.poll(() => desktop.countMessages('Hello, Wren')).toBe(1)
   await phone.open('/tarnbots')
-  await expect(page.getByRole('button', { name: /^Wren, / })).toBeVisible()
+  await expect(page.getByRole('button', { name: /^Wren, / })).toHaveCount(1)
 })
 
 test('the members of a group chat answer, and it is gone when it is deleted', async ({ phone }) => {
@@ -216,4 +226,65 @@ test('a Tarnbot that is deleted on its profile takes the sheet and its chat alon
   await page.getByTestId('confirm-action-1').click()
   await expect(page.getByRole('button', { name: 'Delete Tarnbot' })).toHaveCount(0)
   await expect(page.getByText('What should we build?')).toBeVisible()
+})
+
+test('a photo goes into a room, and a member that was interrupted goes on when the user lets it', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbot-room/room-watch')
+  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByText('Photos', { exact: true }).click()
+  await (await choosing).setFiles({ name: 'lamp.png', mimeType: 'image/png', buffer: sunsetPicture() })
+  await phone.say('@Ada tell it slowly')
+  await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
+  await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 })
+  await desktop.restart()
+  await page.getByRole('button', { name: 'Resume · Ada' }).click({ timeout: 20_000 })
+  await expect(page.getByText('Replying…')).toBeVisible({ timeout: 20_000 })
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await expect(page.getByText('Replying…')).toHaveCount(0)
+  await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
+})
+
+test('in a room consent is asked for, and what a deleted member said stays its own', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbot-room/room-watch')
+  await phone.say('@Ada please deploy it')
+  await page.getByRole('button', { name: 'Allow once' }).click({ timeout: 20_000 })
+  await expect(page.getByText('Waiting for you')).toHaveCount(0)
+  const moth = { requestId: randomUUID(), projectId: 'tarnbot-moth', confirmName: 'Moth' }
+  await desktop.ask('projectAgent.delete', moth)
+  await expect(page.getByText('1 Tarnbot', { exact: true })).toBeVisible()
+  await expect(page.getByText('Deleted Tarnbot')).toBeVisible()
+})
+
+test('an open chat goes on where its Tarnbot does, and after a new start only news has a dot', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/tarnbot/tarnbot-ada')
+  await expect(page.getByText('Monday is early enough')).toBeVisible()
+  await desktop.addHistory(20, 'tarnbot-ada')
+  await expect(page.getByText('Night 20 brought')).toBeVisible()
+
+  await phone.open('/tarnbots')
+  const unread = page.getByTestId('tarnbots-row').getByTestId('tarnbot-status-dot-unread')
+  await expect(page.getByRole('button', { name: /^Ada, Night 20 brought/ })).toBeVisible()
+  await expect(page.getByRole('button', { name: /^Moth, On 41 days/ })).toBeVisible()
+  await expect(
+    page.getByRole('button', { name: /^Ada, / }).getByTestId('tarnbot-status-dot-unread'),
+  ).toHaveCount(0)
+  await desktop.addHistory(10, 'tarnbot-moth')
+  await expect(page.getByRole('button', { name: /^Moth, Night 10 brought/ })).toBeVisible()
+  await expect(unread).not.toHaveCount(0)
 })
