@@ -138,6 +138,7 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await desktop.ask('projectAgent.archive', { requestId: randomUUID(), projectId: 'tarnbot-moth' })
   // Nothing tells phones of it: they look every half a minute.
   await expect.poll(readings, { timeout: 40_000 }).toBeGreaterThan(before)
+  await expect(page.getByText('This Tarnbot was archived or deleted.')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).last().click()
   await expect(page).toHaveURL(`${desktop.origin}/`)
 
