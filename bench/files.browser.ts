@@ -4,12 +4,14 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { findBrowser } from '../scripts/browser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
 import { report } from './report.ts'
+import { unwatchedPhone } from './unwatchedPhone.ts'
 
 const SLOWDOWN = 6
 const ROUNDS = 7
@@ -44,19 +46,6 @@ async function slowPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> 
   return page
 }
 
-/** Milliseconds from the change of the address until the text is in the page. */
-const opening = (page: Page, address: string, text: string) =>
-  page.evaluate(
-    async ([to = '', wanted = '']) => {
-      const start = performance.now()
-      history.pushState(null, '', to)
-      dispatchEvent(new PopStateEvent('popstate'))
-      while (!document.body.textContent?.includes(wanted)) await new Promise(requestAnimationFrame)
-      return performance.now() - start
-    },
-    [address, text],
-  )
-
 async function folders(page: Page, desktop: DemoDesktop): Promise<boolean> {
   await page.goto(`${desktop.origin}/files?${PROJECT}`)
   const many = page.getByRole('button', { name: 'many', exact: true })
@@ -82,19 +71,19 @@ async function folders(page: Page, desktop: DemoDesktop): Promise<boolean> {
   return report('frames until a folder that was read ahead is open', frames, 1)
 }
 
-async function texts(page: Page, desktop: DemoDesktop): Promise<boolean> {
+async function texts(desktop: DemoDesktop): Promise<boolean> {
+  const phone = await unwatchedPhone(await desktop.newPairingLink())
   const ratios: number[] = []
   const open = async (name: string) => {
-    const time = await opening(page, `/file?${PROJECT}&path=${name}`, 'line 3 of the log')
-    await page.waitForTimeout(1500)
-    await page.goto(`${desktop.origin}/files?${PROJECT}`)
-    await page.getByRole('button', { name: 'many', exact: true }).waitFor()
-    await page.waitForTimeout(1000)
-    return time
+    await phone.goto(`${desktop.origin}/files?${PROJECT}`)
+    await phone.see('many')
+    await wait(1500)
+    return phone.opening(`/file?${PROJECT}&path=${name}`, 'line 3 of the log')
   }
   await open('short.txt')
   for (let round = 0; round < ROUNDS; round++)
     ratios.push((await open('long.txt')) / (await open('short.txt')))
+  await phone.close()
   return report('first lines of a file of 1 MB, against one of 1 KB', ratios, 1.5)
 }
 
@@ -113,7 +102,7 @@ async function library(page: Page, desktop: DemoDesktop): Promise<boolean> {
 }
 
 /** The page of a small app as development servers send it: a few modules, and something to draw. */
-async function devPage(page: Page, desktop: DemoDesktop): Promise<boolean> {
+async function devPage(desktop: DemoDesktop): Promise<boolean> {
   let seen = () => {}
   const server = createServer((request, response) => {
     const name = request.url ?? ''
@@ -141,27 +130,20 @@ async function devPage(page: Page, desktop: DemoDesktop): Promise<boolean> {
     await sight
     return performance.now() - start
   }
-  const direct = await page.context().newPage()
-  const session = await direct.context().newCDPSession(direct)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  const phone = await unwatchedPhone(await desktop.newPairingLink())
   const ratios: number[] = []
   for (let round = 0; round <= ROUNDS; round++) {
-    await page.goto(`${desktop.origin}/files?${PROJECT}`)
-    await page.getByRole('button', { name: 'many', exact: true }).waitFor()
-    await page.waitForTimeout(1000)
-    const shown = await timed(() =>
-      page.evaluate(
-        to => {
-          history.pushState(null, '', to)
-          dispatchEvent(new PopStateEvent('popstate'))
-        },
-        `/preview?url=${encodeURIComponent(address)}`,
-      ),
-    )
-    const opened = await timed(() => direct.goto(address))
+    await phone.goto(`${desktop.origin}/files?${PROJECT}`)
+    await phone.see('many')
+    await wait(1500)
+    const shown = await timed(() => phone.turnTo(`/preview?url=${encodeURIComponent(address)}`))
+    await phone.goto('about:blank')
+    await wait(500)
+    const opened = await timed(() => phone.goto(address))
     // The first round loads the screen itself.
     if (round > 0) ratios.push(shown / opened)
   }
+  await phone.close()
   server.close()
   server.closeAllConnections()
   return report('a page of a development server, against opening it directly', ratios, 1.3)
@@ -177,8 +159,9 @@ export default async function measureFiles(): Promise<boolean> {
   const desktop = await startDemoDesktop({ web, folder })
   const page = await slowPhone(browser, desktop)
   const held: boolean[] = []
-  for (const measure of [folders, texts, library, devPage]) held.push(await measure(page, desktop))
+  for (const measure of [folders, library]) held.push(await measure(page, desktop))
   await browser.close()
+  for (const measure of [texts, devPage]) held.push(await measure(desktop))
   await desktop.close()
   rmSync(folder, { recursive: true, force: true })
   return held.every(Boolean)

@@ -1,10 +1,12 @@
 // A long page, a long deck, a full sheet and the list of the space, in a browser that is slowed like a phone.
+import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/browser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
 import { report } from './report.ts'
-import { opening, slowPhone } from './slowPhone.ts'
+import { slowPhone } from './slowPhone.ts'
+import { unwatchedPhone } from './unwatchedPhone.ts'
 
 const ROUNDS = 5
 const SLIDES = 200
@@ -16,17 +18,18 @@ async function make(desktop: DemoDesktop, kind: string, content: string): Promis
   return `/space/${made.page.id}?kind=${kind}`
 }
 
-async function longPage(page: Page, desktop: DemoDesktop): Promise<boolean> {
+async function longPage(desktop: DemoDesktop): Promise<boolean> {
   const paragraph = 'The **lamp** is lit at sunset, see `lamp.ts`, and put out when the sun is up again.\n\n'
   const text = (name: string, length: number) =>
     `The ${name} page begins.\n\n${paragraph.repeat(length / paragraph.length)}`
   const short = await make(desktop, 'page', text('short', 10_000))
   const long = await make(desktop, 'page', text('long', 1_000_000))
+  const phone = await unwatchedPhone(await desktop.newPairingLink())
   const open = async (address: string, words: string) => {
-    await page.goto(`${desktop.origin}/space`)
-    await page.getByText('Folders').waitFor()
-    await page.waitForTimeout(1000)
-    return opening(page, address, words)
+    await phone.goto(`${desktop.origin}/space`)
+    await phone.see('Folders')
+    await wait(1500)
+    return phone.opening(address, words)
   }
   await open(short, 'The short page begins.')
   const ratios: number[] = []
@@ -34,6 +37,7 @@ async function longPage(page: Page, desktop: DemoDesktop): Promise<boolean> {
     const first = await open(short, 'The short page begins.')
     ratios.push((await open(long, 'The long page begins.')) / first)
   }
+  await phone.close()
   return report('first screen of a page of 1 MB, against one of 10 KB', ratios, 1.5)
 }
 
@@ -76,8 +80,9 @@ export default async function measureSpace(): Promise<boolean> {
   const desktop = await startDemoDesktop({ web: await buildWeb() })
   const page = await slowPhone(browser, await desktop.newPairingLink())
   const held: boolean[] = []
-  for (const measure of [deck, sheet, longPage]) held.push(await measure(page, desktop))
+  for (const measure of [deck, sheet]) held.push(await measure(page, desktop))
   await browser.close()
+  held.push(await longPage(desktop))
   await desktop.close()
   return held.every(Boolean)
 }
