@@ -120,7 +120,7 @@ async function devPage(desktop: DemoDesktop): Promise<boolean> {
     )
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  const address = `http://localhost:${(server.address() as AddressInfo).port}/`
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const timed = async (go: () => Promise<unknown>) => {
     const sight = new Promise<void>(resolve => {
       seen = resolve
@@ -130,13 +130,23 @@ async function devPage(desktop: DemoDesktop): Promise<boolean> {
     await sight
     return performance.now() - start
   }
+  // The agent takes up what is said to it, and so names the page in its answer.
+  const threadId = 'thread-eggs'
+  const id = crypto.randomUUID()
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: id,
+    threadId,
+    message: { messageId: id, role: 'user', text: `See [the page](${address})`, attachments: [] },
+    createdAt: new Date().toISOString(),
+  })
   const phone = await unwatchedPhone(await desktop.newPairingLink())
   const ratios: number[] = []
   for (let round = 0; round <= ROUNDS; round++) {
-    await phone.goto(`${desktop.origin}/files?${PROJECT}`)
-    await phone.see('many')
-    await wait(1500)
-    const shown = await timed(() => phone.turnTo(`/preview?url=${encodeURIComponent(address)}`))
+    await phone.goto(`${desktop.origin}/project/project-home/session/${threadId}`)
+    await phone.see('You said: “See')
+    await wait(2500)
+    const shown = await timed(() => phone.tapLink('the page'))
     await phone.goto('about:blank')
     await wait(500)
     const opened = await timed(() => phone.goto(address))

@@ -16,8 +16,7 @@ export interface UnwatchedPhone {
   see(text: string): Promise<void>
   /** Changes the address as a tap does; milliseconds until the text can be read. */
   opening(address: string, text: string): Promise<number>
-  /** Changes the address as a tap does. */
-  turnTo(address: string): Promise<void>
+  tapLink(text: string): Promise<void>
   close(): Promise<void>
 }
 
@@ -69,9 +68,6 @@ export async function unwatchedPhone(pairingLink: string): Promise<UnwatchedPhon
     if (exceptionDetails) throw new Error(JSON.stringify(exceptionDetails))
     return (result as { value?: unknown }).value
   }
-  const turn = (to: string) =>
-    `history.pushState(null, '', ${JSON.stringify(to)}); dispatchEvent(new PopStateEvent('popstate'))`
-
   const phone: UnwatchedPhone = {
     async goto(to) {
       await tell('Page.navigate', { url: to })
@@ -81,11 +77,17 @@ export async function unwatchedPhone(pairingLink: string): Promise<UnwatchedPhon
       while (!(await evaluate(wanted).catch(() => false))) await wait(100)
     },
     async opening(to, text) {
-      const begin = `() => { const start = performance.now(); ${turn(to)}; return start }`
+      const begin = `() => {
+        const start = performance.now()
+        history.pushState(null, '', ${JSON.stringify(to)})
+        dispatchEvent(new PopStateEvent('popstate'))
+        return start
+      }`
       return Number(await evaluate(`(${whenReadable})(${JSON.stringify(text)}, ${begin})`))
     },
-    async turnTo(to) {
-      await evaluate(turn(to))
+    async tapLink(text) {
+      const links = `[...document.querySelectorAll('[role=link]')]`
+      await evaluate(`${links}.findLast(link => link.textContent.includes(${JSON.stringify(text)})).click()`)
     },
     async close() {
       browser.kill()
