@@ -14,7 +14,7 @@ import type { Hub } from '../useHub'
 import { HubMenu } from './HubMenu'
 import { useHubPlace } from './hubPlace'
 import { OverviewButton } from './OverviewButton'
-import { HubGreeting, StarterPrompts } from './StarterPrompts'
+import { HubGreeting, StarterDock } from './StarterPrompts'
 import type { HubFace } from './useHubFace'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './workLines/ProjectWorkLines'
 import { useWorkLines } from './workLines/useWorkLines'
@@ -70,7 +70,7 @@ export function CoordinatorChat({ hubId, hub, face }: CoordinatorChatProps) {
           }
           headerAction={<OverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />}
           greeting={greeting}
-          aboveComposer={begins ? <StarterPrompts chatId={chatId} /> : undefined}
+          aboveComposer={begins ? <StarterDock chatId={chatId} /> : undefined}
         />
       </UnderUserMessage>
       <FromFirstOpening open={settingsOpen}>

@@ -38,7 +38,7 @@ export function HubMenu({ hubId, name, icon, color, onSettings, onRenamed }: Hub
     <ChoiceMenu label={name} popoverWidth={232} sections={[own, notifications]}>
       <LiquidView innerStyle={styles.trigger}>
         <ProjectGlyph icon={icon} color={color} size={24} />
-        <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={styles.name}>
+        <AppText variant="secondary" tone="ink" numberOfLines={1} style={styles.name}>
           {name}
         </AppText>
         <Icon name="chevronDown" size={13} color={inkSecondary} />
@@ -48,6 +48,7 @@ export function HubMenu({ hubId, name, icon, color, onSettings, onRenamed }: Hub
 }
 
 const useStyles = themedStyles(() => ({
-  trigger: { height: sizes.touch, gap: space.md, paddingHorizontal: space.lg },
+  // The name needs all the room that three buttons leave it.
+  trigger: { height: sizes.touch, gap: space.sm, paddingHorizontal: 10 },
   name: { flexShrink: 1 },
 }))

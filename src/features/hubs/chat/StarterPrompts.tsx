@@ -18,7 +18,7 @@ import { useOneAtATime } from '@/ui/useOneAtATime'
 import { HUB_STARTER_PROMPTS, type HubStarter } from './hubStarters'
 import type { HubFace } from './useHubFace'
 
-export function StarterPrompts({ chatId }: { chatId: string }) {
+function StarterPrompts({ chatId }: { chatId: string }) {
   const t = useT()
   const styles = useStyles()
   const { accent } = useColors()
@@ -57,6 +57,15 @@ export function StarterPrompts({ chatId }: { chatId: string }) {
           </AppText>
         </Pressable>
       ))}
+    </View>
+  )
+}
+
+/** Stands above the composer of a chat in which the coordinator alone has spoken. */
+export function StarterDock({ chatId }: { chatId: string }) {
+  return (
+    <View style={{ paddingHorizontal: sizes.screenPadding, paddingBottom: space.lg }}>
+      <StarterPrompts chatId={chatId} />
     </View>
   )
 }
