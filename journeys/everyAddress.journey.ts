@@ -8,6 +8,7 @@ const SAMPLES: Record<string, string> = {
   projectId: 'project-lighthouse',
   sessionId: 'thread-welcome',
   automationId: 'task-papers',
+  hubId: 'hub-season',
 }
 
 const addresses = readdirSync(routes, { recursive: true, encoding: 'utf8' })

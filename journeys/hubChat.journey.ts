@@ -1,6 +1,7 @@
 // The chat with a project of projects: its coordinator has others work, and the user follows them from where they
 // asked for it.
 import { randomUUID } from 'node:crypto'
+import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
 const REPOSITORIES = ['project-lighthouse', 'project-logbook']
@@ -33,6 +34,23 @@ test('a hub gives its work to workers in two repositories; one asks, and is answ
   await expect(line('Tidy the wiring notes')).toContainText('Completed')
   await expect(line('Check the fog horn')).toContainText('Completed', { timeout: 20_000 })
 })
+
+everywhere(
+  'a hub is opened from the list, begun by a tap, and shows whom it set to work',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.open('/hubs')
+    await phone.tap('Open to visitors')
+    await phone.tap('Make a plan')
+    await phone.sees(/^Based on the project goal/)
+    await phone.sees(/This is a demo desktop/)
+    await phone.say('delegate')
+    await phone.tap('2 threads')
+    await phone.sees('Waiting on you')
+    await phone.tap('Overview')
+    await phone.sees('Search threads')
+  },
+)
 
 test('a first word that is tapped twice is sent once', async ({ phone, desktop }) => {
   const { page } = phone

@@ -1,4 +1,5 @@
-// How a Tarnbot answers what no script is asked for: as somebody who keeps a job, not as an agent of a project.
+// How Tarnbots and coordinators answer what no script is asked for: as somebody who keeps a job, not as an agent of a
+// project.
 import type { Turn } from '../turn.ts'
 
 export async function companionReply(turn: Turn): Promise<void> {
@@ -7,6 +8,6 @@ export async function companionReply(turn: Turn): Promise<void> {
   const files = attachments.map(({ name }) => `\`${name}\``).join(', ')
   const taken = files ? `${files} is in my library now. ` : ''
   await turn.say(
-    `${taken}${subject && `“${subject}”: I made a note of it. `}I'm ${turn.thread.title}, a Tarnbot of a demo desktop. Ask me to **ask you a question** or to **write everything**, or put me in a room with others.`,
+    `${taken}${subject && `“${subject}”: I made a note of it. `}This is a demo desktop: ask me to **ask you a question**, to **write everything**, or to **delegate** some of the work.`,
   )
 }
