@@ -49,12 +49,26 @@ function signatureOf({ lastActiveAt, lastMessage }: Tarnbot): string {
   return lastMessage || lastActiveAt ? `${lastActiveAt}\n${lastMessage}` : ''
 }
 
+const timeOf = (signature = '') => Number.parseInt(signature, 10) || 0
+
+/** A mark without words tells until when the chat was read, which lists hear of a moment later. */
+const isReadUntil = (mark: string, at: number) => mark.endsWith('\n') && at <= timeOf(mark)
+
 const markIn = (marks: Marks, id: string) => (Object.hasOwn(marks, id) ? marks[id] : undefined)
 
 export function markTarnbotSeen(computerId: string | undefined, tarnbot: Tarnbot): void {
   const signature = signatureOf(tarnbot)
-  if (!computerId || !signature || markIn(marksOf(computerId), tarnbot.id) === signature) return
+  const before = markIn(marksOf(computerId), tarnbot.id)
+  if (!computerId || !signature || before === signature) return
+  // The row may still tell of a moment before the one that was read.
+  if (before?.endsWith('\n') && tarnbot.lastActiveAt < timeOf(before)) return
   mark(computerId, [[tarnbot.id, signature]])
+}
+
+/** `until` is when the last turn on display ended, by the computer's clock. */
+export function markTarnbotRead(computerId: string | undefined, tarnbotId: string, until: number): void {
+  if (!computerId || until <= timeOf(markIn(marksOf(computerId), tarnbotId))) return
+  mark(computerId, [[tarnbotId, `${until}\n`]])
 }
 
 /** By id. One that still works is not done speaking; one that the phone meets for the first time is read. */
@@ -75,7 +89,9 @@ export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<str
     const isUnread = (bot: Tarnbot) => {
       const seen = markIn(marks, bot.id)
       const signature = signatureOf(bot)
-      return bot.unread > 0 || (signature !== '' && seen !== undefined && seen !== signature)
+      if (bot.unread > 0) return true
+      if (signature === '' || seen === undefined || seen === signature) return false
+      return !isReadUntil(seen, bot.lastActiveAt)
     }
     return new Set(tarnbots.filter(bot => bot.status !== 'working' && isUnread(bot)).map(({ id }) => id))
   }, [marks, tarnbots])

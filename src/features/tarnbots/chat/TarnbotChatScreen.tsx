@@ -17,6 +17,7 @@ import {
   type ConversationStatus,
   tarnbotConversationId,
   useInWorkspace,
+  useWorkspaceStore,
 } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
@@ -27,7 +28,7 @@ import { AccentOverride } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TarnbotAvatar } from '../TarnbotAvatar'
 import { confirmDeleteTarnbot, confirmRestart } from '../texts'
-import { markTarnbotSeen } from '../unread'
+import { markTarnbotRead, markTarnbotSeen } from '../unread'
 import { useLeaveGoneTarnbot, useTarnbot, useTarnbotActs } from '../useTarnbot'
 import { EmptySession } from './EmptySession'
 import { TarnbotMenu } from './TarnbotMenu'
@@ -130,6 +131,18 @@ function useSeen(tarnbot: Tarnbot, focused: boolean): void {
   useEffect(() => {
     if (focused) markTarnbotSeen(computerId, tarnbot)
   }, [focused, computerId, tarnbot])
+  // Who leaves right after the last word has read it, though the list doesn't know it yet.
+  const workspace = useWorkspaceStore()
+  const { id } = tarnbot
+  useEffect(() => {
+    if (!focused) return
+    const note = () => {
+      const until = workspace.turns(tarnbotConversationId(id)).turns.at(-1)?.completedAt
+      if (until) markTarnbotRead(computerId, id, until)
+    }
+    note()
+    return workspace.subscribe(note)
+  }, [focused, computerId, id, workspace])
 }
 
 interface TarnbotComposerProps {

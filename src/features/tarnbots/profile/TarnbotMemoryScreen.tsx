@@ -3,6 +3,7 @@ import { router, useLocalSearchParams } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
+import { plainText } from '@/features/markdown/text/plainText'
 import { useT } from '@/i18n'
 import { SearchField } from '@/ui/search/SearchField'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -65,7 +66,7 @@ export function TarnbotMemoryScreen() {
               // biome-ignore lint/suspicious/noArrayIndexKey: a line may be there twice
               <SettingsCard key={place}>
                 <AppText selectable style={{ paddingVertical: space.lg, paddingHorizontal: space.xl }}>
-                  {entry}
+                  {plainText(entry) || entry}
                 </AppText>
               </SettingsCard>
             ))}
