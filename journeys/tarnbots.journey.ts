@@ -136,7 +136,8 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await expect(page.getByRole('button', { name: 'Pause assistant' })).toBeVisible()
   const before = await readings()
   await desktop.ask('projectAgent.archive', { requestId: randomUUID(), projectId: 'tarnbot-moth' })
-  // Nothing tells phones of it: they look every half a minute.
+  // Nothing tells phones of it: they look again when a chat goes on, or else after half a minute.
+  await desktop.addHistory(1)
   await expect.poll(readings, { timeout: 40_000 }).toBeGreaterThan(before)
   await expect(page.getByText('This Tarnbot was archived or deleted.')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).last().click()
