@@ -91,8 +91,10 @@ export function HubGreeting({ chatId, name, icon, color, goal }: HubFace) {
             {name}
           </AppText>
           <AppText tone="inkSecondary" style={[CENTERED_TEXT, styles.goal]}>
-            {goal.trim() ||
-              t('Your project coordinator is ready. Pick a starting point or ask anything below.')}
+            {typeof goal === 'string'
+              ? goal.trim() ||
+                t('Your project coordinator is ready. Pick a starting point or ask anything below.')
+              : ' '}
           </AppText>
           <StarterPrompts chatId={chatId} />
         </View>

@@ -4,6 +4,7 @@ import { computerMemory } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { id, nullable, record, type Shaped, text } from '@/tarn/shapes/shapes'
 import type { KnownHub } from '../hubReader'
+import { useHubs } from '../list/useHubs'
 
 const hubFace = record({
   name: text,
@@ -11,7 +12,8 @@ const hubFace = record({
   chatId: id,
   icon: nullable(text),
   color: nullable(text),
-  goal: text,
+  /** Null while only the list of hubs told of it. */
+  goal: nullable(text),
 })
 export type HubFace = Shaped<typeof hubFace>
 
@@ -34,8 +36,15 @@ export function useHubFace(hubId: string, { overview, isGone }: KnownHub): HubFa
         : null,
     [overview],
   )
+  const { hubs } = useHubs(false)
+  const listed = useMemo(() => {
+    const hub = hubs?.find(({ id }) => id === hubId)
+    if (!hub?.coordinatorThreadId) return null
+    const { name, coordinatorThreadId: chatId, coordinatorIcon: icon, coordinatorColor: color } = hub
+    return { name, chatId, icon, color, goal: null }
+  }, [hubs, hubId])
   useEffect(() => {
     if (face || isGone) memory.keep(place, isGone ? null : face)
   }, [memory, place, face, isGone])
-  return isGone ? null : (face ?? kept)
+  return isGone ? null : (face ?? kept ?? listed)
 }
