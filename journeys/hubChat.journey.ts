@@ -97,3 +97,19 @@ test('a hub that cannot be read says why; what is done to it at the computer sho
   await page.getByRole('button', { name: 'Projects', exact: true }).click()
   await expect(page).toHaveURL(/\/hubs$/)
 })
+
+test('a hub whose chat was never opened is told something while the computer is away', async ({
+  phone,
+  desktop,
+}) => {
+  await phone.pair()
+  await phone.open('/hubs')
+  await phone.sees('Open to visitors')
+  await desktop.goAway()
+  await phone.tap('Open to visitors')
+  await phone.say('Begin with the flags')
+  await phone.sees('Begin with the flags')
+  await desktop.comeBack()
+  await desktop.untilReceived('Begin with the flags')
+  await phone.sees(/This is a demo desktop/)
+})
