@@ -55,8 +55,9 @@ interface FaceArtProps extends FaceLook {
 const FaceArt = memo(function FaceArt({ size, status, ...look }: FaceArtProps) {
   const key = [look.icon, look.color, look.cutout, look.hidePinwheel].join('\n')
   const drawing = drawings(key, () => drawingOf(look))
+  const above = size * (drawing.above ?? 0)
   return (
-    <Svg width={size} height={size} viewBox={drawing.viewBox}>
+    <Svg width={size} height={size + above} viewBox={drawing.viewBox} style={{ marginTop: -above }}>
       {drawing.still}
       <Eyes drawing={drawing} status={status} />
     </Svg>

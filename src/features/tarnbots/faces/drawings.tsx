@@ -26,6 +26,8 @@ export interface FaceLook {
 
 export interface Drawing {
   viewBox: string
+  /** What stands out above the avatar's square, as a share of its side. */
+  above?: number
   still: ReactElement
   open: ReactElement
   closed: ReactElement
@@ -179,6 +181,9 @@ function companionBody(color: string): string {
   return /^(?:#|rgb)/.test(word) ? given : TARNBOT_COMPANION_TONES.tarn.body
 }
 
+/** Above its square of 106. */
+const LEAF_TIPS = 4
+
 function companionFace(body: string): Drawing {
   const eyes = (half: number) => {
     const [from, to] = [-1.46 - half, -1.46 + half]
@@ -192,7 +197,8 @@ function companionFace(body: string): Drawing {
     )
   }
   return {
-    viewBox: '-53 -62 106 106',
+    viewBox: `-53 ${-62 - LEAF_TIPS} 106 ${106 + LEAF_TIPS}`,
+    above: LEAF_TIPS / 106,
     still: (
       <>
         <G fill={body} transform="translate(0 -42.8) scale(1.25)">

@@ -58,7 +58,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
     router.push({ pathname: '/tarnbot-profile/[tarnbotId]/file', params: { tarnbotId, file } })
   return (
     <SettingsPage>
-      <View style={{ alignItems: 'center' }}>
+      <View style={{ alignItems: 'center', paddingTop: space.md }}>
         <TarnbotAvatar
           icon={face}
           color={profile ? tarnbotInk(face, color) : tarnbot.color}

@@ -57,7 +57,7 @@ function Identity({ tarnbot }: { tarnbot: Tarnbot }) {
   const { id: tarnbotId, name, mascot, color, status } = tarnbot
   const { model, harness, effort } = useTarnbotModel(tarnbot)
   return (
-    <View style={{ alignItems: 'center', gap: space.md, paddingBottom: space.xxl }}>
+    <View style={{ alignItems: 'center', gap: space.md, paddingTop: space.md, paddingBottom: space.xxl }}>
       <TarnbotAvatar icon={mascot} color={color} status={status} size={88} cutout={sheet} />
       <AppText variant="title" tone="ink" role="heading" numberOfLines={1}>
         {name}
