@@ -7,13 +7,13 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
-import { shortCount } from './sections'
+import { tokenCount } from '../settings/tokenCount'
 
 export function HubFacts({ hub, onUsage }: { hub: HubOverview; onUsage: () => void }) {
   const t = useT()
   const styles = useStyles()
   const { totalTokens, threads } = hub.contextUsage
-  const usage = `${shortCount(totalTokens)} tokens · ${threads.length}`
+  const usage = `${tokenCount(totalTokens)} tokens · ${threads.length}`
   return (
     <View style={styles.facts}>
       {hub.pausedAt && (

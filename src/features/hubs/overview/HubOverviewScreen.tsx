@@ -2,7 +2,7 @@
 // requests.
 import { router, Stack, useLocalSearchParams } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { useContext, useState } from 'react'
+import { type ReactNode, useContext, useState } from 'react'
 import { View } from 'react-native'
 import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
 import { makeCommandId } from '@/features/connection/thisPhone'
@@ -65,7 +65,9 @@ function Overview({ hubId }: { hubId: string }) {
   const now = useMinute()
   const { connected, command } = useConnection()
   const whyAway = useWhyAway()
-  const { overview: hub, error, refresh, onNews } = useHub(hubId, { withEveryChat: true })
+  const { overview, isGone, error, refresh, onNews } = useHub(hubId, { withEveryChat: true })
+  // Nothing can be done any more with what was known of one that is gone.
+  const hub = isGone ? null : overview
   const { known: sources, refresh: refreshSources } = useHubSources(hubId, onNews)
   const { pages, outputs, library } = sources
   const files = library?.files ?? []
@@ -104,7 +106,8 @@ function Overview({ hubId }: { hubId: string }) {
   }
 
   const ofTab = { threads: sources.spaceError, library: sources.libraryError, pulls: null }[tab]
-  const fault = connected ? (error ?? ofTab) : isLoaded ? null : whyAway
+  const fault = connected || isGone ? (error ?? ofTab) : isLoaded ? null : whyAway
+  const toHubs = () => router.replace('/hubs')
   const { pageTop, dockBottom } = useSessionInsets()
   return (
     <View style={{ flex: 1, paddingTop: pageTop }}>
@@ -113,22 +116,24 @@ function Overview({ hubId }: { hubId: string }) {
           title: hub?.name ?? t('Overview'),
           ...androidBackHeader(
             hub ? <HubTitle {...hub} /> : t('Overview'),
-            <HeaderButton icon="settings" label={t('Project settings')} onPress={openSettings} />,
+            !isGone && <HeaderButton icon="settings" label={t('Project settings')} onPress={openSettings} />,
           ),
         }}
       />
-      <TabStrip
-        tabs={[
-          { tab: 'threads', label: t('Threads') },
-          { tab: 'library', label: t('Library') },
-          { tab: 'pulls', label: 'PR' },
-        ]}
-        chosen={tab}
-        onChoose={next => {
-          setTab(next)
-          setQuery('')
-        }}
-      />
+      {!isGone && (
+        <TabStrip
+          tabs={[
+            { tab: 'threads', label: t('Threads') },
+            { tab: 'library', label: t('Library') },
+            { tab: 'pulls', label: 'PR' },
+          ]}
+          chosen={tab}
+          onChoose={next => {
+            setTab(next)
+            setQuery('')
+          }}
+        />
+      )}
       <List
         // Each page begins at its top.
         key={tab}
@@ -146,7 +151,15 @@ function Overview({ hubId }: { hubId: string }) {
         }}
         ListHeaderComponent={
           <View style={{ gap: space.lg }}>
-            {fault && <Fault onRetry={connected ? readAgain : undefined}>{fault}</Fault>}
+            {fault && (
+              <Fault reason={fault}>
+                {isGone ? (
+                  <PillButton label={t('Projects (coordinated)')} onPress={toHubs} />
+                ) : (
+                  connected && <PillButton label={t('Try again')} onPress={() => void readAgain()} />
+                )}
+              </Fault>
+            )}
             {!isLoaded && !fault && <ProjectOverviewLoadingSkeleton />}
             {hub && isLoaded && <HubFacts hub={hub} onUsage={openSettings} />}
             {tab === 'threads' && artifacts.length > 0 && (
@@ -186,12 +199,14 @@ function Overview({ hubId }: { hubId: string }) {
           )
         }}
       />
-      <FloatingSearch
-        value={query}
-        onChangeText={setQuery}
-        placeholder={t(SEARCH_PLACEHOLDERS[tab])}
-        ground="sheet"
-      />
+      {!isGone && (
+        <FloatingSearch
+          value={query}
+          onChangeText={setQuery}
+          placeholder={t(SEARCH_PLACEHOLDERS[tab])}
+          ground="sheet"
+        />
+      )}
       <ArtifactSheet
         artifacts={artifacts}
         openedId={openedId}
@@ -202,11 +217,11 @@ function Overview({ hubId }: { hubId: string }) {
       <FromFirstOpening open={showsSettings}>
         {() => (
           <ProjectSettingsSheet
-            open={showsSettings}
-            data={settingsData(hubId, hub)}
+            open={showsSettings && !isGone}
+            data={settingsData(hubId, overview)}
             onClose={() => setShowsSettings(false)}
             onUpdated={refresh}
-            onDeleted={() => router.replace('/hubs')}
+            onDeleted={toHubs}
           />
         )}
       </FromFirstOpening>
@@ -231,15 +246,14 @@ function HubTitle({ name, coordinatorIcon, coordinatorColor }: HubOverview) {
   )
 }
 
-/** Why something is missing, and the way to try again where that can help. */
-function Fault({ children, onRetry }: { children: string; onRetry?: () => void }) {
-  const t = useT()
+/** Why something is missing, and what can be done instead. */
+function Fault({ reason, children }: { reason: string; children: ReactNode }) {
   return (
     <View style={{ alignItems: 'flex-start', gap: space.md }}>
       <AppText variant="secondary" tone="deletions">
-        {children}
+        {reason}
       </AppText>
-      {onRetry && <PillButton label={t('Try again')} onPress={onRetry} />}
+      {children}
     </View>
   )
 }

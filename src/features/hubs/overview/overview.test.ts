@@ -5,7 +5,7 @@ import { artifactsByThread, hubArtifacts } from './artifacts'
 import { HubSources } from './hubSources'
 import { pullOpener } from './openPull'
 import { overviewRows } from './overviewRows'
-import { type OverviewThread, shortCount } from './sections'
+import type { OverviewThread } from './sections'
 
 const at = (hour: number) => new Date(Date.UTC(2026, 0, 1, hour)).toISOString()
 
@@ -117,16 +117,6 @@ test.each([
   ['', false],
 ])('a pull request at %s can be opened: %s', (url, opens) => {
   expect(pullOpener({ url }) !== undefined).toBe(opens)
-})
-
-test.each([
-  [999, '999'],
-  [1000, '1.0k'],
-  [1500, '1.5k'],
-  [999_960, '1.0M'],
-  [1_000_000, '1.0M'],
-])('%i tokens are %s', (count, words) => {
-  expect(shortCount(count)).toBe(words)
 })
 
 test('a hundred changes cost one reading and one more, and what fails keeps what was known of it', async () => {

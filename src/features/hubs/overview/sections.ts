@@ -74,10 +74,3 @@ export function pullSections(
 
 const withThreads = <Thread>(sections: OverviewSection<Thread>[]) =>
   sections.filter(({ threads }) => threads.length > 0)
-
-/** 999, 1.5k, 1.0M. */
-export function shortCount(count: number): string {
-  // What would read 1000.0k is a million.
-  if (count >= 999_950) return `${(count / 1_000_000).toFixed(1)}M`
-  return count >= 1000 ? `${(count / 1000).toFixed(1)}k` : String(count)
-}
