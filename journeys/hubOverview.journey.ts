@@ -42,6 +42,8 @@ test('what came out of it is paged through, and a file becomes a page of the spa
   await expect(page.getByText('The first ferry')).toBeVisible()
   await page.getByRole('button', { name: 'Open in Space' }).click()
   await expect(page).toHaveURL(/\/space\//)
+  // The sheet takes its time to leave.
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   await expect(page.getByText('The first ferry')).toBeVisible()
 })
 

@@ -134,3 +134,17 @@ test('saving sends only what was changed here, and what others change shows at o
   }
   expect(summaries.map(hub => hub.projectId)).not.toContain(projectId)
 })
+
+test('a project deleted at the computer takes its settings along and leads back to the others', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open(`/hubs/${projectId}`)
+  await openSettings(phone, 'Advanced')
+  await change(desktop, 'delete', { confirmName: 'Ready for the season' })
+  await phone.sees('This project is no longer on your computer.')
+  await page.getByRole('button', { name: 'Projects', exact: true }).click()
+  await expect(page).toHaveURL(`${desktop.origin}/hubs`)
+})

@@ -1,5 +1,6 @@
 // The sheets of a workbook, one of which is shown.
-import { Pressable, ScrollView, View } from 'react-native'
+import { useRef } from 'react'
+import { Pressable, ScrollView, type ScrollViewInstance, View } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '../haptics'
 import { PRESSED } from '../pressed'
@@ -15,9 +16,11 @@ export interface SheetTabsProps {
 export function SheetTabs({ sheets, selected, onSelect }: SheetTabsProps) {
   const t = useT()
   const styles = useStyles()
+  const strip = useRef<ScrollViewInstance>(null)
   return (
     <View style={styles.strip}>
       <ScrollView
+        ref={strip}
         horizontal
         role="tablist"
         showsHorizontalScrollIndicator={false}
@@ -31,6 +34,11 @@ export function SheetTabs({ sheets, selected, onSelect }: SheetTabsProps) {
               key={index}
               role="tab"
               aria-selected={isSelected}
+              // Chosen before the strip was drawn, it may lie beyond the edge.
+              onLayout={({ nativeEvent: { layout } }) => {
+                if (isSelected)
+                  strip.current?.scrollTo({ x: Math.max(0, layout.x - BEFORE), animated: false })
+              }}
               onPress={() => {
                 haptics.selection()
                 onSelect(index)
@@ -51,6 +59,9 @@ export function SheetTabs({ sheets, selected, onSelect }: SheetTabsProps) {
     </View>
   )
 }
+
+/** So much of the tab before it still shows. */
+const BEFORE = 80
 
 const useStyles = themedStyles(colors => ({
   strip: { height: 46, borderBottomWidth: 1, borderBottomColor: colors.hairline },
