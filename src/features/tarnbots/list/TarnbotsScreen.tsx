@@ -169,7 +169,11 @@ export function TarnbotsScreen() {
           scrollEventThrottle={16}
           onScroll={({ nativeEvent }) => scrolled.set(Math.max(0, nativeEvent.contentOffset.y))}
           style={{ flex: 1 }}
-          contentContainerStyle={{ ...PAGE_COLUMN, paddingTop: pageTop, paddingBottom: bottom + space.lg }}
+          contentContainerStyle={{
+            ...PAGE_COLUMN,
+            paddingTop: pageTop + space.lg,
+            paddingBottom: bottom + space.lg,
+          }}
           ListHeaderComponent={
             <View style={{ gap: space.lg, paddingBottom: space.md }}>
               <PageTitle scrolled={scrolled}>{t('Tarnbots')}</PageTitle>
