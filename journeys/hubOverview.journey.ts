@@ -55,3 +55,15 @@ test('a folder of its library opens, and what lies in it', async ({ phone }) => 
   await phone.tap('horn.csv')
   await phone.sees(/day,seconds/)
 })
+
+test('a file opened from what came out of it is not covered by the sheet it was opened in', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/hubs/hub-season')
+  await phone.tap('Handbook of the keeper')
+  await phone.tap('Preview file')
+  await expect(page.getByText('Lighting the lamp')).toBeVisible()
+  await expect(page.getByRole('dialog', { name: 'Handbook of the keeper' })).toHaveCount(0)
+})

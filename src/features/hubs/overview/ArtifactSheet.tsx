@@ -1,7 +1,10 @@
 // One thing that came out of a hub, over its overview. The sheet pages through all the others.
+import { useFocusEffect } from 'expo-router'
+import { useCallback } from 'react'
 import { useWindowDimensions, View } from 'react-native'
 import { EmbeddedSpaceItems } from '@/features/space/viewer/SpaceItemViewer'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
+import { useStableCallback } from '@/ui/useStableCallback'
 import type { HubArtifact } from './artifacts'
 
 const HEIGHT = 620
@@ -22,6 +25,9 @@ interface ArtifactSheetProps {
 export function ArtifactSheet(props: ArtifactSheetProps) {
   const { artifacts, openedId, coordinatorThreadId, onClose, onSavedToSpace } = props
   const window = useWindowDimensions()
+  // Its files and links open as pages, which it would cover.
+  const close = useStableCallback(onClose)
+  useFocusEffect(useCallback(() => close, [close]))
   const opened = artifacts.find(({ id }) => id === openedId)
   return (
     <BottomSheet
