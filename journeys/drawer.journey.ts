@@ -96,3 +96,30 @@ test('the chat on screen is deleted from the drawer, or at the computer under it
   await page.getByText('Archive', { exact: true }).click()
   await expect(page.getByText('Could not archive the chat')).toBeVisible()
 })
+
+test('the oldest chat of a project is found on its page, and a new one works on a copy of its own', async ({
+  phone,
+  desktop,
+}) => {
+  await buryChats(desktop)
+  const { page } = phone
+  await phone.pair()
+  await phone.open('/projects/project-lighthouse')
+  await page.getByText('All chats', { exact: true }).click()
+  const earlier = page.getByRole('button', { name: 'Show earlier chats' })
+  const oldest = page.getByText('Paint the tower', { exact: true })
+  await expect(earlier).toBeVisible()
+  await expect(oldest).toHaveCount(0)
+  await earlier.click()
+  await expect(page.getByText('Night 10', { exact: true })).toBeVisible()
+  await earlier.click()
+  await oldest.click()
+  await expect(page.getByText('Which colours did the tower have since 1900?')).toBeVisible()
+
+  await phone.open('/projects/project-lighthouse')
+  await page.getByText('New chat on a new copy').click()
+  await phone.say('Which branch is this?')
+  const copies = async () => (await desktop.threads()).filter(({ worktreePath }) => worktreePath)
+  await expect.poll(async () => (await copies()).length).toBe(1)
+  await expect(page).toHaveURL(/\/session\//)
+})
