@@ -278,6 +278,8 @@ test('an open chat goes on where its Tarnbot does, and after a new start only ne
   await expect(page.getByText('Monday is early enough')).toBeVisible()
   await desktop.addHistory(20, 'tarnbot-ada')
   await expect(page.getByText('Night 20 brought')).toBeVisible()
+  await page.getByRole('tab', { name: 'Chat', exact: true }).click()
+  await expect(page.getByText('What should we build?')).toBeVisible()
 
   await phone.open('/tarnbots')
   const unread = page.getByTestId('tarnbots-row').getByTestId('tarnbot-status-dot-unread')
