@@ -1,13 +1,8 @@
 // Hubs as screens get to know them, on a demo desktop whose agents really work.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { TarnAdapter } from '../adapter/tarnAdapter'
-import { systemClock } from '../clock'
-import { nodeNetwork } from '../link/nodeNetwork'
-import { TarnLink } from '../link/TarnLink'
-import { parsePairingLink } from '../pairing/pairingLink'
-import { redeemPairingLink } from '../pairing/redeem'
-import { FEATURE_MODULES } from './featureModules'
+import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { pairedAdapter } from './pairedAdapter'
 import type { Command } from './vocabulary'
 
 const PATIENCE = { timeout: 8000 }
@@ -18,17 +13,7 @@ const say = ((name, params, commandId) => adapter.request(name, params as object
 
 beforeAll(async () => {
   desktop = await startDemoDesktop({ speed: 50 })
-  const network = nodeNetwork(systemClock)
-  const link = parsePairingLink(await desktop.newPairingLink())
-  const credentials = await redeemPairingLink(network, link, 'Test')
-  const phone = {
-    clock: systemClock,
-    newId: () => crypto.randomUUID(),
-    openLink: () => new TarnLink(network, credentials),
-    fetch: globalThis.fetch,
-    upload: () => Promise.reject(new Error('Nothing is uploaded here.')),
-  }
-  adapter = new TarnAdapter(credentials, phone, () => FEATURE_MODULES)
+  adapter = await pairedAdapter(desktop)
 }, 60_000)
 
 afterAll(async () => {

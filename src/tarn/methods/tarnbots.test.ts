@@ -2,15 +2,10 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { QuestionReply } from '../adapter/records'
-import { TarnAdapter } from '../adapter/tarnAdapter'
-import { systemClock } from '../clock'
-import { nodeNetwork } from '../link/nodeNetwork'
-import { TarnLink } from '../link/TarnLink'
-import { parsePairingLink } from '../pairing/pairingLink'
-import { redeemPairingLink } from '../pairing/redeem'
+import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { roomErrorCode } from '../tarnbots/roomErrors'
 import type { RoomView } from '../tarnbots/rooms'
-import { FEATURE_MODULES } from './featureModules'
+import { pairedAdapter } from './pairedAdapter'
 import type { Command } from './vocabulary'
 
 /** Other tests may have the machine. */
@@ -22,28 +17,7 @@ const say = ((name, params, commandId) => adapter.request(name, params as object
 
 beforeAll(async () => {
   desktop = await startDemoDesktop({ speed: 50 })
-  const network = nodeNetwork(systemClock)
-  const link = parsePairingLink(await desktop.newPairingLink())
-  const credentials = await redeemPairingLink(network, link, 'Test')
-  const phone = {
-    clock: systemClock,
-    newId: () => crypto.randomUUID(),
-    openLink: () => new TarnLink(network, credentials),
-    fetch: globalThis.fetch,
-    upload: async ({
-      url,
-      headers,
-      body,
-    }: {
-      url: string
-      headers: Record<string, string>
-      body: unknown
-    }) => {
-      const reply = await fetch(url, { method: 'POST', headers, body: body as BodyInit })
-      return { status: reply.status, text: await reply.text() }
-    },
-  }
-  adapter = new TarnAdapter(credentials, phone, () => FEATURE_MODULES)
+  adapter = await pairedAdapter(desktop)
 }, 60_000)
 
 afterAll(async () => {

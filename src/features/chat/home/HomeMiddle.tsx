@@ -1,9 +1,8 @@
 // The page of a chat that has not begun.
 import { type ReactNode, useEffect } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { useComposerOverlay } from '@/features/composer/seams/composerOverlay'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { UnlessTyping } from '@/features/shell/frame/UnlessTyping'
+import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { TarnMark } from '@/ui/artwork/TarnMark'
@@ -27,29 +26,19 @@ export interface HomeMiddleProps extends NewChatPlace {
 export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...place }: HomeMiddleProps) {
   const t = useT()
   const styles = useStyles()
-  const { top, bottom, settled } = useSessionInsets()
   return (
-    <ScrollView
-      style={{ opacity: settled ? 1 : 0 }}
-      contentContainerStyle={[styles.page, { paddingTop: top, paddingBottom: bottom }]}
-      alwaysBounceVertical
-      keyboardDismissMode="interactive"
-      keyboardShouldPersistTaps="handled"
-      showsVerticalScrollIndicator={false}
-    >
-      <UnlessTyping>
-        <View style={[styles.greeting, cards.length === 0 && styles.alone]}>
-          <TarnMark size={48} />
-          <UnlessAdding>
-            <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
-              {homeGreetingHeadline(place.project?.name, t)}
-            </AppText>
-            <Cues place={place} hasProjects={hasProjects} onPickProject={onPickProject} />
-          </UnlessAdding>
-        </View>
-        <NeedsYouDeck cards={cards} colorOf={colorOf} />
-      </UnlessTyping>
-    </ScrollView>
+    <GreetingPage>
+      <View style={[styles.greeting, cards.length === 0 && styles.alone]}>
+        <TarnMark size={48} />
+        <UnlessAdding>
+          <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
+            {homeGreetingHeadline(place.project?.name, t)}
+          </AppText>
+          <Cues place={place} hasProjects={hasProjects} onPickProject={onPickProject} />
+        </UnlessAdding>
+      </View>
+      <NeedsYouDeck cards={cards} colorOf={colorOf} />
+    </GreetingPage>
   )
 }
 
@@ -133,12 +122,6 @@ const CUE = 32
 const CENTERED = { alignItems: 'center', alignSelf: 'stretch' } as const
 
 const useStyles = themedStyles(colors => ({
-  page: {
-    flexGrow: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: sizes.screenPadding,
-  },
   greeting: { alignItems: 'center', paddingVertical: space.xxl, gap: space.xl },
   // Without a deck below, the greeting would sit on the composer.
   alone: { marginBottom: 88 },

@@ -1,11 +1,10 @@
 // Ways to begin a project, by one tap each: in the middle of an empty chat, or above the composer of one in which only
 // the coordinator has spoken.
 import { useState } from 'react'
-import { Pressable, ScrollView, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 import { sayInChat } from '@/features/sessions/useChatMessages'
 import { useConversation } from '@/features/sessions/useConversation'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { UnlessTyping } from '@/features/shell/frame/UnlessTyping'
+import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { getLanguage, useT } from '@/i18n'
 import { useKeyboardMotion } from '@/platform/keyboard'
 import { haptics } from '@/ui/haptics'
@@ -74,39 +73,28 @@ export function StarterDock({ chatId }: { chatId: string }) {
 export function HubGreeting({ chatId, name, icon, color, goal }: HubFace) {
   const t = useT()
   const styles = useStyles()
-  const { top, bottom, settled } = useSessionInsets()
   return (
-    <ScrollView
-      style={{ opacity: settled ? 1 : 0 }}
-      contentContainerStyle={[styles.page, { paddingTop: top, paddingBottom: bottom }]}
-      alwaysBounceVertical
-      keyboardDismissMode="interactive"
-      keyboardShouldPersistTaps="handled"
-      showsVerticalScrollIndicator={false}
-    >
-      <UnlessTyping>
-        <View style={styles.greeting}>
-          <ProjectGlyph icon={icon} color={color} size={48} />
-          <AppText variant="title" tone="ink" role="heading" numberOfLines={2} style={CENTERED_TEXT}>
-            {name}
-          </AppText>
-          <AppText tone="inkSecondary" style={[CENTERED_TEXT, styles.goal]}>
-            {typeof goal === 'string'
-              ? goal.trim() ||
-                t('Your project coordinator is ready. Pick a starting point or ask anything below.')
-              : ' '}
-          </AppText>
-          <StarterPrompts chatId={chatId} />
-        </View>
-      </UnlessTyping>
-    </ScrollView>
+    <GreetingPage>
+      <View style={styles.greeting}>
+        <ProjectGlyph icon={icon} color={color} size={48} />
+        <AppText variant="title" tone="ink" role="heading" numberOfLines={2} style={CENTERED_TEXT}>
+          {name}
+        </AppText>
+        <AppText tone="inkSecondary" style={[CENTERED_TEXT, styles.goal]}>
+          {typeof goal === 'string'
+            ? goal.trim() ||
+              t('Your project coordinator is ready. Pick a starting point or ask anything below.')
+            : ' '}
+        </AppText>
+        <StarterPrompts chatId={chatId} />
+      </View>
+    </GreetingPage>
   )
 }
 
 const PILL = 38
 
 const useStyles = themedStyles(colors => ({
-  page: { flexGrow: 1, justifyContent: 'center', paddingHorizontal: sizes.screenPadding },
   greeting: { alignItems: 'center', alignSelf: 'center', gap: space.lg, maxWidth: 420 },
   goal: { maxWidth: 320, marginBottom: space.md },
   pills: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: space.md },

@@ -1,7 +1,6 @@
 // What a Tarnbot's chat shows before anything was said in it.
-import { ScrollView, View } from 'react-native'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { UnlessTyping } from '@/features/shell/frame/UnlessTyping'
+import { View } from 'react-native'
+import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { AppText } from '@/ui/text/AppText'
@@ -11,30 +10,14 @@ import { TarnbotAvatar } from '../TarnbotAvatar'
 
 export function EmptySession({ tarnbot }: { tarnbot: Pick<Tarnbot, 'name' | 'mascot' | 'color'> }) {
   const t = useT()
-  const { top, bottom, settled } = useSessionInsets()
   return (
-    <ScrollView
-      style={{ opacity: settled ? 1 : 0 }}
-      contentContainerStyle={{
-        flexGrow: 1,
-        justifyContent: 'center',
-        paddingTop: top,
-        paddingBottom: bottom,
-        paddingHorizontal: space.xxl,
-      }}
-      alwaysBounceVertical
-      keyboardDismissMode="interactive"
-      keyboardShouldPersistTaps="handled"
-      showsVerticalScrollIndicator={false}
-    >
-      <UnlessTyping>
-        <View style={{ alignItems: 'center', gap: space.xl }}>
-          <TarnbotAvatar icon={tarnbot.mascot} color={tarnbot.color} size={48} />
-          <AppText variant="hero" tone="ink" role="heading" style={CENTERED_TEXT}>
-            {t('Say hi to {name}', { name: tarnbot.name })}
-          </AppText>
-        </View>
-      </UnlessTyping>
-    </ScrollView>
+    <GreetingPage>
+      <View style={{ alignItems: 'center', gap: space.xl }}>
+        <TarnbotAvatar icon={tarnbot.mascot} color={tarnbot.color} size={48} />
+        <AppText variant="hero" tone="ink" role="heading" style={CENTERED_TEXT}>
+          {t('Say hi to {name}', { name: tarnbot.name })}
+        </AppText>
+      </View>
+    </GreetingPage>
   )
 }
