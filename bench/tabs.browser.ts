@@ -9,6 +9,7 @@ const SLOWDOWN = 6
 const ROUNDS = 8
 const FRAME_MS = 1000 / 60
 const AT_MOST = 3
+const TOUCH_MS = 80
 
 /** Each tab, and words that only its page has. */
 const PAGES = [
@@ -19,7 +20,7 @@ const PAGES = [
 /** Milliseconds from the lifted finger to the frame that has the words. */
 async function tap(page: Page, finger: CDPSession, tab: string, words: string): Promise<number> {
   const box = (await page.getByRole('tab', { name: tab }).boundingBox())!
-  const shown = page.evaluate(wanted => {
+  const shown = await page.evaluateHandle(wanted => {
     const isShown = () => {
       const found = document.evaluate(
         `//*[text()="${wanted}" or @placeholder="${wanted}"]`,
@@ -31,22 +32,28 @@ async function tap(page: Page, finger: CDPSession, tab: string, words: string): 
         element => element.checkVisibility({ visibilityProperty: true }),
       )
     }
-    return new Promise<number>(resolve => {
+    const ms = new Promise<number>(resolve => {
       const lifted = ({ timeStamp }: PointerEvent) => {
         const look = () => {
-          // What stands there now is painted by the end of this frame.
-          if (isShown()) setTimeout(() => resolve(performance.now() - timeStamp))
-          else requestAnimationFrame(look)
+          // The frame is drawn then, and its layout costs nothing to ask for.
+          const drawn = () => {
+            const now = performance.now()
+            if (isShown()) resolve(now - timeStamp)
+            else requestAnimationFrame(look)
+          }
+          scheduler.postTask(drawn, { priority: 'user-blocking' })
         }
         requestAnimationFrame(look)
       }
       window.addEventListener('pointerup', lifted, { capture: true, once: true })
     })
+    return { ms }
   }, words)
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  return shown
+  // The browser makes this touch itself. One that is sent from here is held until the next frame was drawn, which no
+  // finger waits for.
+  await finger.send('Input.synthesizeTapGesture', { x, y, duration: TOUCH_MS, gestureSourceType: 'touch' })
+  return shown.evaluate(({ ms }) => ms)
 }
 
 export default async function measureTabs(): Promise<boolean> {

@@ -64,7 +64,8 @@ function follow(touch: PointerEvent, area: HTMLElement, current: () => Touches):
   for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
     window.addEventListener(type, hear, { capture: true, signal: heard.signal })
   }
-  area.setPointerCapture(touch.pointerId)
+  // A finger's events go to where it came down anyway.
+  if (touch.pointerType !== 'touch') area.setPointerCapture(touch.pointerId)
   current().onDown(touch.clientX - left, touch.clientY - top)
   return () => {
     if (heard.signal.aborted) return

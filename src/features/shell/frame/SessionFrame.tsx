@@ -1,7 +1,7 @@
 // The one frame around every screen of the workspace. It stays while screens come and go, draws the focused
 // one's header and composer over it, and tells the screen how much room is left.
 import { usePathname } from 'expo-router'
-import { Activity, type ReactNode, useCallback, useMemo, useState } from 'react'
+import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { KeyboardGestureArea, useKeyboardMotion } from '@/platform/keyboard'
@@ -102,39 +102,35 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                 </SafeAreaInsetsContext>
               </View>
               {kept && (
-                <ChatPart>
-                  <Activity mode={chrome ? 'visible' : 'hidden'}>
-                    <GradualFade
-                      edge="top"
-                      height={keptMeasures.headerLine + 24}
-                      solid={keptMeasures.headerLine}
-                      color={paper}
-                    />
-                    <Header
-                      chrome={kept}
-                      sceneKey={chrome ? sceneKey : HOME}
-                      measures={keptMeasures}
-                      safeTop={safe.top}
-                    />
-                  </Activity>
+                <ChatPart waits={!chrome}>
+                  <GradualFade
+                    edge="top"
+                    height={keptMeasures.headerLine + 24}
+                    solid={keptMeasures.headerLine}
+                    color={paper}
+                  />
+                  <Header
+                    chrome={kept}
+                    sceneKey={chrome ? sceneKey : HOME}
+                    measures={keptMeasures}
+                    safeTop={safe.top}
+                  />
                 </ChatPart>
               )}
               {(hasComposer || footerShown) && (
                 <View style={[styles.dock, hasComposer && chrome?.dockStyle]}>
                   {footerShown && <BottomFade measures={measures} restingComposer={null} />}
                   {kept?.composer && (
-                    <ChatPart>
-                      <Activity mode={chrome ? 'visible' : 'hidden'}>
-                        <BottomFade measures={keptMeasures} restingComposer={composer.resting} />
-                        <ComposerBlock
-                          measures={keptMeasures}
-                          composer={composer}
-                          footerShown={footerShown}
-                          jump={jump}
-                        >
-                          <RowBoundary style={styles.fault}>{kept.composer}</RowBoundary>
-                        </ComposerBlock>
-                      </Activity>
+                    <ChatPart waits={!chrome}>
+                      <BottomFade measures={keptMeasures} restingComposer={composer.resting} />
+                      <ComposerBlock
+                        measures={keptMeasures}
+                        composer={composer}
+                        footerShown={footerShown}
+                        jump={jump}
+                      >
+                        <RowBoundary style={styles.fault}>{kept.composer}</RowBoundary>
+                      </ComposerBlock>
                     </ChatPart>
                   )}
                   {footerShown && (

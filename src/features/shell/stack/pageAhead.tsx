@@ -1,5 +1,5 @@
 // Only a browser shows pages ahead of the router.
-import type { ReactNode } from 'react'
+import { Activity, type ReactNode } from 'react'
 
 interface PageProps {
   name: string
@@ -8,4 +8,11 @@ interface PageProps {
 
 export const WaitingPage = ({ children }: PageProps) => children
 
-export const ChatPart = ({ children }: Pick<PageProps, 'children'>) => children
+interface PartProps {
+  waits: boolean
+  children: ReactNode
+}
+
+export const ChatPart = ({ waits, children }: PartProps) => (
+  <Activity mode={waits ? 'hidden' : 'visible'}>{children}</Activity>
+)

@@ -13,7 +13,7 @@ import { View } from 'react-native'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { InsetsContext } from '../frame/sessionLayout'
 import { PLACES } from '../places/places'
-import { CHAT_PART, chatParts, HOME, pages, show } from './showAhead.web'
+import { chatParts, HOME, keepLayout, pages, setWaits } from './showAhead.web'
 
 const PLACE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
@@ -29,7 +29,9 @@ function TabPage({ name, children }: { name: string; children: ReactNode }) {
   const edges = useHeld(useContext(SafeAreaInsetsContext), isFocused)
   const ref = useElement(element => {
     pages.set(name, element)
+    const letGo = keepLayout(element)
     return () => {
+      letGo()
       if (pages.get(name) === element) pages.delete(name)
     }
   })
@@ -51,8 +53,13 @@ function useHeld<Value>(latest: Value, isFocused: boolean): Value {
   return latest
 }
 
+interface ChatPartProps {
+  waits: boolean
+  children: ReactNode
+}
+
 /** Around what the frame draws for the chat home, and for no place. */
-export function ChatPart({ children }: { children: ReactNode }) {
+export function ChatPart({ waits, children }: ChatPartProps) {
   const path = usePathname()
   const ref = useElement(element => {
     chatParts.add(element)
@@ -60,8 +67,8 @@ export function ChatPart({ children }: { children: ReactNode }) {
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the router has followed, and what it shows holds again
   useLayoutEffect(() => {
-    show(elementOf(ref), CHAT_PART)
-  }, [path])
+    setWaits(elementOf(ref), waits)
+  }, [path, waits])
   return (
     <View ref={ref} style={PART}>
       {children}
@@ -80,4 +87,5 @@ function useElement(register: (element: HTMLElement) => () => void) {
 const elementOf = ({ current }: RefObject<unknown>) => current as HTMLElement
 
 const WHOLE = { flex: 1 } as const
-const PART = { display: CHAT_PART } as const
+/** Its pieces lie in the frame. */
+const PART = { position: 'static', pointerEvents: 'box-none' } as const
