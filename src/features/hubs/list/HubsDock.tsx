@@ -1,16 +1,12 @@
 // Stands over the end of the list of hubs, and above the keyboard: the search, and the way to a new one.
-import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useKeyboardLift, useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { PageDock } from '@/features/shell/frame/PageDock'
 import { useT } from '@/i18n'
-import Animated from '@/platform/motion'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
-import { GradualFade } from '@/ui/navigation/GradualFade'
 import { SearchField } from '@/ui/search/SearchField'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
-import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { sizes, space, themedStyles } from '@/ui/theme/theme'
 
 const ROOM = 88
 
@@ -27,59 +23,47 @@ interface HubsDockProps {
 export function HubsDock({ search, onSearch, onNew }: HubsDockProps) {
   const t = useT()
   const styles = useStyles()
-  const { sheet } = useColors()
   const { bottom } = useSafeAreaInsets()
-  const lift = useKeyboardLift(useSessionInsets().keyboardOffset)
-  const room = useDockRoom()
   const label = t('Search projects (coordinated)')
   return (
-    <Animated.View style={[styles.dock, { height: room }, lift]}>
-      <GradualFade edge="bottom" height={room} solid={bottom + sizes.touch} color={sheet} />
-      <View style={[PAGE_COLUMN, styles.line, { paddingBottom: bottom + space.lg }]}>
-        {search === null ? (
-          <>
-            <CircleButton icon="search" label={label} size={sizes.touch} onPress={() => onSearch('')} />
-            <PillButton
-              tall
-              look="strong"
-              icon="add"
-              label={t('New project (coordinated)')}
-              onPress={() => {
-                haptics.selection()
-                onNew()
-              }}
-            />
-          </>
-        ) : (
-          <SearchField
-            value={search}
-            onChangeText={onSearch}
-            onClose={() => onSearch(null)}
-            placeholder={label}
-            label={label}
-            autoFocus
-            style={styles.field}
+    <PageDock
+      height={useDockRoom()}
+      solid={bottom + sizes.touch}
+      below={bottom + space.lg}
+      ground="sheet"
+      style={LINE}
+    >
+      {search === null ? (
+        <>
+          <CircleButton icon="search" label={label} size={sizes.touch} onPress={() => onSearch('')} />
+          <PillButton
+            tall
+            look="strong"
+            icon="add"
+            label={t('New project (coordinated)')}
+            onPress={() => {
+              haptics.selection()
+              onNew()
+            }}
           />
-        )}
-      </View>
-    </Animated.View>
+        </>
+      ) : (
+        <SearchField
+          value={search}
+          onChangeText={onSearch}
+          onClose={() => onSearch(null)}
+          placeholder={label}
+          label={label}
+          autoFocus
+          style={styles.field}
+        />
+      )}
+    </PageDock>
   )
 }
 
+const LINE = { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' } as const
+
 const useStyles = themedStyles(colors => ({
-  dock: {
-    position: 'absolute',
-    right: 0,
-    bottom: 0,
-    left: 0,
-    justifyContent: 'flex-end',
-    pointerEvents: 'box-none',
-  },
-  line: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    pointerEvents: 'box-none',
-  },
   field: { flex: 1, minHeight: sizes.touch, backgroundColor: colors.surface },
 }))
