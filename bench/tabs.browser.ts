@@ -13,7 +13,8 @@ const TOUCH_MS = 80
 
 /** Each tab, and words that only its page has. */
 const PAGES = [
-  ['Projects', 'Search projects'],
+  ['Space', 'Harbour festival'],
+  ['Computer', 'Live screen'],
   ['Chat', 'What should we build?'],
 ] as const
 
@@ -35,13 +36,17 @@ async function tap(page: Page, finger: CDPSession, tab: string, words: string): 
     const ms = new Promise<number>(resolve => {
       const lifted = ({ timeStamp }: PointerEvent) => {
         const look = () => {
-          // The frame is drawn then, and its layout costs nothing to ask for.
+          let isDrawn = false
+          // Whichever comes first after this frame. Its layout costs nothing to ask for then.
           const drawn = () => {
+            if (isDrawn) return
+            isDrawn = true
             const now = performance.now()
             if (isShown()) resolve(now - timeStamp)
             else requestAnimationFrame(look)
           }
           scheduler.postTask(drawn, { priority: 'user-blocking' })
+          requestAnimationFrame(drawn)
         }
         requestAnimationFrame(look)
       }
@@ -61,7 +66,6 @@ export default async function measureTabs(): Promise<boolean> {
   const desktop = await startDemoDesktop({ web: await buildWeb() })
   const viewport = { width: 390, height: 844 }
   const page = await (await browser.newContext({ viewport, hasTouch: true })).newPage()
-  await page.addInitScript(() => localStorage.setItem('tarn:tarn.mobile.tabs', '["projects"]'))
   await page.goto(await desktop.newPairingLink())
   await page.waitForURL(`${desktop.origin}/`)
   await page.waitForLoadState('networkidle')

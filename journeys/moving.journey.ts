@@ -94,7 +94,7 @@ test("the chats' tab leads back to the chat that was left, unless it is no more"
 })
 
 test('a place is found as it was left, and only the page on show can be reached', async ({ phone, page }) => {
-  await page.addInitScript(() => localStorage.setItem('tarn:tarn.mobile.tabs', '["projects"]'))
+  await page.addInitScript(() => localStorage.setItem('tarn:tarn.mobile.tabs', '["projects","settings"]'))
   await phone.pair()
   const search = page.getByPlaceholder('Search projects')
   const home = page.getByText('What should we build?')
@@ -107,6 +107,22 @@ test('a place is found as it was left, and only the page on show can be reached'
   await phone.tap('Projects')
   await expect(search).toHaveValue('logb')
   await expect(home).toBeHidden()
+
+  // The router puts its pages in another order with each of these.
+  const appearance = page.getByText('Appearance', { exact: true })
+  await phone.tap('Settings')
+  const top = (await appearance.boundingBox())!.y
+  await appearance.hover()
+  await page.mouse.wheel(0, 100)
+  await expect.poll(async () => (await appearance.boundingBox())!.y).toBe(top - 100)
+  await phone.tap('Projects')
+  await expect(search).toHaveValue('logb')
+  await page.waitForTimeout(300)
+  await phone.tap('Settings')
+  await expect.poll(async () => (await appearance.boundingBox())!.y).toBe(top - 100)
+  await phone.tap('Projects')
+  await expect(search).toBeVisible()
+  await page.waitForTimeout(300)
 
   // Two taps, quicker than the app can follow.
   await page.evaluate(() => {

@@ -1,6 +1,7 @@
 // What `showAhead` needs to find: the pages of the tab bar, and what the frame draws for the chat home alone.
 import { useIsFocused, usePathname } from 'expo-router'
 import {
+  Activity,
   type ComponentRef,
   type ReactNode,
   type RefObject,
@@ -13,7 +14,8 @@ import { View } from 'react-native'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { InsetsContext } from '../frame/sessionLayout'
 import { PLACES } from '../places/places'
-import { chatParts, HOME, keepLayout, pages, setWaits } from './showAhead.web'
+import { keepLayout, keepPieces, SHOWN_PIECES, setWaits } from './keptLayout.web'
+import { chatParts, HOME, pages } from './showAhead.web'
 
 const PLACE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
@@ -63,7 +65,11 @@ export function ChatPart({ waits, children }: ChatPartProps) {
   const path = usePathname()
   const ref = useElement(element => {
     chatParts.add(element)
-    return () => void chatParts.delete(element)
+    const letGo = keepPieces(element)
+    return () => {
+      letGo()
+      chatParts.delete(element)
+    }
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the router has followed, and what it shows holds again
   useLayoutEffect(() => {
@@ -71,7 +77,9 @@ export function ChatPart({ waits, children }: ChatPartProps) {
   }, [path, waits])
   return (
     <View ref={ref} style={PART}>
-      {children}
+      <Activity mode={waits ? 'hidden' : 'visible'}>
+        <View style={PIECES}>{children}</View>
+      </Activity>
     </View>
   )
 }
@@ -89,3 +97,4 @@ const elementOf = ({ current }: RefObject<unknown>) => current as HTMLElement
 const WHOLE = { flex: 1 } as const
 /** Its pieces lie in the frame. */
 const PART = { position: 'static', pointerEvents: 'box-none' } as const
+const PIECES = { display: SHOWN_PIECES } as const
