@@ -11,18 +11,18 @@ const FRAME_MS = 1000 / 60
 const AT_MOST = 3
 const TOUCH_MS = 80
 
-/** Each tab, and words that only its page has. */
+/** Each tab, and words that only its page has: in its middle, and in what the frame draws for it. */
 const PAGES = [
-  ['Space', 'Harbour festival'],
-  ['Computer', 'Live screen'],
-  ['Chat', 'What should we build?'],
+  ['Space', ['Harbour festival', 'Create a doc, slide deck, image, or web page…']],
+  ['Computer', ['Live screen', 'Computer']],
+  ['Chat', ['What should we build?', 'Ask Tarn anything…']],
 ] as const
 
 /** Milliseconds from the lifted finger to the frame that has the words. */
-async function tap(page: Page, finger: CDPSession, tab: string, words: string): Promise<number> {
+async function tap(page: Page, finger: CDPSession, tab: string, words: readonly string[]): Promise<number> {
   const box = (await page.getByRole('tab', { name: tab }).boundingBox())!
-  const shown = await page.evaluateHandle(wanted => {
-    const isShown = () => {
+  const shown = await page.evaluateHandle(all => {
+    const isShown = (wanted: string) => {
       const found = document.evaluate(
         `//*[text()="${wanted}" or @placeholder="${wanted}"]`,
         document.body,
@@ -42,7 +42,7 @@ async function tap(page: Page, finger: CDPSession, tab: string, words: string): 
             if (isDrawn) return
             isDrawn = true
             const now = performance.now()
-            if (isShown()) resolve(now - timeStamp)
+            if (all.every(isShown)) resolve(now - timeStamp)
             else requestAnimationFrame(look)
           }
           scheduler.postTask(drawn, { priority: 'user-blocking' })

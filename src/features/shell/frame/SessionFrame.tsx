@@ -17,9 +17,9 @@ import {
 } from '@/ui/perf/keyboardProbe'
 import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
 import { inMiddle, themedStyles, useColors, widths } from '@/ui/theme/theme'
-import { activeTabForPath, isPersistentTabRoute } from '../places/places'
-import { ChatPart } from '../stack/pageAhead'
-import { FRAME_BODY, FRAME_FOOTER } from '../stack/showAhead'
+import { activeTabForPath, isPersistentTabRoute, placeOf } from '../places/places'
+import { FramePart, KEEPS_PLACES } from '../stack/pageAhead'
+import { FRAME_BODY, FRAME_FOOTER, HOME } from '../stack/showAhead'
 import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
 import {
   HeaderLeading,
@@ -30,7 +30,7 @@ import {
 } from './HeaderParts'
 import { JumpButton, JumpToEndContext, useJumpToEndState } from './jumpToEnd'
 import { type FrameMeasures, HEADER_GAP, HEADER_HEIGHT, measureFrame } from './layoutRules'
-import { isModalRoute, sceneKeyFor } from './sceneKeys'
+import { isModalRoute } from './sceneKeys'
 import { isChromeShallowEqual, RegisterChromeContext, type ScreenChrome } from './screenChrome'
 import { GrowthContext, InsetsContext, type SessionLayout, useKeyboardLift } from './sessionLayout'
 import { useSceneKey } from './useSceneKey'
@@ -42,8 +42,6 @@ export interface SessionFrameProps {
   footer?: (path: string) => ReactNode
 }
 
-const HOME = sceneKeyFor('/', undefined)
-
 /** Outlives the frame, like the composer's height. */
 let lastFooterHeight = 0
 
@@ -51,24 +49,24 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const renderStart = noteFrameRender()
   const traced = beginKbdTrace('session frame')
   const styles = useStyles()
-  const { paper } = useColors()
   const path = usePathname()
   const sceneKey = useSceneKey()
   const modal = isModalRoute(path)
 
   const [held, register] = useHeldChrome()
-  const chrome = held && held.sceneKey === sceneKey && !modal ? held.chrome : null
+  const shown = modal ? undefined : held.find(each => each.sceneKey === sceneKey)
+  const chrome = shown?.chrome ?? null
   const hasComposer = chrome?.composer !== undefined
-  // The chat home lies under the places of the tab bar: its pieces wait with it, and the way back builds none anew.
-  const waits = held?.sceneKey === HOME && isPersistentTabRoute(path) && activeTabForPath(path) !== 'home'
-  const kept = chrome ?? (waits ? held.chrome : null)
+  // What belongs to the tabs' own pages waits with them, and the way back builds none anew.
+  const parts = held.filter(each => each === shown || waitsUnder(path, each.sceneKey))
 
   const footerShown = footer !== undefined && !modal && (isPersistentTabRoute(path) || hasComposer)
   const [footerHeight, setFooterHeight] = useState(lastFooterHeight)
   const window = useWindowDimensions()
-  const composer = useComposerHeight(hasComposer, `${window.width}x${window.height}`)
+  const page = pageOf(sceneKey)
+  const composer = useComposerHeight(page, hasComposer, `${window.width}x${window.height}`)
   const safe = useSafeAreaInsets()
-  const measured = (of: ScreenChrome | null) =>
+  const measured = (of: ScreenChrome | null, owner: string) =>
     measureFrame({
       safeTop: safe.top,
       safeBottom: safe.bottom,
@@ -78,10 +76,9 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
       },
       footerShown,
       measuredFooter: footerHeight,
-      restingComposer: composer.resting,
+      restingComposer: composer.restingOf(owner),
     })
-  const measures = measured(chrome)
-  const keptMeasures = chrome ? measures : measured(kept)
+  const measures = measured(chrome, page)
   const { endsAboveFooter } = measures
   const aboveFooter = useMemo(() => (safe.bottom > 0 ? { ...safe, bottom: 0 } : safe), [safe])
   const layout = useLayoutRecord(measures, composer)
@@ -101,38 +98,37 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                   {children}
                 </SafeAreaInsetsContext>
               </View>
-              {kept && (
-                <ChatPart waits={!chrome}>
-                  <GradualFade
-                    edge="top"
-                    height={keptMeasures.headerLine + 24}
-                    solid={keptMeasures.headerLine}
-                    color={paper}
-                  />
-                  <Header
-                    chrome={kept}
-                    sceneKey={chrome ? sceneKey : HOME}
-                    measures={keptMeasures}
-                    safeTop={safe.top}
-                  />
-                </ChatPart>
-              )}
+              {parts.map(part => {
+                const owner = pageOf(part.sceneKey)
+                return (
+                  <FramePart key={owner} page={owner} waits={part !== shown}>
+                    <TopOfPage {...part} measures={measured(part.chrome, owner)} />
+                  </FramePart>
+                )
+              })}
               {(hasComposer || footerShown) && (
                 <View style={[styles.dock, hasComposer && chrome?.dockStyle]}>
                   {footerShown && <BottomFade measures={measures} restingComposer={null} />}
-                  {kept?.composer && (
-                    <ChatPart waits={!chrome}>
-                      <BottomFade measures={keptMeasures} restingComposer={composer.resting} />
-                      <ComposerBlock
-                        measures={keptMeasures}
-                        composer={composer}
-                        footerShown={footerShown}
-                        jump={jump}
-                      >
-                        <RowBoundary style={styles.fault}>{kept.composer}</RowBoundary>
-                      </ComposerBlock>
-                    </ChatPart>
-                  )}
+                  {parts.map(part => {
+                    if (!part.chrome.composer) return null
+                    const owner = pageOf(part.sceneKey)
+                    const own = measured(part.chrome, owner)
+                    const resting = composer.restingOf(owner)
+                    return (
+                      <FramePart key={owner} page={owner} waits={part !== shown}>
+                        <BottomFade measures={own} restingComposer={resting} />
+                        <ComposerBlock
+                          measures={own}
+                          composer={composer}
+                          resting={resting}
+                          footerShown={footerShown}
+                          jump={jump}
+                        >
+                          <RowBoundary style={styles.fault}>{part.chrome.composer}</RowBoundary>
+                        </ComposerBlock>
+                      </FramePart>
+                    )
+                  })}
                   {footerShown && (
                     <View
                       testID={FRAME_FOOTER}
@@ -167,13 +163,28 @@ interface HeldChrome {
   chrome: ScreenChrome
 }
 
-/** Equal chrome keeps the held object, so that a screen which redraws costs the frame nothing. */
+const HOME_SCENE = '/'
+
+/** The page of the tab bar to whose part of the frame a scene belongs: the chats share that of their home. */
+const pageOf = (sceneKey: string) => (KEEPS_PLACES && placeOf(sceneKey.slice(1))?.id) || HOME
+
+function waitsUnder(path: string, sceneKey: string): boolean {
+  if (!isPersistentTabRoute(path)) return false
+  // The chats lie over their home, and take its part over.
+  return sceneKey === HOME_SCENE ? activeTabForPath(path) !== 'home' : pageOf(sceneKey) !== HOME
+}
+
+/** The latest chrome of each part. Equal chrome keeps the held object: a screen that redraws costs the frame nothing. */
 function useHeldChrome() {
-  const [held, setHeld] = useState<HeldChrome | null>(null)
+  const [held, setHeld] = useState<readonly HeldChrome[]>([])
   const register = useCallback((sceneKey: string, chrome: ScreenChrome) => {
-    setHeld(now =>
-      now?.sceneKey === sceneKey && isChromeShallowEqual(now.chrome, chrome) ? now : { sceneKey, chrome },
-    )
+    setHeld(now => {
+      const known = now.find(each => pageOf(each.sceneKey) === pageOf(sceneKey))
+      if (known?.sceneKey === sceneKey && isChromeShallowEqual(known.chrome, chrome)) return now
+      const next = { sceneKey, chrome }
+      if (!KEEPS_PLACES) return [next]
+      return known ? now.map(each => (each === known ? next : each)) : [...now, next]
+    })
   }, [])
   return [held, register] as const
 }
@@ -215,14 +226,22 @@ function useLayoutRecord(measures: FrameMeasures, composer: ComposerHeightTracke
   )
 }
 
-interface HeaderProps {
-  chrome: ScreenChrome
-  sceneKey: string
+interface HeaderProps extends HeldChrome {
   measures: FrameMeasures
-  safeTop: number
 }
 
-function Header({ chrome, sceneKey, measures, safeTop }: HeaderProps) {
+function TopOfPage(header: HeaderProps) {
+  const { headerLine } = header.measures
+  return (
+    <>
+      <GradualFade edge="top" height={headerLine + 24} solid={headerLine} color={useColors().paper} />
+      <Header {...header} />
+    </>
+  )
+}
+
+function Header({ chrome, sceneKey, measures }: HeaderProps) {
+  const safeTop = useSafeAreaInsets().top
   const styles = useStyles()
   const titleIdentity = chrome.headerKey ? `shared:${chrome.headerKey}` : sceneKey
   return (
@@ -273,12 +292,13 @@ function BottomFade({
 interface ComposerBlockProps {
   measures: FrameMeasures
   composer: ComposerHeightTracker
+  resting: number
   footerShown: boolean
   jump: ReturnType<typeof useJumpToEndState>
   children: ReactNode
 }
 
-function ComposerBlock({ measures, composer, footerShown, jump, children }: ComposerBlockProps) {
+function ComposerBlock({ measures, composer, resting, footerShown, jump, children }: ComposerBlockProps) {
   const lift = useKeyboardLift(measures.keyboardOffset)
   const padding = footerShown ? 8 : measures.bottomInset
   return (
@@ -303,7 +323,7 @@ function ComposerBlock({ measures, composer, footerShown, jump, children }: Comp
           unseen={jump.unseen}
           visible={jump.visible}
           growth={composer.animatedGrowth}
-          bottom={composer.resting + padding + 12}
+          bottom={resting + padding + 12}
         />
       )}
     </Animated.View>

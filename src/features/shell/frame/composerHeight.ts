@@ -5,18 +5,24 @@ import { createListeners } from '@/ui/listeners'
 import { reconcileComposerHeight } from './layoutRules'
 import type { Growth } from './sessionLayout'
 
-/** Outlives the frame: one that is mounted again is settled on its first drawing. */
-let lastResting = 0
+type Heights = Readonly<Record<string, number>>
+
+/** Of each page's composer. Outlives the frame: one that is mounted again is settled on its first drawing. */
+let lastResting: Heights = {}
 
 export interface ComposerHeightTracker {
-  /** 0 until a composer was ever measured. */
-  resting: number
+  /** Of a page's composer: until that was measured, any other's, and 0 before the first. */
+  restingOf: (page: string) => number
   growth: Growth
   animatedGrowth: SharedValue<number>
   measure: (height: number) => void
 }
 
-export function useComposerHeight(hasComposer: boolean, windowSize: string): ComposerHeightTracker {
+export function useComposerHeight(
+  page: string,
+  hasComposer: boolean,
+  windowSize: string,
+): ComposerHeightTracker {
   const [resting, setResting] = useState(lastResting)
   const animatedGrowth = useSharedValue(0)
   const learned = useRef<number | null>(null)
@@ -29,20 +35,21 @@ export function useComposerHeight(hasComposer: boolean, windowSize: string): Com
     if (hasComposer) return
     growth.set(0)
     animatedGrowth.set(0)
-  }, [hasComposer, windowSize, growth, animatedGrowth])
+  }, [page, hasComposer, windowSize, growth, animatedGrowth])
 
   const measure = (height: number) => {
     if (Math.round(height) <= 0) return
     const next = reconcileComposerHeight(learned.current, height)
     learned.current = next.resting
     if (next.rebased) {
-      lastResting = next.resting
-      setResting(next.resting)
+      lastResting = { ...lastResting, [page]: next.resting }
+      setResting(lastResting)
     }
     growth.set(next.growth)
     if (animatedGrowth.get() !== next.growth) animatedGrowth.set(next.growth)
   }
-  return { resting, growth, animatedGrowth, measure }
+  const restingOf = (of: string) => resting[of] ?? Object.values(resting)[0] ?? 0
+  return { restingOf, growth, animatedGrowth, measure }
 }
 
 function createGrowth() {

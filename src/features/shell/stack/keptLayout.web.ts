@@ -59,7 +59,7 @@ export function keepLayout(page: HTMLElement): () => void {
   }
 }
 
-/** How the pieces of a part of the chat home lie in it. */
+/** How the pieces of a part of the frame lie in it. */
 export const SHOWN_PIECES = 'contents'
 
 /** React stops what waits, but hides it with `display` too: `setWaits` alone does that here. */

@@ -8,11 +8,15 @@ interface PageProps {
 
 export const WaitingPage = ({ children }: PageProps) => children
 
+/** The page of a place ends when it is left, and with it what the frame draws for it. */
+export const KEEPS_PLACES = false
+
 interface PartProps {
+  page: string
   waits: boolean
   children: ReactNode
 }
 
-export const ChatPart = ({ waits, children }: PartProps) => (
+export const FramePart = ({ waits, children }: PartProps) => (
   <Activity mode={waits ? 'hidden' : 'visible'}>{children}</Activity>
 )

@@ -1,4 +1,4 @@
-// What `showAhead` needs to find: the pages of the tab bar, and what the frame draws for the chat home alone.
+// What `showAhead` needs to find: the pages of the tab bar, and what the frame draws for each of them.
 import { useIsFocused, usePathname } from 'expo-router'
 import {
   Activity,
@@ -15,7 +15,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { InsetsContext } from '../frame/sessionLayout'
 import { PLACES } from '../places/places'
 import { keepLayout, keepPieces, SHOWN_PIECES, setWaits } from './keptLayout.web'
-import { chatParts, HOME, pages } from './showAhead.web'
+import { frameParts, HOME, pages } from './showAhead.web'
 
 const PLACE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
@@ -55,20 +55,25 @@ function useHeld<Value>(latest: Value, isFocused: boolean): Value {
   return latest
 }
 
-interface ChatPartProps {
+/** With the page of a place, what the frame draws for it waits too. */
+export const KEEPS_PLACES = true
+
+interface FramePartProps {
+  /** Of the tab bar: it belongs to this one alone. */
+  page: string
   waits: boolean
   children: ReactNode
 }
 
-/** Around what the frame draws for the chat home, and for no place. */
-export function ChatPart({ waits, children }: ChatPartProps) {
+/** Around what the frame draws for one page. */
+export function FramePart({ page, waits, children }: FramePartProps) {
   const path = usePathname()
   const ref = useElement(element => {
-    chatParts.add(element)
+    frameParts.set(element, page)
     const letGo = keepPieces(element)
     return () => {
       letGo()
-      chatParts.delete(element)
+      frameParts.delete(element)
     }
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the router has followed, and what it shows holds again

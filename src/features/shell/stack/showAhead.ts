@@ -2,4 +2,7 @@
 export const FRAME_BODY = 'session-body'
 export const FRAME_FOOTER = 'session-persistent-footer'
 
+/** The route of the chat home. */
+export const HOME = 'index'
+
 export const showAhead = (_address: string): (() => void) | null => null

@@ -9,25 +9,27 @@ export const FRAME_FOOTER = 'session-persistent-footer'
 export const HOME = 'index'
 
 export const pages = new Map<string, HTMLElement>()
-export const chatParts = new Set<HTMLElement>()
+/** What the frame draws over a page, and the page's name. */
+export const frameParts = new Map<HTMLElement, string>()
 
 /** Gives the way back, or null when the page has yet to be built. */
 export function showAhead(address: string): (() => void) | null {
-  const page = pages.get(address.slice(1) || HOME)
+  const name = address.slice(1) || HOME
+  const page = pages.get(name)
   const screen = page ? screenOf(page) : null
   if (!page || screen?.style.display !== 'none' || !screen.parentElement) return null
-  const isHome = page === pages.get(HOME)
   const body = page.closest<HTMLElement>(`[data-testid=${FRAME_BODY}]`)
   const footer = document.querySelector<HTMLElement>(`[data-testid=${FRAME_FOOTER}]`)
   const screens = Array.from(screen.parentElement.children).filter(other => other instanceof HTMLElement)
-  const before = [body, ...screens, ...chatParts].map(
+  const before = [body, ...screens, ...frameParts.keys()].map(
     element => [element, element?.style.cssText ?? ''] as const,
   )
 
-  // The frame lets the chat home run under the tab bar, and ends a place above it.
-  if (body) body.style.paddingBottom = isHome || !footer ? '' : `${footer.offsetHeight}px`
+  // The frame lets a page for which it draws run under the tab bar, and ends another above it.
+  const runsUnder = Array.from(frameParts.values()).includes(name)
+  if (body) body.style.paddingBottom = runsUnder || !footer ? '' : `${footer.offsetHeight}px`
   for (const other of screens) other.style.display = other === screen ? 'flex' : 'none'
-  for (const part of chatParts) setWaits(part, !isHome)
+  for (const [part, owner] of frameParts) setWaits(part, owner !== name)
 
   return () => {
     for (const [element, styles] of before) if (element) element.style.cssText = styles
