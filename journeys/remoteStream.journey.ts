@@ -9,7 +9,8 @@ onPhones(
     await phone.say('Are there any ferries?')
     await phone.sees(/I look for boats to North Isle/)
     await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
-    await phone.sees('Agent browser')
+    // The name of its page comes over the stream that can be taken over.
+    await phone.sees(/^Ferries t/)
     await phone.tap('Take over')
     await desktop.untilReceived('serverBrowser.takeControl')
     await phone.tap('More')
