@@ -19,8 +19,8 @@ import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
 import { inMiddle, themedStyles, useColors, widths } from '@/ui/theme/theme'
 import { activeTabForPath, isPersistentTabRoute, placeOf } from '../places/places'
 import { FramePart, KEEPS_PLACES } from '../stack/pageAhead'
-import { FRAME_BODY, FRAME_FOOTER, HOME } from '../stack/showAhead'
 import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
+import { FRAME_BODY, FRAME_FOOTER, HOME } from './frameNames'
 import {
   HeaderLeading,
   HeaderRunningSpinner,
@@ -57,8 +57,6 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const shown = modal ? undefined : held.find(each => each.sceneKey === sceneKey)
   const chrome = shown?.chrome ?? null
   const hasComposer = chrome?.composer !== undefined
-  // What belongs to the tabs' own pages waits with them, and the way back builds none anew.
-  const parts = held.filter(each => each === shown || waitsUnder(path, each.sceneKey))
 
   const footerShown = footer !== undefined && !modal && (isPersistentTabRoute(path) || hasComposer)
   const [footerHeight, setFooterHeight] = useState(lastFooterHeight)
@@ -79,6 +77,14 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
       restingComposer: composer.restingOf(owner),
     })
   const measures = measured(chrome, page)
+  // What belongs to the tabs' own pages waits with them, and the way back builds none anew.
+  const parts = held
+    .filter(each => each === shown || waitsUnder(path, each.sceneKey))
+    .map(each => {
+      const owner = pageOf(each.sceneKey)
+      const waits = each !== shown
+      return { ...each, owner, waits, measures: waits ? measured(each.chrome, owner) : measures }
+    })
   const { endsAboveFooter } = measures
   const aboveFooter = useMemo(() => (safe.bottom > 0 ? { ...safe, bottom: 0 } : safe), [safe])
   const layout = useLayoutRecord(measures, composer)
@@ -98,27 +104,22 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                   {children}
                 </SafeAreaInsetsContext>
               </View>
-              {parts.map(part => {
-                const owner = pageOf(part.sceneKey)
-                return (
-                  <FramePart key={owner} page={owner} waits={part !== shown}>
-                    <TopOfPage {...part} measures={measured(part.chrome, owner)} />
-                  </FramePart>
-                )
-              })}
+              {parts.map(({ owner, waits, ...part }) => (
+                <FramePart key={owner} page={owner} waits={waits}>
+                  <Header {...part} />
+                </FramePart>
+              ))}
               {(hasComposer || footerShown) && (
                 <View style={[styles.dock, hasComposer && chrome?.dockStyle]}>
                   {footerShown && <BottomFade measures={measures} restingComposer={null} />}
-                  {parts.map(part => {
+                  {parts.map(({ owner, waits, ...part }) => {
                     if (!part.chrome.composer) return null
-                    const owner = pageOf(part.sceneKey)
-                    const own = measured(part.chrome, owner)
                     const resting = composer.restingOf(owner)
                     return (
-                      <FramePart key={owner} page={owner} waits={part !== shown}>
-                        <BottomFade measures={own} restingComposer={resting} />
+                      <FramePart key={owner} page={owner} waits={waits}>
+                        <BottomFade measures={part.measures} restingComposer={resting} />
                         <ComposerBlock
-                          measures={own}
+                          measures={part.measures}
                           composer={composer}
                           resting={resting}
                           footerShown={footerShown}
@@ -182,7 +183,6 @@ function useHeldChrome() {
       const known = now.find(each => pageOf(each.sceneKey) === pageOf(sceneKey))
       if (known?.sceneKey === sceneKey && isChromeShallowEqual(known.chrome, chrome)) return now
       const next = { sceneKey, chrome }
-      if (!KEEPS_PLACES) return [next]
       return known ? now.map(each => (each === known ? next : each)) : [...now, next]
     })
   }, [])
@@ -230,22 +230,15 @@ interface HeaderProps extends HeldChrome {
   measures: FrameMeasures
 }
 
-function TopOfPage(header: HeaderProps) {
-  const { headerLine } = header.measures
-  return (
-    <>
-      <GradualFade edge="top" height={headerLine + 24} solid={headerLine} color={useColors().paper} />
-      <Header {...header} />
-    </>
-  )
-}
-
 function Header({ chrome, sceneKey, measures }: HeaderProps) {
-  const safeTop = useSafeAreaInsets().top
+  const { top: safeTop } = useSafeAreaInsets()
+  const { paper } = useColors()
   const styles = useStyles()
+  const { headerLine } = measures
   const titleIdentity = chrome.headerKey ? `shared:${chrome.headerKey}` : sceneKey
   return (
     <>
+      <GradualFade edge="top" height={headerLine + 24} solid={headerLine} color={paper} />
       {chrome.below && (
         <View style={[styles.strip, { top: measures.stripTop, height: measures.stripHeight }]}>
           <View key={titleIdentity} style={styles.piece}>

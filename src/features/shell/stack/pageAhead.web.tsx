@@ -12,10 +12,11 @@ import {
 } from 'react'
 import { View } from 'react-native'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
+import { HOME } from '../frame/frameNames'
 import { InsetsContext } from '../frame/sessionLayout'
 import { PLACES } from '../places/places'
 import { keepLayout, keepPieces, SHOWN_PIECES, setWaits } from './keptLayout.web'
-import { frameParts, HOME, pages } from './showAhead.web'
+import { frameParts, pages } from './showAhead.web'
 
 const PLACE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
