@@ -1,6 +1,7 @@
 // npm test: everything that must hold, from the format of a line to a tap in the browser.
+// npm test -- tasks drawer: only the unit tests and journeys whose file or folder has one of these words.
 // npm run check (--quick): format, types and the unit tests that the current change touches.
-import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { findBrowser } from './browser.ts'
 import { buildPhones, compileForPhones } from './phoneBuild.ts'
@@ -18,7 +19,7 @@ interface Step {
   name: string
   /** The sentence that a failure is reported with. */
   blame: string
-  work: () => Promise<Outcome & { counts?: Counts }>
+  work: () => Promise<Outcome & { counts?: Counts; failed?: string }>
 }
 
 const reports = path.join(root, '.cache/reports')
@@ -27,6 +28,33 @@ mkdirSync(reports, { recursive: true })
 function readReport(name: string): Record<string, unknown> | null {
   const file = path.join(reports, name)
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null
+}
+
+const wanted = process.argv.slice(2).filter(word => !word.startsWith('-'))
+
+function journeyFiles(): string[] {
+  return readdirSync(path.join(root, 'journeys')).filter(
+    file =>
+      file.endsWith('.journey.ts') && wanted.some(word => file.toLowerCase().includes(word.toLowerCase())),
+  )
+}
+
+/** What went wrong, by name: the report of a long run is cut, and its first lines are the ones that matter. */
+function failedUnitTests(report: Record<string, unknown> | null): string {
+  const files = (report?.testResults ?? []) as {
+    name: string
+    message: string
+    status: string
+    assertionResults: { fullName: string; status: string }[]
+  }[]
+  return files
+    .filter(file => file.status === 'failed')
+    .flatMap(file => {
+      const name = path.relative(root, file.name)
+      const failed = file.assertionResults.filter(test => test.status === 'failed')
+      return failed.length > 0 ? failed.map(test => `✗ ${name}: ${test.fullName}`) : [`✗ ${name} doesn't run`]
+    })
+    .join('\n')
 }
 
 async function unitTests(...which: string[]) {
@@ -40,10 +68,10 @@ async function unitTests(...which: string[]) {
   ])
   const report = readReport('unit.json')
   const counts = { passed: Number(report?.numPassedTests ?? 0), failed: Number(report?.numFailedTests ?? 0) }
-  return { ...outcome, counts }
+  return { ...outcome, counts, failed: failedUnitTests(report) }
 }
 
-async function journeys() {
+async function journeys(...which: string[]) {
   await buildWeb()
   await buildWeb({ gallery: true })
   const browser = await findBrowser()
@@ -51,7 +79,7 @@ async function journeys() {
   const outcome = await run(
     'playwright',
     // A busy machine can make a journey miss its moment once. It gets one more try, and the result says so.
-    ['test', '--config', 'journeys/playwright.config.ts', '--reporter=line,json', '--retries=1'],
+    ['test', '--config', 'journeys/playwright.config.ts', '--reporter=line,json', '--retries=1', ...which],
     {
       PLAYWRIGHT_JSON_OUTPUT_FILE: path.join(reports, 'journeys.json'),
       ...(browser && { TARN_BROWSER: browser }),
@@ -107,17 +135,37 @@ const everything: Step[][] = [
   ],
 ]
 
+function part(): Step[][] {
+  const files = journeyFiles()
+  const units: Step = {
+    name: 'Unit tests',
+    blame: 'A unit test fails.',
+    work: () => unitTests(...wanted, '--passWithNoTests'),
+  }
+  if (files.length === 0) return [[units]]
+  const played: Step = {
+    name: 'Journeys',
+    blame: 'A way through the app is broken.',
+    work: () => journeys(...files.map(file => `/${file.replaceAll('.', '\\.')}$`)),
+  }
+  return [
+    [units],
+    [{ name: 'Phone bundles', blame: 'The phone apps do not bundle.', work: phoneBundles }],
+    [played],
+  ]
+}
+
 const total: Counts = { passed: 0, failed: 0 }
 const failures: string[] = []
 
 async function take(step: Step): Promise<void> {
-  let outcome: Outcome & { counts?: Counts }
+  let outcome: Awaited<ReturnType<Step['work']>>
   try {
     outcome = await step.work()
   } catch (error) {
     outcome = { ok: false, output: String(error instanceof Error ? error.message : error), seconds: 0 }
   }
-  const { ok, output, seconds, counts } = outcome
+  const { ok, output, seconds, counts, failed } = outcome
   total.passed += counts ? counts.passed : Number(ok)
   total.failed += counts ? Math.max(counts.failed, Number(!ok)) : Number(!ok)
   const detail = counts
@@ -130,11 +178,18 @@ async function take(step: Step): Promise<void> {
     : ''
   console.log(`${ok ? '✓' : '✗'} ${step.name} (${seconds.toFixed(1)} s${detail})`)
   if (ok && counts?.unsteady) console.log(output.trim().slice(-4000))
-  if (!ok) failures.push(`${step.name}: ${step.blame}\n\n${output.trim().slice(-8000)}`)
+  if (!ok)
+    failures.push(
+      [`${step.name}: ${step.blame}`, failed, output.trim().slice(-8000)].filter(Boolean).join('\n\n'),
+    )
 }
 
-const rows = process.argv.includes('--quick') ? quick : everything
+const rows = process.argv.includes('--quick') ? quick : wanted.length > 0 ? part() : everything
 for (const row of rows) await Promise.all(row.map(take))
 for (const failure of failures) console.log(`\n── ${failure}`)
+if (wanted.length > 0 && total.passed + total.failed === 0) {
+  console.log(`\nNo test and no journey is named ${wanted.join(' or ')}.`)
+  process.exit(1)
+}
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exit(failures.length ? 1 : 0)
