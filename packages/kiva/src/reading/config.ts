@@ -51,6 +51,18 @@ export function configNumber(
   return typeof value === 'number' && value >= low ? Math.min(value, high) : fallback
 }
 
+/** As `configNumber`, but a number that is too high counts as none at all. */
+export function configNumberWithin(
+  section: DiagramConfig,
+  key: string,
+  fallback: number,
+  low: number,
+  high: number,
+): number {
+  const value = configValue(section, key)
+  return typeof value === 'number' && value >= low && value <= high ? value : fallback
+}
+
 export function clampToRange(value: number, low: number, high: number): number {
   if (value < low) return low
   return Math.min(value, high)

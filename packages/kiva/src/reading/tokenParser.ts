@@ -21,19 +21,25 @@ export class TokenParser {
     return this.kinds[this.i]!
   }
 
+  /** Of the token with this name, for what grammars share; a grammar knows its own by their place in its table. */
+  kindOf(name: string): number {
+    return this.types.findIndex(type => type.name === name)
+  }
+
   text(token = this.i): string {
     return this.tokens.src.slice(this.tokens.starts[token], this.tokens.ends[token])
   }
 
+  /** Stays at the end, so that whoever looks for it finds it. */
   take(): string {
     const text = this.text()
-    this.i++
+    if (this.kind !== -1) this.i++
     return text
   }
 
   accept(kind: number): boolean {
     if (this.kind !== kind) return false
-    this.i++
+    this.take()
     return true
   }
 

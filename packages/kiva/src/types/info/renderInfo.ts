@@ -1,9 +1,9 @@
 // A card that names the library and its version.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { BOLD } from '../../drawing/styleBits.ts'
+import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import { createTextMeasurer } from '../../text/measurer.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { InfoModel } from './parseInfo.ts'
 
@@ -11,8 +11,7 @@ const KIVA_VERSION = '1.13.0'
 const TITLE_GAP = 8
 
 export function renderInfo(model: InfoModel, options: RenderOptions): Drawing {
-  const { fontSize = 16, padding = 8, fontFamily, fontFamilyMono } = options
-  const measurer = options.measurer ?? createTextMeasurer(fontFamily, fontFamilyMono)
+  const { measurer, fontSize, padding } = drawingBasics(options)
   const title = layoutLabel(model.title, false, measurer, fontSize, 4000, BOLD)
   const version = layoutLabel(`Kiva v${KIVA_VERSION}`, false, measurer, fontSize, 4000)
   const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0

@@ -1,0 +1,59 @@
+// What a diagram of any type may say about itself between its statements: title, accTitle and accDescr.
+import type { AccessibleTexts } from '../contract/definition.ts'
+import {
+  accDescrText,
+  accTitleText,
+  DIRECTIVE,
+  SINGLE_LINE_COMMENT,
+  titleText,
+  WHITESPACE,
+  YAML,
+} from './sharedTokens.ts'
+import type { TokenParser } from './tokenParser.ts'
+
+export interface OwnTexts extends AccessibleTexts {
+  title?: string
+}
+
+/** The end of a token table: what stands between the others and says nothing. */
+export const HIDDEN_TOKENS = [WHITESPACE, YAML, DIRECTIVE, SINGLE_LINE_COMMENT]
+
+export function skipLineBreaks(parser: TokenParser): void {
+  while (parser.accept(parser.kindOf('NEWLINE')));
+}
+
+/**
+ * Reads to the end of the text, a statement a line. `readStatement` takes a statement of the diagram's own and says
+ * whether there was one; `expected` words what may begin a line. Later texts replace earlier ones.
+ */
+export function readStatements(
+  parser: TokenParser,
+  readStatement: () => boolean,
+  expected: string,
+  frontMatterTitle?: string,
+): OwnTexts {
+  const [descr, accessible, title, lineBreak] = ['ACC_DESCR', 'ACC_TITLE', 'TITLE', 'NEWLINE'].map(name =>
+    parser.kindOf(name),
+  )
+  const texts: OwnTexts = {}
+  skipLineBreaks(parser)
+  while (parser.kind !== -1) {
+    if (parser.kind === descr) texts.accDescr = accDescrText(parser.take())
+    else if (parser.kind === accessible) texts.accTitle = accTitleText(parser.take())
+    else if (parser.kind === title) texts.title = titleText(parser.take())
+    else if (!readStatement()) parser.fail(expected)
+    if (parser.kind !== -1 && parser.kind !== lineBreak) parser.fail('a line break or the end of input')
+    skipLineBreaks(parser)
+  }
+  return cleanTexts(texts, frontMatterTitle)
+}
+
+/** Empty texts are left out, and the lines of a description lose their indentation. */
+export function cleanTexts({ title, accTitle, accDescr }: OwnTexts, frontMatterTitle?: string): OwnTexts {
+  const shown = title || frontMatterTitle
+  return {
+    ...(shown && { title: shown }),
+    ...(accTitle && { accTitle: accTitle.trimStart() }),
+    ...(accDescr && { accDescr: accDescr.replace(/\n\s+/g, '\n') }),
+  }
+}
