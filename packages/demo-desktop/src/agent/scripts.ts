@@ -2,6 +2,7 @@
 import type { Script } from './script.ts'
 import { asking } from './scripts/asking.ts'
 import { cards } from './scripts/cards.ts'
+import { drawing } from './scripts/drawing.ts'
 import { operating } from './scripts/operating.ts'
 import { pages } from './scripts/pages.ts'
 import { talking } from './scripts/talking.ts'
@@ -10,6 +11,7 @@ import { working } from './scripts/working.ts'
 
 export const scripts: readonly Script[] = [
   ...talking,
+  ...drawing,
   ...working,
   ...asking,
   ...cards,

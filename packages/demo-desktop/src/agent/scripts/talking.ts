@@ -1,5 +1,4 @@
 // Replies in words: short, long, slow, and one with everything that a reply can hold.
-import { diagrams } from '../../samples/diagrams.ts'
 import { everything, longStory } from '../../samples/replies.ts'
 import type { Script } from '../script.ts'
 import { companionReply } from './companion.ts'
@@ -32,11 +31,6 @@ export const talking: readonly Script[] = [
     words: ['everything', 'markdown', '所有格式'],
     shows: 'a reply with everything that a reply can hold, from tables to diagrams',
     run: turn => turn.say(everything, 0.4),
-  },
-  {
-    words: ['diagram', 'flowchart', 'agent flow', '流程图'],
-    shows: 'a flowchart with groups, one in lanes, an agent flow, and one that is broken',
-    run: turn => turn.say(diagrams, 0.4),
   },
   {
     words: ['long story', 'long reply', '长回复'],

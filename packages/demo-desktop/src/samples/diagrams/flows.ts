@@ -1,8 +1,7 @@
-// Diagrams as agents write them, and one that can't be drawn.
+// Flow diagrams as agents write them, and one that can't be drawn.
+import { fence } from './fence.ts'
 
-const fence = (text: string) => `\`\`\`vurezad\n${text.trim()}\n\`\`\``
-
-export const diagrams = [
+export const flows = [
   'What the lamp does as it gets dark:',
   fence(`
 flowchart TD

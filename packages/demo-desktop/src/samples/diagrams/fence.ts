@@ -1,0 +1,2 @@
+/** A diagram as agents put it into a reply. */
+export const fence = (text: string) => `\`\`\`vurezad\n${text.trim()}\n\`\`\``
