@@ -1,6 +1,15 @@
 // Colours that diagrams name, and those the drawing brings itself.
 
-const SERIES_COLORS = ['#4c78a8', '#f58518', '#54a24b', '#e45756', '#72b7b2', '#eeca3b', '#b279a2', '#9d755d']
+export const SERIES_COLORS = [
+  '#4c78a8',
+  '#f58518',
+  '#54a24b',
+  '#e45756',
+  '#72b7b2',
+  '#eeca3b',
+  '#b279a2',
+  '#9d755d',
+]
 export const SERIES_SLOTS = SERIES_COLORS.length
 
 /** The place of a slot in a list of eight. */

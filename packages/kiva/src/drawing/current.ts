@@ -6,11 +6,9 @@ import { slotIndex } from './colors.ts'
 export interface SeriesPalette {
   /** Declarations for the root's style, escaped. */
   style: string
-  /** The ink for text on each slot that has a colour. */
+  /** The ink for text on each slot's colour, unless that can't be read. */
   inks: readonly (string | undefined)[]
 }
-
-export const EMPTY_PALETTE: SeriesPalette = { style: '', inks: [] }
 
 interface Current {
   palette: SeriesPalette
@@ -18,7 +16,7 @@ interface Current {
   icons?: { find: IconResolver; known: Map<string, string> }
 }
 
-let current: Current = { palette: EMPTY_PALETTE }
+let current: Current = { palette: { style: '', inks: [] } }
 
 function during<T>(change: Partial<Current>, step: () => T): T {
   const before = current
@@ -38,7 +36,7 @@ export function currentPaletteStyle(): string {
   return current.palette.style
 }
 
-/** A fill attribute with the ink for text on that slot, or nothing. */
+/** A fill attribute with the ink for text on that slot's colour, or nothing. */
 export function seriesInkAttr(slot: number): string {
   const ink = current.palette.inks[slotIndex(slot)]
   return ink ? ` fill="${ink}"` : ''

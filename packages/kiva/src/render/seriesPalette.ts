@@ -1,7 +1,7 @@
 // The colours that a diagram's configuration gives to its series.
 import type { DiagramConfig } from '../contract/options.ts'
-import { SERIES_SLOTS, sanitizeCssColor } from '../drawing/colors.ts'
-import { EMPTY_PALETTE, type SeriesPalette } from '../drawing/current.ts'
+import { SERIES_COLORS, SERIES_SLOTS, sanitizeCssColor } from '../drawing/colors.ts'
+import type { SeriesPalette } from '../drawing/current.ts'
 import { escapeXml } from '../drawing/escape.ts'
 import { configSection, configValue } from '../reading/config.ts'
 import { contrastInk } from '../svg/style.ts'
@@ -21,13 +21,12 @@ export function seriesPalette(type: string, config: DiagramConfig): SeriesPalett
   const colors = colorsOf(type, configSection(config, 'themeVariables'))
   const inks: (string | undefined)[] = []
   let style = ''
-  for (let slot = 0; slot < colors.length; slot++) {
+  for (const [slot, builtIn] of SERIES_COLORS.entries()) {
     const color = sanitizeCssColor(colors[slot])
-    if (color === undefined) continue
-    style += `;--kiva-series-${slot + 1}:${color}`
-    inks[slot] = contrastInk(`;fill:${color}`)
+    if (color !== undefined) style += `;--kiva-series-${slot + 1}:${color}`
+    inks[slot] = contrastInk(`;fill:${color ?? builtIn}`)
   }
-  return style ? { style: escapeXml(style), inks } : EMPTY_PALETTE
+  return { style: escapeXml(style), inks }
 }
 
 function colorsOf(type: string, theme: DiagramConfig): unknown[] {

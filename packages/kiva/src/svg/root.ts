@@ -5,6 +5,7 @@ import { currentPaletteStyle } from '../drawing/current.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import { rootFontStyle } from '../drawing/styleBits.ts'
 import { formatNumber } from '../text/formatNumber.ts'
+import type { LabelBlock } from '../text/label.ts'
 import { layoutBoldLabel } from '../text/layoutLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
@@ -60,6 +61,11 @@ export function writeSvgRoot(
   return `<svg ${attrs.join(' ')}>${title}${description}${content}</svg>`
 }
 
+/** Centred on a point. */
+export function writeTitle(title: LabelBlock, cx: number, cy: number): string {
+  return writeLabelText(title, cx, cy, ' class="kiva-title" font-weight="var(--_tw)"')
+}
+
 const ROOM_BELOW_TITLE = 12
 
 /** Puts a title above what was drawn before anyone knew its size. */
@@ -75,8 +81,7 @@ export function addTitleBlock(
   const label = layoutBoldLabel(title, measurer, fontSize, 4000)
   if (label.height === 0) return { width, height, content }
   const wide = Math.max(width, Math.ceil(label.width + 2 * padding))
-  const attrs = ' class="kiva-title" font-weight="var(--_tw)"'
-  const text = writeLabelText(label, wide / 2, padding + label.height / 2, attrs)
+  const text = writeTitle(label, wide / 2, padding + label.height / 2)
   const below = label.height + ROOM_BELOW_TITLE
   const move = `translate(${formatNumber((wide - width) / 2)},${formatNumber(below)})`
   return {

@@ -1,4 +1,5 @@
 // Agents that answer with diagrams: a script for each family of them.
+import { charts } from '../../samples/diagrams/charts.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import type { Script } from '../script.ts'
 
@@ -7,5 +8,10 @@ export const drawing: readonly Script[] = [
     words: ['diagram', 'flowchart', 'agent flow', '流程图'],
     shows: 'a flowchart with groups, one in lanes, an agent flow, and one that is broken',
     run: turn => turn.say(flows, 0.4),
+  },
+  {
+    words: ['charts', 'pie chart', '饼图'],
+    shows: 'a budget as a pie',
+    run: turn => turn.say(charts, 0.4),
   },
 ]

@@ -2,7 +2,7 @@
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { BOLD } from '../../drawing/styleBits.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot } from '../../svg/root.ts'
+import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { InfoModel } from './parseInfo.ts'
@@ -18,12 +18,7 @@ export function renderInfo(model: InfoModel, options: RenderOptions): Drawing {
   const width = Math.ceil(Math.max(title.width, version.width) + 2 * padding)
   const height = Math.ceil(titleRoom + version.height + 2 * padding)
   const content =
-    writeLabelText(
-      title,
-      width / 2,
-      padding + title.height / 2,
-      ' class="kiva-title" font-weight="var(--_tw)"',
-    ) +
+    writeTitle(title, width / 2, padding + title.height / 2) +
     writeLabelText(
       version,
       width / 2,

@@ -1,3 +1,9 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import { type PieModel, parsePie } from './parsePie.ts'
+import { renderPie } from './renderPie.ts'
 
-export const pieDiagram: UnfinishedDefinition = { type: 'pie' }
+export const pieDiagram: DiagramDefinition<PieModel> = {
+  type: 'pie',
+  parse: (text, _config, title) => parsePie(text, title),
+  render: (model, config, options) => renderPie(model, config, options),
+}

@@ -1,0 +1,33 @@
+// The rows of a chart's legend: a swatch, and what it stands for.
+import { decodeAndEscape } from '../drawing/escape.ts'
+import { formatNumber } from '../text/formatNumber.ts'
+import type { LabelBlock } from '../text/label.ts'
+import { writeLabelText } from '../text/writeLabel.ts'
+
+export const LEGEND_ROW = 26
+export const SWATCH = 12
+/** A swatch with the gap to its label. */
+export const SWATCH_COLUMN = SWATCH + 8
+
+/** `attrs` are those of its colour. */
+export function writeSwatch(x: number, middle: number, attrs: string): string {
+  const place = `x="${formatNumber(x)}" y="${formatNumber(middle - SWATCH / 2)}"`
+  return `<rect ${place} width="${SWATCH}" height="${SWATCH}" rx="2"${attrs}/>`
+}
+
+/** `id` is a name as the diagram wrote it; without one the row is named by its label alone. */
+export function writeLegendItem(
+  id: string | undefined,
+  swatch: string,
+  label: LabelBlock,
+  x: number,
+  middle: number,
+): string {
+  const named = id === undefined ? '' : ` data-id="${decodeAndEscape(id)}"`
+  const text = writeLabelText(label, x + SWATCH_COLUMN + label.width / 2, middle, '')
+  return `<g class="kiva-legend-item"${named}>${swatch}${text}</g>`
+}
+
+export function widestOf(blocks: readonly LabelBlock[]): number {
+  return blocks.reduce((widest, { width }) => Math.max(widest, width), 0)
+}

@@ -1,0 +1,69 @@
+// Labelled values, one a line.
+import { KivaError } from '../../contract/error.ts'
+import { numberScanner } from '../../reading/numberToken.ts'
+import { HIDDEN_TOKENS, type OwnTexts, readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import {
+  ACC_DESCR,
+  ACC_TITLE,
+  keywordToken,
+  NEWLINE,
+  STRING,
+  TITLE,
+  unquoteString,
+} from '../../reading/sharedTokens.ts'
+import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
+import { TokenParser } from '../../reading/tokenParser.ts'
+
+export interface PieModel extends OwnTexts {
+  type: 'pie'
+  /** The legend names the values. */
+  showData: boolean
+  /** In the order written. Of two values with one label the first counts. */
+  sections: Map<string, number>
+}
+
+const PIE_TOKENS: readonly TokenDef[] = [
+  keywordToken('showData'),
+  keywordToken('pie'),
+  { name: ':', pattern: ':' },
+  { name: 'NUMBER_PIE', scanner: () => numberScanner({ signed: true }), first: '-0123456789' },
+  ACC_DESCR,
+  ACC_TITLE,
+  TITLE,
+  STRING,
+  NEWLINE,
+  ...HIDDEN_TOKENS,
+]
+const [SHOW_DATA, PIE, COLON, NUMBER] = [0, 1, 2, 3]
+
+export function parsePie(text: string, frontMatterTitle?: string): PieModel {
+  const parser = new TokenParser(tokenize(text, PIE_TOKENS, 'pie'), PIE_TOKENS, 'pie')
+  const string = parser.kindOf('STRING')
+  const written: [label: string, value: number][] = []
+  const readSection = () => {
+    if (parser.kind !== string) return false
+    const label = unquoteString(parser.take())
+    parser.expect(COLON)
+    written.push([label, Number(parser.expect(NUMBER))])
+    return true
+  }
+  skipLineBreaks(parser)
+  parser.expect(PIE)
+  const showData = parser.accept(SHOW_DATA)
+  const expected = 'a section, a title, or a line break'
+  const texts = readStatements(parser, readSection, expected, frontMatterTitle)
+  return { type: 'pie', ...texts, showData, sections: sectionsOf(written) }
+}
+
+function sectionsOf(written: readonly (readonly [string, number])[]): Map<string, number> {
+  const sections = new Map<string, number>()
+  for (const [label, value] of written) {
+    if (value < 0) {
+      const rule = 'Negative values are not allowed in pie charts. All slice values must be >= 0.'
+      throw new KivaError(`"${label}" has invalid value: ${value}. ${rule}`, 'semantic', { type: 'pie' })
+    }
+    // A number of more than 308 digits is infinite here, and would leave the others no share.
+    if (!sections.has(label)) sections.set(label, Number.isFinite(value) ? value : 0)
+  }
+  return sections
+}

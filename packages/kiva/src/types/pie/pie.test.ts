@@ -1,0 +1,136 @@
+import { describe, expect, it } from 'vitest'
+import { parse } from '../../index.ts'
+import { numberScanner } from '../../reading/numberToken.ts'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { seeds } from '../../testing/random.ts'
+import type { PieModel } from './parsePie.ts'
+
+const read = (text: string) => parse(text) as unknown as PieModel
+
+it.each([
+  ['12.5', 4],
+  ['12.5.1', 1],
+  ['1.25.', 3],
+  ['007.5', 5],
+  ['007', 1],
+  ['12.', 1],
+  ['5.', -1],
+  ['0.', -1],
+  ['.5', -1],
+  ['-3', 2],
+  ['-', -1],
+])('the number at the start of %j ends at %i', (text, end) => {
+  expect(numberScanner({ signed: true })(text, 0, -1)).toBe(end)
+})
+
+describe('a pie', () => {
+  it('has its labels in the order written, and the first value of each', () => {
+    const { type, title, showData, sections } = read(
+      'pie showData title  My   pets\n"Dogs" : 386\n\n\'a\\\'b\' : 2.5 %% note\n"Dogs" : 1',
+    )
+    expect([type, title, showData, [...sections]]).toEqual([
+      'pie',
+      'My pets',
+      true,
+      [
+        ['Dogs', 386],
+        ["a'b", 2.5],
+      ],
+    ])
+  })
+
+  it.each([
+    ['pie\n"a" 5', 'syntax', "Expecting token of type ':' but found `5`."],
+    ['pie\n"a" : b', 'syntax', 'Unrecognized text.'],
+    ['pie\n"a" : "b"', 'syntax', 'Expecting token of type \'NUMBER_PIE\' but found `"b"`.'],
+    ['pie\nshowData', 'syntax', 'Expecting a section, a title, or a line break but found `showData`.'],
+    ['pie\n"a" : 007', 'syntax', 'Expecting a line break or the end of input but found `0`.'],
+    ['pie\n"a" : 1\n"a" : -2.5', 'semantic', '"a" has invalid value: -2.5. Negative values are not allowed'],
+  ])('%j is refused', (text, code, message) => {
+    const error = errorOf(text)
+    expect([error?.code, error?.type]).toEqual([code, 'pie'])
+    expect(error?.message).toContain(message)
+  })
+
+  it('that is empty is an outline', () => {
+    for (const text of ['pie', 'pie\n"a": 0']) expect(drawText(text).svg).toContain('r="120" fill="none"')
+    expect(drawText('pie')).toMatchObject({ width: 256, height: 256 })
+  })
+
+  it('with one value is a whole circle, or a ring', () => {
+    const whole = 'M0,-120A120,120 0 1 1 0,120A120,120 0 1 1 0,-120Z'
+    const { svg } = drawText('pie\n"a" : 3')
+    expect(svg).toContain(`d="${whole}"`)
+    expect(svg).toContain('<text x="0" y="94.9" fill="var(--kiva-fg-on-dark,#fff)">100%</text>')
+    const ring = drawText('pie\n"a" : 3', { config: { pie: { donutHole: 0.5 } } })
+    expect(ring.svg).toContain(`d="${whole}M0,-60A60,60 0 1 0 0,60A60,60 0 1 0 0,-60Z"`)
+  })
+
+  it('leaves what is below one percent empty, and the others keep their colours', () => {
+    const { svg } = drawText('pie\n"tiny" : 1\n"half" : 100\n"R&D" : 101')
+    expect(svg.match(/class="kiva-slice" data-id="[^"]*"/g)).toEqual([
+      'class="kiva-slice" data-id="half"',
+      'class="kiva-slice" data-id="R&amp;D"',
+    ])
+    expect(svg).toMatch(/data-id="half" d="M0,0L0,-120A[^"]*" fill="var\(--kiva-series-2,/)
+    expect(svg.match(/kiva-legend-item/g)).toHaveLength(3)
+  })
+
+  it('moves thin percentages along the rim until each is free', () => {
+    const values = Array.from({ length: 60 }, (_, at) => `"s${at}" : 1`)
+    const { svg } = drawText(`pie\n${values.join('\n')}`)
+    const places = [...svg.matchAll(/<text x="([-\d.]+)" y="([-\d.]+)">2%/g)].map(([, x, y]) => [+x!, +y!])
+    expect(places).toHaveLength(60)
+    const first = places.slice(0, 10)
+    for (const [i, [x, y]] of first.entries())
+      for (const [otherX, otherY] of first.slice(i + 1))
+        expect(Math.abs(x! - otherX!) >= 22 || Math.abs(y! - otherY!) >= 15.9).toBe(true)
+  })
+
+  it('counts a number that no computer holds as nothing', () => {
+    const { svg } = drawText(`pie\n"huge" : ${'9'.repeat(400)}\n"a" : 1`)
+    expect(faultsOf(svg)).toEqual([])
+    expect(svg).toContain('100%')
+    expect(faultsOf(drawText(`pie\n"a" : 1${'0'.repeat(308)}\n"b" : 1${'0'.repeat(308)}`).svg)).toEqual([])
+  })
+
+  it.each([
+    [{ legendPosition: 'left' }, 'left'],
+    [{ legendPosition: 'center' }, 'center'],
+    [{ legendPosition: 'nowhere', textPosition: 1.5, donutHole: 0.95 }, 'right'],
+  ])('takes %j as it would %s', (pie, legendPosition) => {
+    const text = 'pie\n"a" : 3\n"b" : 2'
+    const { svg } = drawText(text, { config: { pie } })
+    expect(svg).toBe(drawText(text, { config: { pie: { legendPosition } } }).svg)
+    expect(svg === drawText(text).svg).toBe(legendPosition === 'right')
+  })
+
+  it('puts its legend below and shrinks where there is no room', () => {
+    const text = 'pie\n"a label" : 3\n"b" : 2'
+    expect(drawText(text, { maxWidth: 300 })).toMatchObject({ width: 256, height: 328 })
+    expect(drawText(text, { maxWidth: 200 }).width).toBe(200)
+    expect(drawText(text, { maxWidth: 100 }).width).toBe(156)
+  })
+
+  it('is drawn or refused, whatever is written', () => {
+    const pieces = [
+      '"a"',
+      "'b",
+      ':',
+      ' ',
+      '-1',
+      '2.5',
+      '0',
+      '\n',
+      'title x\n',
+      '"c" : 1\n',
+      'showData',
+      '%%',
+      '.',
+    ]
+    for (const seed of seeds(300)) {
+      const text = randomText(seed, 'pie ', pieces)
+      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+    }
+  })
+})
