@@ -49,9 +49,9 @@ export const shortenedSpan = (less: number) => (w: number, h: number, vertical: 
   side(w, h, vertical) - less
 export const rectSpan = shortenedSpan(24)
 export const roundSpan = (w: number, h: number, vertical: boolean) => 0.6 * side(w, h, vertical)
-/** Only the top and bottom of a slanted shape are straight; `lean` is how much of them each slant takes. */
+/** `lean` is how much of the top and bottom each slanted side takes. */
 export const slantSpan = (lean: (h: number) => number) => (w: number, h: number, vertical: boolean) =>
-  vertical ? 0 : w - 2 * lean(h) - 24
+  vertical ? h - 24 : w - 2 * lean(h) - 24
 
 /** How far a round end of this depth has come in, `offset` away from the middle of a side `length` long. */
 export function roundInset(depth: number, length: number, offset: number): number {

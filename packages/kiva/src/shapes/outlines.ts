@@ -38,6 +38,17 @@ export function braceOutline(x: number, h: number, direction: -1 | 1, attrs: str
   return linePath(data, attrs)
 }
 
+const FOLD = 8
+
+/** A note around (0, 0) with its top right corner folded. */
+export function foldedNote(w: number, h: number, fill: string): string {
+  const [x, y] = [w / 2, h / 2]
+  const edge = path`M${-x},${-y}H${x - FOLD}L${x},${FOLD - y}V${y}H${-x}Z`
+  const fold = path`M${x - FOLD},${-y}V${FOLD - y}H${x}`
+  const stroke = ' stroke="var(--_b)" stroke-linejoin="round"'
+  return outlinePath(edge, ` fill="${fill}"${stroke}`) + linePath(fold, stroke)
+}
+
 /** A page whose lower edge is one wave, 10 above the box's bottom at both ends. */
 export function documentOutline(w: number, h: number, attrs: string): string {
   const half = -w / 2

@@ -2,6 +2,7 @@
 import {
   fixedSize,
   isLeftOrRight,
+  RIGHT,
   ROOM_X,
   ROOM_Y,
   rectSize,
@@ -51,21 +52,25 @@ export const hexagon: ShapeEntry = {
 export const odd: ShapeEntry = {
   size: slantedSize(1 / 4),
   span: slantSpan(() => 0),
-  inset: (_w, h, side) => (side === 3 ? h / 4 : 0),
+  inset: (_w, h, side, offset) => (side === 3 ? Math.max(0, h / 4 - Math.abs(offset) / 2) : 0),
   draw: polygon((x, y, cut) => [-x, -y, x, -y, x, y, -x, y, -x + cut, 0]),
 }
 
-const slanted = (corners: Corners): ShapeEntry => ({
+/** 1 for a side that leans inwards on its way down, -1 for one that leans outwards. */
+type Lean = 1 | -1
+
+const slanted = (left: Lean, right: Lean, corners: Corners): ShapeEntry => ({
   size: slantedSize(1 / 2),
   span: slantSpan(h => h / 4),
-  inset: (_w, h, side) => (isLeftOrRight(side) ? h / 8 : 0),
+  inset: (_w, h, side, offset) =>
+    isLeftOrRight(side) ? h / 8 + ((side === RIGHT ? right : left) * offset) / 4 : 0,
   draw: polygon(corners),
 })
 
-export const leanRight = slanted((x, y, cut) => [-x + cut, -y, x, -y, x - cut, y, -x, y])
-export const leanLeft = slanted((x, y, cut) => [-x, -y, x - cut, -y, x, y, -x + cut, y])
-export const trapezoidBottom = slanted((x, y, cut) => [-x + cut, -y, x - cut, -y, x, y, -x, y])
-export const trapezoidTop = slanted((x, y, cut) => [-x, -y, x, -y, x - cut, y, -x + cut, y])
+export const leanRight = slanted(-1, 1, (x, y, cut) => [-x + cut, -y, x, -y, x - cut, y, -x, y])
+export const leanLeft = slanted(1, -1, (x, y, cut) => [-x, -y, x - cut, -y, x, y, -x + cut, y])
+export const trapezoidBottom = slanted(-1, -1, (x, y, cut) => [-x + cut, -y, x - cut, -y, x, y, -x, y])
+export const trapezoidTop = slanted(1, 1, (x, y, cut) => [-x, -y, x, -y, x - cut, y, -x + cut, y])
 
 export const notchedRect: ShapeEntry = {
   size: rectSize,

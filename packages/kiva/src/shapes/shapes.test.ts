@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { canonicalShape, isAgentflowShapeName, isShapeName } from './names.ts'
-import { braceOutline, polygonOutline } from './outlines.ts'
+import { braceOutline, foldedNote, polygonOutline } from './outlines.ts'
 import {
   drawShape,
   insetPortOnShape,
@@ -8,6 +8,7 @@ import {
   shapeInset,
   shapeShowsLabel,
   shapeSize,
+  shapeSpan,
 } from './shapes.ts'
 import { shapeTable } from './table.ts'
 
@@ -140,4 +141,20 @@ it('ends edges on the outline, not on the box around it', () => {
   expect(end(0, 32, { h: 64 })).toEqual([0, 22])
   expect(end(10, -22, { isGroup: true })).toEqual([10, -22])
   expect(shapeInset('stadium', 80, 40, 1, 20)).toBe(20)
+})
+
+it.each([
+  ['lean-r', [10, 0], [0, 10]],
+  ['lean-l', [0, 10], [10, 0]],
+  ['trap-b', [10, 0], [10, 0]],
+  ['trap-t', [0, 10], [0, 10]],
+  ['odd', [0, 0], [0, 0]],
+])('edges have places of their own on the slanted sides of %s', (shape, left, right) => {
+  const insets = (side: 1 | 3) => [-20, 20].map(offset => shapeInset(shape, 100, 40, side, offset))
+  expect([insets(3), insets(1)]).toEqual([left, right])
+  expect(shapeSpan(shape, 100, 40, true)).toBe(16)
+})
+
+it('a note has a folded corner', () => {
+  expect(foldedNote(40, 20, 'F')).toMatch(/d="M-20,-10H12L20,-2V10H-20Z" fill="F".*d="M12,-10V-2H20"/)
 })

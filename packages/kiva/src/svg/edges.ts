@@ -6,6 +6,7 @@ import { path, rectAt } from '../shapes/outlines.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 import type { EdgeEnds } from './edgePath.ts'
+import type { Ground } from './style.ts'
 
 const MARKER_LENGTHS = new Map([
   ['arrow_point', 7],
@@ -104,6 +105,7 @@ export function routeSelfLoop(
   }
 }
 
+/** The plate behind the label has the page's colour, or that of the group that it stands in. */
 export function writeEdgeLabel(
   edgeId: string,
   label: LabelBlock,
@@ -111,9 +113,11 @@ export function writeEdgeLabel(
   y: number,
   textAttrs: string,
   icons?: IconResolver,
+  ground?: Ground,
 ): string {
   const [w, h] = [label.width + 8, label.height]
-  const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
-  const text = writeLabelText(label, x, y, textAttrs, icons)
+  const plate = rectAt(x - w / 2, y - h / 2, w, h, ` rx="3" fill="${ground?.fill ?? 'var(--_bg)'}"`)
+  const ink = ground?.ink ? ` fill="${ground.ink}"` : ''
+  const text = writeLabelText(label, x, y, ink + textAttrs, icons)
   return `<g class="kiva-edge-label" data-id="${decodeAndEscape(edgeId)}">${plate}${text}</g>`
 }

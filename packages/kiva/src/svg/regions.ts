@@ -4,8 +4,6 @@ import type { LayoutNode } from '../layout/cluster/records.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
-import type { EdgeEnds } from './edgePath.ts'
-import { writeMarker } from './edges.ts'
 import { flattenPathTokens, parsePathData, polylineCrossesBox } from './polyline.ts'
 import { contrastInk, fillOf } from './style.ts'
 
@@ -87,23 +85,9 @@ export function regionFillAttrs(attrs: string, region: FilledRegion): string {
   return fill === undefined ? attrs : attrs.replaceAll(' fill="var(--_bg)"', () => ` fill="${fill}"`)
 }
 
-const CASING_INK = 'var(--_bg)'
+export const CASING_INK = 'var(--_bg)'
 
-/** A wider copy of the edge in the background's colour. */
-export function writeEdgeCasing(
-  edge: EdgeEnds,
-  startMarker: string | undefined,
-  endMarker: string | undefined,
-  lineStyle = '',
-  thick = false,
-): string {
-  const { d, sx, sy, sdx, sdy, ex, ey, edx, edy } = edge
-  const markers =
-    writeMarker(startMarker, sx, sy, sdx, sdy, CASING_INK, CASING_INK) +
-    writeMarker(endMarker, ex, ey, edx, edy, CASING_INK, CASING_INK)
-  return writeEdgeStroke(d, markers, lineStyle, thick)
-}
-
+/** A wider copy of an edge in the background's colour. `markers` are written in that colour too. */
 export function writeEdgeStroke(d: string, markers: string, lineStyle = '', thick = false): string {
   const declared = (name: string) => new RegExp(`[";]${name}:([^;]*);`).exec(lineStyle)?.[1]?.trim()
   const stroke = declared('stroke')
@@ -162,7 +146,10 @@ export function placeClusterTitleX(
 
 const DEEPEST = 8
 
-/** A title with a halo, for groups where no such place was found. `dataId` is already escaped. */
+/**
+ * A title with a halo, for groups where no such place was found. `dataId` is already escaped, `fill` the group's own
+ * when the user chose one.
+ */
 export function writeClusterTitle(
   label: LabelBlock,
   x: number,
@@ -172,12 +159,13 @@ export function writeClusterTitle(
   nodes: readonly LayoutNode[],
   index: number,
   icons?: IconResolver,
+  fill?: string,
 ): string {
   let depth = 1
   for (let at = nodes[index]!.parent; at >= 0 && depth < DEEPEST; at = nodes[at]!.parent) depth++
   // Groups are filled at half opacity, one over the other.
   const share = formatNumber(100 * (1 - 0.5 ** depth))
-  const halo = `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`
+  const halo = fill ?? `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`
   const haloAttrs = ` fill="none" stroke="${halo}" stroke-width="5" stroke-linejoin="round"`
   return (
     `<g class="kiva-cluster-title" data-id="${dataId}">` +

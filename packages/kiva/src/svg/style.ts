@@ -84,6 +84,13 @@ function styleAttribute(declarations: readonly [string, string][]): string {
   return text && ` style="${escapeXml(text)}"`
 }
 
+/** What a text stands on in a group that the user filled. */
+export interface Ground {
+  fill: string
+  /** Nothing when the text has a colour of its own. */
+  ink: string | undefined
+}
+
 const DARK_INK = 'var(--kiva-fg-on-light,#1f1f1f)'
 const LIGHT_INK = 'var(--kiva-fg-on-dark,#fff)'
 const DARKEST = relativeLuminance(31 / 255, 31 / 255, 31 / 255)
@@ -112,6 +119,13 @@ function inkOn(shapeStyle: string): string | undefined {
   const [luminance, alpha] = color
   if (!(alpha * opacityProduct(shapeStyle) >= 0.5)) return undefined
   return luminance > INK_THRESHOLD ? DARK_INK : LIGHT_INK
+}
+
+/** Nothing unless the fill can be told, for then nobody knows which ink can be read on it. */
+export function groundOf(shapeStyle: string, textStyle = ''): Ground | undefined {
+  const ink = contrastInk(shapeStyle)
+  const fill = fillOf(shapeStyle)?.trim()
+  return ink && fill ? { fill, ink: hasFillDeclaration(textStyle) ? undefined : ink } : undefined
 }
 
 /** A fill attribute with the ink for text on this style, or on nothing `ink`. */

@@ -1,7 +1,8 @@
 // Edges between a flow and something in it: short straight ones from the node to the flow's border.
 import { translateLayout } from '../../layout/cluster/geometry.ts'
 import type { LayoutNode, Side } from '../../layout/cluster/records.ts'
-import { type DrawnEdge, directionAt, type FlowScene } from '../flowchart/flowScene.ts'
+import { directionAt } from '../../scene/scene.ts'
+import type { DrawnEdge, FlowScene } from '../flowchart/flowScene.ts'
 
 const MOST_PARENTS = 10_000
 /** Larger diagrams don't look for a free way. */
@@ -25,12 +26,13 @@ function isAround(boxes: readonly LayoutNode[], outer: number, inner: number): b
 }
 
 /** Writes routes and the places of labels. Everything else has its place already. */
-export function routeBorderEdges(edges: readonly DrawnEdge[], { nodes, boxes, direction }: FlowScene): void {
+export function routeBorderEdges(edges: readonly DrawnEdge[], scene: FlowScene): void {
+  const { nodes, boxes } = scene
   const mayLookAround = edges.length * nodes.length < MOST_CHECKS
   for (const { link } of edges) {
     const isOutward = isAround(boxes, link.dst, link.src)
     const [inner, outer] = isOutward ? [link.src, link.dst] : [link.dst, link.src]
-    const exit = EXITS[boxes[outer]!.dir ?? directionAt(nodes, outer, direction)]
+    const exit = EXITS[boxes[outer]!.dir ?? directionAt(scene, outer)]
     const first = isOutward ? exit : opposite(exit)
     const routes = [first, first + 1, first + 3, first + 2].map(side =>
       routeToBorder(boxes[inner]!, boxes[outer]!, (side % 4) as Side),

@@ -6,23 +6,23 @@ import { indexPointsByRow } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { configSection, configSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
+import { loopPath } from '../../scene/edges.ts'
+import { routeOnShapes } from '../../scene/ends.ts'
+import { addGround, boxEdges, noGrounds } from '../../scene/grounds.ts'
+import { writeLayers } from '../../scene/layers.ts'
+import { placeUnderTitle } from '../../scene/scene.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape, shapeSize } from '../../shapes/shapes.ts'
+import { drawingBasics } from '../../svg/basics.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { type FilledRegion, placeClusterTitleX } from '../../svg/regions.ts'
-import { hasFillDeclaration, hasVisibleFill, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
-import { createTextMeasurer } from '../../text/measurer.ts'
+import { placeClusterTitleX } from '../../svg/regions.ts'
+import { writeSvgRoot } from '../../svg/root.ts'
+import { hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import {
-  type DrawnEdge,
-  type FlowScene,
-  measureFlow,
-  placeUnderTitle,
-  writeFlowDrawing,
-} from '../flowchart/flowScene.ts'
+import { writeFlowEdges } from '../flowchart/flowEdges.ts'
+import { type DrawnEdge, type FlowScene, measureFlow } from '../flowchart/flowScene.ts'
 import type { MeasuredNode, Room } from '../flowchart/measureNodes.ts'
-import { loopPath, routeOnShapes, writeEdges } from '../flowchart/writeEdges.ts'
 import { classSuffixOf, writeNode } from '../flowchart/writeNode.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
 import { isHolding, makeRoomForLabels, routeBorderEdges } from './borderEdges.ts'
@@ -52,9 +52,10 @@ function drawAgentflow(
 ): Drawing {
   const section = configSection(config, 'agentflow')
   const minNodeWidth = configSize(section, 'minNodeWidth', 120)
+  const { measurer, fontSize } = drawingBasics(options)
   const room: Room = {
-    measurer: options.measurer ?? createTextMeasurer(options.fontFamily, options.fontFamilyMono),
-    fontSize: options.fontSize ?? 16,
+    measurer,
+    fontSize,
     labelWidth: configSize(section, 'wrappingWidth', 120),
     titleWidth: 4000,
     groupPadding: GROUP_PADDING,
@@ -77,25 +78,29 @@ function drawAgentflow(
   })
   routeBorderEdges(toBorders, scene)
   const wholeSize = makeRoomForLabels(toBorders, scene, size)
-  const title = placeUnderTitle(scene, wholeSize, model.title, 4000, room, options)
+  const title = placeUnderTitle(scene, wholeSize, model.title, options)
 
   const drawnLinks: DiagramLink[] = []
-  const { clusters, regions } = drawFlows(scene, options)
+  const { clusters, grounds } = drawFlows(scene, options)
   const pathOf = (drawn: DrawnEdge) => {
     const { edge, link, loop } = drawn
-    if (loop >= 0) return loopPath(scene, drawn)
+    const endLength = markerLength(edge.arrowTypeEnd)
+    if (loop >= 0) return loopPath(scene, drawn, endLength)
     if (link.route.length < 6) return undefined
     const curve = toBorders.includes(drawn) ? 'linear' : edge.curve
-    return buildEdgePath(routeOnShapes(link, nodes), curve, 0, markerLength(edge.arrowTypeEnd))
+    return buildEdgePath(routeOnShapes(link, nodes), curve, 0, endLength)
   }
   const layers = {
     clusters,
-    ...writeEdges([...laidOut, ...toBorders], pathOf, regions, scene, options, meaningOf),
+    ...writeFlowEdges([...laidOut, ...toBorders], pathOf, grounds, scene, options, meaningOf),
     nodes: nodes
       .map(each => (each.node.isGroup ? '' : writeNode(each, drawnLinks, options, lookOf(each))))
       .join(''),
   }
-  return writeFlowDrawing('agentflow', model, title, layers, edgeFontSize, drawnLinks, options)
+  const { width, height } = title
+  const content = title.svg + writeLayers(layers, edgeFontSize)
+  const svg = writeSvgRoot('agentflow', width, height, fontSize, options, model, content)
+  return { svg, width, height, links: drawnLinks }
 }
 
 function meaningOf({ edge: { thickness, arrowTypeEnd } }: DrawnEdge): string {
@@ -110,15 +115,14 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
 }
 
 function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
-  const regions: FilledRegion[] = []
+  const grounds = noGrounds()
   let clusters = ''
   const rows = new Map<number, number[]>()
   if (nodes.some(({ node }) => node.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)
   for (const { node, box, label, style } of nodes) {
     if (!node.isGroup) continue
-    const [left, top] = [box.x - box.w / 2, box.y - box.h / 2]
-    if (hasVisibleFill(style.shape))
-      regions.push({ box: [left, top, left + box.w, top + box.h], shape: style.shape })
+    const [left, top] = boxEdges(box)
+    addGround(grounds, boxEdges(box), style.shape)
     const titleX = placeClusterTitleX(box, label.width, rows, GROUP_PADDING)
     const titleY = top + GROUP_TITLE_TOP + label.height / 2
     const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, 'var(--_m)')}${style.text}`
@@ -127,7 +131,7 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
       `<g class="kiva-cluster kiva-flow${classSuffixOf(node)}" data-id="${decodeAndEscape(node.id)}">` +
       `${rectAt(left, top, box.w, box.h, look)}${writeLabelText(label, titleX, titleY, attrs, icons)}</g>`
   }
-  return { clusters, regions }
+  return { clusters, grounds }
 }
 
 /** How a vertex shows its kind, and a collapsed flow that there is more in it. */

@@ -1,0 +1,81 @@
+// Writes the links of a diagram: their lines and marks, what keeps them readable on filled groups, and their labels.
+import type { IconResolver } from '../contract/options.ts'
+import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
+import type { EdgeEnds } from '../svg/edgePath.ts'
+import { routeSelfLoop, writeEdgeLabel } from '../svg/edges.ts'
+import {
+  CASING_INK,
+  edgeLabelInk,
+  findEnclosingRegion,
+  regionFillAttrs,
+  writeEdgeStroke,
+} from '../svg/regions.ts'
+import type { SplitStyle } from '../svg/style.ts'
+import { type Grounds, groundAt } from './grounds.ts'
+import { flowsSideways, LOOP_REACH, type Scene, type SceneLink } from './scene.ts'
+
+export type DrawnPath = EdgeEnds & { tokens?: readonly number[] }
+
+export interface EdgeLook {
+  id: string
+  /** Nothing for a link that shows its label alone. */
+  path: DrawnPath | undefined
+  style?: SplitStyle
+  /** Classes besides "kiva-edge". */
+  kind?: string
+  /** Attributes of the line alone, such as its dashes. */
+  line?: string
+  isThick?: boolean
+  /** What stands at its ends. `stroke` is for marks that are filled. */
+  writeMarks(path: DrawnPath, ink: string, stroke?: string): string
+}
+
+export function writeEdges<Link extends SceneLink>(
+  edges: readonly Link[],
+  lookOf: (edge: Link) => EdgeLook,
+  grounds: Grounds,
+  icons: IconResolver | undefined,
+) {
+  let [casings, lines, labels] = ['', '', '']
+  for (const edge of edges) {
+    const { label, link } = edge
+    const look = lookOf(edge)
+    const { id, path, style } = look
+    if (path) {
+      const written = writeEdge(look, path, grounds)
+      casings += written.casing
+      lines += written.line
+    }
+    if (label.width === 0) continue
+    const ground = groundAt(link.labelX, link.labelY, grounds, style?.text)
+    labels += writeEdgeLabel(id, label, link.labelX, link.labelY, style?.text ?? '', icons, ground)
+  }
+  return { casings, edges: lines, labels }
+}
+
+function writeEdge(
+  { id, style, kind, line, isThick, writeMarks }: EdgeLook,
+  path: DrawnPath,
+  grounds: Grounds,
+) {
+  const { d, sx, sy, ex, ey, tokens } = path
+  const { filled } = grounds
+  const ends = [sx, sy, ex, ey]
+  const ink = edgeLabelInk(d, ends, filled, style?.line, tokens)
+  const casing =
+    ink === '' ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), style?.line, isThick) : ''
+  let marks = writeMarks(path, ink || (style?.stroke === undefined ? 'var(--_l)' : escapeXml(style.stroke)))
+  const region = ink && findEnclosingRegion(d, ends, filled, tokens)
+  if (region) marks = regionFillAttrs(marks, region)
+  const group =
+    `class="kiva-edge${kind ? ` ${kind}` : ''}" data-id="${decodeAndEscape(id)}"` +
+    `${ink ? ` stroke="${ink}"` : ''}${style?.line ?? ''}`
+  return { casing, line: `<g ${group}><path d="${d}"${line ?? ''}/>${marks}</g>` }
+}
+
+/** A link from a node to itself. At an open group it stands at the border that the layout gave the group. */
+export function loopPath(scene: Scene, { link, loop }: SceneLink, markerLength: number): EdgeEnds {
+  const { box, ...drawn } = scene.nodes[link.src]!
+  const { w, h } = box.isGroup ? box : drawn
+  return routeSelfLoop(box, w, h, loop, flowsSideways(scene, link.src), LOOP_REACH, markerLength, link)
+}

@@ -1,0 +1,67 @@
+// Where links meet their boxes: on the outline that is drawn, and apart from each other.
+import { nodeSideOfPoint } from '../layout/cluster/geometry.ts'
+import type { LayoutLink, Side } from '../layout/cluster/records.ts'
+import { isLeftOrRight } from '../shapes/entry.ts'
+import { insetPortOnShape } from '../shapes/shapes.ts'
+import type { SceneBox } from './scene.ts'
+
+/** One end of a link between two nodes. */
+export interface LinkEnd {
+  link: LayoutLink
+  /** Its point in the link's route. */
+  at: number
+  node: number
+  side: Side
+  /** Where along the side the route comes from: x at the top and bottom, y at the left and right. */
+  toward: number
+}
+
+/** The ends that share a side of a node, each side in the order in which its links come from there. */
+export function endsBySide(nodes: readonly SceneBox[], links: readonly LayoutLink[]): LinkEnd[][] {
+  const sides = new Map<number, LinkEnd[]>()
+  const add = (link: LayoutLink, at: number, neighbour: number, node: number) => {
+    const side = nodeSideOfPoint(link.route, at, nodes[node]!.box)
+    if (side < 0) return
+    const end = { link, at, node, side: side as Side, toward: link.route[neighbour + (side & 1)]! }
+    const key = 4 * node + side
+    const ends = sides.get(key)
+    if (ends) ends.push(end)
+    else sides.set(key, [end])
+  }
+  for (const link of links) {
+    if (link.src === link.dst || link.route.length < 6) continue
+    const last = link.route.length - 3
+    add(link, 0, 3, link.src)
+    add(link, last, last - 3, link.dst)
+  }
+  for (const ends of sides.values()) ends.sort((a, b) => a.toward - b.toward)
+  return [...sides.values()]
+}
+
+const SIDE_MARGIN = 28
+
+/** Ends that share a side stand `most` apart, or closer where the side is short. Routes keep their other points. */
+export function spreadEnds(nodes: readonly SceneBox[], links: readonly LayoutLink[], most: number): void {
+  for (const ends of endsBySide(nodes, links)) {
+    if (ends.length < 2) continue
+    const { node, side } = ends[0]!
+    const { w, h, box } = nodes[node]!
+    const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
+    const length = isLeftOrRight(side) ? height : width
+    const gap = Math.min(most, Math.max(0, (length - SIDE_MARGIN) / (ends.length - 1)))
+    const middle = isLeftOrRight(side) ? box.y : box.x
+    ends.forEach(({ link, at }, index) => {
+      link.route[at + (side & 1)] = middle + (index - (ends.length - 1) / 2) * gap
+    })
+  }
+}
+
+/** The route of a link, from outline to outline. */
+export function routeOnShapes({ src, dst, route }: LayoutLink, nodes: readonly SceneBox[]): number[] {
+  const onShapes = [...route]
+  const put = (index: number, { shape = 'rect', w, h, box }: SceneBox) =>
+    insetPortOnShape(onShapes, index, { shape, w, h }, box)
+  put(0, nodes[src]!)
+  put(route.length - 3, nodes[dst]!)
+  return onShapes
+}

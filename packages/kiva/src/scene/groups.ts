@@ -1,0 +1,62 @@
+// Writes the groups of a diagram and their titles.
+import type { IconResolver } from '../contract/options.ts'
+import { decodeAndEscape, withCornerRadius } from '../drawing/escape.ts'
+import { indexPointsByRow, titleBlockedByEdge } from '../layout/cluster/geometry.ts'
+import { rectAt } from '../shapes/outlines.ts'
+import { placeClusterTitleX, writeClusterTitle } from '../svg/regions.ts'
+import { groundOf, hasFillDeclaration, hasVisibleFill, inkFillAttr, type SplitStyle } from '../svg/style.ts'
+import type { LabelBlock } from '../text/label.ts'
+import { writeLabelText } from '../text/writeLabel.ts'
+import { addGround, boxEdges, type Grounds } from './grounds.ts'
+import type { Scene } from './scene.ts'
+
+const TITLE_TOP = 8
+
+export interface GroupLook {
+  id: string
+  title: LabelBlock
+  style: SplitStyle
+  /** Classes besides "kiva-cluster". */
+  kind: string
+}
+
+/** `clusters` lie behind the edges. `titles` are those that an edge would cross, and lie before them. */
+export function createGroupWriter(
+  scene: Scene,
+  padding: number,
+  grounds: Grounds,
+  icons: IconResolver | undefined,
+): (index: number, look: GroupLook) => { cluster: string; title: string } {
+  const boxes = scene.nodes.map(({ box }) => box)
+  const rows = new Map<number, number[]>()
+  if (boxes.some(({ isGroup }) => isGroup))
+    for (const { link } of scene.edges) indexPointsByRow(rows, link.route)
+
+  // A fill of the user's shines through the groups in it, where muted letters would be lost.
+  const tinted = new Set<number>()
+
+  return (index, { id, title, style, kind }) => {
+    const box = boxes[index]!
+    const [left, top] = boxEdges(box)
+    addGround(grounds, boxEdges(box), style.shape)
+    const isTinted = tinted.has(box.parent)
+    if (isTinted || hasVisibleFill(style.shape)) tinted.add(index)
+    const x = placeClusterTitleX(box, title.width, rows, padding)
+    const y = top + TITLE_TOP + title.height / 2
+    const isMoved = titleBlockedByEdge(box, title.width, x, rows)
+    const ground = groundOf(style.shape, style.text)
+    // A title that lies on an edge has a halo, which is the app's colour unless the group's own can be told.
+    const ink =
+      isMoved && !ground ? ' fill="var(--_m)"' : inkFillAttr(style, isTinted ? 'var(--_fg)' : 'var(--_m)')
+    const attrs = ` class="kiva-cluster-label"${ink}${style.text}`
+    const opacity = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
+    const look = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`
+    const dataId = decodeAndEscape(id)
+    const text = isMoved ? '' : writeLabelText(title, x, y, attrs, icons)
+    const halo = ground?.fill
+    return {
+      cluster: `<g class="kiva-cluster${kind}" data-id="${dataId}">${rectAt(left, top, box.w, box.h, look)}${text}</g>`,
+      title: isMoved ? writeClusterTitle(title, x, y, attrs, dataId, boxes, index, icons, halo) : '',
+    }
+  }
+}

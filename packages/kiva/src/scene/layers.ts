@@ -1,0 +1,34 @@
+// Puts a drawing together from its layers.
+import { writeCasings } from '../svg/regions.ts'
+
+/** From the back to the front. */
+export interface Layers {
+  clusters?: string
+  /** Under the edges, with a group of its own. */
+  dividers?: string
+  casings?: string
+  edges?: string
+  titles?: string
+  labels?: string
+  /** Over the edges, with a group of its own. */
+  marks?: string
+  nodes: string
+}
+
+/** Nothing when the layer is empty. */
+export function writeLayer(name: string, content = '', attrs = ''): string {
+  return content && `<g class="kiva-${name}"${attrs}>${content}</g>`
+}
+
+export function writeLayers(layers: Layers, labelSize: number): string {
+  return [
+    writeLayer('clusters', layers.clusters),
+    layers.dividers ?? '',
+    writeCasings(layers.casings ?? ''),
+    writeLayer('edges', layers.edges, ' fill="none" stroke="var(--_l)" stroke-linecap="round"'),
+    writeLayer('cluster-titles', layers.titles),
+    writeLayer('edge-labels', layers.labels, ` font-size="${labelSize}"`),
+    layers.marks ?? '',
+    `<g class="kiva-nodes">${layers.nodes}</g>`,
+  ].join('')
+}

@@ -1,0 +1,95 @@
+import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../drawing/widths.ts'
+import { newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
+import { splitStyle } from '../svg/style.ts'
+import { layoutLabel } from '../text/layoutLabel.ts'
+import { writeEdges } from './edges.ts'
+import { endsBySide, routeOnShapes, spreadEnds } from './ends.ts'
+import { addGround, noGrounds } from './grounds.ts'
+import { createGroupWriter } from './groups.ts'
+import { joinBoxes, type SceneBox } from './scene.ts'
+
+const labelOf = (text: string) => layoutLabel(text, false, fallbackMeasurer, 14, 200)
+
+/** A node at (100, 100), whose box in the layout may be wider than what is drawn. */
+function boxOf(w: number, h: number, layoutWidth = w): SceneBox {
+  return { w, h, loops: 0, box: { ...newLayoutNode(layoutWidth, h), x: 100, y: 100 } }
+}
+
+describe('ends that share a side', () => {
+  const linksFrom = (...sources: number[]) =>
+    sources.map(x => ({ ...newLayoutLink(1, 0), route: [x, 0, 0, x, 40, 0, 100, 80, 0] }))
+
+  it.each([
+    ['stand apart in the order in which they come', 120, 28, [300, 10, 100], [128, 72, 100]],
+    ['stand closer on a short side', 48, 28, [10, 300, 100], [90, 110, 100]],
+    ['stay together where there is no room', 20, 28, [10, 300], [100, 100]],
+    ['leave a single one where it is', 120, 28, [10], [100]],
+  ])('%s', (_, width, most, from, places) => {
+    const links = linksFrom(...from)
+    spreadEnds([boxOf(width, 40), boxOf(10, 10)], links, most)
+    expect(links.map(({ route }) => route.slice(-3))).toEqual(places.map(x => [x, 80, 0]))
+  })
+
+  it('are those of links between two nodes', () => {
+    const loop = { ...newLayoutLink(0, 0), route: [100, 80, 0, 100, 120, 0] }
+    const inTheAir = { ...newLayoutLink(0, 0), dst: 1, route: [0, 0, 0, 1, 1, 0] }
+    expect(endsBySide([boxOf(40, 40), boxOf(40, 40)], [loop, inTheAir])).toEqual([])
+  })
+})
+
+it('a link ends on what is drawn, not on the room beside it', () => {
+  const link = { ...newLayoutLink(0, 1), route: [160, 100, 1, 400, 100, 1] }
+  expect(routeOnShapes(link, [boxOf(40, 40, 120), boxOf(10, 10)])).toEqual([120, 100, 1, 400, 100, 1])
+})
+
+it('a loop takes its room where links don’t go', () => {
+  const node = boxOf(40, 40)
+  const upright = joinBoxes({ nodes: [node], direction: 'TB' }, 0, 0, labelOf(''))
+  expect([upright.loop, node.box.w, node.box.h]).toEqual([0, 92, 40])
+  const level = joinBoxes({ nodes: [node], direction: 'LR' }, 0, 0, labelOf(''))
+  expect([level.loop, node.box.w, node.box.h]).toEqual([1, 92, 92])
+})
+
+describe('on a fill of the user’s', () => {
+  const draw = (fill: string, innerFill?: string) => {
+    const grounds = noGrounds()
+    addGround(grounds, [0, 0, 200, 200], splitStyle([`fill:${fill}`]).shape)
+    if (innerFill !== undefined) addGround(grounds, [50, 50, 150, 150], splitStyle([innerFill]).shape)
+    const link = { ...newLayoutLink(0, 1), labelX: 100, labelY: 100 }
+    const look = () => ({ id: 'e', path: undefined, writeMarks: () => '' })
+    return writeEdges([{ label: labelOf('x'), link, loop: -1 }], look, grounds, undefined).labels
+  }
+
+  it.each([
+    ['dark', '#263238', undefined, 'fill="#263238"', '--kiva-fg-on-dark'],
+    ['light', '#e8f5e9', undefined, 'fill="#e8f5e9"', '--kiva-fg-on-light'],
+    ['of a group within', '#263238', 'fill:#fff', 'fill="#fff"', '--kiva-fg-on-light'],
+    ['that an unfilled group covers', '#263238', '', 'fill="var(--_bg)"', '<text x='],
+    ['that can’t be told', 'var(--x)', undefined, 'fill="var(--_bg)"', '<text x='],
+  ])('a label stands on a plate in its colour: %s', (_, fill, inner, plate, ink) => {
+    expect(draw(fill, inner)).toContain(plate)
+    expect(draw(fill, inner)).toContain(ink)
+  })
+
+  it('a title that an edge crosses has a halo in its colour', () => {
+    const group = { ...boxOf(60, 100), box: { ...newLayoutNode(60, 100), x: 100, y: 100, isGroup: true } }
+    const link = { ...newLayoutLink(0, 0), route: [100, 0, 0, 100, 50, 0, 100, 80, 0] }
+    const edges = [{ label: labelOf(''), link, loop: -1 }]
+    const titleOf = (...declarations: string[]) =>
+      createGroupWriter(
+        { nodes: [group], edges, direction: 'TB' },
+        20,
+        noGrounds(),
+        undefined,
+      )(0, {
+        id: 'S',
+        title: labelOf('Backend'),
+        style: splitStyle(declarations),
+        kind: '',
+      }).title
+    expect(titleOf('fill:#263238', 'color:#fff')).toMatch(/stroke="#263238".*style="fill:#fff;"/)
+    expect(titleOf('fill:#263238')).toMatch(/stroke="#263238".*fill="var\(--kiva-fg-on-dark/)
+    expect(titleOf()).toMatch(/stroke="color-mix.*fill="var\(--_m\)"/)
+  })
+})

@@ -1,0 +1,76 @@
+// How the edges of a flow diagram look, and the paths that they follow.
+import type { RenderOptions } from '../../contract/options.ts'
+import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
+import type { LayoutLink } from '../../layout/cluster/records.ts'
+import { type DrawnPath, loopPath, writeEdges } from '../../scene/edges.ts'
+import { routeOnShapes } from '../../scene/ends.ts'
+import type { Grounds } from '../../scene/grounds.ts'
+import { buildEdgePath } from '../../svg/edgePath.ts'
+import { createMarkerInsets, markerLength, writeMarker } from '../../svg/edges.ts'
+import type { DrawnEdge, FlowScene } from './flowScene.ts'
+
+const THICKNESS = new Map([
+  ['thick', ' stroke-width="2.5"'],
+  ['dotted', ' stroke-dasharray="3 4"'],
+])
+
+/** `pathOf` gives nothing for an edge that shows its label alone. */
+export function writeFlowEdges(
+  edges: readonly DrawnEdge[],
+  pathOf: (drawn: DrawnEdge) => DrawnPath | undefined,
+  grounds: Grounds,
+  { styleOf }: FlowScene,
+  { icons }: RenderOptions,
+  meaningOf?: (drawn: DrawnEdge) => string,
+) {
+  const lookOf = (drawn: DrawnEdge) => {
+    const { id, cssCompiledStyles, style, thickness, arrowTypeStart, arrowTypeEnd } = drawn.edge
+    return {
+      id,
+      path: pathOf(drawn),
+      style: styleOf(cssCompiledStyles, style),
+      kind: meaningOf && `kiva-edge-${meaningOf(drawn)}`,
+      line: THICKNESS.get(thickness),
+      isThick: thickness === 'thick',
+      writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }: DrawnPath, ink: string, stroke?: string) =>
+        writeMarker(arrowTypeStart, sx, sy, sdx, sdy, ink, stroke) +
+        writeMarker(arrowTypeEnd, ex, ey, edx, edy, ink, stroke),
+    }
+  }
+  return writeEdges(edges, lookOf, grounds, icons)
+}
+
+/** All edges at one side of a node begin their bends at one distance. */
+export function flowchartPaths(scene: FlowScene): (drawn: DrawnEdge) => DrawnPath | undefined {
+  const { nodes, edges } = scene
+  const insets = createMarkerInsets()
+  const sidesOf = ({ src, dst, route }: LayoutLink) =>
+    [
+      nodeSideOfPoint(route, 0, nodes[src]!.box),
+      nodeSideOfPoint(route, route.length - 3, nodes[dst]!.box),
+    ] as const
+  const isRouted = ({ edge, link, loop }: DrawnEdge) =>
+    edge.thickness !== 'invisible' && loop < 0 && link.route.length >= 6
+  for (const drawn of edges) {
+    if (!isRouted(drawn)) continue
+    const { edge, link } = drawn
+    const [start, end] = sidesOf(link)
+    insets.add(link.src, start, edge.arrowTypeStart)
+    insets.add(link.dst, end, edge.arrowTypeEnd)
+  }
+  return drawn => {
+    const { edge, link, loop } = drawn
+    const endLength = markerLength(edge.arrowTypeEnd)
+    if (loop >= 0) return edge.thickness === 'invisible' ? undefined : loopPath(scene, drawn, endLength)
+    if (!isRouted(drawn)) return undefined
+    const [start, end] = sidesOf(link)
+    return buildEdgePath(
+      routeOnShapes(link, nodes),
+      edge.curve,
+      markerLength(edge.arrowTypeStart),
+      endLength,
+      insets.of(link.src, start),
+      insets.of(link.dst, end),
+    )
+  }
+}
