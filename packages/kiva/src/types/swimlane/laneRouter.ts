@@ -48,6 +48,15 @@ export function rerouteLaneEdges(graph: LaneGraph, frame: LaneFrame, work: numbe
   return { routed, margins }
 }
 
+/** A stretch of a route on the screen: at `line` on the axis `off`, from `low` to `high` on the axis `run`. */
+interface Leg {
+  off: 0 | 1
+  run: 0 | 1
+  line: number
+  low: number
+  high: number
+}
+
 type FramePoint = [across: number, along: number]
 
 class LaneRouter {
@@ -59,6 +68,8 @@ class LaneRouter {
   private readonly labels: FramePlace[]
   /** The edges that have one, but for loops. */
   private readonly labelled: readonly number[]
+  /** Groups within lanes, as the screen shows them. An edge that runs along a border can't be seen. */
+  private readonly groups: readonly Area[]
 
   constructor(graph: LaneGraph, frame: LaneFrame) {
     this.graph = graph
@@ -70,6 +81,9 @@ class LaneRouter {
     })
     this.labelled = graph.links.flatMap(({ src, dst, labelW }, link) =>
       labelW > 0 && src !== dst ? [link] : [],
+    )
+    this.groups = graph.nodes.flatMap(({ isGroup, parent, x, y, w, h }) =>
+      isGroup && parent >= 0 ? [areaOf(x, y, w, h)] : [],
     )
     this.labels = graph.links.map(({ labelX, labelY }) => frame.toFrame(labelX, labelY))
   }
@@ -136,7 +150,11 @@ class LaneRouter {
     const isFree = legs.every(([a, b]) =>
       this.isAreaFree(areaAround(a, b, clearance), edge.link, edge.tail, edge.head),
     )
-    if (!isFree || legs.some(([a, b]) => this.runsAlongAnother(a, b, edge.link))) return false
+    const isHidden = ([from, to]: readonly [FramePoint, FramePoint]) => {
+      const leg = this.legOf(from, to)
+      return this.runsAlongBorder(leg) || this.runsAlongAnother(leg, edge.link)
+    }
+    if (!isFree || legs.some(isHidden)) return false
     const link = this.links[edge.link]!
     if (link.labelW > 0) {
       const seat = this.seatFor(edge, legs)
@@ -196,15 +214,24 @@ class LaneRouter {
     return true
   }
 
-  /** Edges with a common end may share a way. */
-  private runsAlongAnother(from: FramePoint, to: FramePoint, link: number): boolean {
+  private legOf(from: FramePoint, to: FramePoint): Leg {
     const [a, b] = [this.frame.toScreen(...from), this.frame.toScreen(...to)]
-    const isUpright = Math.abs(a[0] - b[0]) < 0.5
-    const [line, low, high] = isUpright
-      ? [a[0], Math.min(a[1], b[1]), Math.max(a[1], b[1])]
-      : [a[1], Math.min(a[0], b[0]), Math.max(a[0], b[0])]
+    const off = Math.abs(a[0] - b[0]) < 0.5 ? 0 : 1
+    const run = off === 0 ? 1 : 0
+    return { off, run, line: a[off], low: Math.min(a[run], b[run]), high: Math.max(a[run], b[run]) }
+  }
+
+  private runsAlongBorder({ off, run, line, low, high }: Leg): boolean {
+    return this.groups.some(
+      area =>
+        Math.min(high, area[run + 2]!) - Math.max(low, area[run]!) > 1 &&
+        [area[off]!, area[off + 2]!].some(border => Math.abs(border - line) < LANE_COLLINEAR_TOLERANCE_PX),
+    )
+  }
+
+  /** Edges with a common end may share a way. */
+  private runsAlongAnother({ off, run, line, low, high }: Leg, link: number): boolean {
     const { src, dst } = this.links[link]!
-    const [off, run] = isUpright ? [0, 1] : [1, 0]
     for (let index = 0; index < this.links.length; index++) {
       const other = this.links[index]!
       if (index === link || other.src === src || other.dst === dst) continue

@@ -108,3 +108,11 @@ it.each(seeds(200))(
     }
   },
 )
+
+it('no edge hides in the border of a group', () => {
+  const lanes = ['Dev\nfix --> push', 'CI\nsubgraph Checks\nlint --> test\nend', 'Ops\ndeploy']
+  const text = `swimlane-beta TD\n${lanes.map(lane => `subgraph ${lane}\nend`).join('\n')}\npush --> lint\ntest -->|red| fix`
+  const { svg } = render(text, { measurer: fallbackMeasurer })
+  const top = /data-id="Checks"><rect x="\S+" y="([\d.]+)"/.exec(svg)![1]!
+  expect(/data-id="L_push_lint_0"[^>]*><path d="([^"]*)"/.exec(svg)![1]).not.toContain(`,${top}`)
+})
