@@ -20,7 +20,11 @@ export function skipSpaceAndComments(text: string, position: number): number {
 }
 
 /** Reads an `accTitle` or `accDescr` statement and returns its end; the position itself when there is none. */
-export function parseAccDescr(text: string, position: number, tokens: TokenList<AccessibleTextKind>): number {
+export function parseAccDescr<Kind extends string>(
+  text: string,
+  position: number,
+  tokens: TokenList<Kind | AccessibleTextKind>,
+): number {
   const keyword = text.slice(position, position + 8).toLowerCase()
   if (keyword !== 'accdescr' && keyword !== 'acctitle') return position
   const isTitle = keyword === 'acctitle'

@@ -1,3 +1,11 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import { renderSequence } from './drawSequence.ts'
+import type { SequenceModel } from './model.ts'
+import { parseSequence } from './reading/parseSequence.ts'
 
-export const sequenceDiagram: UnfinishedDefinition = { type: 'sequence', math: true }
+export const sequenceDiagram: DiagramDefinition<SequenceModel> = {
+  type: 'sequence',
+  math: true,
+  parse: (text, config, title) => parseSequence(text, config, title),
+  render: (model, config, options) => renderSequence(model, config, options),
+}

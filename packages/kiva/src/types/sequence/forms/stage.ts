@@ -1,0 +1,78 @@
+// What the rows of a diagram are drawn into, and the colours behind them.
+import { contrastInk, splitStyle } from '../../../svg/style.ts'
+import { type BlockFrame, countUpTo, type SequenceScene, spanExtent } from '../layout/scene.ts'
+
+/** SVG by what lies over what. */
+export interface Layers {
+  /** Last written first: what encloses is closed later, and lies below. */
+  rects: string[]
+  activations: string[]
+  frames: string
+  edges: string
+  destroys: string
+  edgeLabels: string
+  notes: string
+}
+
+export interface OpenFrame {
+  frame: BlockFrame
+  /** The colour of the innermost rect block around what is drawn now; nothing without one. */
+  ground?: string
+}
+
+export interface Stage {
+  scene: SequenceScene
+  layers: Layers
+  /** The blocks around the current row, innermost last. */
+  open: OpenFrame[]
+  /** The x of every lifeline. */
+  lifelines: readonly number[]
+  /** The left edges of the boxes. */
+  boxEdges: readonly number[]
+  inkForFill(fill: string): string | undefined
+  icons?: (name: string) => string | null | undefined
+}
+
+export function createStage(scene: SequenceScene, icons: Stage['icons']): Stage {
+  const inks = new Map<string, string | undefined>()
+  return {
+    scene,
+    layers: { rects: [], activations: [], frames: '', edges: '', destroys: '', edgeLabels: '', notes: '' },
+    open: [],
+    lifelines: scene.columns.map(({ x }) => x),
+    boxEdges: scene.spans.map(span => spanExtent(scene, span)[0]),
+    inkForFill(fill) {
+      if (!inks.has(fill)) inks.set(fill, fill ? contrastInk(splitStyle([`fill:${fill}`]).shape) : undefined)
+      return inks.get(fill)
+    },
+    icons,
+  }
+}
+
+/** The ink that can be read on what lies behind this part of the row, when the user coloured it. */
+export function inkBehind(stage: Stage, left: number, right: number): string | undefined {
+  return stage.inkForFill(enclosingFill(stage, left, right))
+}
+
+function enclosingFill({ scene, open, boxEdges }: Stage, left: number, right: number): string {
+  const ground = open.at(-1)?.ground
+  if (ground !== undefined) return ground
+  const span = scene.spans[countUpTo(boxEdges, left) - 1]
+  return span && right <= spanExtent(scene, span)[1] ? span.box.fill : ''
+}
+
+/** Half of it lies on a colour of the user's, and no ink can be read on both halves. */
+export function crossesBoxEdge(
+  { scene, open, boxEdges, inkForFill }: Stage,
+  left: number,
+  right: number,
+): boolean {
+  if (open.at(-1)?.ground !== undefined) return false
+  for (let at = countUpTo(boxEdges, right) - 1; at >= 0; at--) {
+    const span = scene.spans[at]!
+    const [boxLeft, boxRight] = spanExtent(scene, span)
+    if (boxRight <= left) return false
+    if ((boxLeft > left || boxRight < right) && inkForFill(span.box.fill)) return true
+  }
+  return false
+}

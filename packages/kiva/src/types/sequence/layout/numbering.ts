@@ -1,0 +1,35 @@
+// Numbers the messages of a diagram.
+import { isArrowMessage } from '../messageTypes.ts'
+import type { SequenceMessage } from '../records.ts'
+import { BADGE_SIZE, type Measures } from './measures.ts'
+import type { Badge } from './scene.ts'
+
+/** The numbers that are shown, by message. `isForced` shows them all, whatever the diagram says. */
+export function numberMessages(
+  messages: readonly SequenceMessage[],
+  isForced: boolean,
+): (number | undefined)[] {
+  let [next, step, visible] = [1, 1, false]
+  return messages.map(({ type, message }) => {
+    if (typeof message !== 'string') {
+      next = message.start || next
+      step = message.step || step
+      visible = message.visible
+    }
+    if (!isArrowMessage(type)) return undefined
+    const number = next
+    next = Math.round((next + step) * 100) / 100
+    return visible || isForced ? number : undefined
+  })
+}
+
+export function measureBadges(
+  messages: readonly SequenceMessage[],
+  { measurer, smallSize, showSequenceNumbers }: Measures,
+): (Badge | undefined)[] {
+  return numberMessages(messages, showSequenceNumbers).map(number => {
+    if (number === undefined) return undefined
+    const text = String(number)
+    return { text, w: Math.max(BADGE_SIZE, measurer.width(text, smallSize, 0) + 8) }
+  })
+}

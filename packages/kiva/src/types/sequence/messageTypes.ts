@@ -1,0 +1,106 @@
+// The numbers that tell the entries of a sequence diagram apart, and what follows from them.
+
+export const MessageType = {
+  note: 2,
+  loopStart: 10,
+  loopEnd: 11,
+  altStart: 12,
+  altElse: 13,
+  altEnd: 14,
+  optStart: 15,
+  optEnd: 16,
+  activeStart: 17,
+  activeEnd: 18,
+  parStart: 19,
+  parAnd: 20,
+  parEnd: 21,
+  rectStart: 22,
+  rectEnd: 23,
+  autonumber: 26,
+  criticalStart: 27,
+  criticalOption: 28,
+  criticalEnd: 29,
+  breakStart: 30,
+  breakEnd: 31,
+  parOverStart: 32,
+  centralConnection: 59,
+  centralConnectionReverse: 60,
+} as const
+
+/** `centralConnection` of a message with a mark at both of its ends. */
+export const BOTH_CENTRAL = 61
+
+export const HeadKind = { none: 0, arrow: 1, cross: 2, chevron: 3, half: 4, stick: 5 } as const
+export type HeadKind = (typeof HeadKind)[keyof typeof HeadKind]
+
+export interface ArrowStyle {
+  dotted: boolean
+  head: HeadKind
+  atStart: boolean
+  atEnd: boolean
+  /** The barb of a half head lies on the other side: below the line of a message to the right. */
+  bottom: boolean
+}
+
+/** A solid line's type, the same with dots, and their head. */
+const FULL_ARROWS: readonly (readonly [solid: number, dotted: number, head: HeadKind, atStart?: boolean])[] =
+  [
+    [0, 1, HeadKind.arrow],
+    [3, 4, HeadKind.cross],
+    [5, 6, HeadKind.none],
+    [24, 25, HeadKind.chevron],
+    [33, 34, HeadKind.arrow, true],
+  ]
+
+const FIRST_HALF_ARROW = 41
+const HALF_ARROWS = 8
+
+function arrowStyles(): Map<number, ArrowStyle> {
+  const styles = new Map<number, ArrowStyle>()
+  for (const [solid, dotted, head, atStart = false] of FULL_ARROWS)
+    for (const type of [solid, dotted])
+      styles.set(type, { dotted: type === dotted, head, atStart, atEnd: true, bottom: false })
+  for (let at = 0; at < HALF_ARROWS; at++) {
+    const head = at & 2 ? HeadKind.stick : HeadKind.half
+    const reverse = at >= HALF_ARROWS / 2
+    const style = { head, atStart: reverse, atEnd: !reverse, bottom: at % 2 === 1 }
+    styles.set(FIRST_HALF_ARROW + at, { ...style, dotted: false })
+    styles.set(FIRST_HALF_ARROW + 10 + at, { ...style, dotted: true })
+  }
+  return styles
+}
+
+export const ARROW_STYLES: ReadonlyMap<number, ArrowStyle> = arrowStyles()
+
+export function isArrowMessage(type: number | undefined): boolean {
+  return type !== undefined && ARROW_STYLES.has(type)
+}
+
+/** What a frame is called, by the type of its first entry. */
+export const BLOCK_KINDS: ReadonlyMap<number, string> = new Map([
+  [MessageType.loopStart, 'loop'],
+  [MessageType.altStart, 'alt'],
+  [MessageType.optStart, 'opt'],
+  [MessageType.parStart, 'par'],
+  [MessageType.parOverStart, 'par'],
+  [MessageType.criticalStart, 'critical'],
+  [MessageType.breakStart, 'break'],
+  [MessageType.rectStart, 'rect'],
+])
+
+/** They open a further section of the block around them. */
+export const SECTION_TYPES: ReadonlySet<number> = new Set([
+  MessageType.altElse,
+  MessageType.parAnd,
+  MessageType.criticalOption,
+])
+
+export const BLOCK_END_TYPES: ReadonlySet<number> = new Set([
+  MessageType.loopEnd,
+  MessageType.altEnd,
+  MessageType.optEnd,
+  MessageType.parEnd,
+  MessageType.rectEnd,
+  MessageType.criticalEnd,
+  MessageType.breakEnd,
+])

@@ -1,0 +1,279 @@
+// What a sequence diagram says: its participants, and everything that happens in one flat list. Callers of `parse` get
+// this model.
+import { KivaError } from '../../contract/error.ts'
+import { configValue, isPlainObject, textOf } from '../../reading/config.ts'
+import { parseYaml } from '../../reading/yaml.ts'
+import { sequenceSemanticError } from './errors.ts'
+import { MessageType } from './messageTypes.ts'
+import type {
+  BoxData,
+  MessageText,
+  NotePlacement,
+  SequenceActor,
+  SequenceBox,
+  SequenceMessage,
+  SequenceNote,
+  SequenceStatement,
+} from './records.ts'
+
+type Ends = Partial<Pick<SequenceMessage, 'from' | 'to' | 'activate' | 'centralConnection'>>
+type Declaration = Extract<SequenceStatement, { draw?: unknown }>
+
+export interface WrapSettings {
+  wrap?: boolean
+  sequenceWrap?: boolean
+}
+
+export class SequenceModel {
+  readonly type = 'sequence'
+  title?: string
+  accTitle?: string
+  accDescr?: string
+  /** In the order of their first appearance; a later declaration keeps the place. */
+  readonly actors = new Map<string, SequenceActor>()
+  /** How many messages came before a participant's create or destroy statement. */
+  readonly createdActors = new Map<string, number>()
+  readonly destroyedActors = new Map<string, number>()
+  readonly boxes: SequenceBox[] = []
+  readonly messages: SequenceMessage[] = []
+  readonly notes: SequenceNote[] = []
+
+  /** The setting for all diagrams, which goes before the one for sequences. */
+  readonly wrapEnabled?: boolean
+  readonly sequenceWrap: boolean
+
+  // ---- While statements are applied
+
+  /** How many activations of a participant are open. */
+  readonly active = new Map<string, number>()
+  currentBox?: SequenceBox
+  /** The participant whose record was built last. */
+  prevActor?: string
+  /** Their message hasn't come yet. */
+  lastCreated?: string
+  lastDestroyed?: string
+
+  constructor({ wrap, sequenceWrap = false }: WrapSettings) {
+    if (wrap !== undefined) this.wrapEnabled = wrap
+    this.sequenceWrap = sequenceWrap
+  }
+
+  /** Whether texts wrap that don't say so themselves. */
+  autoWrap(): boolean {
+    return this.wrapEnabled ?? this.sequenceWrap
+  }
+
+  apply(statements: readonly SequenceStatement[]): void {
+    for (const statement of statements) this.applyOne(statement)
+  }
+
+  private applyOne(statement: SequenceStatement): void {
+    switch (statement.type) {
+      case 'addParticipant':
+        this.addActor(statement)
+        break
+      case 'createParticipant':
+        this.createActor(statement)
+        break
+      case 'destroyParticipant':
+        this.lastDestroyed = statement.actor
+        this.destroyedActors.set(statement.actor, this.messages.length)
+        break
+      case 'addMessage':
+        this.checkLifeOf(statement.from, statement.to)
+        this.addSignal(statement.signalType, statement.msg, statement)
+        break
+      case 'markParticipant':
+        this.markParticipant(statement.actor, statement.signalType)
+        break
+      case 'blockBorder':
+        this.addSignal(statement.signalType, statement.text)
+        break
+      case 'addNote':
+        this.addNote(statement.actor, statement.placement, statement.text)
+        break
+      case 'sequenceIndex':
+        this.addEntry({ message: statement.numbering, wrap: false, type: MessageType.autonumber })
+        break
+      case 'boxStart':
+        this.addBox(statement.boxData)
+        break
+      case 'boxEnd':
+        this.currentBox = undefined
+        break
+      default:
+        describeActor(this.actors.get(statement.actor)!, statement.type, statement.text.text)
+    }
+  }
+
+  // ---- Participants
+
+  private addActor({ actor: id, draw, description, config }: Declaration): void {
+    const settings = config === undefined ? {} : readSettings(id, config)
+    const kind = configValue(settings, 'type')
+    const alias = configValue(settings, 'alias')
+    const type = kind == null ? draw : textOf(kind)
+    const isNamed = description !== undefined && description.text !== id
+    const label = alias && !isNamed ? { ...description, text: textOf(alias) } : description
+
+    const held = this.actors.get(id)
+    const box = held?.box ?? this.currentBox
+    if (held) {
+      if (this.currentBox && box !== this.currentBox) {
+        const [own, open] = [box?.name ?? '', this.currentBox.name ?? '']
+        sequenceSemanticError(
+          `A same participant should only be defined in one Box: ${held.name} can't be in '${own}' and in '${open}' at the same time.`,
+        )
+      }
+      if (box) held.box = box
+      if (label === undefined) return
+    }
+    const shown = label === undefined || type === undefined ? { text: id } : label
+    this.actors.set(id, {
+      ...(box && { box }),
+      name: id,
+      description: shown.text,
+      wrap: shown.wrap ?? this.autoWrap(),
+      ...(this.prevActor !== undefined && { prevActor: this.prevActor }),
+      links: new Map(),
+      properties: new Map(),
+      type: type ?? 'participant',
+    })
+    const before = this.prevActor === undefined ? undefined : this.actors.get(this.prevActor)
+    if (before) before.nextActor = id
+    this.currentBox?.actorKeys.push(id)
+    this.prevActor = id
+  }
+
+  private createActor(statement: Declaration): void {
+    const { actor } = statement
+    if (this.actors.has(actor))
+      sequenceSemanticError(
+        "It is not possible to have actors with the same id, even if one is destroyed before the next is created. Use 'AS' aliases to simulate the behavior",
+      )
+    this.lastCreated = actor
+    this.addActor(statement)
+    this.createdActors.set(actor, this.messages.length)
+  }
+
+  private addBox({ text, wrap, color }: BoxData): void {
+    this.currentBox = {
+      ...(text !== undefined && { name: text }),
+      wrap: wrap ?? this.autoWrap(),
+      fill: color,
+      actorKeys: [],
+    }
+    this.boxes.push(this.currentBox)
+  }
+
+  /** The message after a create or destroy statement is the one that creates or destroys. */
+  private checkLifeOf(from: string, to: string): void {
+    const [created, destroyed] = [this.lastCreated, this.lastDestroyed]
+    if (created !== undefined) {
+      if (to !== created)
+        sequenceSemanticError(
+          `The created participant ${created} does not have an associated creating message after its declaration. Please check the sequence diagram.`,
+        )
+      this.lastCreated = undefined
+    } else if (destroyed !== undefined) {
+      if (to !== destroyed && from !== destroyed)
+        sequenceSemanticError(
+          `The destroyed participant ${destroyed} does not have an associated destroying message after its declaration. Please check the sequence diagram.`,
+        )
+      this.lastDestroyed = undefined
+    }
+  }
+
+  // ---- What happens
+
+  private markParticipant(actor: string, type: number): void {
+    const open = this.active.get(actor) ?? 0
+    if (type === MessageType.activeStart) this.active.set(actor, open + 1)
+    if (type === MessageType.activeEnd) {
+      if (open < 1) sequenceSemanticError(`Trying to inactivate an inactive participant (${actor})`)
+      this.active.set(actor, open - 1)
+    }
+    this.addSignal(type, undefined, { from: actor })
+  }
+
+  private addSignal(
+    type: number,
+    text?: MessageText,
+    { from, to, activate = false, centralConnection = 0 }: Ends = {},
+  ): void {
+    this.addEntry({
+      ...(from !== undefined && { from }),
+      ...(to !== undefined && { to }),
+      message: text?.text ?? '',
+      wrap: text?.wrap ?? this.autoWrap(),
+      type,
+      activate,
+      centralConnection,
+    })
+  }
+
+  private addNote(actor: SequenceNote['actor'], placement: NotePlacement, text: MessageText): void {
+    const [from, to] = typeof actor === 'string' ? [actor, actor] : actor
+    const { text: message, wrap = this.autoWrap() } = text
+    this.notes.push({ actor, placement, message, wrap })
+    this.addEntry({ from, to, message, wrap, type: MessageType.note, placement })
+  }
+
+  private addEntry(entry: Omit<SequenceMessage, 'id'>): void {
+    this.messages.push({ id: String(this.messages.length), ...entry })
+  }
+}
+
+/** Over several lines it is YAML, or JSON without its braces. */
+function readSettings(id: string, config: string): Record<string, unknown> {
+  const inBraces = () => parseYaml(`{\n${config}\n}`)
+  try {
+    const value = config.includes('\n') ? readLines(config, inBraces) : inBraces()
+    return isPlainObject(value) ? value : {}
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : textOf(error)
+    throw new KivaError(`Config of participant "${id}" is not valid YAML. ${reason}`, 'syntax', {
+      type: 'sequence',
+    })
+  }
+}
+
+function readLines(config: string, inBraces: () => unknown): unknown {
+  try {
+    return parseYaml(`${config}\n`)
+  } catch (error) {
+    try {
+      return inBraces()
+    } catch {
+      throw error
+    }
+  }
+}
+
+function describeActor(
+  actor: SequenceActor,
+  what: 'addLinks' | 'addALink' | 'addProperties' | 'addDetails',
+  text: string,
+): void {
+  if (what === 'addDetails') actor.details = text
+  else if (what === 'addALink') addLink(actor.links, text)
+  else addJsonEntries(what === 'addLinks' ? actor.links : actor.properties, text)
+}
+
+/** A label, "@" and an address. What lacks one of them is no link. */
+function addLink(links: Map<string, unknown>, text: string): void {
+  const at = text.indexOf('@')
+  const [label, url] = [text.slice(0, Math.max(at, 0)).trim(), text.slice(at + 1).trim()]
+  if (label && url) links.set(label, url)
+}
+
+/** What isn't JSON adds nothing. */
+function addJsonEntries(entries: Map<string, unknown>, text: string): void {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch {
+    return
+  }
+  for (const [key, entry] of Object.entries(value ?? {})) entries.set(key, entry)
+}

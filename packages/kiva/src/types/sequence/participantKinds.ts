@@ -1,0 +1,21 @@
+// What a participant may be drawn as.
+
+/** Drawn as a small figure with the label under it. */
+export const FIGURE_KINDS: ReadonlySet<string> = new Set([
+  'actor',
+  'boundary',
+  'control',
+  'entity',
+  'database',
+])
+
+export const PARTICIPANT_KINDS: ReadonlySet<string> = new Set([
+  'participant',
+  ...FIGURE_KINDS,
+  'collections',
+  'queue',
+])
+
+export function participantKindOf(type: string): string {
+  return PARTICIPANT_KINDS.has(type) ? type : 'participant'
+}

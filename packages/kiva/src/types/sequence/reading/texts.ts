@@ -1,0 +1,45 @@
+// Texts that say more than their words: how they wrap, and the colour of a box.
+import { isColorKeyword, parseColor } from '../../../drawing/colors.ts'
+import type { BoxData, MessageText } from '../records.ts'
+
+export function parseMessage(raw: string): MessageText {
+  const text = raw.trim()
+  const [prefix, no] = /^:?(no)?wrap:/.exec(text) ?? []
+  if (prefix === undefined) return { text }
+  return { text: text.slice(prefix.length).trim(), wrap: no === undefined }
+}
+
+/** What CSS accepts as a colour although it names none. */
+const SYSTEM_COLORS: ReadonlySet<string> = new Set(
+  `inherit initial unset revert accentcolor accentcolortext activetext buttonborder buttonface buttontext canvas
+  canvastext field fieldtext graytext highlight highlighttext linktext mark marktext selecteditem selecteditemtext
+  visitedtext activeborder activecaption appworkspace background buttonhighlight buttonshadow captiontext
+  inactiveborder inactivecaption inactivecaptiontext infobackground infotext menu menutext scrollbar threeddarkshadow
+  threedface threedhighlight threedlightshadow threedshadow window windowframe windowtext`.split(/\s+/),
+)
+
+const LONGEST_COLOR = 120
+
+function isBoxColor(color: string): boolean {
+  if (color.includes('(')) return color.length <= LONGEST_COLOR && parseColor(color) !== undefined
+  return isColorKeyword(color) || SYSTEM_COLORS.has(color.toLowerCase())
+}
+
+/** "Aqua Team A" is a colour and a name; a first word that is no colour belongs to the name. */
+export function parseBoxData(raw: string): BoxData {
+  const end = colorEnd(raw)
+  const color = raw.slice(0, end).trim() || 'transparent'
+  const isColor = isBoxColor(color)
+  const written = (isColor ? raw.slice(end) : raw).trim()
+  const fill = isColor ? color : 'transparent'
+  if (!written) return { color: fill }
+  const { text, wrap } = parseMessage(written)
+  return { ...(text && { text }), color: fill, ...(wrap !== undefined && { wrap }) }
+}
+
+function colorEnd(raw: string): number {
+  const [opening] = /^(?:rgba?|hsla?)\s*\(/.exec(raw) ?? []
+  const close = raw.lastIndexOf(')') + 1
+  if (opening !== undefined && close > opening.length) return close
+  return /^\w*/.exec(raw)![0].length
+}
