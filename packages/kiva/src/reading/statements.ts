@@ -2,6 +2,39 @@
 import { isSpaceChar } from './characters.ts'
 import type { TokenList } from './tokenCursor.ts'
 
+const DIRECTIONS = ['TB', 'BT', 'RL', 'LR']
+
+/**
+ * Finds "direction LR" and the like. It may stand anywhere in a line after `at`, and takes all of that line. Of several
+ * on one line, that counts whose word comes first in `words`. Lexers ask at every token.
+ */
+export function createDirectionFinder(
+  text: string,
+  words: readonly string[] = DIRECTIONS,
+): (at: number) => { word: string; end: number } | undefined {
+  let next = text.indexOf('direction')
+  let noneBefore = 0
+  return at => {
+    if (at < noneBefore || next < 0) return undefined
+    if (next < at) next = text.indexOf('direction', at)
+    if (next < 0) return undefined
+    const lineBreak = /[\n\r\u2028\u2029]/g
+    lineBreak.lastIndex = at
+    const lineEnd = lineBreak.exec(text)?.index ?? text.length
+    noneBefore = lineEnd
+    /** Behind each word that follows a "direction" on the line. */
+    const ends = new Map<string, number>()
+    for (let from = next; from >= 0 && from < lineEnd; from = text.indexOf('direction', from + 1)) {
+      const word = skipSpace(text, from + 'direction'.length)
+      if (word > from + 'direction'.length) ends.set(text.slice(word, word + 2), word + 2)
+    }
+    const word = words.find(each => ends.has(each))
+    if (word === undefined) return undefined
+    const lineFeed = text.indexOf('\n', ends.get(word))
+    return { word, end: lineFeed < 0 ? text.length : lineFeed }
+  }
+}
+
 export type AccessibleTextKind =
   'acc_title' | 'acc_title_value' | 'acc_descr' | 'acc_descr_value' | 'acc_descr_multiline_value'
 
@@ -52,7 +85,7 @@ export function parseAccDescr<Kind extends string>(
   return text.length
 }
 
-function skipSpace(text: string, position: number): number {
+export function skipSpace(text: string, position: number): number {
   let at = position
   while (isSpaceChar(text.charCodeAt(at))) at++
   return at

@@ -2,6 +2,7 @@
 // stack of modes. It never fails: where nothing fits it ends the list, and the parser says so when it gets there.
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/letters.ts'
+import { createDirectionFinder } from '../../reading/statements.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** As error messages name them. Each language has its own words for groups. */
@@ -183,10 +184,7 @@ const TEXT_CLOSERS: readonly (readonly [text: string, kind: FlowToken])[] = [
 
 const NODE_STRING = /(?:[\w!"#$%&'*+.`?\\/]|-(?=[^>.-]))+/y
 
-/** In the order in which they count when a line names several. */
-const DIRECTIONS = ['TB', 'BT', 'RL', 'LR', 'TD'].map(
-  word => [word, `direction_${word.toLowerCase()}` as FlowToken] as const,
-)
+const DIRECTIONS = ['TB', 'BT', 'RL', 'LR', 'TD']
 
 const EDGE_STROKES: Record<EdgeMode, readonly string[]> = {
   normalEdge: ['-'],
@@ -229,9 +227,7 @@ class FlowLexer {
   private space = { start: -1, end: -1 }
   private noLinkAt = -1
   private blanksEnd = -1
-  /** The next "direction", and up to where no statement of that kind begins. */
-  private nextDirection: number
-  private noDirectionBefore = 0
+  private readonly findDirection: ReturnType<typeof createDirectionFinder>
   /** The next "@", and the word that was last searched for one that ends an edge's id, and where that stands. */
   private nextSign: number
   private word = { end: -1, sign: -1 }
@@ -239,7 +235,7 @@ class FlowLexer {
   constructor(text: string, dialect: FlowDialect) {
     this.text = text
     this.dialect = dialect
-    this.nextDirection = text.indexOf('direction')
+    this.findDirection = createDirectionFinder(text, DIRECTIONS)
     this.nextSign = text.indexOf('@')
     const comment = dialect.hasComments ? '|%%(?!\\{)' : ''
     this.textEnd = new RegExp(`[[\\](){}|"]${comment}`, 'g')
@@ -383,26 +379,8 @@ class FlowLexer {
   }
 
   private directionStatement(): boolean {
-    const { text, at } = this
-    if (at < this.noDirectionBefore) return false
-    if (this.nextDirection >= 0 && this.nextDirection < at) this.nextDirection = text.indexOf('direction', at)
-    if (this.nextDirection < at) return false
-    const lineEnd = /[\n\r\u2028\u2029]/g
-    lineEnd.lastIndex = at
-    const end = lineEnd.exec(text)?.index ?? text.length
-    this.noDirectionBefore = end
-    if (this.nextDirection >= end) return false
-    /** Behind each word that follows a "direction" on the line. */
-    const ends = new Map<string, number>()
-    for (let next = this.nextDirection; next >= 0 && next < end; next = text.indexOf('direction', next + 1)) {
-      let word = next + 'direction'.length
-      while (isSpaceChar(text.charCodeAt(word))) word++
-      if (word > next + 'direction'.length) ends.set(text.slice(word, word + 2), word + 2)
-    }
-    const found = DIRECTIONS.find(([word]) => ends.has(word))
-    if (!found) return false
-    const lineFeed = text.indexOf('\n', ends.get(found[0]))
-    return this.take(found[1], lineFeed < 0 ? text.length : lineFeed)
+    const found = this.findDirection(this.at)
+    return found !== undefined && this.take(`direction_${found.word.toLowerCase()}` as FlowToken, found.end)
   }
 
   /** Other ones begin the data of a node. */

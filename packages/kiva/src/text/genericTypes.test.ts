@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest'
+import { genericTypeText } from './genericTypes.ts'
+
+it.each([
+  ['int', 'int'],
+  ['List~int~', 'List<int>'],
+  ['Map~K,V~', 'Map<K,V>'],
+  ['List~List~int~~', 'List<List<int>>'],
+  ['Map~K,V~,Pair~A,B~', 'Map<K,V>,Pair<A,B>'],
+  ['Map~K,V,W~', 'Map~K,V,W~'],
+  ['~T~x~', '~T<x>'],
+  ['a~b~c~d', 'a<b~c>d'],
+  ['~x', '~x'],
+  [',A~', ',A~'],
+])('%s reads %s', (written, shown) => expect(genericTypeText(written)).toBe(shown))
