@@ -10,8 +10,8 @@ export const drawing: readonly Script[] = [
     run: turn => turn.say(flows, 0.4),
   },
   {
-    words: ['charts', 'pie chart', '饼图'],
-    shows: 'a budget as a pie',
+    words: ['charts', 'bar chart', 'pie chart', '柱状图', '饼图'],
+    shows: 'monthly sales as bars and a line, a budget as a pie',
     run: turn => turn.say(charts, 0.4),
   },
 ]

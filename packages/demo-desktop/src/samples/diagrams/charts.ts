@@ -2,6 +2,16 @@
 import { fence } from './fence.ts'
 
 export const charts = [
+  'What the harbour shop sold this year, and the year before:',
+  fence(`
+%%{init: {"themeVariables": {"xyChart": {"plotColorPalette": "#3d7ea6, #e07a5f"}}}}%%
+xychart
+  title "每月销售额 Monthly sales"
+  x-axis [Jan, Feb, Mar, Apr, May, Jun, Jul, Aug, Sep, Oct, Nov, Dec]
+  y-axis "Thousands" 0 --> 120
+  bar "Nets & ropes" [50, 60, 75, 82, 95, 105, 110, 102, 92, 85, 70, 60]
+  line "去年" [45, 52, 64, 80, 88, 91, 99, 100, 84, 77, 66, 58]
+`),
   'Where this year’s money for the lighthouse goes:',
   fence(`
 %%{init: {"themeVariables": {"pie1": "#1f3a5f", "pie2": "#ffd54f"}}}%%

@@ -1,3 +1,11 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { XyChartModel } from './model.ts'
+import { parseXyChart } from './parseXyChart.ts'
+import { renderXyChart } from './renderXyChart.ts'
 
-export const xychartDiagram: UnfinishedDefinition = { type: 'xychart', section: 'xyChart' }
+export const xychartDiagram: DiagramDefinition<XyChartModel> = {
+  type: 'xychart',
+  section: 'xyChart',
+  parse: (text, _config, title) => parseXyChart(text, title),
+  render: (model, config, options) => renderXyChart(model, config, options),
+}

@@ -1,0 +1,116 @@
+// A chart of lines and bars as its text describes it.
+import type { AccessibleTexts } from '../../contract/definition.ts'
+
+export type XAxis =
+  | { type: 'band'; title: string; categories: string[] }
+  /** As written: `min` may be above `max`. */
+  | { type: 'linear'; title: string; min: number; max: number }
+
+export type YAxis = Extract<XAxis, { type: 'linear' }>
+
+export interface XyPlot {
+  type: 'line' | 'bar'
+  title: string
+  /** Without a value where there are more categories than values. */
+  data: [x: string, y: number | undefined][]
+  /** Only of lines, and only when one of them says something. One for each written value. */
+  pointLabels?: string[]
+}
+
+export interface XyPoint {
+  value: number
+  /** Empty when there is none. */
+  label: string
+}
+
+export class XyChartModel implements AccessibleTexts {
+  readonly type = 'xychart'
+  title?: string
+  accTitle?: string
+  accDescr?: string
+  orientation?: 'vertical' | 'horizontal'
+  xAxis: XAxis = { type: 'band', title: '', categories: [] }
+  yAxis: YAxis = { type: 'linear', title: '', min: Infinity, max: -Infinity }
+  hasSetXAxis = false
+  hasSetYAxis = false
+  plots: XyPlot[] = []
+
+  constructor(title?: string) {
+    if (title !== undefined) this.title = title
+  }
+
+  setDiagramTitle(title: string): void {
+    this.title = title
+  }
+
+  setAccTitle(text: string): void {
+    this.accTitle = text.trimStart()
+  }
+
+  setAccDescription(text: string): void {
+    this.accDescr = text.replace(/\n\s+/g, '\n')
+  }
+
+  /** `word` as written: only small letters make a chart lie down. */
+  setOrientation(word: string): void {
+    this.orientation = word === 'horizontal' ? 'horizontal' : 'vertical'
+  }
+
+  setXAxisTitle(title: string): void {
+    this.xAxis = { ...this.xAxis, title: title.trim() }
+  }
+
+  setYAxisTitle(title: string): void {
+    this.yAxis = { ...this.yAxis, title: title.trim() }
+  }
+
+  setXAxisRangeData(min: number, max: number): void {
+    this.xAxis = { type: 'linear', title: this.xAxis.title, min, max }
+    this.hasSetXAxis = true
+  }
+
+  setYAxisRangeData(min: number, max: number): void {
+    this.yAxis = { type: 'linear', title: this.yAxis.title, min, max }
+    this.hasSetYAxis = true
+  }
+
+  setXAxisBand(categories: readonly string[]): void {
+    const trimmed = categories.map(category => category.trim())
+    this.xAxis = { type: 'band', title: this.xAxis.title, categories: trimmed }
+    this.hasSetXAxis = true
+  }
+
+  setLineData(title: string, points: readonly XyPoint[]): void {
+    const pointLabels = points.map(({ label }) => label.trim())
+    const labels = pointLabels.some(Boolean) ? { pointLabels } : {}
+    this.plots.push({ type: 'line', title: title.trim(), data: this.pairsOf(points), ...labels })
+  }
+
+  setBarData(title: string, points: readonly XyPoint[]): void {
+    this.plots.push({ type: 'bar', title: title.trim(), data: this.pairsOf(points) })
+  }
+
+  /** The x axis as it stands now holds for these values, whatever is written later. */
+  private pairsOf(points: readonly XyPoint[]): XyPlot['data'] {
+    const count = points.length
+    if (!this.hasSetXAxis) this.setXAxisRangeData(1, count)
+    const { xAxis } = this
+    const kept = xAxis.type === 'band' ? points.slice(0, xAxis.categories.length) : points
+    if (!this.hasSetYAxis) this.widenYAxis(kept)
+    if (xAxis.type === 'band') return xAxis.categories.map((category, at) => [category, kept[at]?.value])
+    const { min, max } = xAxis
+    return points.map(({ value }, at) => {
+      const x = count === 1 ? min : min + (at * (max - min)) / (count - 1)
+      return [String(x), value]
+    })
+  }
+
+  private widenYAxis(points: readonly XyPoint[]): void {
+    let { min, max } = this.yAxis
+    for (const { value } of points) {
+      min = Math.min(min, value)
+      max = Math.max(max, value)
+    }
+    this.yAxis = { ...this.yAxis, min, max }
+  }
+}

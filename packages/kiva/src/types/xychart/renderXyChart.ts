@@ -1,0 +1,140 @@
+// Lines and bars over two axes, with a grid, a legend and their values.
+
+import { KivaError } from '../../contract/error.ts'
+import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import { seriesColor } from '../../drawing/colors.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import { SWATCH, writeLegendItem, writeSwatch } from '../../svg/legend.ts'
+import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { formatNumber } from '../../text/formatNumber.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import { type DrawnSeries, drawBars, drawLine } from './drawSeries.ts'
+import { layoutXyChart, type XyLayout } from './layoutXyChart.ts'
+import type { XyChartModel } from './model.ts'
+import { fractionOf } from './scales.ts'
+import { type XySettings, xySettings } from './settings.ts'
+import { writeAxisLabel } from './writeAxisLabel.ts'
+
+export function renderXyChart(model: XyChartModel, config: DiagramConfig, options: RenderOptions): Drawing {
+  if (model.plots.length === 0) {
+    const message = 'No Plot to render, please provide a plot with some data'
+    throw new KivaError(message, 'semantic', { type: 'xychart' })
+  }
+  const { measurer } = drawingBasics(options)
+  const settings = xySettings(model, config, options)
+  const layout = layoutXyChart(model, settings, options)
+  const { width, height } = settings
+  const { title, padding, fontSize, axisSize, smallSize } = layout
+
+  const barCount = model.plots.filter(plot => plot.type === 'bar').length
+  const bars: DrawnSeries[] = []
+  const lines: DrawnSeries[] = []
+  for (const [index, plot] of model.plots.entries()) {
+    if (plot.type === 'line') lines.push(drawLine(plot, index, layout, settings, measurer))
+    else bars.push(drawBars(plot, index, bars.length, barCount, layout, settings, measurer))
+  }
+  const join = (series: readonly DrawnSeries[], part: keyof DrawnSeries) =>
+    series.map(each => each[part]).join('')
+
+  const grid = gridLines(layout, settings)
+  const content = [
+    writeTitle(title, width / 2, padding + title.height / 2),
+    grid && `<path class="kiva-grid" d="${grid}" stroke="var(--_a)"/>`,
+    `<g class="kiva-plot">${join(bars, 'shapes')}${join(lines, 'shapes')}</g>`,
+    writeAxisLines(layout, settings, barCount > 0),
+    group('kiva-axis-labels', axisSize, writeTickLabels(layout, settings), ' fill="var(--_m)"'),
+    group('kiva-axis-titles', axisSize, writeAxisTitles(layout, height)),
+    group('kiva-data-labels', smallSize, join(bars, 'labels')),
+    group('kiva-point-labels', smallSize, join(lines, 'labels')),
+    group('kiva-legend', axisSize, writeLegend(layout, height)),
+  ].join('')
+  return {
+    svg: writeSvgRoot('xychart', width, height, fontSize, options, model, content),
+    width,
+    height,
+    links: [],
+  }
+}
+
+function group(name: string, size: number, content: string, attrs = ''): string {
+  return content && `<g class="${name}" font-size="${size}"${attrs}>${content}</g>`
+}
+
+/** Across the plot, at a fraction of the value axis. */
+function gridLine({ plot }: XyLayout, isHorizontal: boolean, at: number): string {
+  const [left, top] = [formatNumber(plot.left), formatNumber(plot.top)]
+  return isHorizontal
+    ? `M${formatNumber(plot.left + at * plot.width)},${top}V${formatNumber(plot.bottom)}`
+    : `M${left},${formatNumber(plot.bottom - at * plot.height)}H${formatNumber(plot.right)}`
+}
+
+function gridLines(layout: XyLayout, { isHorizontal }: XySettings): string {
+  const { ticks } = isHorizontal ? layout.bottom : layout.left
+  return ticks.map(({ at }) => gridLine(layout, isHorizontal, at)).join('')
+}
+
+const tickY = ({ plot }: XyLayout, isHorizontal: boolean, at: number) =>
+  isHorizontal ? plot.top + at * plot.height : plot.bottom - at * plot.height
+
+function writeAxisLines(layout: XyLayout, { isHorizontal }: XySettings, hasBars: boolean): string {
+  const { plot, left, bottom, scales } = layout
+  const x = formatNumber(plot.left)
+  const y = formatNumber(plot.bottom)
+  let path = ''
+  if (left.settings.showAxisLine) path += `M${x},${formatNumber(plot.top)}V${y}`
+  if (bottom.settings.showAxisLine) path += `M${x},${y}H${formatNumber(plot.right)}`
+  if (left.settings.tick > 0)
+    for (const { at } of left.ticks)
+      path += `M${x},${formatNumber(tickY(layout, isHorizontal, at))}h-${left.settings.tick}`
+  if (bottom.settings.tick > 0)
+    for (const { at } of bottom.ticks)
+      path += `M${formatNumber(plot.left + at * plot.width)},${y}v${bottom.settings.tick}`
+  const zero = fractionOf(scales.values, 0)
+  if (hasBars && zero > 0 && zero < 1) path += gridLine(layout, isHorizontal, zero)
+  return path && `<path class="kiva-axis" d="${path}" fill="none" stroke="var(--_b)"/>`
+}
+
+function writeTickLabels(layout: XyLayout, { isHorizontal }: XySettings): string {
+  const { plot, left, bottom } = layout
+  const leftLabels = left.ticks.map(({ at, label }) =>
+    writeAxisLabel(label, plot.left - left.settings.tick - 6, tickY(layout, isHorizontal, at), 'end'),
+  )
+  const bottomLabels = bottom.ticks.map(({ at, label }) => {
+    const y = plot.bottom + bottom.settings.tick + 4 + label.height / 2
+    return writeAxisLabel(label, plot.left + at * plot.width, y, 'middle')
+  })
+  return (
+    (left.settings.showLabel ? leftLabels.join('') : '') +
+    (bottom.settings.showLabel ? bottomLabels.join('') : '')
+  )
+}
+
+function writeAxisTitles({ plot, left, bottom, padding }: XyLayout, height: number): string {
+  const upright = writeLabelText(left.title, 0, 0, '')
+  const x = formatNumber(padding + left.title.height / 2)
+  const y = formatNumber(plot.top + plot.height / 2)
+  return (
+    (upright && `<g transform="translate(${x},${y}) rotate(-90)">${upright}</g>`) +
+    writeLabelText(bottom.title, plot.left + plot.width / 2, height - padding - bottom.title.height / 2, '')
+  )
+}
+
+/** Rows that the chart is too low for are left out. */
+function writeLegend({ plot, legend, legendX }: XyLayout, height: number): string {
+  const total = legend.reduce((sum, row) => sum + row.height, 0)
+  let top = plot.top + Math.max(0, (plot.height - total) / 2)
+  let rows = ''
+  for (const row of legend) {
+    if (top + row.height > height) break
+    const middle = top + row.height / 2
+    const color = seriesColor(row.index)
+    const stroke = `M${formatNumber(legendX)},${formatNumber(middle)}h${SWATCH}`
+    const swatch =
+      row.plot.type === 'bar'
+        ? writeSwatch(legendX, middle, ` fill="${color}"`)
+        : `<path d="${stroke}" stroke="${color}" stroke-width="2" stroke-linecap="round"/>`
+    rows += writeLegendItem(row.plot.title, swatch, row.label, legendX, middle)
+    top += row.height
+  }
+  return rows
+}

@@ -1,0 +1,85 @@
+// How values and places of a chart become fractions of its axes, whichever way it lies.
+import type { XyChartModel } from './model.ts'
+
+export interface Range {
+  min: number
+  max: number
+}
+
+export interface XyScales {
+  values: Range
+  /** The text chose the range, so it isn't widened to whole steps. */
+  isFixed: boolean
+  isBand: boolean
+  /** The range of a numeric category axis. Without it, points stand by their order alone. */
+  places?: Range
+  /** The only number of a category axis that has no range. */
+  onlyPlace?: number
+  slots: number
+  /** The free part at each end of a numeric category axis. */
+  inset: number
+}
+
+const LIMIT = 1e300
+
+/** Nothing for what isn't a finite number. */
+export function clampFinite(value: unknown): number | undefined {
+  if (typeof value !== 'number' || !Number.isFinite(value)) return undefined
+  return Math.max(-LIMIT, Math.min(LIMIT, value))
+}
+
+export function scalesOf({ xAxis, yAxis, hasSetYAxis, plots }: XyChartModel): XyScales {
+  const isBand = xAxis.type === 'band'
+  const hasBars = plots.some(plot => plot.type === 'bar')
+  const min = clampFinite(yAxis.min)
+  const max = clampFinite(yAxis.max)
+  const isFixed = hasSetYAxis && min !== undefined && max !== undefined && min !== max
+  const slots = isBand
+    ? Math.max(xAxis.categories.length, 1)
+    : plots.reduce((most, plot) => Math.max(most, plot.data.length), 1)
+  const scales: XyScales = {
+    values: isFixed
+      ? { min, max }
+      : valueRange(
+          plots.flatMap(plot => plot.data),
+          hasBars,
+        ),
+    isFixed,
+    isBand,
+    slots,
+    inset: isBand || hasBars ? 1 / slots / 2 : 0,
+  }
+  if (isBand) return scales
+  const from = clampFinite(xAxis.min)
+  const to = clampFinite(xAxis.max)
+  if (from === undefined) return scales
+  // A single bar takes the whole axis, and stands for its beginning.
+  if (to === undefined || to === from || scales.inset === 0.5) return { ...scales, onlyPlace: from }
+  return { ...scales, places: { min: from, max: to } }
+}
+
+function valueRange(data: readonly (readonly [string, number | undefined])[], hasBars: boolean): Range {
+  let [min, max] = [Infinity, -Infinity]
+  for (const [, written] of data) {
+    const value = clampFinite(written)
+    if (value === undefined) continue
+    min = Math.min(min, value)
+    max = Math.max(max, value)
+  }
+  if (min > max) [min, max] = [0, 0]
+  // The length of a bar says how much it is, so it has to begin at 0.
+  if (hasBars) [min, max] = [Math.min(0, min), Math.max(0, max)]
+  if (min !== max) return { min, max }
+  return min === 0 ? { min: 0, max: 1 } : { min: min - Math.abs(min) / 2, max: max + Math.abs(max) / 2 }
+}
+
+export function fractionOf({ min, max }: Range, value: number): number {
+  return (value - min) / (max - min)
+}
+
+/** Where the point at this index stands along the category axis, of `count` that its plot has. */
+export function placeOf({ isBand, slots, inset, places }: XyScales, index: number, count: number): number {
+  if (isBand) return (index + 0.5) / slots
+  if (count > 1) return inset + (index / (count - 1)) * (1 - 2 * inset)
+  return places ? inset : 0.5
+}

@@ -1,0 +1,21 @@
+import { escapeXml } from '../../drawing/escape.ts'
+import { formatNumber } from '../../text/formatNumber.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { isPlainRun } from '../../text/markup.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+
+/** Set from, up to or around a point. Labels of one plain line, as most are, stay short. */
+export function writeAxisLabel(
+  label: LabelBlock,
+  x: number,
+  y: number,
+  anchor: 'start' | 'middle' | 'end',
+): string {
+  const only = label.lines.length === 1 && label.lines[0]!.length === 1 ? label.lines[0]![0]! : undefined
+  if (only && isPlainRun(only) && only.style === 0) {
+    const place = `x="${formatNumber(x)}" y="${formatNumber(y + 0.35 * label.size)}"`
+    return `<text ${place} text-anchor="${anchor}">${escapeXml(only.text)}</text>`
+  }
+  const toCentre = { start: 0.5, middle: 0, end: -0.5 }[anchor]
+  return writeLabelText(label, x + toCentre * label.width, y, '')
+}

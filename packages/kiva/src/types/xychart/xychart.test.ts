@@ -1,0 +1,200 @@
+import { describe, expect, it } from 'vitest'
+import { parse } from '../../index.ts'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { seeds } from '../../testing/random.ts'
+import type { XyChartModel } from './model.ts'
+import { niceStep, niceTicks } from './steps.ts'
+
+const read = (...lines: string[]) => parse(['xychart', ...lines].join('\n')) as unknown as XyChartModel
+const draw = (lines: string, config = {}) =>
+  drawText(`xychart\n${lines}`, { config: { xyChart: config } }).svg
+
+describe('a chart of lines and bars says', () => {
+  it('how it lies', () => {
+    const orientation = (text: string) => (parse(`${text}\nbar [1]`) as unknown as XyChartModel).orientation
+    expect(orientation('xychart-beta horizontal')).toBe('horizontal')
+    expect(orientation('xychart HORIZONTAL')).toBe('vertical')
+    expect(orientation('xychart')).toBeUndefined()
+  })
+
+  it.each([
+    ['x-axis [jan, "feb &", mar]', { type: 'band', title: '', categories: ['jan', 'feb &', 'mar'] }],
+    ['x-axis "Day of" 1 --> 12.5', { type: 'linear', title: 'Day of', min: 1, max: 12.5 }],
+    ['x-axis Day -3-->+.5', { type: 'linear', title: 'Day', min: -3, max: 0.5 }],
+  ])('%j', (line, xAxis) => {
+    expect(read(line, 'bar [1]').xAxis).toEqual(xAxis)
+  })
+
+  it('what its texts are, with the blanks of strings only', () => {
+    const { title, accTitle, accDescr, yAxis } = read(
+      'title Sales Report',
+      'y-axis "In euros"',
+      'accTitle:  Sales ',
+      'accDescr {',
+      '   By month,',
+      '   this year }',
+    )
+    expect([title, accTitle, accDescr, yAxis.title]).toEqual([
+      'SalesReport',
+      'Sales',
+      'By month,\nthis year',
+      'In euros',
+    ])
+  })
+
+  it('values, of which a band of categories takes its share', () => {
+    const { plots } = read('x-axis [a, b, c]', 'bar "B" [1, 2, 3, 4]', 'line [5 "low", -.5]')
+    expect(plots).toEqual([
+      {
+        type: 'bar',
+        title: 'B',
+        data: [
+          ['a', 1],
+          ['b', 2],
+          ['c', 3],
+        ],
+      },
+      {
+        type: 'line',
+        title: '',
+        data: [
+          ['a', 5],
+          ['b', -0.5],
+          ['c', undefined],
+        ],
+        pointLabels: ['low', ''],
+      },
+    ])
+  })
+
+  it('an axis later, which doesn’t change the values before it', () => {
+    const { plots, xAxis } = read('line [5, 6, 7]', 'x-axis 0 --> 10')
+    expect(plots[0]!.data.map(([x]) => x)).toEqual(['1', '2', '3'])
+    expect(xAxis).toMatchObject({ min: 0, max: 10 })
+  })
+})
+
+const STATEMENTS =
+  "'title', 'X_AXIS', 'Y_AXIS', 'LINE', 'BAR', 'acc_title', 'acc_descr', 'acc_descr_multiline_value'"
+
+it.each([
+  ['\nhorizontal', `Expecting ${STATEMENTS}, got 'CHART_ORIENTATION'`],
+  ['title ""', "Expecting 'STR', 'ALPHA', 'NUM', got 'NEWLINE'"],
+  ['title "open', `Expecting ${STATEMENTS}, got 'STR'`],
+  ['y-axis [a, b]', "Expecting 'NUMBER_WITH_DECIMAL', got 'SQUARE_BRACES_START'"],
+  ['x-axis Q1 [a, b]', "Expecting 'ARROW_DELIMITER', got 'SQUARE_BRACES_START'"],
+  ['x-axis [line, bar]', "Expecting 'STR', 'ALPHA', 'NUM', got 'LINE'"],
+  ['line []', "Expecting 'NUMBER_WITH_DECIMAL', got 'SQUARE_BRACES_END'"],
+  ['line [1e5]', "Expecting 'SQUARE_BRACES_END', got 'ALPHA'"],
+  ['line', "Expecting 'STR', 'ALPHA', 'NUM', got 'NEWLINE'"],
+  ['title a@b', 'Lexical error on line 2. Unrecognized text.'],
+  ['title nothing', 'No Plot to render, please provide a plot with some data'],
+])('%j is refused', (line, message) => {
+  expect(errorOf(`xychart\n${line}`)?.message).toContain(message)
+})
+
+it.each([
+  [0, 30, 8, [0, 5, 10, 15, 20, 25, 30]],
+  [0.1, 0.3, 8, [0.1, 0.12, 0.14, 0.16, 0.18, 0.2, 0.22, 0.24, 0.26, 0.28, 0.3]],
+  [-1.5e6, 2e6, 4, [-1e6, 0, 1e6, 2e6]],
+])('from %d to %d with %i ticks', (low, high, count, ticks) => {
+  expect(niceTicks(low, high, niceStep(high - low, count))).toEqual(ticks)
+})
+
+describe('its drawing', () => {
+  const labels = (svg: string) => {
+    const group = /<g class="kiva-axis-labels"[^>]*>(.*?)<\/g>/.exec(svg)![1]!
+    return [...group.matchAll(/>([^<]+)<\/text>/g)].map(([, text]) => text)
+  }
+
+  it('has whole steps, and bars begin at 0', () => {
+    expect(labels(draw('bar [10, 20, 30]'))).toEqual(['0', '5', '10', '15', '20', '25', '30', '1', '2', '3'])
+    expect(labels(draw('line [5]'))).toEqual(['2', '3', '4', '5', '6', '7', '8', '1'])
+  })
+
+  it('keeps a range that the text chose, also upside down', () => {
+    const svg = draw('x-axis [a]\ny-axis 100 --> 0\nbar [25]')
+    expect(labels(svg).slice(0, 2)).toEqual(['0', '20'])
+    const y = (label: string) => Number(new RegExp(`y="([\\d.]+)"[^>]*>${label}</text>`).exec(svg)![1])
+    expect(y('100')).toBeGreaterThan(y('0'))
+  })
+
+  it('cuts lines and bars where they leave the range', () => {
+    const svg = draw('x-axis [a, b, c]\ny-axis 0 --> 50\nline [40, 80, 40]\nbar [80, 1, 1]')
+    const line = /class="kiva-series kiva-line".*?d="([^"]*)"/.exec(svg)![1]!
+    const [, top] = /M[\d.]+,([\d.]+)V/.exec(svg)!
+    const points = line.split(/(?=[ML])/).map(point => [point[0], point.split(',')[1]])
+    expect(points.map(([letter]) => letter)).toEqual(['M', 'L', 'M', 'L'])
+    expect([points[1]![1], points[2]![1]]).toEqual([top, top])
+    expect(/<rect x="[^"]*" y="([^"]*)"/.exec(svg)![1]).toBe(top)
+  })
+
+  it('shows as many categories as there is room for', () => {
+    const names = Array.from({ length: 40 }, (_, at) => `"number-${at}"`).join()
+    const shown = labels(draw(`x-axis [${names}]\nline [1, 2]`)).filter(label => label!.startsWith('number'))
+    expect(shown.slice(0, 3)).toEqual(['number-0', 'number-5', 'number-10'])
+  })
+
+  it('repeats a palette of its own', () => {
+    const config = { themeVariables: { xyChart: { plotColorPalette: 'red, rgb(1, 2, 3)' } } }
+    const { svg } = drawText('xychart\nbar [1]', { config })
+    expect(svg).toContain(';--kiva-series-1:red;--kiva-series-2:rgb(1, 2, 3);--kiva-series-3:red;')
+  })
+
+  it.each([
+    [300, 300, 300],
+    [100, 240, 300],
+    [0, 700, 500],
+  ])('in %i pixels measures %i × %i', (maxWidth, width, height) => {
+    expect(drawText('xychart\nbar [1]', { maxWidth })).toMatchObject({ width, height })
+  })
+
+  it('lying down has its categories below each other', () => {
+    const { svg } = drawText('xychart horizontal\nx-axis [a, b]\nbar "R&D" [3, 4]')
+    expect(labels(svg).slice(0, 4)).toEqual(['a', 'b', '0', '0.5'])
+    const bars = [...svg.matchAll(/<rect x="([^"]*)" y="([^"]*)"/g)].map(([, x, y]) => [x, Number(y)])
+    expect(bars[0]![0]).toBe(bars[1]![0])
+    expect(bars[0]![1]).toBeLessThan(bars[1]![1] as number)
+    expect(svg).toContain('data-id="R&amp;D"')
+  })
+
+  it('holds what no computer counts', () => {
+    const huge = '9'.repeat(400)
+    for (const lines of [
+      `bar [${huge}, 1]`,
+      `y-axis 0 --> ${huge}\nline [1, 2]`,
+      `x-axis -${huge} --> 1\nbar [1]`,
+    ])
+      expect(faultsOf(draw(lines))).toEqual([])
+    expect(faultsOf(draw(`line [${'9'.repeat(305)}, -${'9'.repeat(305)}]`))).toEqual([])
+  })
+
+  it('is there or refused, whatever is written', () => {
+    const pieces = [
+      'x-axis ',
+      'y-axis ',
+      '[a, b, c]',
+      '[1, 2]',
+      '"t" ',
+      '-1 --> 3',
+      'line ',
+      'bar ',
+      '\n',
+      '\n',
+    ]
+    const plots = [
+      'bar [1, -2, 3]\n',
+      'line "l" [3 "x", 0]\n',
+      'x-axis [a, b]\n',
+      'y-axis 0 --> 2\n',
+      ';',
+      ',',
+    ]
+    for (const seed of seeds(300)) {
+      const text = randomText(seed, 'xychart\n', [...pieces, ...plots, ...plots, ...plots])
+      if (errorOf(text)) continue
+      const config = { xyChart: { showDataLabel: true, chartOrientation: seed % 2 ? 'horizontal' : '' } }
+      expect(faultsOf(drawText(text, { config }).svg), text).toEqual([])
+    }
+  })
+})
