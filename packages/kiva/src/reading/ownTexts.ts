@@ -24,11 +24,12 @@ export function skipLineBreaks(parser: TokenParser): void {
 
 /**
  * Reads to the end of the text, a statement a line. `readStatement` takes a statement of the diagram's own and says
- * whether there was one; `expected` words what may begin a line. Later texts replace earlier ones.
+ * whether there was one, or "open" when another may follow on its line; `expected` words what may begin a line.
+ * Later texts replace earlier ones.
  */
 export function readStatements(
   parser: TokenParser,
-  readStatement: () => boolean,
+  readStatement: () => boolean | 'open',
   expected: string,
   frontMatterTitle?: string,
 ): OwnTexts {
@@ -38,11 +39,14 @@ export function readStatements(
   const texts: OwnTexts = {}
   skipLineBreaks(parser)
   while (parser.kind !== -1) {
+    let read: boolean | 'open' = true
     if (parser.kind === descr) texts.accDescr = accDescrText(parser.take())
     else if (parser.kind === accessible) texts.accTitle = accTitleText(parser.take())
     else if (parser.kind === title) texts.title = titleText(parser.take())
-    else if (!readStatement()) parser.fail(expected)
-    if (parser.kind !== -1 && parser.kind !== lineBreak) parser.fail('a line break or the end of input')
+    else read = readStatement()
+    if (!read) parser.fail(expected)
+    if (read !== 'open' && parser.kind !== -1 && parser.kind !== lineBreak)
+      parser.fail('a line break or the end of input')
     skipLineBreaks(parser)
   }
   return cleanTexts(texts, frontMatterTitle)

@@ -23,4 +23,26 @@ pie showData title 灯塔预算 2026
   "Paint" : 45
   "Biscuits" : 12
 `),
+  'How the two lamps compare:',
+  fence(`
+radar-beta
+  title 新旧灯塔 Old & new lamp
+  axis r["Range 射程"], b["Brightness"], s["Silence"]
+  axis o["Oil saved"], w["Storms & rain"], c["Beauty"]
+  curve old["Old lamp"]{60, 45, 80, 30, 70, 95}
+  curve new["新灯"]{95, 90, 40, 85, 80, 50}
+  max 100
+`),
+  'And what a message between two lighthouses looks like:',
+  fence(`
+packet
+title 灯塔消息 Lamp message
+0-7: "From"
+8-15: "To"
+16: "紧急"
+17-23: "Kind"
+24-31: "Length"
+32-63: "Time & date"
+64-95: "Words"
+`),
 ].join('\n\n')

@@ -1,3 +1,10 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { PacketModel } from './packetModel.ts'
+import { parsePacket } from './parsePacket.ts'
+import { renderPacket } from './renderPacket.ts'
 
-export const packetDiagram: UnfinishedDefinition = { type: 'packet' }
+export const packetDiagram: DiagramDefinition<PacketModel> = {
+  type: 'packet',
+  parse: (text, config, title) => parsePacket(text, config, title),
+  render: (model, config, options) => renderPacket(model, config, options),
+}

@@ -1,0 +1,99 @@
+import { describe, expect, it } from 'vitest'
+import { parse } from '../../index.ts'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { seeds } from '../../testing/random.ts'
+import type { PacketModel } from './packetModel.ts'
+
+const read = (fields: string, packet = {}) =>
+  parse(`packet\n${fields}`, { config: { packet } }) as unknown as PacketModel
+
+/** Every piece as "start-end bits", rows between bars. */
+const shown = ({ rows }: PacketModel) =>
+  rows.map(row => row.map(({ start, end, bits }) => `${start}-${end} ${bits}`).join(', ')).join(' | ')
+
+it.each([
+  ['0-15: "a"\n16-31: "b"', {}, '0-15 16, 16-31 16'],
+  ['+8: "a"\n8: "b"\n+2: "c"', {}, '0-7 8, 8-8 1, 9-10 2'],
+  ['0-47: "long"\n48: "b"', {}, '0-31 31 | 32-47 15, 48-48 1'],
+  ['0-15: "a"', { bitsPerRow: 7.9 }, '0-6 6 | 7-13 6 | 14-15 1'],
+  ['0-15: "a"', { bitsPerRow: 0 }, '0-15 16'],
+  ['packet', undefined, undefined],
+])('%j becomes rows', (fields, config, expected) => {
+  if (expected === undefined) expect(errorOf(`packet\n${fields}`)?.code).toBe('syntax')
+  else expect(shown(read(fields, config))).toBe(expected)
+})
+
+it.each([
+  ['0-7: "a"\n9-15: "b"', 'Packet block 9 - 15 is not contiguous. It should start from 8.'],
+  ['0-7: "a"\n9: "b"', 'Packet block 9 - 9 is not contiguous. It should start from 8.'],
+  ['0-7: "a"\n8-4: "b"', 'Packet block 8 - 4 is invalid. End must be greater than start.'],
+  ['+0: "a"', 'Packet block 0 is invalid. Cannot have a zero bit field.'],
+  ['0-7 "a"', 'Expecting token of type \':\' but found `"a"`.'],
+  ['0-: "a"', "Expecting token of type 'INT' but found `:`."],
+  ['"a"', 'Expecting a field, a title, or a line break but found `"a"`.'],
+  ['007: "a"', "Expecting token of type ':' but found `0`."],
+])('%j is refused', (fields, message) => {
+  expect(errorOf(`packet\n${fields}`)?.message).toContain(message)
+})
+
+describe('its drawing', () => {
+  const boxes = (svg: string) =>
+    [...svg.matchAll(/data-id="([\d-]+)"><rect x="([^"]*)" y="([^"]*)" width="([^"]*)"/g)].map(
+      ([, id, ...numbers]) => [id, ...numbers.map(Number)],
+    )
+
+  it('has a box for each piece, and the title below', () => {
+    const { svg, width, height } = drawText('packet\ntitle R&D\n0-15: "a"\n16-47: "b"')
+    expect(boxes(svg)).toEqual([
+      ['0-15', 8, 22, 507],
+      ['16-31', 520, 22, 507],
+      ['32-47', 8, 73, 507],
+    ])
+    expect([width, height]).toEqual([1035, 149])
+    expect(svg).toContain('y="134.6">R&amp;D<')
+  })
+
+  it('can count from the right, and without numbers', () => {
+    const { svg } = drawText('packet\n0-7: "a"\n8: "b"', {
+      config: { packet: { bitOrder: 'descending', showBits: false } },
+    })
+    expect(boxes(svg)).toEqual([
+      ['0-7', 776, 8, 251],
+      ['8-8', 744, 8, 27],
+    ])
+    expect(svg).not.toContain('kiva-packet-bits')
+  })
+
+  it('gets shorter rows where there is no room, with each field whole before it is cut', () => {
+    const text = 'packet\n0-39: "a long label for this field"\n40-47: "b"'
+    const narrow = drawText(text, { maxWidth: 300 })
+    expect(narrow.width).toBe(267)
+    expect(boxes(narrow.svg).map(([id]) => id)).toEqual(['0-7', '8-15', '16-23', '24-31', '32-39', '40-47'])
+    expect(drawText(text, { maxWidth: 300, autoDirection: false }).width).toBe(1035)
+  })
+
+  it('makes labels smaller, cuts them, and leaves them out', () => {
+    const { svg } = drawText('packet\n0-2: "Congestion window"\n3: "窗口大小"', {
+      config: { packet: { rowHeight: 8 } },
+    })
+    expect(svg.match(/<text[^>]*>[^\d<]+<\/text>/g)).toEqual([
+      '<text x="117.5" y="28.8" font-size="8">窗口…</text>',
+    ])
+    expect(drawText('packet\n0-2: "Congestion window"').svg).toContain('font-size="9">Congestion window<')
+  })
+
+  it('ends with the ten thousandth row', () => {
+    const { rows } = read('0-999999: "x"\n+9: "y"')
+    expect([rows.length, rows.at(-1)!.at(-1)!.end]).toEqual([10_000, 319_999])
+    expect(shown(read(`0-${'9'.repeat(400)}: "x"`)).startsWith('0-31 31 | ')).toBe(true)
+  })
+
+  it('is there or refused, whatever is written', () => {
+    const pieces = ['+3: "a"\n', '+40: "b"\n', '0-3: "c"\n', '0', '-', '+', ': ', '"x"', '\n', 'title t\n']
+    for (const seed of seeds(300)) {
+      const text = randomText(seed, 'packet\n', [...pieces, ...pieces.slice(0, 2)])
+      if (errorOf(text)) continue
+      for (const maxWidth of [0, 200]) expect(faultsOf(drawText(text, { maxWidth }).svg), text).toEqual([])
+    }
+  })
+})

@@ -1,0 +1,124 @@
+// Reads axes, curves and options, in any order.
+
+import { numberScanner } from '../../reading/numberToken.ts'
+import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import {
+  ACC_DESCR,
+  ACC_TITLE,
+  guardedTitleToken,
+  keywordToken,
+  NEWLINE,
+  STRING,
+  unquoteString,
+} from '../../reading/sharedTokens.ts'
+import { type TokenDef, type TokenMatcher, tokenize } from '../../reading/tokenize.ts'
+import { TokenParser } from '../../reading/tokenParser.ts'
+import { buildRadarModel, type RadarModel, type RadarOptions, type WrittenCurve } from './radarModel.ts'
+
+const ID: TokenDef = { name: 'ID', pattern: /\w(?:[-\w]*\w)?/ }
+/** What would make a word longer. */
+const MORE_OF_WORD = /[-\w]*\w/
+
+/** A word that may also begin a name, which then is longer. */
+const optionToken = (word: string): TokenDef => ({ name: word, pattern: word, longer: [ID] })
+
+/** One of two words. Behind `owner`, the option that wants it, nothing else can stand, whatever follows it. */
+function valueToken(name: string, words: readonly [string, string], owner: number): TokenDef {
+  const more = new RegExp(MORE_OF_WORD.source, 'y')
+  const match: TokenMatcher = (text, position, previous) => {
+    const word = words.find(each => text.startsWith(each, position))
+    if (word === undefined) return -1
+    more.lastIndex = position + word.length
+    return previous === owner || !more.test(text) ? position + word.length : -1
+  }
+  return { name, match, first: words[0][0]! + words[1][0]! }
+}
+
+const [RADAR_COLON, RADAR, SHOW_LEGEND, GRATICULE, CURVE, TICKS, AXIS, MAX, MIN] = [0, 1, 2, 3, 4, 5, 6, 7, 8]
+const [COLON, COMMA, OPEN_LABEL, CLOSE_LABEL, OPEN, CLOSE, SHAPE, BOOLEAN] = [9, 10, 11, 12, 13, 14, 15, 16]
+
+const RADAR_TOKENS: readonly TokenDef[] = [
+  { name: 'radar-beta:', pattern: 'radar-beta:' },
+  { ...keywordToken('radar-beta'), longer: [ID] },
+  ...['showLegend', 'graticule', 'curve', 'ticks', 'axis', 'max', 'min'].map(optionToken),
+  ...[':', ',', '[', ']', '{', '}'].map((sign): TokenDef => ({ name: sign, pattern: sign })),
+  valueToken('GRATICULE', ['circle', 'polygon'], GRATICULE),
+  valueToken('BOOLEAN', ['true', 'false'], SHOW_LEGEND),
+  ACC_DESCR,
+  ACC_TITLE,
+  guardedTitleToken(MORE_OF_WORD),
+  { name: 'NUMBER', scanner: () => numberScanner({ zeroBeforePoint: true }), first: '0123456789' },
+  STRING,
+  ID,
+  NEWLINE,
+  ...HIDDEN_TOKENS,
+]
+
+export function parseRadar(text: string, frontMatterTitle?: string): RadarModel {
+  const parser = new TokenParser(tokenize(text, RADAR_TOKENS, 'radar'), RADAR_TOKENS, 'radar')
+  const [number, string, id] = ['NUMBER', 'STRING', 'ID'].map(name => parser.kindOf(name)) as [
+    number,
+    number,
+    number,
+  ]
+  const axes: RadarModel['axes'] = []
+  const curves: WrittenCurve[] = []
+  const options: Partial<RadarOptions> = {}
+
+  const readNamed = () => {
+    const name = parser.expect(id)
+    if (!parser.accept(OPEN_LABEL)) return { name, label: name }
+    const label = unquoteString(parser.expect(string))
+    parser.expect(CLOSE_LABEL)
+    return { name, label }
+  }
+  const readEntries = () => {
+    const entries: WrittenCurve['entries'] = []
+    parser.expect(OPEN)
+    skipLineBreaks(parser)
+    const isKeyed = parser.kind === id
+    if (!isKeyed && parser.kind !== number) parser.fail('a number or an axis name')
+    do {
+      skipLineBreaks(parser)
+      const axis = isKeyed ? { axis: parser.expect(id) } : {}
+      if (isKeyed) parser.accept(COLON)
+      entries.push({ ...axis, value: Number(parser.expect(number)) })
+    } while (parser.accept(COMMA))
+    skipLineBreaks(parser)
+    parser.expect(CLOSE)
+    return entries
+  }
+  const readOption = () => {
+    const { kind } = parser
+    if (kind === SHOW_LEGEND || kind === GRATICULE) parser.take()
+    if (kind === SHOW_LEGEND) options.showLegend = parser.expect(BOOLEAN) === 'true'
+    else if (kind === GRATICULE) options.graticule = parser.expect(SHAPE) as RadarOptions['graticule']
+    else if (kind === TICKS || kind === MAX || kind === MIN) {
+      const name = parser.take() as 'ticks' | 'max' | 'min'
+      options[name] = Number(parser.expect(number))
+    } else return false
+    return true
+  }
+  const readStatement = () => {
+    if (parser.accept(AXIS)) {
+      do axes.push(readNamed())
+      while (parser.accept(COMMA))
+    } else if (parser.accept(CURVE)) {
+      do curves.push({ ...readNamed(), entries: readEntries() })
+      while (parser.accept(COMMA))
+    } else {
+      if (!readOption()) return false
+      while (parser.accept(COMMA)) if (!readOption()) parser.fail('an option')
+    }
+    return 'open'
+  }
+
+  skipLineBreaks(parser)
+  if (!parser.accept(RADAR_COLON)) {
+    parser.expect(RADAR)
+    parser.accept(COLON)
+  }
+  const expected = 'an axis, a curve, an option, a title, or a line break'
+  const texts = readStatements(parser, readStatement, expected, frontMatterTitle)
+  return buildRadarModel(texts, axes, curves, options)
+}
