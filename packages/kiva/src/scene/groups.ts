@@ -20,7 +20,7 @@ export interface GroupLook {
   kind: string
 }
 
-/** `clusters` lie behind the edges. `titles` are those that an edge would cross, and lie before them. */
+/** A group that holds nothing may be a plain box. `clusters` lie behind the edges. `titles` are those that an edge would cross, and lie before them. */
 export function createGroupWriter(
   scene: Scene,
   padding: number,
@@ -41,9 +41,9 @@ export function createGroupWriter(
     addGround(grounds, boxEdges(box), style.shape)
     const isTinted = tinted.has(box.parent)
     if (isTinted || hasVisibleFill(style.shape)) tinted.add(index)
-    const x = placeClusterTitleX(box, title.width, rows, padding)
+    const x = box.isGroup ? placeClusterTitleX(box, title.width, rows, padding) : box.x
     const y = top + TITLE_TOP + title.height / 2
-    const isMoved = titleBlockedByEdge(box, title.width, x, rows)
+    const isMoved = box.isGroup && titleBlockedByEdge(box, title.width, x, rows)
     const ground = groundOf(style.shape, style.text)
     // A title that lies on an edge has a halo, which is the app's colour unless the group's own can be told.
     const ink =

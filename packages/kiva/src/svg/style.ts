@@ -79,6 +79,28 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   }
 }
 
+export type StyleReader = (compiled: readonly string[], own: readonly string[]) => SplitStyle
+
+/** Elements that share both lists share their style. */
+export function styleReader(): StyleReader {
+  const known = new Map<readonly string[], Map<readonly string[], SplitStyle>>()
+  const none: readonly string[] = []
+  return (compiled, written) => {
+    const own = written.length > 0 ? written : none
+    let styles = known.get(compiled)
+    if (!styles) {
+      styles = new Map()
+      known.set(compiled, styles)
+    }
+    let style = styles.get(own)
+    if (!style) {
+      style = splitStyle([...compiled, ...own])
+      styles.set(own, style)
+    }
+    return style
+  }
+}
+
 function styleAttribute(declarations: readonly [string, string][]): string {
   const text = declarations.map(([property, value]) => `${property}:${value};`).join('')
   return text && ` style="${escapeXml(text)}"`

@@ -28,3 +28,5 @@ export interface LabelBlock {
   /** Only when a formula makes a line higher than `lineHeight`. */
   readonly heights?: readonly number[]
 }
+
+export const hasMathRun = (line: readonly LabelRun[]) => line.some(({ math }) => math !== undefined)

@@ -1,3 +1,11 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { ClassDiagramModel } from './model.ts'
+import { parseClassDiagram } from './parseClassDiagram.ts'
+import { renderClassDiagram } from './renderClassDiagram.ts'
 
-export const classDiagram: UnfinishedDefinition = { type: 'class', math: true }
+export const classDiagram: DiagramDefinition<ClassDiagramModel> = {
+  type: 'class',
+  math: true,
+  parse: (text, config, title) => parseClassDiagram(text, config, title),
+  render: (model, config, options) => renderClassDiagram(model, config, options),
+}

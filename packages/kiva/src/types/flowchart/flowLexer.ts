@@ -2,6 +2,7 @@
 // stack of modes. It never fails: where nothing fits it ends the list, and the parser says so when it gets there.
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/letters.ts'
+import { ModeLexer } from '../../reading/modeLexer.ts'
 import { createDirectionFinder } from '../../reading/statements.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
@@ -209,16 +210,12 @@ export interface FlowTokens extends TokenList<FlowToken> {
 }
 
 export function lexFlow(text: string, dialect: FlowDialect): FlowTokens {
-  return new FlowLexer(text, dialect).run()
+  return new FlowLexer(text, dialect).runWithEnds()
 }
 
-class FlowLexer {
-  private readonly text: string
+class FlowLexer extends ModeLexer<FlowToken, Mode> {
   private readonly dialect: FlowDialect
-  private readonly tokens: FlowTokens = { kinds: [], texts: [], starts: [], ends: [] }
-  private at = 0
-  private mode: Mode = 'default'
-  private readonly suspended: Mode[] = []
+  private readonly ends: number[] = []
   private readonly textEnd: RegExp
   private readonly trapezoidEnd: RegExp
   private hasHeader = false
@@ -233,7 +230,7 @@ class FlowLexer {
   private word = { end: -1, sign: -1 }
 
   constructor(text: string, dialect: FlowDialect) {
-    this.text = text
+    super(text, 'default')
     this.dialect = dialect
     this.findDirection = createDirectionFinder(text, DIRECTIONS)
     this.nextSign = text.indexOf('@')
@@ -242,20 +239,13 @@ class FlowLexer {
     this.trapezoidEnd = new RegExp(`[\\\\[\\](){}/]${comment}`, 'g')
   }
 
-  run(): FlowTokens {
-    const { text, tokens } = this
-    while (this.at < text.length) {
-      if (this.rules[this.mode]()) continue
-      this.push('INVALID', this.at, '')
-      return tokens
-    }
-    const closing = CLOSING_TOKENS[this.mode]
-    if (closing) this.push(closing, this.at, '')
-    this.push('$end', this.at, '')
-    return tokens
+  runWithEnds(): FlowTokens {
+    return { ...this.run(), ends: this.ends }
   }
 
-  private readonly rules: Record<Mode, () => boolean> = {
+  protected readonly closing = CLOSING_TOKENS
+
+  protected readonly rules: Record<Mode, () => boolean> = {
     default: () => this.keyword() || this.directionStatement() || this.edgeId() || this.plain(),
     string: () => this.string(),
     markdown: () => this.markdown(),
@@ -276,57 +266,9 @@ class FlowLexer {
     shapeDataString: () => this.shapeDataString(),
   }
 
-  // ---- Steps
-
-  private get char(): string {
-    return this.text[this.at]!
-  }
-
-  private push(kind: FlowToken, start: number, text: string, end = start + text.length): void {
-    this.tokens.kinds.push(kind)
-    this.tokens.starts.push(start)
-    this.tokens.texts.push(text)
-    this.tokens.ends.push(end)
-  }
-
-  private take(kind: FlowToken, end: number, mode?: Mode | 'leave'): true {
-    this.push(kind, this.at, this.text.slice(this.at, end))
-    return this.skip(end - this.at, mode)
-  }
-
-  private skip(length: number, mode?: Mode | 'leave'): true {
-    this.at += length
-    if (mode === 'leave') this.mode = this.suspended.pop() ?? 'default'
-    else if (mode) {
-      this.suspended.push(this.mode)
-      this.mode = mode
-    }
-    return true
-  }
-
-  private starts(text: string): boolean {
-    return this.text.startsWith(text, this.at)
-  }
-
-  /** The end of a sticky match, -1 for none. */
-  private match(pattern: RegExp, at = this.at): number {
-    pattern.lastIndex = at
-    return pattern.test(this.text) ? pattern.lastIndex : -1
-  }
-
-  /** `end` is global. Without one, all that is left. */
-  private upTo(kind: FlowToken, end: RegExp, from = this.at): true {
-    end.lastIndex = from
-    return this.take(kind, end.exec(this.text)?.index ?? this.text.length)
-  }
-
-  private upToLineEnd(kind: FlowToken): true {
-    const end = this.text.indexOf('\n', this.at)
-    return this.take(kind, end < 0 ? this.text.length : end, 'leave')
-  }
-
-  private skipAndLeave(char: string): boolean {
-    return this.char === char && this.skip(1, 'leave')
+  protected override push(kind: FlowToken, start: number, text: string, end = start + text.length): void {
+    super.push(kind, start, text)
+    this.ends.push(end)
   }
 
   private isSpace(): boolean {
@@ -372,10 +314,6 @@ class FlowLexer {
     const isFirst = !this.hasHeader
     this.hasHeader = true
     return this.take(kind, end, isFirst ? 'direction' : undefined)
-  }
-
-  private isWord(word: string): boolean {
-    return this.starts(word) && !isWordChar(this.text.charCodeAt(this.at + word.length))
   }
 
   private directionStatement(): boolean {

@@ -4,9 +4,10 @@ import { clearCrossingGroupDirections } from '../../layout/cluster/layoutCluster
 import type { LayoutNode } from '../../layout/cluster/records.ts'
 import { flowsSideways, joinBoxes, type Scene, type SceneLink } from '../../scene/scene.ts'
 import { shapeSpan } from '../../shapes/shapes.ts'
+import { type StyleReader, styleReader } from '../../svg/style.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { FlowGraph, FlowGraphEdge } from './flowGraph.ts'
-import { type MeasuredNode, measureNode, type Room, type StyleReader, styleReader } from './measureNodes.ts'
+import { type MeasuredNode, measureNode, type Room } from './measureNodes.ts'
 
 export interface DrawnEdge extends SceneLink {
   edge: FlowGraphEdge

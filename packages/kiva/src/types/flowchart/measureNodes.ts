@@ -6,7 +6,7 @@ import { type LayoutNode, newLayoutNode } from '../../layout/cluster/records.ts'
 import type { ShapeSize } from '../../shapes/entry.ts'
 import { canonicalShape } from '../../shapes/names.ts'
 import { shapeShowsLabel, shapeSize } from '../../shapes/shapes.ts'
-import { type SplitStyle, splitStyle } from '../../svg/style.ts'
+import type { SplitStyle } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { FlowGraphNode } from './flowGraph.ts'
@@ -45,28 +45,6 @@ export const ICON_SIZE = 48
 /** A size from the text, unless it is no size. */
 export function assetSize(value: number | undefined, fallback: number): number {
   return value !== undefined && value > 0 && value <= 4000 ? value : fallback
-}
-
-export type StyleReader = (compiled: readonly string[], own: readonly string[]) => SplitStyle
-
-/** Elements that share both lists share their style. */
-export function styleReader(): StyleReader {
-  const known = new Map<readonly string[], Map<readonly string[], SplitStyle>>()
-  const none: readonly string[] = []
-  return (compiled, written) => {
-    const own = written.length > 0 ? written : none
-    let styles = known.get(compiled)
-    if (!styles) {
-      styles = new Map()
-      known.set(compiled, styles)
-    }
-    let style = styles.get(own)
-    if (!style) {
-      style = splitStyle([...compiled, ...own])
-      styles.set(own, style)
-    }
-    return style
-  }
 }
 
 export function measureNode(node: FlowGraphNode, style: SplitStyle, room: Room): MeasuredNode {

@@ -1,0 +1,111 @@
+// From a class diagram to its places: boxes and labels measured, joined, and laid out.
+import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
+import { isSideways, normalizeDirection } from '../../layout/cluster/geometry.ts'
+import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
+import { configSection, configSize, configValue } from '../../reading/config.ts'
+import type { DrawingForm } from '../../render/narrowest.ts'
+import { joinBoxes, type Scene, type SceneLink } from '../../scene/scene.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import { type ClassGraphEdge, classToGraph } from './classGraph.ts'
+import {
+  type ClassBoxMetrics,
+  type ClassFonts,
+  classFonts,
+  measureGraph,
+  measureSmallText,
+  type SmallText,
+} from './measureClasses.ts'
+import type { ClassDiagramModel } from './model.ts'
+
+export interface Relation extends SceneLink {
+  edge: ClassGraphEdge
+  /** Cardinalities. */
+  start: SmallText
+  end: SmallText
+}
+
+export interface ClassScene extends Scene {
+  nodes: ClassBoxMetrics[]
+  edges: Relation[]
+  fonts: ClassFonts
+  /** Of the whole layout. */
+  width: number
+  height: number
+  nodeSep: number
+}
+
+export function layoutClassDiagram(
+  model: ClassDiagramModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  { topDown, compact }: DrawingForm,
+): ClassScene {
+  const section = configSection(config, 'class')
+  const fonts = classFonts(options)
+  const graph = classToGraph(model, configValue(section, 'hierarchicalNamespaces') !== false)
+  const { monospace } = options
+  const nodes = measureGraph(graph, model, {
+    fonts,
+    hidesEmpty: configValue(section, 'hideEmptyMembersBox') === true,
+    hasMonoMembers: Array.isArray(monospace) && monospace.includes('members'),
+    isCompact: compact,
+  })
+  const edges = graph.edges.flatMap((edge): Relation[] => {
+    const { source, target, startLabel, endLabel } = edge
+    if (source < 0 || target < 0) return []
+    const label = layoutLabel(edge.label, true, fonts.measurer, fonts.edgeSize, 200)
+    const [start, end] = [startLabel, endLabel].map(text => measureSmallText(text, fonts)) as [
+      SmallText,
+      SmallText,
+    ]
+    // Loops stand on the right, whatever the direction.
+    return [{ ...joinBoxes({ nodes, direction: 'TB' }, source, target, label), edge, start, end }]
+  })
+
+  const direction = topDown ? 'TB' : normalizeDirection(model.direction)
+  const nodeSep = configSize(section, 'nodeSpacing', 40)
+  const hasCardinalities = edges.some(({ start, end }) => start.width > 0 || end.width > 0)
+  let rankSep = configSize(section, 'rankSpacing', hasCardinalities ? 72 : 56)
+  if (!isSideways(direction)) {
+    widenForEnds(nodes, edges)
+    rankSep += formulaRoom(edges, fonts)
+  }
+  const size = layoutClusters(
+    nodes.map(({ box }) => box),
+    edges.map(({ link }) => link),
+    direction,
+    { nodeSep, edgeSep: 16, rankSep, portSep: 20, apart: true },
+  )
+  return { nodes, edges, direction, fonts, nodeSep, ...size }
+}
+
+const WIDEST_FOR_ENDS = 480
+
+/** Lines that leave a class side by side need a place each, and room for their cardinalities. */
+function widenForEnds(nodes: readonly ClassBoxMetrics[], edges: readonly Relation[]): void {
+  const ends = nodes.map(() => ({ out: { count: 0, widest: 0 }, in: { count: 0, widest: 0 } }))
+  const add = (side: { count: number; widest: number }, { width }: SmallText) => {
+    side.count++
+    side.widest = Math.max(side.widest, width)
+  }
+  for (const { link, loop, start, end } of edges) {
+    if (loop >= 0) continue
+    add(ends[link.src]!.out, start)
+    add(ends[link.dst]!.in, end)
+  }
+  const demand = ({ count, widest }: { count: number; widest: number }) =>
+    count > 1 ? (count - 1) * (widest > 0 ? widest + 24 : 14) + 24 : 0
+  nodes.forEach((metrics, index) => {
+    if (metrics.node.shape !== 'classBox') return
+    const wanted = Math.min(Math.max(demand(ends[index]!.out), demand(ends[index]!.in)), WIDEST_FOR_ENDS)
+    if (wanted <= metrics.w) return
+    metrics.box.w += wanted - metrics.w
+    metrics.w = wanted
+  })
+}
+
+/** Cardinalities that are formulas are higher than a line. */
+function formulaRoom(edges: readonly Relation[], { smallLineHeight }: ClassFonts): number {
+  const extra = ({ math, height }: SmallText) => (math ? height - smallLineHeight : 0)
+  return edges.reduce((most, { start, end }) => Math.max(most, extra(start) + extra(end)), 0)
+}

@@ -1,0 +1,69 @@
+// One attribute or method of a class, as its line tells it.
+import { genericTypeText } from '../../text/genericTypes.ts'
+
+type MemberType = 'method' | 'attribute'
+
+const isVisibility = (char: string | undefined) => char !== undefined && '#+~-'.includes(char)
+const isClassifier = (char: string | undefined) => char === '$' || char === '*'
+
+export class ClassMember {
+  memberType: MemberType
+  id = ''
+  /** One of "+", "-", "#" and "~", or empty. */
+  visibility = ''
+  /** "$" for static, "*" for abstract, or empty. */
+  classifier = ''
+  parameters = ''
+  returnType = ''
+
+  /** What is written like a method but has no parameter list becomes an attribute. */
+  constructor(text: string, memberType: MemberType) {
+    this.memberType = memberType
+    if (memberType === 'attribute' || !this.parseMethod(text)) this.parseAttribute(text)
+    const trimmed = this.id.trim()
+    this.id = this.id.startsWith(' ') ? ` ${trimmed}` : trimmed
+  }
+
+  private parseMethod(text: string): boolean {
+    for (const { 0: line, index: start } of text.matchAll(/.+/g)) {
+      const close = line.lastIndexOf(')')
+      const open = close > 0 ? line.lastIndexOf('(', close - 1) : -1
+      if (open < 1) continue
+      const hasVisibility = open > 1 && isVisibility(line[0])
+      this.visibility = hasVisibility ? line[0]! : ''
+      this.id = line.slice(hasVisibility ? 1 : 0, open)
+      this.parameters = line.slice(open + 1, close).trim()
+      this.parseReturnType(text, start + close + 1)
+      return true
+    }
+    this.memberType = 'attribute'
+    return false
+  }
+
+  private parseReturnType(text: string, behind: number): void {
+    const mark = text[behind]
+    if (isClassifier(mark)) this.classifier = mark!
+    const start = mark !== undefined && (isClassifier(mark) || /\s/.test(mark)) ? behind + 1 : behind
+    this.returnType = /^.*/.exec(text.slice(start))![0].trim()
+    if (this.classifier || !isClassifier(this.returnType.at(-1))) return
+    this.classifier = this.returnType.at(-1)!
+    this.returnType = this.returnType.slice(0, -1)
+  }
+
+  private parseAttribute(text: string): void {
+    const start = isVisibility(text[0]) ? 1 : 0
+    const end = isClassifier(text.at(-1)) ? text.length - 1 : text.length
+    this.visibility = text.slice(0, start)
+    this.classifier = text.slice(end)
+    this.id = text.slice(start, end)
+  }
+
+  getDisplayDetails(): { displayText: string } {
+    let text = this.visibility + genericTypeText(this.id)
+    if (this.memberType === 'method') {
+      text += `(${genericTypeText(this.parameters.trim())})`
+      if (this.returnType) text += ` : ${genericTypeText(this.returnType)}`
+    }
+    return { displayText: text.trim() }
+  }
+}

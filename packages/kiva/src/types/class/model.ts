@@ -1,0 +1,342 @@
+// A class diagram, as its text describes it. All maps keep the order of the text, which the drawing follows.
+import { KivaError } from '../../contract/error.ts'
+import { sanitizeUrl } from '../../drawing/links.ts'
+import { decodeEntities } from '../../reading/entities.ts'
+import { effectiveDeclarations } from '../../svg/style.ts'
+import { ClassMember } from './member.ts'
+
+export const LINE_TYPE = { LINE: 0, DOTTED_LINE: 1 } as const
+export const RELATION_TYPE = {
+  AGGREGATION: 0,
+  EXTENSION: 1,
+  COMPOSITION: 2,
+  DEPENDENCY: 3,
+  LOLLIPOP: 4,
+} as const
+
+/** What stands at an end of a relation: one of `RELATION_TYPE`, or nothing. */
+export type RelationEnd = (typeof RELATION_TYPE)[keyof typeof RELATION_TYPE] | 'none'
+
+export interface ClassRecord {
+  /** Without its generic type. */
+  id: string
+  /** The generic type, empty when there is none. */
+  type: string
+  label: string
+  /** Separated by single spaces, "default" first. */
+  cssClasses: string
+  methods: ClassMember[]
+  members: ClassMember[]
+  annotations: string[]
+  /** Declarations. Classes that were styled together share one list, so nobody may change it. */
+  styles: readonly string[]
+  /** The namespace around it. */
+  parent?: string
+  tooltip?: string
+  link?: string
+  linkTarget?: string
+}
+
+export interface RelationRecord {
+  /** Of a class, or of an interface where the end is a lollipop. */
+  id1: string
+  id2: string
+  relation: { type1: RelationEnd; type2: RelationEnd; lineType: 0 | 1 }
+  /** Cardinalities, or "none". */
+  relationTitle1: string
+  relationTitle2: string
+  title?: string
+}
+
+export interface NoteRecord {
+  id: string
+  /** As written, generic type included. */
+  class?: string
+  text: string
+  index: number
+  parent?: string
+}
+
+export interface NamespaceRecord {
+  /** The whole path, from the outermost. */
+  id: string
+  label: string
+  classes: Map<string, ClassRecord>
+  notes: Map<string, NoteRecord>
+  children: Map<string, NamespaceRecord>
+  parent?: string
+  /** False for one that only a longer path names. */
+  explicit: boolean
+}
+
+/** The free end of a lollipop. */
+export interface InterfaceRecord {
+  id: string
+  label: string
+  classId: string
+}
+
+/** "List~int~" names the class "List" with the type "int". */
+export function splitClassName(written: string): { name: string; type: string } {
+  const start = written.indexOf('~')
+  if (start <= 0) return { name: written, type: '' }
+  const end = written.indexOf('~', start + 1)
+  return { name: written.slice(0, start), type: written.slice(start + 1, end < 0 ? undefined : end) }
+}
+
+/** A path of namespaces gives each of its parts the whole path as its id. Together they may have this many letters. */
+const MOST_ID_LETTERS = 4_000_000
+/** A longer list keeps of each property only the last value. */
+const MOST_DECLARATIONS = 100
+
+export class ClassDiagramModel {
+  readonly type = 'class'
+  direction = 'TB'
+  title?: string
+  accTitle?: string
+  accDescr?: string
+  readonly classes = new Map<string, ClassRecord>()
+  readonly relations: RelationRecord[] = []
+  readonly notes = new Map<string, NoteRecord>()
+  readonly namespaces = new Map<string, NamespaceRecord>()
+  readonly interfaces: InterfaceRecord[] = []
+  readonly styleClasses = new Map<string, { id: string; styles: string[] }>()
+  readonly lineType = LINE_TYPE
+  readonly relationType = RELATION_TYPE
+
+  /** Which classes carry a style class, and the namespaces that are open: both only while the text is read. */
+  private readonly withCssClass = new Map<string, Set<ClassRecord>>()
+  private readonly namespaceStack: string[] = []
+  private idLetters = 0
+
+  // ---- Classes. Names are as written, generic type included.
+
+  addClass(written: string): void {
+    const { name, type } = splitClassName(written)
+    if (this.classes.has(name)) return
+    const record: ClassRecord = {
+      id: name,
+      type,
+      label: name,
+      cssClasses: 'default',
+      methods: [],
+      members: [],
+      annotations: [],
+      styles: [],
+    }
+    this.classes.set(name, record)
+    this.tag(record, 'default')
+  }
+
+  private find(written: string): ClassRecord | undefined {
+    return this.classes.get(splitClassName(written).name)
+  }
+
+  private ensure(written: string): ClassRecord {
+    this.addClass(written)
+    return this.find(written)!
+  }
+
+  setClassLabel(written: string, label: string): void {
+    this.ensure(written).label = label
+  }
+
+  addAnnotation(written: string, text: string): void {
+    this.ensure(written).annotations.push(text)
+  }
+
+  addMember(written: string, text: string): void {
+    const record = this.ensure(written)
+    const member = text.trim()
+    if (member.startsWith('<<') && member.endsWith('>>')) record.annotations.push(member.slice(2, -2))
+    else if (member.indexOf(')') > 0) {
+      const method = new ClassMember(member, 'method')
+      record[method.memberType === 'method' ? 'methods' : 'members'].push(method)
+    } else if (member) record.members.push(new ClassMember(member, 'attribute'))
+  }
+
+  // ---- Relations and notes
+
+  addRelation(relation: RelationRecord): void {
+    const { type1, type2 } = relation.relation
+    let { id1, id2 } = relation
+    if (type1 === RELATION_TYPE.LOLLIPOP && type2 === 'none') {
+      this.addClass(id2)
+      id1 = this.addInterface(id1, id2)
+    } else if (type2 === RELATION_TYPE.LOLLIPOP && type1 === 'none') {
+      this.addClass(id1)
+      id2 = this.addInterface(id2, id1)
+    } else {
+      this.addClass(id1)
+      this.addClass(id2)
+    }
+    this.relations.push({
+      ...relation,
+      id1: splitClassName(id1).name,
+      id2: splitClassName(id2).name,
+      relationTitle1: relation.relationTitle1.trim(),
+      relationTitle2: relation.relationTitle2.trim(),
+    })
+  }
+
+  private addInterface(label: string, classId: string): string {
+    const id = `interface${this.interfaces.length}`
+    this.interfaces.push({ id, label, classId })
+    return id
+  }
+
+  addNote(text: string, className?: string): string {
+    const index = this.notes.size
+    const id = `note${index}`
+    this.notes.set(id, { id, ...(className !== undefined && { class: className }), text, index })
+    return id
+  }
+
+  // ---- Styles and links. Lists of names are separated by commas; names that name no class are passed over.
+
+  private findAll(names: string): ClassRecord[] {
+    return names.split(',').flatMap(name => this.find(name) ?? [])
+  }
+
+  private tag(record: ClassRecord, cssClass: string): void {
+    const carriers = this.withCssClass.get(cssClass)
+    if (carriers) carriers.add(record)
+    else this.withCssClass.set(cssClass, new Set([record]))
+  }
+
+  setCssClass(names: string, cssClass: string): void {
+    const words = cssClass.split(' ')
+    for (const record of this.findAll(names)) {
+      record.cssClasses += ` ${cssClass}`
+      for (const word of words) this.tag(record, word)
+    }
+  }
+
+  /** Classes that get the style class later find it when they are drawn. */
+  defineClass(names: readonly string[], styles: readonly string[]): void {
+    const declarations = shortened(styles.flatMap(style => style.split(',')))
+    for (const name of names) {
+      const styleClass = this.styleClasses.get(name) ?? { id: name, styles: [] }
+      this.styleClasses.set(name, styleClass)
+      for (const style of styles) styleClass.styles.push(style)
+      // Thousands of classes may share what they had, and then share what they have now.
+      const extended = new Map<readonly string[], readonly string[]>()
+      for (const record of this.withCssClass.get(name) ?? []) {
+        let longer = extended.get(record.styles)
+        if (!longer) {
+          longer = shortened([...record.styles, ...declarations])
+          extended.set(record.styles, longer)
+        }
+        record.styles = longer
+      }
+    }
+  }
+
+  setCssStyle(name: string, styles: readonly string[]): void {
+    const record = this.classes.get(name)
+    if (record) record.styles = shortened([...record.styles, ...styles.flatMap(style => style.split(','))])
+  }
+
+  setTooltip(names: string, tooltip: string | undefined): void {
+    if (tooltip === undefined) return
+    for (const record of this.findAll(names)) record.tooltip = tooltip
+  }
+
+  setLink(names: string, url: string, target = '_blank'): void {
+    const address = decodeEntities(url).trim()
+    for (const record of this.findAll(names)) {
+      if (address) record.link = sanitizeUrl(address)
+      else delete record.link
+      record.linkTarget = target
+    }
+    this.setClickEvent(names)
+  }
+
+  /** Nothing is called here, but the class looks as if it could be clicked. */
+  setClickEvent(names: string): void {
+    this.setCssClass(names, 'clickable')
+  }
+
+  // ---- The diagram
+
+  setAccTitle(text: string): void {
+    this.accTitle = text.trimStart()
+  }
+
+  setAccDescription(text: string): void {
+    this.accDescr = text.replace(/\n\s+/g, '\n')
+  }
+
+  // ---- Namespaces
+
+  /** Opens a namespace within the one that is open, and every part of its path. */
+  addNamespace(name: string, label?: string): string {
+    const around = this.namespaceStack.at(-1)
+    const id = around === undefined ? name : `${around}.${name}`
+    this.namespaceStack.push(id)
+    const known = this.namespaces.get(id)
+    if (known) {
+      known.explicit = true
+      if (label !== undefined) known.label = label
+      return id
+    }
+    let parent = around
+    const segments = name.split('.')
+    segments.forEach((segment, index) => {
+      const isLast = index === segments.length - 1
+      const partId = parent === undefined ? segment : `${parent}.${segment}`
+      let part = this.namespaces.get(partId)
+      if (!part) {
+        part = this.createNamespace(partId, (isLast ? label : undefined) ?? segment, parent)
+        part.explicit = isLast
+      }
+      const enclosing = parent === undefined ? undefined : this.namespaces.get(parent)
+      if (enclosing && !enclosing.children.has(partId)) enclosing.children.set(partId, part)
+      if (enclosing) part.parent ??= parent
+      parent = partId
+    })
+    return id
+  }
+
+  private createNamespace(id: string, label: string, parent: string | undefined): NamespaceRecord {
+    this.idLetters += id.length
+    if (this.idLetters > MOST_ID_LETTERS) throw new KivaError('Diagram is nested too deeply.', 'limit')
+    const namespace: NamespaceRecord = {
+      id,
+      label,
+      classes: new Map(),
+      notes: new Map(),
+      children: new Map(),
+      ...(parent !== undefined && { parent }),
+      explicit: false,
+    }
+    this.namespaces.set(id, namespace)
+    return namespace
+  }
+
+  popNamespace(): void {
+    this.namespaceStack.pop()
+  }
+
+  addClassesToNamespace(id: string, classNames: readonly string[], noteIds: readonly string[]): void {
+    const namespace = this.namespaces.get(id)
+    if (!namespace) return
+    for (const record of classNames.flatMap(name => this.find(name) ?? [])) {
+      record.parent = id
+      namespace.classes.set(record.id, record)
+    }
+    for (const note of noteIds.flatMap(noteId => this.notes.get(noteId) ?? [])) {
+      note.parent = id
+      namespace.notes.set(note.id, note)
+    }
+  }
+}
+
+function shortened(declarations: readonly string[]): readonly string[] {
+  return declarations.length > MOST_DECLARATIONS ? effectiveDeclarations(declarations) : declarations
+}
+
+/** A label as it stands behind a name: with its colon. */
+export function cleanupLabel(label: string): string {
+  return label.replace(/^:/, '').trim()
+}

@@ -1,0 +1,202 @@
+import { describe, expect, it } from 'vitest'
+import { KivaError } from '../../contract/error.ts'
+import { parse } from '../../index.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
+import { lexClassDiagram } from './lexClass.ts'
+import { ClassMember } from './member.ts'
+import type { ClassDiagramModel } from './model.ts'
+
+const read = (...lines: string[]) =>
+  parse(['classDiagram', ...lines].join('\n')) as unknown as ClassDiagramModel
+
+function errorOf(...lines: string[]): string {
+  try {
+    read(...lines)
+  } catch (error) {
+    if (error instanceof KivaError) return error.message.replace(/\n.*\n.*\n/, ' … ')
+  }
+  return 'none'
+}
+
+it.each([
+  ['class Animal', 'CLASS ALPHA'],
+  ['A <|-- B', 'ALPHA EXTENSION LINE ALPHA'],
+  ['A ..> B', 'ALPHA DOTTED_LINE DEPENDENCY ALPHA'],
+  ['A --o B', 'ALPHA LINE AGGREGATION ALPHA'],
+  ['A --oB', 'ALPHA LINE ALPHA'],
+  ['A---B', 'ALPHA LINE MINUS ALPHA'],
+  ['A : +getArea() double', 'ALPHA LABEL'],
+  ['A : x : y', 'ALPHA LABEL LABEL'],
+  ['class A:::big', 'CLASS ALPHA STYLE_SEPARATOR ALPHA'],
+  ['A::B', 'ALPHA COLON LABEL'],
+  ['A --> B : turn direction LR', 'direction_lr'],
+  ['class A {\n  +int x\n\n}', 'CLASS ALPHA STRUCT_START MEMBER STRUCT_STOP'],
+  ['note ""', 'NOTE'],
+  ['click A call go()', 'CLICK ALPHA CALLBACK_NAME'],
+  ['click A call go(1, 2)', 'CLICK ALPHA CALLBACK_NAME CALLBACK_ARGS'],
+  ['A --> B %% note\nclass C', 'ALPHA LINE DEPENDENCY ALPHA CLASS ALPHA'],
+  ['A ;', 'ALPHA INVALID'],
+  [
+    'namespace A { namespace B { class C } }',
+    'NAMESPACE ALPHA STRUCT_START NAMESPACE ALPHA STRUCT_START CLASS ALPHA STRUCT_STOP STRUCT_STOP',
+  ],
+])('the tokens of %j', (text, kinds) => {
+  const found = lexClassDiagram(`${text}\n`).kinds.join(' ')
+  expect(found.replace(/( NEWLINE)?( EOF)?( \$end)?$/, '')).toBe(kinds)
+})
+
+it.each([
+  ['+getName() String', 'method', ['+', 'getName', '', 'String', ''], '+getName() : String'],
+  ['+area(w, h) int$', 'method', ['+', 'area', 'w, h', 'int', '$'], '+area(w, h) : int'],
+  ['someAbstractMethod()*', 'method', ['', 'someAbstractMethod', '', '', '*'], 'someAbstractMethod()'],
+  ['+ run()', 'method', ['+', ' run', '', '', ''], '+ run()'],
+  ['+()', 'method', ['', '+', '', '', ''], '+()'],
+  ['foo(a(b)) int', 'method', ['', 'foo(a', 'b)', 'int', ''], 'foo(a(b)) : int'],
+  ['x)', 'attribute', ['', 'x)', '', '', ''], 'x)'],
+  ['count$', 'attribute', ['', 'count', '', '', '$'], 'count'],
+  ['-List~Item~ items', 'attribute', ['-', 'List~Item~ items', '', '', ''], '-List<Item> items'],
+] as const)('the member %j', (text, memberType, parts, shown) => {
+  const member = new ClassMember(text, text.includes(')') ? 'method' : 'attribute')
+  const { visibility, id, parameters, returnType, classifier } = member
+  expect(member.memberType).toBe(memberType)
+  expect([visibility, id, parameters, returnType, classifier]).toEqual(parts)
+  expect(member.getDisplayDetails().displayText).toBe(shown)
+})
+
+describe('a class diagram', () => {
+  it('holds classes with their members, labels and marks', () => {
+    const { classes } = read(
+      'class Shape~T~["A shape"]:::big {',
+      '  <<interface>>',
+      '  +name',
+      '  +run()',
+      '}',
+      'Shape~U~ : int count$',
+      '<<service>> Shape',
+      'class 订单',
+      'class A class B',
+    )
+    expect([...classes.keys()]).toEqual(['Shape', '订单', 'AclassB'])
+    const shape = classes.get('Shape')!
+    expect(shape).toMatchObject({
+      type: 'T',
+      label: 'A shape',
+      cssClasses: 'default big',
+      annotations: ['interface', 'service'],
+    })
+    expect([shape.members.map(({ id }) => id), shape.methods.map(({ id }) => id)]).toEqual([
+      ['name', 'int count'],
+      ['run'],
+    ])
+  })
+
+  it.each([
+    ['A -- B', 'none', 'none', 0],
+    ['A <|-- B', 1, 'none', 0],
+    ['A ..|> B', 'none', 1, 1],
+    ['A *-- B', 2, 'none', 0],
+    ['A o-- B', 0, 'none', 0],
+    ['A --> B', 'none', 3, 0],
+    ['A <|--|> B', 1, 1, 0],
+  ])('reads %s', (text, type1, type2, lineType) => {
+    expect(read(text).relations[0]).toEqual({
+      id1: 'A',
+      id2: 'B',
+      relation: { type1, type2, lineType },
+      relationTitle1: 'none',
+      relationTitle2: 'none',
+    })
+  })
+
+  it('reads cardinalities, labels and free ends', () => {
+    const { relations, interfaces, classes } = read('A "1" --> " * " B~T~ : owns', 'Port ()-- A')
+    expect(relations[0]).toMatchObject({ id2: 'B', relationTitle1: '1', relationTitle2: '*', title: 'owns' })
+    expect(relations[1]).toMatchObject({ id1: 'interface0', id2: 'A' })
+    expect(interfaces).toEqual([{ id: 'interface0', label: 'Port', classId: 'A' }])
+    expect([...classes.keys()]).toEqual(['A', 'B'])
+  })
+
+  it('nests namespaces, also by their paths', () => {
+    const { namespaces, classes, notes } = read(
+      'namespace A.B["The B"] {',
+      '  class C',
+      '  note for C "hello"',
+      '  namespace D { class E }',
+      '}',
+      'namespace A {',
+      '  class C',
+      '}',
+    )
+    expect(
+      [...namespaces.values()].map(({ id, label, parent, explicit }) => [id, label, parent, explicit]),
+    ).toEqual([
+      ['A', 'A', undefined, true],
+      ['A.B', 'The B', 'A', true],
+      ['A.B.D', 'D', 'A.B', true],
+    ])
+    expect([classes.get('C')!.parent, classes.get('E')!.parent, notes.get('note0')!.parent]).toEqual([
+      'A',
+      'A.B.D',
+      'A.B',
+    ])
+  })
+
+  it('styles classes and makes them links', () => {
+    const { classes, direction } = read(
+      'class A:::big',
+      'classDef big,wide fill:#f9f,stroke:#333',
+      'style A fill:#f00,stroke-width:2px',
+      'link A "https://example.com" "Read it" _top',
+      'cssClass "A, B" "x"'.replace(' "x"', ' x'),
+      'B --> A : change direction RL',
+    )
+    expect(classes.get('A')).toMatchObject({
+      cssClasses: 'default big clickable x',
+      styles: ['fill:#f9f', 'stroke:#333', 'fill:#f00', 'stroke-width:2px'],
+      tooltip: 'Read it',
+      link: 'https://example.com',
+      linkTarget: '_top',
+    })
+    expect([direction, classes.size]).toEqual(['RL', 1])
+  })
+
+  it.each([
+    ['A --> B C --> D', "Expecting 'EOF', got 'LINE'"],
+    ['class Animal[]', "Expecting 'STR', got 'SQE'"],
+    ['class List~List~int~~', "Expecting 'EOF', got 'ALPHA'"],
+    [
+      'A <| B',
+      "Expecting 'AGGREGATION', 'EXTENSION', 'COMPOSITION', 'DEPENDENCY', 'LOLLIPOP', 'LINE', 'DOTTED_LINE', got 'ALPHA'",
+    ],
+    ['namespace A {\n}', "Expecting 'NAMESPACE', 'CLASS', 'NOTE_FOR', 'NOTE', got 'STRUCT_STOP'"],
+    ['namespace A {\nclass B\nB --> C\n}', "Expecting 'STRUCT_STOP', got 'ALPHA'"],
+    ['style A stroke-width:2px', "Expecting 'EOF', got 'MINUS'"],
+    ['click A "x"', "Expecting 'CALLBACK_NAME', got 'STR'"],
+    ['A --> B : ratio 1:2', "Expecting 'EOF', got 'LABEL'"],
+  ])('refuses %j', (text, message) => expect(errorOf(text)).toContain(message))
+
+  it('says where a sign has no meaning, and that a header alone is no diagram', () => {
+    expect(errorOf('class A ;')).toMatch(/^Lexical error on line 2\. Unrecognized text\./)
+    expect(errorOf('')).toMatch(/^Parse error on line .*Expecting 'acc_title'.*, got 'EOF'$/)
+  })
+
+  it('can’t fill the memory with a path of namespaces', () => {
+    expect(errorOf(`namespace ${'a.'.repeat(20_000)}a {\nclass A\n}`)).toBe('Diagram is nested too deeply.')
+  })
+})
+
+it.each([
+  ['blanks', ' '.repeat(45_000)],
+  ['lines of blanks', ' \n'.repeat(22_000)],
+  ['quotes', '"'.repeat(45_000)],
+  ['directions', 'direction '.repeat(4_500)],
+  ['a note', `note "${'x '.repeat(20_000)}`],
+  ['names in quotes', 'A`B` '.repeat(9_000)],
+  ['colons', ':'.repeat(45_000)],
+  [
+    'classes with long styles',
+    `classDef default ${'a:b,'.repeat(6_000)}a:b\n${Array.from({ length: 1200 }, (_, i) => `style A${i} fill:red\nclass A${i}`).join('\n')}`,
+  ],
+])('reading %s takes no longer than other text', (_, text) => {
+  expect(cpuTime(() => errorOf(text))).toBeLessThan(1000)
+})

@@ -1,0 +1,192 @@
+// Where relations meet the sides of their boxes, and where their cardinalities stand.
+import type { LayoutLink, LayoutNode, Side } from '../../layout/cluster/records.ts'
+import { endsBySide, type LinkEnd, routeOnShapes } from '../../scene/ends.ts'
+import { LOOP_REACH } from '../../scene/scene.ts'
+import { isLeftOrRight } from '../../shapes/entry.ts'
+import type { ClassScene, Relation } from './layoutClassDiagram.ts'
+import type { SmallText } from './measureClasses.ts'
+
+const SIDE_MARGIN = 24
+const MOST_MOVE = 24
+const MOST_PARENTS = 10_000
+
+/** A line's end on a side of a box. */
+interface EdgeEndSlot extends LinkEnd {
+  cardinality: SmallText
+  /** The line goes on to the right, or down: the cardinality stands on that side of it. */
+  after: boolean
+}
+
+type Ends = { start?: EdgeEndSlot; end?: EdgeEndSlot }
+
+export interface CardinalityLabel {
+  text: SmallText
+  x: number
+  y: number
+  /** Index of the box that it stands at. */
+  node: number
+}
+
+/** Spreads the ends of relations over the sides of their boxes, and gives each cardinality its place. */
+export function placeRelationEnds(scene: ClassScene): CardinalityLabel[] {
+  const { nodes, edges } = scene
+  const relationOf = new Map(edges.map(relation => [relation.link, relation]))
+  const endsOf = new Map<LayoutLink, Ends>()
+  const sides = endsBySide(
+    nodes,
+    edges.map(({ link }) => link),
+  ).map(ends =>
+    ends.map((end): EdgeEndSlot => {
+      const { link, at, side, toward } = end
+      const own = link.route[at + (side & 1)]!
+      const relation = relationOf.get(link)!
+      const slot = {
+        ...end,
+        cardinality: at === 0 ? relation.start : relation.end,
+        after: isLeftOrRight(side) ? toward > own : toward >= own,
+      }
+      endsOf.set(link, { ...endsOf.get(link), [at === 0 ? 'start' : 'end']: slot })
+      return slot
+    }),
+  )
+  for (const { link, loop } of edges)
+    if (loop < 0 && link.route.length >= 6) link.route = routeOnShapes(link, nodes)
+  for (const slots of sides) if (slots.length > 1) fanOut(slots, scene)
+  for (const { link } of edges) {
+    const { start, end } = endsOf.get(link) ?? {}
+    if (start) insertCardinalityStub(start, scene.fonts.smallLineHeight)
+    if (end) insertCardinalityStub(end, scene.fonts.smallLineHeight)
+  }
+  return edges.flatMap(relation => placeCardinalities(relation, endsOf.get(relation.link) ?? {}, scene))
+}
+
+// ---- Ends that share a side
+
+function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): void {
+  const { node, side } = slots[0]!
+  const { w, h, box } = nodes[node]!
+  const isUpright = isLeftOrRight(side)
+  const [length, middle] = isUpright ? [h, box.y] : [w, box.x]
+  const roomOf = ({ cardinality }: EdgeEndSlot) => {
+    if (cardinality.width === 0) return 0
+    return isUpright ? fonts.smallLineHeight + 6 : cardinality.width
+  }
+  const gaps = slots.slice(1).map((slot, index) => {
+    const before = slots[index]!
+    const rooms = (before.after ? roomOf(before) : 0) + (slot.after ? 0 : roomOf(slot))
+    return (isUpright ? 20 : 24) + rooms
+  })
+  const sum = gaps.reduce((total, gap) => total + gap, 0)
+  const scale = Math.min(1, (length - SIDE_MARGIN) / sum)
+  if (scale <= 0) return
+  let place = middle - (sum * scale) / 2
+  slots.forEach((slot, index) => {
+    moveEnd(slot, place, nodes)
+    place += (gaps[index] ?? 0) * scale
+  })
+}
+
+/** A line that runs straight to the border of a namespace moves with its end, and stays straight. */
+function moveEnd({ link, at, side, node }: EdgeEndSlot, place: number, nodes: ClassScene['nodes']): void {
+  const { route } = link
+  const along = side & 1
+  const step = at === 0 ? 3 : -3
+  const neighbour = route[at + step + along]!
+  let last = at + step
+  const isStraight = () =>
+    last >= 0 && last < route.length && Math.abs(route[last + along]! - neighbour) < 0.5
+  while (isStraight() && !onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)) last += step
+  if (isStraight() && Math.abs(neighbour - place) <= MOST_MOVE)
+    for (let point = at + step; point !== last + step; point += step) route[point + along] = place
+  route[at + along] = place
+}
+
+function onEnclosingGroupBorder(node: number, x: number, y: number, nodes: ClassScene['nodes']): boolean {
+  let at = nodes[node]!.box.parent
+  for (let steps = 0; at >= 0 && steps < MOST_PARENTS; steps++) {
+    const { box } = nodes[at]!
+    if (isOnBorder(box, x, y)) return true
+    at = box.parent
+  }
+  return false
+}
+
+function isOnBorder({ x: cx, y: cy, w, h }: LayoutNode, x: number, y: number): boolean {
+  const [right, below] = [Math.abs(x - cx) - w / 2, Math.abs(y - cy) - h / 2]
+  return (Math.abs(below) < 0.5 && right <= 0.5) || (Math.abs(right) < 0.5 && below <= 0.5)
+}
+
+// ---- Cardinalities
+
+const OUTWARDS: Record<Side, readonly [x: number, y: number]> = {
+  0: [0, -1],
+  1: [1, 0],
+  2: [0, 1],
+  3: [-1, 0],
+}
+
+/** Beside a cardinality the line runs straight out of the box. */
+function insertCardinalityStub({ link, at, side, cardinality }: EdgeEndSlot, lineHeight: number): void {
+  if (cardinality.width === 0) return
+  const { route } = link
+  const isStart = at === 0
+  const end = isStart ? 0 : route.length - 3
+  const across = 1 - (side & 1)
+  const distance = Math.abs(route[end + across]! - route[end + (isStart ? 3 : -3) + across]!)
+  const wanted = isLeftOrRight(side) ? cardinality.width + 10 : lineHeight + 6
+  const length = Math.min(wanted, 0.35 * distance)
+  if (length < 4) return
+  const [dx, dy] = OUTWARDS[side]
+  const stub = [route[end]! + dx * length, route[end + 1]! + dy * length, route[end + 2]!]
+  route.splice(isStart ? 3 : end, 0, ...stub)
+}
+
+function placeCardinalities(relation: Relation, ends: Ends, { nodes }: ClassScene): CardinalityLabel[] {
+  const { link, loop, start, end } = relation
+  const { route, src, dst } = link
+  if (loop >= 0) {
+    const { w, h, box } = nodes[src]!
+    const right = box.x + w / 2
+    const foot = loopFoot(h, loop)
+    link.labelX = right + LOOP_REACH + 8 * loop + 4 + link.labelW / 2
+    link.labelY = box.y
+    return [
+      ...placeCardinality(start, src, right, box.y - foot, 1, false),
+      ...placeCardinality(end, src, right, box.y + foot, 1, true),
+    ]
+  }
+  if (route.length < 6) return []
+  const last = route.length - 3
+  return [
+    ...placeCardinality(start, src, route[0]!, route[1]!, ends.start?.side ?? 2, ends.start?.after ?? true),
+    ...placeCardinality(
+      end,
+      dst,
+      route[last]!,
+      route[last + 1]!,
+      ends.end?.side ?? 0,
+      ends.end?.after ?? true,
+    ),
+  ]
+}
+
+/** How far from the middle of its box a loop begins and ends. */
+export const loopFoot = (height: number, loop: number) => Math.min(height / 2 - 4, 8 + 6 * loop)
+
+function placeCardinality(
+  text: SmallText,
+  node: number,
+  x: number,
+  y: number,
+  side: Side,
+  after: boolean,
+): CardinalityLabel[] {
+  if (text.width === 0) return []
+  const { width, height } = text
+  const [dx, dy] = OUTWARDS[side]
+  const beside = after ? 1 : -1
+  const place = isLeftOrRight(side)
+    ? { x: x + dx * (5 + width / 2), y: y + beside * (7 + height / 2) }
+    : { x: x + beside * (9 + width / 2), y: y + dy * (3 + height / 2) }
+  return [{ text, node, ...place }]
+}

@@ -1,0 +1,47 @@
+// What stands at the ends of relations.
+import { path } from '../../shapes/outlines.ts'
+import { writeMarker } from '../../svg/edges.ts'
+
+const INSETS = new Map([
+  ['extension', 12],
+  ['composition', 16],
+  ['aggregation', 16],
+  ['lollipop', 10],
+  ['dependency', 7],
+])
+
+/** How far before its end the line stops. */
+export function relationMarkerInset(marker: string): number {
+  return INSETS.get(marker) ?? 0
+}
+
+/** With its tip at (x, y), pointing in the unit direction (dx, dy). Hollow ones have no fill of their own. */
+export function drawRelationMarker(
+  marker: string,
+  x: number,
+  y: number,
+  dx: number,
+  dy: number,
+  fill: string,
+): string {
+  /** `back` from the tip, and `across` the line. */
+  const at = (back: number, across: number) =>
+    path`${x - back * dx - across * dy},${y - back * dy + across * dx}`
+  const outline = (corners: string[], attrs = '') =>
+    `<path class="kiva-marker" d="M${corners.join('L')}Z" stroke-linejoin="round"${attrs}/>`
+  switch (marker) {
+    case 'extension':
+      return outline([at(0, 0), at(12, 6), at(12, -6)])
+    case 'composition':
+    case 'aggregation': {
+      const isSolid = marker === 'composition'
+      return outline([at(0, 0), at(8, 5), at(16, 0), at(8, -5)], isSolid ? ` fill="${fill}"` : '')
+    }
+    case 'lollipop':
+      return `<circle class="kiva-marker" ${path`cx="${x - 5 * dx}" cy="${y - 5 * dy}"`} r="5"/>`
+    case 'dependency':
+      return writeMarker('arrow_point', x, y, dx, dy, fill)
+    default:
+      return ''
+  }
+}

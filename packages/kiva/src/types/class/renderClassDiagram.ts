@@ -1,0 +1,150 @@
+// Draws a class diagram: laid out, folded into rows where it is too wide, and written layer by layer.
+import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
+import { translateLayout } from '../../layout/cluster/geometry.ts'
+import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { type DrawingForm, narrowestDrawing } from '../../render/narrowest.ts'
+import { type DrawnPath, type EdgeLook, writeEdges } from '../../scene/edges.ts'
+import { noGrounds } from '../../scene/grounds.ts'
+import { createGroupWriter } from '../../scene/groups.ts'
+import { writeLayer, writeLayers } from '../../scene/layers.ts'
+import { LOOP_REACH } from '../../scene/scene.ts'
+import { path } from '../../shapes/outlines.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import { buildEdgePath } from '../../svg/edgePath.ts'
+import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
+import { type ClassScene, layoutClassDiagram, type Relation } from './layoutClassDiagram.ts'
+import type { ClassDiagramModel } from './model.ts'
+import { packClassComponents } from './packComponents.ts'
+import { type CardinalityLabel, loopFoot, placeRelationEnds } from './relationEnds.ts'
+import { drawRelationMarker, relationMarkerInset } from './relationMarkers.ts'
+import { writeBox, writeSmallText } from './writeClassBox.ts'
+
+const NAMESPACE_PADDING = 20
+const DASHES = { solid: '', dashed: ' stroke-dasharray="6 4"', dotted: ' stroke-dasharray="2 4"' }
+
+export function renderClassDiagram(
+  model: ClassDiagramModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): Drawing {
+  const isLevel = model.direction === 'LR' || model.direction === 'RL'
+  return narrowestDrawing(options, isLevel, form => drawClassDiagram(model, config, options, form))
+}
+
+function drawClassDiagram(
+  model: ClassDiagramModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  form: DrawingForm,
+): Drawing {
+  const scene = layoutClassDiagram(model, config, options, form)
+  const { nodes, edges, fonts } = scene
+  const cardinalities = placeRelationEnds(scene)
+  const size = placeOnPage(scene, cardinalities, options)
+
+  const links: DiagramLink[] = []
+  const grounds = noGrounds()
+  const writeGroup = createGroupWriter(scene, NAMESPACE_PADDING, grounds, undefined)
+  let [clusters, titles, boxes] = ['', '', '']
+  nodes.forEach((metrics, index) => {
+    const { node, label, style } = metrics
+    if (node.shape !== 'namespace') boxes += writeBox(metrics, fonts, links, options)
+    else {
+      const written = writeGroup(index, { id: node.id, title: label, style, kind: ' kiva-namespace' })
+      clusters += written.cluster
+      titles += written.title
+    }
+  })
+  const labels = cardinalities.map(({ text, x, y }) =>
+    writeSmallText(text, x, y, ' class="kiva-cardinality"', fonts, options),
+  )
+  const layers = {
+    clusters,
+    titles,
+    ...writeEdges(edges, relation => lookOf(relation, scene), grounds, options.icons),
+    marks: writeLayer('cardinalities', labels.join(''), ` font-size="${fonts.smallSize}" fill="var(--_m)"`),
+    nodes: boxes,
+  }
+  const { measurer, fontSize, padding } = drawingBasics(options)
+  const drawn = writeLayers(layers, fonts.edgeSize)
+  const page = addTitleBlock(model.title, measurer, fontSize, padding, size.width, size.height, drawn)
+  const { width, height, content } = page
+  return {
+    svg: writeSvgRoot('class', width, height, fontSize, options, model, content),
+    width,
+    height,
+    links,
+  }
+}
+
+/** Cardinalities may stand out of the layout. Returns the size of the drawing. */
+function placeOnPage(
+  { nodes, edges, width, height, nodeSep }: ClassScene,
+  cardinalities: CardinalityLabel[],
+  options: RenderOptions,
+): { width: number; height: number } {
+  const { padding } = drawingBasics(options)
+  const { maxWidth = 0 } = options
+  let extent = [0, 0, width, height] as [left: number, top: number, right: number, bottom: number]
+  for (const { text, x, y } of cardinalities)
+    extent = [
+      Math.min(extent[0], x - text.width / 2),
+      Math.min(extent[1], y - text.height / 2),
+      Math.max(extent[2], x + text.width / 2),
+      Math.max(extent[3], y + text.height / 2),
+    ]
+  const boxes = nodes.map(({ box }) => box)
+  const links = edges.map(({ link }) => link)
+  const labels = cardinalities.map(({ text, x, y, node }) => ({
+    ...newLayoutNode(text.width, text.height),
+    x,
+    y,
+    parent: node,
+  }))
+  const all = [...boxes, ...labels]
+  if (maxWidth > 0 && extent[2] - extent[0] + 2 * padding > maxWidth) {
+    const packed = packClassComponents(all, links, Math.max(1, maxWidth - 2 * padding), nodeSep)
+    if (packed) extent = [0, 0, packed.width, packed.height]
+  }
+  const [left, top, right, bottom] = extent
+  translateLayout(all, links, padding - left, padding - top)
+  cardinalities.forEach((label, index) => {
+    const { x, y } = labels[index]!
+    Object.assign(label, { x, y })
+  })
+  return { width: Math.ceil(right - left + 2 * padding), height: Math.ceil(bottom - top + 2 * padding) }
+}
+
+function lookOf(relation: Relation, scene: ClassScene): EdgeLook {
+  const { id, arrowTypeStart, arrowTypeEnd, pattern } = relation.edge
+  return {
+    id,
+    path: pathOf(relation, scene),
+    kind: pattern === 'dotted' ? 'kiva-note-edge' : 'kiva-relation',
+    line: DASHES[pattern],
+    writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink) =>
+      drawRelationMarker(arrowTypeStart, sx, sy, sdx, sdy, ink) +
+      drawRelationMarker(arrowTypeEnd, ex, ey, edx, edy, ink),
+  }
+}
+
+function pathOf({ edge, link, loop }: Relation, { nodes }: ClassScene): DrawnPath | undefined {
+  const [start, end] = [edge.arrowTypeStart, edge.arrowTypeEnd].map(relationMarkerInset) as [number, number]
+  if (loop < 0) return link.route.length < 6 ? undefined : buildEdgePath(link.route, undefined, start, end)
+  const { w, h, box } = nodes[link.src]!
+  const x = box.x + w / 2
+  const foot = loopFoot(h, loop)
+  const [top, bottom] = [box.y - foot, box.y + foot]
+  const reach = x + LOOP_REACH + 8 * loop
+  return {
+    d: path`M${x + start},${top}C${reach + start},${top} ${reach + end},${bottom} ${x + end},${bottom}`,
+    sx: x,
+    sy: top,
+    sdx: -1,
+    sdy: 0,
+    ex: x,
+    ey: bottom,
+    edx: -1,
+    edy: 0,
+  }
+}

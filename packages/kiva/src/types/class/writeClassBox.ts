@@ -1,0 +1,117 @@
+// Writes the boxes of a class diagram: classes, notes and the free ends of lollipops.
+import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
+import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
+import { wrapLink } from '../../drawing/links.ts'
+import { foldedNote, path, rectAt } from '../../shapes/outlines.ts'
+import { inkFillAttr } from '../../svg/style.ts'
+import { formatNumber } from '../../text/formatNumber.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import {
+  type ClassBoxMetrics,
+  type ClassFonts,
+  type MemberLine,
+  memberFont,
+  type SmallText,
+} from './measureClasses.ts'
+import type { ClassRecord } from './model.ts'
+
+const TARGETS = new Set(['_self', '_blank', '_parent', '_top'])
+const BASELINE = 0.35
+
+export function writeBox(
+  metrics: ClassBoxMetrics,
+  fonts: ClassFonts,
+  links: DiagramLink[],
+  options: RenderOptions,
+): string {
+  const { node, label, w, h, box } = metrics
+  const place = ` data-id="${decodeAndEscape(node.id)}" transform="${path`translate(${box.x},${box.y})`}"`
+  if (node.classNode) return writeClassBox(metrics, node.classNode, place, fonts, links, options)
+  const attrs = ` class="kiva-label" font-size="${fonts.edgeSize}"`
+  const text = writeLabelText(label, 0, 0, attrs, options.icons)
+  const outline = node.shape === 'note' ? foldedNote(w, h, 'var(--_a)') : ''
+  return `<g class="kiva-node kiva-${node.shape}"${place}>${outline}${text}</g>`
+}
+
+function writeClassBox(
+  metrics: ClassBoxMetrics,
+  record: ClassRecord,
+  place: string,
+  fonts: ClassFonts,
+  links: DiagramLink[],
+  options: RenderOptions,
+): string {
+  const { style, label, w, h, titleH, attributesH, fontSize, annotations } = metrics
+  const [left, top] = [-w / 2, -h / 2]
+  const ink = inkFillAttr(style)
+  const look = ` fill="var(--_s)" stroke="var(--_b)"${withCornerRadius(style.shape)}`
+  let content = rectAt(left, top, w, h, look)
+  if (h > titleH) {
+    const d = path`M${left},${top + titleH}H${w / 2}M${left},${top + titleH + attributesH}H${w / 2}`
+    const stroke = style.stroke === undefined ? '' : ` style="stroke:${escapeXml(style.stroke)}"`
+    content += `<path class="kiva-divider" d="${d}" fill="none" stroke="var(--_b)"${stroke}/>`
+  }
+  let y = top + 8
+  for (const stereotype of annotations) {
+    const attrs = ` class="kiva-annotation" font-size="${fonts.smallSize}"${ink || ' fill="var(--_m)"'}`
+    content += writeSmallText(stereotype, 0, y + stereotype.height / 2, attrs, fonts, options)
+    y += stereotype.height
+  }
+  const size = fontSize === fonts.fontSize ? '' : ` font-size="${formatNumber(fontSize)}"`
+  const nameAttrs = ` class="kiva-label"${size} font-weight="var(--_hw)"${ink}${style.text}`
+  content += writeLabelText(label, 0, (y + top + titleH - 8) / 2, nameAttrs, options.icons)
+  content += writeMembers(metrics, ink)
+
+  const tooltip = record.tooltip ? `<title>${decodeAndEscape(record.tooltip)}</title>` : ''
+  const { link, linkTarget = '' } = record
+  const target = TARGETS.has(linkTarget) ? ` target="${linkTarget}"` : ''
+  const linked = link
+    ? wrapLink(tooltip + content, link, record.id, links, options, target)
+    : tooltip + content
+  const classes = classListSuffix(record.cssClasses.replace(/^default\s?/, ''))
+  return `<g class="kiva-node kiva-class${classes}"${place}>${linked}</g>`
+}
+
+/** A stereotype or a cardinality, centred on a point. */
+export function writeSmallText(
+  { text, math }: SmallText,
+  x: number,
+  y: number,
+  attrs: string,
+  { smallSize }: ClassFonts,
+  { icons }: RenderOptions,
+): string {
+  if (math) return writeLabelText(math, x, y, attrs, icons)
+  const at = path` x="${x}" y="${y + BASELINE * smallSize}"`
+  return `<text${attrs}${at} text-anchor="middle">${escapeXml(text)}</text>`
+}
+
+function writeMembers(metrics: ClassBoxMetrics, ink: string): string {
+  const { attributes, methods, w, h, titleH, attributesH, fontSize, isMono, style } = metrics
+  if (attributes.length + methods.length === 0) return ''
+  const { size, lineHeight } = memberFont(fontSize)
+  const writeLines = (lines: readonly MemberLine[], kind: string, top: number) =>
+    lines
+      .map(({ text, classifier }, index) => {
+        const y = top + 6 + (index + 0.5) * lineHeight + BASELINE * size
+        const at = path` x="${12 - w / 2}" y="${y}"`
+        const { name, attrs } = memberLook(classifier, style.text)
+        return `<text class="kiva-member kiva-${kind}${name}"${at}${attrs}>${escapeXml(text)}</text>`
+      })
+      .join('')
+  const top = titleH - h / 2
+  const lines = writeLines(attributes, 'attribute', top) + writeLines(methods, 'method', top + attributesH)
+  const family = isMono ? ' font-family="var(--_fm)"' : ''
+  return `<g class="kiva-members" font-size="${size}"${ink}${family}>${lines}</g>`
+}
+
+/** Static members are underlined, abstract ones italic. */
+function memberLook(classifier: string, style: string): { name: string; attrs: string } {
+  if (classifier === '*') return { name: ' kiva-abstract', attrs: ` font-style="italic"${style}` }
+  if (classifier !== '$') return { name: '', attrs: style }
+  const underline = 'text-decoration:underline'
+  return {
+    name: ' kiva-static',
+    attrs: style ? `${style.slice(0, -1)}${underline}"` : ` style="${underline}"`,
+  }
+}
