@@ -11,7 +11,8 @@ export const drawing: readonly Script[] = [
   },
   {
     words: ['charts', 'bar chart', 'pie chart', '柱状图', '饼图'],
-    shows: 'monthly sales as bars and a line, a budget as a pie, two lamps on a radar chart, a packet',
+    shows:
+      'monthly sales as bars and a line, a budget as a pie, priorities in four quadrants, two lamps on a radar chart, a packet',
     run: turn => turn.say(charts, 0.4),
   },
 ]

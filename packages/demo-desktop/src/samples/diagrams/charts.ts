@@ -23,6 +23,22 @@ pie showData title 灯塔预算 2026
   "Paint" : 45
   "Biscuits" : 12
 `),
+  'What is worth doing first:',
+  fence(`
+quadrantChart
+  title 优先级 Priorities & plans
+  x-axis Easy --> Hard
+  y-axis Of little use --> "用处大"
+  quadrant-1 Plan it
+  quadrant-2 Do it now
+  quadrant-3 When it rains
+  quadrant-4 Leave it
+  classDef soon color: #c0392b, radius: 7
+  Clean the glass:::soon: [0.15, 0.85]
+  换灯: [0.72, 0.9]
+  Paint the door: [0.2, 0.25]
+  Train the gulls: [0.93, 0.12] color: #f1c40f, stroke-color: #1f3a5f, stroke-width: 2px
+`),
   'How the two lamps compare:',
   fence(`
 radar-beta

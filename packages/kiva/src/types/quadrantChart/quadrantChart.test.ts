@@ -1,0 +1,176 @@
+import { describe, expect, it } from 'vitest'
+import { parse } from '../../index.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import type { QuadrantModel } from './model.ts'
+
+const read = (...lines: string[]) => parse(['quadrantChart', ...lines].join('\n')) as unknown as QuadrantModel
+
+describe('a quadrant chart says', () => {
+  it.each([
+    ['x-axis Low --> High', 'Low', 'High'],
+    ['x-axis Low -->', 'Low  ⟶', undefined],
+    ['X-AXISLow', 'Low', undefined],
+    ['x-axis "Low --> lower" ---> 高 & more', 'Low --> lower', '高 & more'],
+  ])('%j', (line, left, right) => {
+    const { xAxisLeft, xAxisRight } = read(line)
+    expect([xAxisLeft?.text.replace(/ +/, '  '), xAxisRight?.text]).toEqual([
+      left?.replace(/ +/, '  '),
+      right,
+    ])
+  })
+
+  it('its texts, of which strings may be markdown', () => {
+    const { title, quadrants, yAxisBottom, yAxisTop } = read(
+      'title  Reach: & "use" ',
+      'quadrant-1 Do - now!; quadrant-3 "`**later**`" %% not now',
+      'y-axis Cheap --> Dear',
+    )
+    expect(title).toBe('Reach: & "use"')
+    expect(quadrants).toEqual([
+      { text: 'Do - now!', type: 'text' },
+      undefined,
+      { text: '**later**', type: 'markdown' },
+      undefined,
+    ])
+    expect([yAxisBottom?.text, yAxisTop?.text]).toEqual(['Cheap', 'Dear'])
+  })
+
+  it('its points with their styles, and classes', () => {
+    const { points, classes } = read(
+      'Campaign A   :  [ 0.3 , 0.6 ] ',
+      'Point 2:::cls1: [0, 1] radius: 12, color: #ff0000',
+      'classDef cls1 color: 10f, stroke-width: 10px, stroke-color: #109060',
+    )
+    expect(points).toEqual([
+      { x: 0.3, y: 0.6, className: '', text: { text: 'Campaign A', type: 'text' } },
+      {
+        x: 0,
+        y: 1,
+        className: 'cls1',
+        text: { text: 'Point 2', type: 'text' },
+        radius: 12,
+        color: '#ff0000',
+      },
+    ])
+    expect([...classes]).toEqual([['cls1', { color: '10f', strokeWidth: '10px', strokeColor: '#109060' }]])
+  })
+})
+
+const END = "'NEWLINE', 'SEMI', 'EOF'"
+const TEXT = "'STR', 'MD_STR', 'ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION'"
+
+it.each([
+  ['A: [1.0, 0.5]', 'Lexical error on line 2. Unrecognized text.'],
+  ['A (b): [1, 0.5]', 'Lexical error on line 2. Unrecognized text.'],
+  ['quadrant-1 a: b', `Expecting ${END}, got 'COLON'`],
+  ['a: b', "Expecting 'point_start', got 'COLON'"],
+  ['quadrant-2 ""', `Expecting ${TEXT}, got 'NEWLINE'`],
+  ['quadrant-2 "open', `Expecting ${END}, got 'STR'`],
+  ['classDef  cls color: #fff', "Expecting 'ALPHA', 'NUM', 'UNICODE_TEXT', got 'SPACE'"],
+  ['A: [0, 1] radius: 1.5', `Expecting ${END}, got 'DOT'`],
+  ['A: [0, 1] radius: big', 'value for radius big is invalid, please use a valid number'],
+  ['A: [0, 1] radius', 'value for radius undefined is invalid, please use a valid number'],
+  ['A: [0, 1] stroke-width: 10', 'value for stroke-width 10 is invalid, please use a valid number of pixels'],
+  ['A: [0, 1] color: red', 'value for color red is invalid, please use a valid hex code'],
+  ['A: [0, 1] Radius: 1', 'style named Radius is not supported.'],
+])('%j is refused', (line, message) => {
+  expect(errorOf(`quadrantChart\n${line}`)?.message).toContain(message)
+})
+
+describe('its drawing', () => {
+  const draw = (lines: string, quadrantChart = {}) =>
+    drawText(`quadrantChart\n${lines}`, { config: { quadrantChart } }).svg
+  const yOf = (svg: string, text: string) => Number(new RegExp(` y="([\\d.-]+)"[^>]*>${text}<`).exec(svg)![1])
+
+  it('has its texts in the middle until there are points', () => {
+    const texts = 'quadrant-1 Now\nx-axis Left --> Right'
+    const without = draw(texts)
+    expect([yOf(without, 'Now'), yOf(without, 'Left')]).toEqual([153.1, 23.4])
+    expect(without).not.toContain('kiva-points')
+    const outside = draw(`${texts}\nA: [0x9, 0]`)
+    expect(outside).not.toContain('kiva-points')
+    expect([yOf(outside, 'Now'), yOf(outside, 'Left')]).toEqual([30.6, 486.4])
+    expect(yOf(draw(texts, { xAxisPosition: 'bottom' }), 'Left')).toBe(486.4)
+  })
+
+  it('keeps its proportions in less room', () => {
+    const options = { config: { quadrantChart: { chartWidth: 1000 } } }
+    expect(drawText('quadrantChart', { ...options, maxWidth: 600 })).toMatchObject({
+      width: 600,
+      height: 300,
+    })
+    expect(drawText('quadrantChart', { ...options, maxWidth: 200 })).toMatchObject({
+      width: 280,
+      height: 140,
+    })
+  })
+
+  it.each([
+    ['radius: 5000', 'r="2000"/>'],
+    ['stroke-width: 2px', 'stroke="var(--kiva-series-1,#4c78a8)" style="stroke-width:2px;"/>'],
+    ['color: f00, stroke-color: #0f0', ' r="5" style="fill:#f00;"/>'],
+    ['stroke-color: 0f0, stroke-width: 2px', 'style="stroke:#0f0;stroke-width:2px;"/>'],
+  ])('shows %j', (style, expected) => {
+    expect(draw(`R&D: [0.5, 0.5] ${style}`)).toContain(expected)
+  })
+
+  it('keeps names apart from each other, from points and from texts', () => {
+    for (const seed of seeds(30)) {
+      const random = randomFrom(seed)
+      const points = Array.from(
+        { length: 8 },
+        (_, at) => `p${at}: [0.${Math.floor(random() * 90 + 10)}, 0.${Math.floor(random() * 90 + 10)}]`,
+      )
+      const svg = draw(`quadrant-1 Now\n${points.join('\n')}`)
+      const names = [...svg.matchAll(/class="kiva-label" x="([\d.]+)" y="([\d.]+)"[^>]*>p\d</g)]
+      expect(names).toHaveLength(8)
+      for (const [i, [, x, y]] of names.entries())
+        for (const [, otherX, otherY] of names.slice(i + 1))
+          expect(Math.abs(+x! - +otherX!) >= 13.3 || Math.abs(+y! - +otherY!) >= 14.3, `seed ${seed}`).toBe(
+            true,
+          )
+    }
+  })
+
+  it('is there or refused, whatever is written', () => {
+    const pieces = [
+      'a',
+      ' b ',
+      '"c"',
+      '"`d`"',
+      ':',
+      ' [0.2, 0.9]',
+      'e: [1, 0]\n',
+      '\n',
+      ' --> ',
+      'x-axis ',
+      ';',
+    ]
+    const more = [
+      'quadrant-1 ',
+      'classDef k radius: 3\n',
+      ':::k',
+      ' radius: 8',
+      ', ',
+      'title t\n',
+      '灯',
+      '-',
+      '\u3000',
+    ]
+    for (const seed of seeds(300)) {
+      const text = randomText(seed, 'quadrantChart\n', [...pieces, ...more, ...pieces])
+      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+    }
+  })
+})
+
+it.each([' ', '-', '\t', ': '])(
+  'is read in time that grows with the text, also where it holds only %j',
+  sign => {
+    const time = (count: number) => cpuTime(() => errorOf(`quadrantChart\nA${sign.repeat(count)}b`))
+    time(1000)
+    expect(time(20_000)).toBeLessThan(300)
+  },
+)
