@@ -12,7 +12,7 @@ import {
 } from '../svg/regions.ts'
 import type { SplitStyle } from '../svg/style.ts'
 import { type Grounds, groundAt } from './grounds.ts'
-import { flowsSideways, LOOP_REACH, type Scene, type SceneLink } from './scene.ts'
+import { flowsSideways, LOOP_REACH, loopLabelStart, type Scene, type SceneLink } from './scene.ts'
 
 export type DrawnPath = EdgeEnds & { tokens?: readonly number[] }
 
@@ -74,8 +74,15 @@ function writeEdge(
 }
 
 /** A link from a node to itself. At an open group it stands at the border that the layout gave the group. */
-export function loopPath(scene: Scene, { link, loop }: SceneLink, markerLength: number): EdgeEnds {
-  const { box, ...drawn } = scene.nodes[link.src]!
-  const { w, h } = box.isGroup ? box : drawn
-  return routeSelfLoop(box, w, h, loop, flowsSideways(scene, link.src), LOOP_REACH, markerLength, link)
+export function loopPath(scene: Scene, edge: SceneLink, markerLength: number): EdgeEnds {
+  const { link, loop } = edge
+  const node = scene.nodes[link.src]!
+  const { box } = node
+  const { w, h } = box.isGroup ? box : node
+  const isBelow = flowsSideways(scene, link.src)
+  const path = routeSelfLoop(box, w, h, loop, isBelow, LOOP_REACH, markerLength, link)
+  const start = loopLabelStart(node, edge)
+  if (isBelow) link.labelY = box.y + h / 2 + start + link.labelH / 2
+  else link.labelX = box.x + w / 2 + start + link.labelW / 2
+  return path
 }

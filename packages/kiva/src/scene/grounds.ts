@@ -1,16 +1,18 @@
 // The groups that stand behind edges, labels and titles, and how these stay readable on a fill of the user's.
 import type { LayoutNode } from '../layout/cluster/records.ts'
-import type { FilledRegion } from '../svg/regions.ts'
-import { type Ground, groundOf, hasVisibleFill } from '../svg/style.ts'
+import { type FilledRegion, groupShade } from '../svg/regions.ts'
+import { type Ground, groundOf, hasFillDeclaration, hasVisibleFill } from '../svg/style.ts'
 
 export interface Grounds {
   /** The groups that the user filled. */
   filled: FilledRegion[]
   /** All groups. */
   all: FilledRegion[]
+  /** Whether the others have the fill that `createGroupWriter` gives them. */
+  isShaded: boolean
 }
 
-export const noGrounds = (): Grounds => ({ filled: [], all: [] })
+export const noGrounds = (isShaded = true): Grounds => ({ filled: [], all: [], isShaded })
 
 export function addGround(grounds: Grounds, box: FilledRegion['box'], shape: string): void {
   const region = { box, shape }
@@ -22,17 +24,16 @@ export function boxEdges({ x, y, w, h }: LayoutNode): FilledRegion['box'] {
   return [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
 }
 
-/** The ground of the innermost group at a point. */
-export function groundAt(x: number, y: number, { all, filled }: Grounds, text?: string): Ground | undefined {
-  if (filled.length === 0) return undefined
-  let innermost: FilledRegion | undefined
-  let leastArea = Number.POSITIVE_INFINITY
-  for (const region of all) {
-    const [x0, y0, x1, y1] = region.box
-    const area = (x1 - x0) * (y1 - y0)
-    if (x < x0 || x > x1 || y < y0 || y > y1 || area >= leastArea) continue
-    innermost = region
-    leastArea = area
-  }
-  return innermost && groundOf(innermost.shape, text)
+/** What a text at a point stands on. Nothing for the page, and where that can't be told. */
+export function groundAt(x: number, y: number, grounds: Grounds, text?: string): Ground | undefined {
+  const around = grounds.all.filter(({ box: [x0, y0, x1, y1] }) => x >= x0 && x <= x1 && y >= y0 && y <= y1)
+  const areaOf = ({ box: [x0, y0, x1, y1] }: FilledRegion) => (x1 - x0) * (y1 - y0)
+  const innermost = around.reduce<FilledRegion | undefined>(
+    (least, region) => (least && areaOf(least) <= areaOf(region) ? least : region),
+    undefined,
+  )
+  if (!innermost) return undefined
+  if (hasVisibleFill(innermost.shape)) return groundOf(innermost.shape, text)
+  const isPlain = grounds.isShaded && !around.some(({ shape }) => hasFillDeclaration(shape))
+  return isPlain ? { fill: groupShade(around.length), ink: undefined } : undefined
 }

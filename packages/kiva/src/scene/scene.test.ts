@@ -13,7 +13,7 @@ const labelOf = (text: string) => layoutLabel(text, false, fallbackMeasurer, 14,
 
 /** A node at (100, 100), whose box in the layout may be wider than what is drawn. */
 function boxOf(w: number, h: number, layoutWidth = w): SceneBox {
-  return { w, h, loops: 0, box: { ...newLayoutNode(layoutWidth, h), x: 100, y: 100 } }
+  return { w, h, loops: 0, loopLabels: 0, box: { ...newLayoutNode(layoutWidth, h), x: 100, y: 100 } }
 }
 
 describe('ends that share a side', () => {
@@ -58,7 +58,8 @@ describe('on a fill of the user’s', () => {
     if (innerFill !== undefined) addGround(grounds, [50, 50, 150, 150], splitStyle([innerFill]).shape)
     const link = { ...newLayoutLink(0, 1), labelX: 100, labelY: 100 }
     const look = () => ({ id: 'e', path: undefined, writeMarks: () => '' })
-    return writeEdges([{ label: labelOf('x'), link, loop: -1 }], look, grounds, undefined).labels
+    return writeEdges([{ label: labelOf('x'), link, loop: -1, labelsBefore: 0 }], look, grounds, undefined)
+      .labels
   }
 
   it.each([
@@ -75,7 +76,7 @@ describe('on a fill of the user’s', () => {
   it('a title that an edge crosses has a halo in its colour', () => {
     const group = { ...boxOf(60, 100), box: { ...newLayoutNode(60, 100), x: 100, y: 100, isGroup: true } }
     const link = { ...newLayoutLink(0, 0), route: [100, 0, 0, 100, 50, 0, 100, 80, 0] }
-    const edges = [{ label: labelOf(''), link, loop: -1 }]
+    const edges = [{ label: labelOf(''), link, loop: -1, labelsBefore: 0 }]
     const titleOf = (...declarations: string[]) =>
       createGroupWriter(
         { nodes: [group], edges, direction: 'TB' },

@@ -19,8 +19,9 @@ export interface SceneBox {
   w: number
   h: number
   box: LayoutNode
-  /** How many links lead from it to itself. */
+  /** How many links lead from it to itself, and how long their labels are in a row. */
   loops: number
+  loopLabels: number
   /** Its outline, when that isn't a rectangle. */
   shape?: string
 }
@@ -30,6 +31,8 @@ export interface SceneLink {
   link: LayoutLink
   /** Of the loops at one node, counted from 0; -1 for a link between two. */
   loop: number
+  /** The room of the labels of earlier loops. */
+  labelsBefore: number
 }
 
 export interface Scene {
@@ -48,12 +51,22 @@ export function joinBoxes(
   const link = newLayoutLink(src, dst)
   link.labelW = label.width > 0 ? label.width + 12 : 0
   link.labelH = label.width > 0 ? label.height + 4 : 0
-  if (src !== dst) return { label, link, loop: -1 }
+  if (src !== dst) return { label, link, loop: -1, labelsBefore: 0 }
   const node = nodes[src]!
-  if (flowsSideways({ nodes, direction }, src))
+  const isBelow = flowsSideways({ nodes, direction }, src)
+  if (isBelow) {
     node.box.h += 2 * (LOOP_REACH + (label.height > 0 ? label.height + 8 : 0))
-  else node.box.w += 2 * (LOOP_REACH + (label.width > 0 ? label.width + 12 : 0))
-  return { label, link, loop: node.loops++ }
+    // The label is centred below the node, and may be wider.
+    node.box.w = Math.max(node.box.w, link.labelW)
+  } else node.box.w += 2 * (LOOP_REACH + (label.width > 0 ? label.width + 12 : 0))
+  const labelsBefore = node.loopLabels
+  node.loopLabels += isBelow ? link.labelH : link.labelW
+  return { label, link, loop: node.loops++, labelsBefore }
+}
+
+/** How far from a node's side the label of a loop begins: behind all loops and the labels before it. */
+export function loopLabelStart({ loops }: SceneBox, { labelsBefore }: SceneLink): number {
+  return LOOP_REACH + NEXT_LOOP * (loops - 1) + LOOP_LABEL_GAP + labelsBefore
 }
 
 /** That of the nearest group with a direction of its own, else that of the diagram. */
@@ -112,12 +125,14 @@ function roomWithLoops(
   size: { width: number; height: number },
 ): { left: number; width: number; height: number } {
   let [left, right, bottom] = [0, size.width, size.height]
-  for (const { link, loop } of scene.edges) {
-    const { box } = scene.nodes[link.src]!
+  for (const edge of scene.edges) {
+    const { link, loop } = edge
+    const node = scene.nodes[link.src]!
+    const { box } = node
     if (loop < 0 || !box.isGroup) continue
     const isBelow = flowsSideways(scene, link.src)
     const label = isBelow ? link.labelH : link.labelW
-    const out = LOOP_REACH + NEXT_LOOP * loop + (label && label + LOOP_LABEL_GAP)
+    const out = label > 0 ? loopLabelStart(node, edge) + label : LOOP_REACH + NEXT_LOOP * loop
     if (isBelow) {
       left = Math.max(left, link.labelW / 2 - box.x)
       right = Math.max(right, box.x + link.labelW / 2)

@@ -146,6 +146,12 @@ export function placeClusterTitleX(
 
 const DEEPEST = 8
 
+/** What one sees in so many groups, which are filled at half opacity, one over the other. */
+export function groupShade(depth: number): string {
+  const share = formatNumber(100 * (1 - 0.5 ** Math.min(depth, DEEPEST)))
+  return `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`
+}
+
 /**
  * A title with a halo, for groups where no such place was found. `dataId` is already escaped, `fill` the group's own
  * when the user chose one.
@@ -163,9 +169,7 @@ export function writeClusterTitle(
 ): string {
   let depth = 1
   for (let at = nodes[index]!.parent; at >= 0 && depth < DEEPEST; at = nodes[at]!.parent) depth++
-  // Groups are filled at half opacity, one over the other.
-  const share = formatNumber(100 * (1 - 0.5 ** depth))
-  const halo = fill ?? `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`
+  const halo = fill ?? groupShade(depth)
   const haloAttrs = ` fill="none" stroke="${halo}" stroke-width="5" stroke-linejoin="round"`
   return (
     `<g class="kiva-cluster-title" data-id="${dataId}">` +

@@ -115,7 +115,7 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
 }
 
 function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
-  const grounds = noGrounds()
+  const grounds = noGrounds(false)
   let clusters = ''
   const rows = new Map<number, number[]>()
   if (nodes.some(({ node }) => node.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)

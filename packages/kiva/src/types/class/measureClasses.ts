@@ -122,7 +122,19 @@ function plainBox(node: ClassGraphNode, label: LabelBlock, w: number, h: number)
   const empty = { annotations: [], attributes: [], methods: [], titleH: 0, attributesH: 0 }
   const style = splitStyle([])
   const box = newLayoutNode(w, h)
-  return { ...empty, node, label, w, h, box, loops: 0, style, fontSize: label.size, isMono: false }
+  return {
+    ...empty,
+    node,
+    label,
+    w,
+    h,
+    box,
+    loops: 0,
+    loopLabels: 0,
+    style,
+    fontSize: label.size,
+    isMono: false,
+  }
 }
 
 function namespaceGroup(node: ClassGraphNode, label: LabelBlock, isCrossed: boolean): ClassBoxMetrics {

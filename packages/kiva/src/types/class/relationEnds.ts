@@ -1,7 +1,7 @@
 // Where relations meet the sides of their boxes, and where their cardinalities stand.
 import type { LayoutLink, LayoutNode, Side } from '../../layout/cluster/records.ts'
 import { endsBySide, type LinkEnd, routeOnShapes } from '../../scene/ends.ts'
-import { LOOP_REACH } from '../../scene/scene.ts'
+import { loopLabelStart } from '../../scene/scene.ts'
 import { isLeftOrRight } from '../../shapes/entry.ts'
 import type { ClassScene, Relation } from './layoutClassDiagram.ts'
 import type { SmallText } from './measureClasses.ts'
@@ -145,10 +145,11 @@ function placeCardinalities(relation: Relation, ends: Ends, { nodes }: ClassScen
   const { link, loop, start, end } = relation
   const { route, src, dst } = link
   if (loop >= 0) {
-    const { w, h, box } = nodes[src]!
+    const node = nodes[src]!
+    const { w, h, box } = node
     const right = box.x + w / 2
     const foot = loopFoot(h, loop)
-    link.labelX = right + LOOP_REACH + 8 * loop + 4 + link.labelW / 2
+    link.labelX = right + loopLabelStart(node, relation) + link.labelW / 2
     link.labelY = box.y
     return [
       ...placeCardinality(start, src, right, box.y - foot, 1, false),

@@ -22,6 +22,7 @@ export interface MeasuredNode {
   dy: number
   box: LayoutNode
   loops: number
+  loopLabels: number
 }
 
 export interface Room {
@@ -53,7 +54,7 @@ export function measureNode(node: FlowGraphNode, style: SplitStyle, room: Room):
   const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
   const size = style.fontSize ?? room.fontSize
   const labelOf = (width: number) => layoutLabel(node.label, isMarkdown, measurer, size, width, bits)
-  const measured = { node, style, loops: 0 }
+  const measured = { node, style, loops: 0, loopLabels: 0 }
 
   if (node.isGroup) {
     const label = labelOf(room.titleWidth)
