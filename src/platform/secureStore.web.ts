@@ -25,6 +25,8 @@ async function sealingKey(): Promise<CryptoKey> {
 }
 
 export const secureStore = {
+  endsWithApp: true,
+
   async read(key: string): Promise<string | null> {
     if (!canEncrypt) return inMemory.get(key) ?? null
     const sealed = (await database.get('secrets', key)) as Sealed | undefined

@@ -128,9 +128,8 @@ function computerOf(desktop: Desktop | null) {
   return { ...computerList(desktop), deviceKey: desktop?.deviceId || 'no-computer' }
 }
 
-/** The stores of this app are read before the first frame, so that nothing is ever still being restored. */
 function shown({ desktop: _, clock, ...state }: ConnectionState) {
-  return { ...state, ...clock, restoring: false }
+  return { ...state, ...clock }
 }
 
 function operationsOf(connection: Connection): ConnectionOperations {

@@ -11,6 +11,7 @@ import type { ConnectionValue } from './useConnection'
 export interface ConnectionState
   extends Pick<
     ConnectionValue,
+    | 'restoring'
     | 'pairing'
     | 'catalog'
     | 'catalogIsCurrent'
@@ -28,6 +29,7 @@ export interface ConnectionState
 }
 
 const UNPAIRED = {
+  restoring: false,
   desktop: null,
   pairing: null,
   catalog: EMPTY_CATALOG,
@@ -40,9 +42,11 @@ const UNPAIRED = {
 } satisfies Partial<ConnectionState>
 
 /** The first frame already shows the computer and its lists. */
-export function connectionAtStart({ desktop, catalog, selection, fence }: BootSnapshot): ConnectionState {
+export function connectionAtStart(boot: BootSnapshot): ConnectionState {
+  const { desktop, catalog, selection, fence, isOpen } = boot
   return {
     ...UNPAIRED,
+    restoring: isOpen,
     desktop: fence ? null : desktop,
     catalog,
     selection,

@@ -9,7 +9,7 @@ import type { Pairing, Selection } from '@/tarn/pairing/records'
 
 /** Rebuilt only when one of its members changed; the operations stay the same for the life of the app. */
 export interface ConnectionValue extends ConnectionOperations {
-  /** The stored pairing is still being read. The stores of this app are read before the first frame. */
+  /** Whether there is a pairing is still being read: only where its record is missing. */
   restoring: boolean
   /** The paired computer, or none. */
   computers: Computer[]

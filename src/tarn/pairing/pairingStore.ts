@@ -23,6 +23,8 @@ export interface BootSnapshot {
   selection: Selection | null
   /** A sign-out of this computer began and did not finish: it must not come back as a live pairing. */
   fence: boolean
+  /** Nothing is known yet, and the credential may still tell of a pairing. */
+  isOpen: boolean
 }
 
 export class PairingStore {
@@ -36,9 +38,16 @@ export class PairingStore {
 
   /** Never throws. What is damaged is removed. */
   readBoot(): BootSnapshot {
-    const nothing = { desktop: null, catalog: EMPTY_CATALOG, rawCatalog: null, selection: null, fence: false }
+    const nothing = {
+      desktop: null,
+      catalog: EMPTY_CATALOG,
+      rawCatalog: null,
+      selection: null,
+      fence: false,
+      isOpen: false,
+    }
     const desktop = this.readOrRemove(PAIRING_KEY, desktopShape)?.value ?? null
-    if (!desktop) return nothing
+    if (!desktop) return { ...nothing, isOpen: this.secrets.endsWithApp === true }
     if (this.readQuietly(signOutKey(desktop))) return { ...nothing, desktop, fence: true }
     const catalog = this.readOrRemove(catalogKey(desktop.fingerprint), catalogShape)
     return {
@@ -47,6 +56,7 @@ export class PairingStore {
       rawCatalog: catalog?.text ?? null,
       selection: this.readSelection(desktop.fingerprint),
       fence: false,
+      isOpen: false,
     }
   }
 
@@ -65,6 +75,17 @@ export class PairingStore {
     const identity = readJson(identityShape, text, 'kept identity')
     if (!identity) throw new Error('The stored identity is damaged')
     return identity
+  }
+
+  /**
+   * The computer that a credential was made for, where its record is missing or still that of an earlier one: browsers
+   * write records late, and one that was killed has only the credential. Null where that proves nothing.
+   */
+  desktopOf(identity: Identity): Desktop | null {
+    const { origin, fingerprint, deviceId } = identity
+    if (!this.secrets.endsWithApp || !deviceId || fingerprint !== origin || !URL.canParse(origin)) return null
+    const desktop = newDesktop(origin, deviceId)
+    return this.readQuietly(signOutKey(desktop)) ? null : desktop
   }
 
   /**
@@ -166,6 +187,14 @@ export class PairingStore {
     }
   }
 }
+
+/** As it is known until the computer tells more of itself. */
+export const newDesktop = (origin: string, deviceId: string): Desktop => ({
+  name: new URL(origin).hostname,
+  fingerprint: origin,
+  addresses: [],
+  deviceId,
+})
 
 /** An older identity names neither device nor fingerprint. */
 export function belongsTo(identity: Identity, desktop: Desktop): boolean {

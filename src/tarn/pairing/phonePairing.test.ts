@@ -70,8 +70,11 @@ const secretStore: SecretStore = {
 }
 
 /** The app as it starts, with what an earlier run left in the stores. */
-async function startApp(early?: (phone: PhonePairing) => void): Promise<PhonePairing> {
-  const stored = new PairingStore(store, secretStore)
+async function startApp(
+  early?: (phone: PhonePairing) => void,
+  secrets: SecretStore = secretStore,
+): Promise<PhonePairing> {
+  const stored = new PairingStore(store, secrets)
   let ids = 0
   const phone = new PhonePairing({
     clock,
@@ -251,6 +254,26 @@ test('a record without a credential is cleared, one with the credential of anoth
   secrets.clear()
   expect((await startApp()).current).toBeNull()
   expect(texts.size).toBe(0)
+})
+
+test('a browser that was killed right after pairing has the credential, and with it the pairing', async () => {
+  const inBrowser = { ...secretStore, endsWithApp: true as const }
+  const phone = await startApp(undefined, inBrowser)
+  await phone.pair(code('http://laptop.local:4870'))
+  const earlier = new Map(texts)
+  await phone.pair(code(STUDIO))
+  for (const written of [new Map(), earlier]) {
+    texts = new Map(written)
+    const again = await startApp(undefined, inBrowser)
+    expect(again.current).toEqual(phone.current)
+    expect(currentPairingScope()).toBe(JSON.stringify([STUDIO, phone.current?.desktop.deviceId]))
+  }
+  // A phone's keychain may hold what an app left that was deleted since.
+  texts.clear()
+  expect((await startApp()).current).toBeNull()
+  await phone.signOut()
+  texts.clear()
+  expect((await startApp(undefined, inBrowser)).current).toBeNull()
 })
 
 test('an app that the phone started while it was locked is paired once the user looks at it', async () => {

@@ -12,7 +12,7 @@ import { recordOf } from '../tools/payload'
 import { IncomingPairings, type PairingOutcome } from './incomingPairings'
 import { parsePairingLink } from './pairingLink'
 import { bindPairingScope, pairingScope } from './pairingScope'
-import { type BootSnapshot, belongsTo, type PairingStore } from './pairingStore'
+import { type BootSnapshot, belongsTo, newDesktop, type PairingStore } from './pairingStore'
 import type { Desktop, Pairing, Selection } from './records'
 import { type PairingGrant, redeemPairingLink } from './redeem'
 
@@ -106,10 +106,10 @@ export class PhonePairing {
   }
 
   /** Brings the stored pairing back to life once its credential has been read. */
-  restore({ desktop, fence }: BootSnapshot): Promise<void> {
+  restore({ desktop, fence, isOpen }: BootSnapshot): Promise<void> {
     bindPairingScope(desktop && !fence ? pairingScope(desktop) : null)
     this.stranded = desktop
-    const restored = desktop && !fence ? this.readCredential(desktop) : Promise.resolve()
+    const restored = (desktop && !fence) || isOpen ? this.readCredential(desktop) : Promise.resolve()
     this.beginRestoring(restored)
     this.restoring = restored
     return restored
@@ -149,7 +149,7 @@ export class PhonePairing {
     this.detach()
   }
 
-  private async readCredential(desktop: Desktop): Promise<void> {
+  private async readCredential(desktop: Desktop | null): Promise<void> {
     const { stored, tell, inFront } = this.needs
     const unchanged = this.watchChange()
     try {
@@ -159,22 +159,33 @@ export class PhonePairing {
         return stored.readIdentity()
       })
       if (!unchanged()) return
-      if (identity && belongsTo(identity, desktop)) {
+      if (identity && desktop && belongsTo(identity, desktop)) {
         this.stranded = null
         this.live = { desktop, identity }
         tell({ kind: 'restored', pairing: this.live })
         return
       }
+      const newer = identity && stored.desktopOf(identity)
+      if (newer) {
+        this.stranded = null
+        this.live = { desktop: newer, identity }
+        this.saveDesktop(this.live)
+        bindPairingScope(pairingScope(newer))
+        tell({ kind: 'paired', pairing: this.live, selection: stored.readSelection(newer.fingerprint) })
+        return
+      }
       bindPairingScope(null)
-      if (identity) {
+      if (identity && desktop) {
         tell({ kind: 'not restored', error: t(SIGN_OUT_UNFINISHED), needsSignOut: true })
       } else {
         this.stranded = null
         tell({ kind: 'not restored', needsSignOut: false })
-        await this.clearLeftover(desktop, unchanged)
+        if (desktop) await this.clearLeftover(desktop, unchanged)
       }
     } catch {
-      if (unchanged()) tell({ kind: 'not restored', error: NOT_RESTORED, needsSignOut: true })
+      if (!unchanged()) return
+      if (desktop) tell({ kind: 'not restored', error: NOT_RESTORED, needsSignOut: true })
+      else tell({ kind: 'not restored', needsSignOut: false })
     }
   }
 
@@ -205,11 +216,10 @@ export class PhonePairing {
 
   private async adopt({ origin, bearer, expiresAt }: PairingGrant): Promise<Pairing> {
     const { stored, newId, tell, releaseAdapter } = this.needs
-    const fingerprint = origin
     const deviceId = newId()
     const pairing: Pairing = {
-      desktop: { name: new URL(origin).hostname, fingerprint, addresses: [], deviceId },
-      identity: { origin, bearer, expiresAt, deviceId, fingerprint },
+      desktop: newDesktop(origin, deviceId),
+      identity: { origin, bearer, expiresAt, deviceId, fingerprint: origin },
     }
     this.generation++
     const unchanged = this.watchChange()
