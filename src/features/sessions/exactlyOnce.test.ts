@@ -64,21 +64,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     return { id: name, name, mimeType: 'text/plain', size: 10, uri: '', data }
   }
   const refused = () => {}
-  const openChat = (conversationId: string) => {
-    const { outbox, queue } = phone.outgoing
-    const workspace = phone.workspace
-    workspace.value().watch(conversationId)
-    const follow = () =>
-      queue.follow({
-        conversationId,
-        busy: workspace.status(conversationId).busy,
-        online: phone.now.connected,
-        send: message => outbox.submitMessage(message),
-        onRefused: refused,
-      })
-    workspace.subscribe(follow)
-    follow()
-  }
+  const openChat = (conversationId: string) => void phone.workspace.value().watch(conversationId)
 
   const openAgain = () => {
     composers = new Map()
@@ -139,12 +125,9 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     if (phone.run.isOver) openAgain()
     phone.run.writesLeft = Number.POSITIVE_INFINITY
     const { outbox, queue } = phone.outgoing
-    for (let patience = 0; patience < 60 && queue.messages.all().length > 0; patience++) {
-      for (const chat of new Set(queue.messages.all().map(({ conversationId }) => conversationId))) {
-        openChat(chat)
-        await clock.advance(15_000)
-      }
-    }
+    // Wherever the user is: nobody opens the chats in which something waits.
+    for (let patience = 0; patience < 240 && queue.messages.all().length > 0; patience++)
+      await clock.advance(15_000)
     await clock.advance(120_000)
     expect([outbox.messages.all(), queue.messages.all()]).toEqual([[], []])
   }

@@ -1,5 +1,4 @@
 // How a chat's composer hands its messages on: at once, or behind the turn that runs.
-import { useEffect } from 'react'
 import { useConnected } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
@@ -8,35 +7,12 @@ import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { QueuedMessage, SendQueued } from '@/tarn/outgoing/messageQueue'
 import { tell } from '@/ui/dialogs/dialogQueue'
-import { useStableCallback } from '@/ui/useStableCallback'
 import { outgoing, useQueued } from './outgoing'
 import { type ConversationStatus, isTarnbotConversation } from './useWorkspace'
 
 const { outbox, queue } = outgoing
 
-const toOutbox: SendQueued = message => outbox.submitMessage(message)
 const tellRefused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure))
-
-interface QueueOptions {
-  conversationId: string
-  /** The agent works. */
-  busy: boolean
-  /** Where refused messages go, unless it is the conversation's own draft. */
-  draftKey?: string
-  /** Unless given, messages go through the outbox. */
-  send?: SendQueued
-}
-
-/** Sends what waits in an open chat, one message for each turn. */
-export function useQueueRunner({ conversationId, busy, draftKey, send = toOutbox }: QueueOptions): void {
-  const connected = useConnected()
-  const latestSend = useStableCallback(send)
-  useEffect(() => {
-    const chat = { conversationId, busy, online: connected, send: latestSend, onRefused: tellRefused }
-    queue.follow(draftKey === undefined ? chat : { ...chat, draftKey })
-  }, [conversationId, busy, connected, draftKey, latestSend])
-  useEffect(() => () => queue.leave(conversationId), [conversationId])
-}
 
 export interface ChatMessages {
   /** Behind the running turn, oldest first. */
@@ -80,8 +56,6 @@ export function useChatMessages(
 ): ChatMessages {
   const queued = useQueued(conversationId)
   const { waitsForConsent, joinsTurn, queues } = wayInto(state, queued.length)
-  // A chat that opens may be at work without the phone knowing it yet.
-  useQueueRunner({ conversationId, busy: state.busy || !state.known || waitsForConsent })
   const connected = useConnected()
   return {
     queued,

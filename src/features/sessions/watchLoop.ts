@@ -105,12 +105,16 @@ export class WatchLoop {
     if (!this.isActive) return watch.close()
     this.watch = watch
     this.core.watches.set(this.id, watch)
-    watch.onClose(() => this.core.watches.delete(this.id))
+    watch.onClose(() => {
+      this.core.watches.delete(this.id)
+      this.core.current.delete(this.id)
+    })
     try {
       while (this.watch === watch) {
         const frames = await watch.next(FRAME_WAIT_MS)
         if (!this.isActive || !isSame()) return
         if (frames.length > 0 && !this.apply(frames)) return
+        if (frames.length > 0) this.core.current.add(this.id)
       }
     } finally {
       watch.close()

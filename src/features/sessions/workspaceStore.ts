@@ -3,6 +3,7 @@ import type { Stop } from '@/tarn/clock'
 import type { ConnectionSource } from '../connection/useConnection'
 import { conversationOperations } from './conversationOperations'
 import { courierOf } from './courier'
+import { followQueues } from './queueRounds'
 import { SessionLists } from './sessionLists'
 import type {
   ConversationOperations,
@@ -54,6 +55,7 @@ export class WorkspaceStore implements Workspace {
   readonly start = (): Stop => {
     const { core, lists } = this
     const rebuild = () => lists.rebuild()
+    const courier = courierOf(core, this.operations)
     const stops = [
       core.connection.subscribe(rebuild),
       core.outgoing.outbox.messages.subscribe(rebuild),
@@ -62,7 +64,8 @@ export class WorkspaceStore implements Workspace {
         core.keeping.writeNow()
         core.outgoing.drafts.flushDrafts()
       }),
-      core.outgoing.start(courierOf(core, this.operations)),
+      core.outgoing.start(courier),
+      followQueues(core, courier),
     ]
     rebuild()
     this.closed = false

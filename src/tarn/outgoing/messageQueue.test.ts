@@ -2,11 +2,11 @@ import { beforeEach, expect, test } from 'vitest'
 import { TarnRpcError, unreachable } from '../link/failures'
 import { settle } from '../manualClock'
 import { draftKey } from './drafts'
-import { SETTLE_FALLBACK_MS } from './messageQueue'
+import { SETTLE_FALLBACK_MS, type Standing } from './messageQueue'
 import { FINGERPRINT, OutgoingPhone } from './outgoingPhone'
 
 let phone: OutgoingPhone
-let busy: boolean
+let standing: Standing
 
 const queue = () => phone.outgoing.queue
 const queued = () =>
@@ -19,7 +19,7 @@ const refused = (failure: unknown) => void phone.refusals.push(String(failure))
 async function look(): Promise<void> {
   queue().follow({
     conversationId: 'chat',
-    busy,
+    standing,
     online: phone.online,
     send: message => phone.outgoing.outbox.submitMessage(message),
     onRefused: refused,
@@ -27,25 +27,25 @@ async function look(): Promise<void> {
   await settle()
 }
 
-const turn = async (now: boolean) => {
-  busy = now
+const turn = async (now: Standing) => {
+  standing = now
   await look()
 }
 
 beforeEach(async () => {
   phone = new OutgoingPhone()
-  await turn(true)
+  await turn('busy')
   for (const text of ['one', 'two', 'three']) queue().enqueue('chat', text)
 })
 
 test('each turn takes one message, in order, and a turn that never begins holds nobody up for long', async () => {
   expect(phone.sent).toEqual([])
-  await turn(false)
+  await turn('free')
   expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three']])
-  await turn(true)
+  await turn('busy')
   await phone.clock.advance(SETTLE_FALLBACK_MS)
   expect(phone.sent).toEqual(['one'])
-  await turn(false)
+  await turn('free')
   expect(phone.sent).toEqual(['one', 'two'])
   await phone.clock.advance(SETTLE_FALLBACK_MS - 1)
   expect(phone.sent).toEqual(['one', 'two'])
@@ -53,13 +53,29 @@ test('each turn takes one message, in order, and a turn that never begins holds 
   expect(phone.sent).toEqual(['one', 'two', 'three'])
 })
 
-test('a queue survives the app and rests while its chat is closed', async () => {
-  busy = false
+test('a queue survives the app and rests until it is known how its chat stands', async () => {
+  standing = 'free'
   phone.open()
   await settle()
   expect([phone.sent, queued()]).toEqual([[], ['one', 'two', 'three']])
   await look()
   expect(phone.sent).toEqual(['one'])
+})
+
+test('after a limit or a failure the next one waits for the user, and one that works lets the others go', async () => {
+  await turn('stuck')
+  await phone.clock.advance(60_000)
+  expect(phone.sent).toEqual([])
+  queue().enqueue('chat', 'four')
+  await settle()
+  expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three', 'four']])
+  await turn('busy')
+  await turn('stuck')
+  expect(phone.sent).toEqual(['one'])
+  await steer(queue().messages.of('chat')[1]?.id)
+  await turn('busy')
+  await turn('free')
+  expect(phone.sent).toEqual(['one', 'three', 'two'])
 })
 
 const steer = (id = '') =>
@@ -81,6 +97,6 @@ test('a refused one is in the draft, and the next one goes', async () => {
   phone.answer = async ({ text }) => {
     if (text === 'one') throw new TarnRpcError('No.')
   }
-  await turn(false)
+  await turn('free')
   expect([draft(), phone.sent, queued()]).toEqual(['one', ['one', 'two'], ['three']])
 })

@@ -7,18 +7,25 @@ import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
 import type { Attachment } from './attachments'
 import { type Drafts, draftKey } from './drafts'
 import { type KeptFiles, letGoOf } from './keptFiles'
+import { OtherWindows, type Windows } from './otherWindows'
 import { MessageRefused } from './outbox'
 import { Pauses } from './pauses'
 import { type StoredMessage, StoredMessages } from './storedMessages'
 import type { WholeStore } from './wholeStore'
 
-export type QueuedMessage = StoredMessage
+export interface QueuedMessage extends StoredMessage {
+  /** The window of a browser in which it was written. */
+  readonly window?: string
+  /** In a group chat: the members who are asked to answer. */
+  readonly picked?: readonly string[]
+}
 
 export const QUEUE_KEY = 'tarn.mobile.queue'
 /** A turn that has not begun by then will not begin any more. */
 export const SETTLE_FALLBACK_MS = 10_000
 
 interface QueueFacilities {
+  readonly windows: Windows
   readonly store: WholeStore
   readonly files: KeptFiles
   readonly drafts: Drafts
@@ -26,12 +33,17 @@ interface QueueFacilities {
   newId(): string
 }
 
+/**
+ * How a chat stands, as far as its queue is concerned. "stuck": a limit or a failure ended its last turn, and the next
+ * message would only fail too. It waits for the user.
+ */
+export type Standing = 'unknown' | 'busy' | 'free' | 'stuck'
+
 export interface QueuedChat {
   readonly conversationId: string
   /** Where a refused message goes, unless it is the conversation's own draft. */
   readonly draftKey?: string
-  /** Its agent works. */
-  readonly busy: boolean
+  readonly standing: Standing
   readonly online: boolean
   readonly send: SendQueued
   onRefused(failure: unknown): void
@@ -51,13 +63,21 @@ export class MessageQueue {
   private readonly handing = new Set<QueuedMessage>()
   private readonly settling = new Map<string, Settling>()
   private readonly chats = new Map<string, QueuedChat>()
+  /** Stuck chats whose next message the user wants to go all the same. */
+  private readonly released = new Set<string>()
+  private readonly others: OtherWindows
   private readonly pauses: Pauses
   private readonly phone: QueueFacilities
 
   constructor(phone: QueueFacilities) {
     this.phone = phone
     this.pauses = new Pauses(phone.clock)
-    this.messages = new StoredMessages(phone.store, QUEUE_KEY, (_, message) => message)
+    this.others = new OtherWindows(phone, () => this.workAll())
+    this.messages = new StoredMessages<QueuedMessage>(phone.store, QUEUE_KEY, ({ window, picked }, message) => ({
+      ...message,
+      ...(typeof window === 'string' && { window }),
+      ...(Array.isArray(picked) && { picked: picked.filter(each => typeof each === 'string') }),
+    }))
   }
 
   enqueue(
@@ -65,9 +85,13 @@ export class MessageQueue {
     text: string,
     attachments: readonly Attachment[] = [],
     appMention?: AppMention,
+    picked: readonly string[] = [],
   ): string {
     const owner = currentPairingScope()
     const id = this.phone.newId()
+    const { own: window } = this.phone.windows
+    // Whoever writes on wants the chat to go on.
+    if (this.isStuck(conversationId)) this.released.add(conversationId)
     this.messages.add({
       ...(owner !== null && { owner }),
       id,
@@ -75,7 +99,9 @@ export class MessageQueue {
       text,
       attachments,
       ...(appMention && { appMention }),
+      ...(picked.length > 0 && { picked }),
       createdAt: this.phone.clock.now(),
+      ...(window && { window }),
     })
     this.work(conversationId)
     return id
@@ -89,14 +115,19 @@ export class MessageQueue {
   readonly takeQueue = (conversationId: string): readonly QueuedMessage[] =>
     this.messages.of(conversationId).filter(message => this.messages.remove(message))
 
-  /** Follows an open chat: call it whenever something about the chat changed. Queues of closed chats rest. */
+  /** Call it for every chat in which messages wait, whenever something about the chat changed. */
   follow(chat: QueuedChat): void {
-    const { conversationId, busy } = chat
+    const { conversationId, standing } = chat
     this.chats.set(conversationId, chat)
     const settling = this.settling.get(conversationId)
-    if (settling && busy) settling.phase = 'running'
-    if (settling?.phase === 'running' && !busy) this.settled(conversationId)
+    if (settling && standing === 'busy') settling.phase = 'running'
+    const isOver = standing === 'free' || standing === 'stuck'
+    if (settling?.phase === 'running' && isOver) this.settled(conversationId)
     else this.work(conversationId)
+  }
+
+  isStuck(conversationId: string): boolean {
+    return this.chats.get(conversationId)?.standing === 'stuck'
   }
 
   leave(conversationId: string): void {
@@ -120,8 +151,11 @@ export class MessageQueue {
   private async work(conversationId: string): Promise<void> {
     const chat = this.chats.get(conversationId)
     const [message] = this.messages.of(conversationId)
-    if (!chat || !message || chat.busy || !chat.online || this.pauses.isWaiting(conversationId)) return
+    if (!chat || !message || !chat.online || this.pauses.isWaiting(conversationId)) return
+    if (chat.standing !== 'free' && !(chat.standing === 'stuck' && this.released.has(conversationId))) return
     if (this.isHanding(conversationId) || this.settling.has(conversationId)) return
+    if (this.others.isElsewhere(message, true)) return
+    this.released.delete(conversationId)
     const failure = await this.handOver(message, chat.send, chat.draftKey)
     if (!failure) {
       this.pauses.forget(conversationId)
@@ -159,15 +193,19 @@ export class MessageQueue {
     }
   }
 
+  private workAll(): void {
+    for (const conversationId of this.chats.keys()) this.work(conversationId)
+  }
+
   private isHanding(conversationId: string): boolean {
     return [...this.handing].some(message => message.conversationId === conversationId)
   }
 
   /** The next message waits until the turn of this one has run. */
   private settle(conversationId: string): void {
-    const busy = this.chats.get(conversationId)?.busy
+    const isBusy = this.chats.get(conversationId)?.standing === 'busy'
     const stop = this.phone.clock.after(SETTLE_FALLBACK_MS, () => this.settled(conversationId))
-    this.settling.set(conversationId, { phase: busy ? 'running' : 'handed', stop })
+    this.settling.set(conversationId, { phase: isBusy ? 'running' : 'handed', stop })
   }
 
   private settled(conversationId: string): void {

@@ -9,6 +9,7 @@ import type { Attachment } from './attachments'
 import type { Courier } from './courier'
 import { type Drafts, draftKey } from './drafts'
 import { FileLost, isSafe, type KeptFiles, keepContent, letGoOf, readable } from './keptFiles'
+import { OtherWindows, type Windows } from './otherWindows'
 import type { OutgoingMessage } from './outgoingMessage'
 import { Pauses } from './pauses'
 import { type StoredMessage, StoredMessages } from './storedMessages'
@@ -16,17 +17,6 @@ import type { Uploads } from './uploads'
 import type { WholeStore } from './wholeStore'
 
 export const OUTBOX_KEY = 'tarn.mobile.outbox'
-
-/** A browser can have several. */
-export interface Windows {
-  /** Empty where there is only one. */
-  readonly own: string
-  /** Resolves once the window with this name is closed, however that came. */
-  whenClosed(name: string): Promise<void>
-}
-
-/** How long a message is left to the window in which it was sent: that may be asleep. */
-export const OTHER_WINDOW_MS = 10_000
 
 /** A disk that doesn't answer keeps no message back for longer. */
 const LONGEST_WRITE_MS = 1000
@@ -72,15 +62,14 @@ export class Outbox {
   readonly messages: StoredMessages<OutgoingMessage>
   private courier: Courier | null = null
   private wasOnline = false
-  /** Windows that are closed, and messages that another one has had for long enough. */
-  private readonly abandoned = new Set<string>()
-  private readonly awaited = new Set<string>()
+  private readonly others: OtherWindows
   private readonly pauses: Pauses
   private readonly phone: OutgoingFacilities
 
   constructor(phone: OutgoingFacilities) {
     this.phone = phone
     this.pauses = new Pauses(phone.clock)
+    this.others = new OtherWindows(phone, () => this.work())
     this.messages = new StoredMessages(phone.store, OUTBOX_KEY, restored)
   }
 
@@ -170,7 +159,7 @@ export class Outbox {
     for (const message of this.messages.own()) {
       const { id, conversationId, state } = message
       if (held.has(conversationId)) continue
-      if (this.isElsewhere(message, online)) {
+      if (this.others.isElsewhere(message, online)) {
         held.add(conversationId)
         continue
       }
@@ -184,22 +173,6 @@ export class Outbox {
       const sending = this.messages.replace(message, { state: 'sending', ...(own && { window: own }) })
       if (sending) this.deliver(sending, state === 'unsure', courier).catch(courier.onRefused)
     }
-  }
-
-  /** Whether another window sends it. What that leaves behind is sent from here. */
-  private isElsewhere({ id, window }: OutgoingMessage, online: boolean): boolean {
-    const { windows, clock } = this.phone
-    if (!window || window === windows.own || this.abandoned.has(window) || this.abandoned.has(id))
-      return false
-    const takeOver = (name: string) => () => {
-      this.abandoned.add(name)
-      this.work()
-    }
-    if (!this.awaited.has(window)) windows.whenClosed(window).then(takeOver(window), takeOver(window))
-    if (!this.awaited.has(id) && online) clock.after(OTHER_WINDOW_MS, takeOver(id))
-    this.awaited.add(window)
-    if (online) this.awaited.add(id)
-    return true
   }
 
   private async deliver(

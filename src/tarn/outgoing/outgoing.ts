@@ -10,7 +10,8 @@ import { leaveGoneChats } from './goneChats'
 import { type KeptFiles, letGoOf } from './keptFiles'
 import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
-import { Outbox, type Windows } from './outbox'
+import { ONE_WINDOW, type Windows } from './otherWindows'
+import { Outbox } from './outbox'
 import type { StoredMessage } from './storedMessages'
 import { UploadOrphans } from './uploadOrphans'
 import { Uploads } from './uploads'
@@ -27,8 +28,6 @@ interface Phone {
   readonly clock: Clock
   newId(): string
 }
-
-const ONE_WINDOW: Windows = { own: '', whenClosed: async () => {} }
 
 /** Messages of an earlier pairing with the same computer are back in their drafts. */
 class PairedAnew extends TarnRpcError {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { unreachable } from '../link/failures'
 import { settle } from '../manualClock'
 import { DRAFT_SAVE_MS, draftKey } from './drafts'
-import { OTHER_WINDOW_MS } from './outbox'
+import { OTHER_WINDOW_MS } from './otherWindows'
 import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from './outgoingPhone'
 
 const key = draftKey(FINGERPRINT, 'chat')

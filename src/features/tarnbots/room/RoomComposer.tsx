@@ -7,20 +7,18 @@ import { QueueStrip } from '@/features/composer/QueueStrip'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoing, useDraftKey, useQueued } from '@/features/sessions/outgoing'
-import { useQueueRunner } from '@/features/sessions/useChatMessages'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { AppMention } from '@/tarn/appChatReference'
 import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
-import { roomConversationId } from '@/tarn/outgoing/roomMessages'
+import { type RoomWords, roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
 import type { RoomQuestion, RoomView } from '@/tarn/tarnbots/rooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { space } from '@/ui/theme/theme'
-import type { RoomWords } from './useRoomSend'
 
 interface RoomComposerProps {
   view: RoomView
@@ -39,10 +37,9 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
   const { id: roomId, projectId, members, working, question, responder, deliveries } = view
   // Behind a member who waits for the user, a message would wait for ever.
   const holdsMessages = question ? deliveries.some(({ state }) => state === 'running') : working
-  const queueId = `tarnbot-room:${roomId}`
+  const queueId = roomQueueId(roomId)
   const draftKey = useDraftKey(roomConversationId(roomId))
   const queued = useQueued(queueId)
-  useQueueRunner({ conversationId: queueId, busy: holdsMessages, draftKey, send: onSend })
   const refused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure))
   const toggle = (memberId: string) => {
     haptics.selection()
@@ -90,11 +87,15 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
         queues={holdsMessages || queued.length > 0}
         uploads={composerUploads(command, projectId || roomId, outgoing)}
         mentionCandidates={useMentionCandidates(undefined, members)}
-        onSend={(text, attachments) => onSend({ text, attachments })}
+        onSend={async (text, attachments) => {
+          onPick([])
+          await onSend({ text, attachments, picked })
+        }}
         sendsOffline
-        onQueue={(text: string, attachments: readonly Attachment[], appMention?: AppMention) =>
-          outgoing.queue.enqueue(queueId, text, attachments, appMention)
-        }
+        onQueue={(text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
+          onPick([])
+          outgoing.queue.enqueue(queueId, text, attachments, appMention, picked)
+        }}
         onStop={onStop}
       />
     </>

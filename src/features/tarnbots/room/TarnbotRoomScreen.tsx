@@ -5,7 +5,9 @@ import { useConnectionBelow } from '@/features/chat/connection/ConnectionBand'
 import { useConnection } from '@/features/connection/useConnection'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { outgoing } from '@/features/sessions/outgoing'
 import { useT } from '@/i18n'
+import { type RoomWords, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { withRoomSeen } from '@/tarn/tarnbots/preferences'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
 import { haptics } from '@/ui/haptics'
@@ -18,7 +20,7 @@ import { alertFailure, confirmDeleteRoom, tarnbotErrorText } from '../texts'
 import { usePicks } from './picks'
 import { RoomComposer } from './RoomComposer'
 import { RoomMessage, RoomTranscript } from './RoomTranscript'
-import { type RoomWords, sayInRoom, useOnTheirWay } from './useRoomSend'
+import { useOnTheirWay } from './useRoomSend'
 import { useTarnbotRoom } from './useTarnbotRoom'
 
 export function TarnbotRoomRoute() {
@@ -43,8 +45,8 @@ function Room({ roomId }: { roomId: string }) {
   const openMembers = () => router.push({ pathname: '/tarnbot-room-new', params: { roomId } })
   const send = async (words: RoomWords) => {
     if (!view) return
-    await sayInRoom(view, words, picked)
-    pick([])
+    // It is safe when this returns. A refused one is back in the room's draft.
+    await outgoing.outbox.submitMessage(wordsInRoom(view, words))
     void refreshTarnbotRooms()
   }
   const stop = async () => {

@@ -1,0 +1,160 @@
+// Looks after the chats in which messages wait behind a turn, wherever the user is: of the chat on screen the phone
+// knows how it stands, and of the others it asks the computer once they seem free.
+import type { Stop } from '@/tarn/clock'
+import { isApproval } from '@/tarn/conversation/question'
+import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
+import type { Courier } from '@/tarn/outgoing/courier'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import type { SendQueued, Standing } from '@/tarn/outgoing/messageQueue'
+import { queuedRoomOf, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
+import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
+import { tarnbotConversationId } from './useWorkspace'
+import type { WorkspaceCore } from './workspaceCore'
+
+/** After an answer that the lists would not correct: they don't tell of every chat. */
+const CHAT_AGAIN_MS = 5000
+const ROOM_AGAIN_MS = 1000
+
+interface Answer {
+  /** What it was asked for: it is asked again when something of that changed. */
+  readonly about: string
+  readonly standing: Standing
+  readonly send?: SendQueued
+}
+
+export function followQueues(core: WorkspaceCore, courier: Courier): Stop {
+  const rounds = new QueueRounds(core, courier)
+  const stops = [
+    core.connection.subscribe(rounds.look),
+    core.conversations.subscribe(rounds.look),
+    core.outgoing.queue.messages.subscribe(rounds.look),
+  ]
+  rounds.look()
+  return () => {
+    for (const stop of stops) stop()
+    rounds.end()
+  }
+}
+
+class QueueRounds {
+  private readonly answers = new Map<string, Answer>()
+  private readonly timers = new Map<string, Stop>()
+  private isOver = false
+  private readonly core: WorkspaceCore
+  private readonly courier: Courier
+
+  constructor(core: WorkspaceCore, courier: Courier) {
+    this.core = core
+    this.courier = courier
+  }
+
+  end(): void {
+    this.isOver = true
+    for (const stop of this.timers.values()) stop()
+    for (const id of this.chats()) this.core.outgoing.queue.leave(id)
+  }
+
+  readonly look = (): void => {
+    const { queue, outbox } = this.core.outgoing
+    const online = this.courier.isOnline()
+    // What was heard before the link broke may be over.
+    if (!online) this.answers.clear()
+    for (const conversationId of this.chats()) {
+      if (this.isOver) return
+      const roomId = queuedRoomOf(conversationId)
+      const { standing, send = message => outbox.submitMessage(message) } = online
+        ? this.answerOf(conversationId)
+        : UNKNOWN
+      const fingerprint = fingerprintOf(currentPairingScope())
+      queue.follow({
+        conversationId,
+        standing,
+        online,
+        send,
+        onRefused: this.courier.onRefused,
+        ...(roomId !== null && { draftKey: draftKey(fingerprint, roomConversationId(roomId)) }),
+      })
+    }
+  }
+
+  private chats(): Set<string> {
+    return new Set(this.core.outgoing.queue.messages.own().map(({ conversationId }) => conversationId))
+  }
+
+  private answerOf(id: string): Pick<Answer, 'standing' | 'send'> {
+    const { conversations, watches, current, outgoing } = this.core
+    if (current.has(id)) {
+      const { turns, ...state } = conversations.get(id)
+      return { standing: standingOf({ ...state, turns: turns ?? [] }) }
+    }
+    if (watches.has(id)) return UNKNOWN
+    const listed = this.listed(id)
+    if (listed?.isBusy) return { standing: 'busy' }
+    const [next] = outgoing.queue.messages.of(id)
+    const about = JSON.stringify([next?.id, listed])
+    const answer = this.answers.get(id)
+    if (answer?.about === about) return answer
+    this.answers.set(id, { about, standing: 'unknown' })
+    void this.ask(id, about)
+    return UNKNOWN
+  }
+
+  /** As the lists tell of it; undefined for one that is in none, as archived chats and rooms are. */
+  private listed(id: string) {
+    const { sessions, tarnbots } = this.core.connection.value().catalog
+    const session = sessions.find(each => each.id === id)
+    if (session) return { isBusy: session.busy, at: session.updatedAt }
+    const tarnbot = tarnbots.find(each => tarnbotConversationId(each.id) === id)
+    return tarnbot && { isBusy: tarnbot.status === 'working', at: tarnbot.lastActiveAt }
+  }
+
+  private async ask(id: string, about: string): Promise<void> {
+    const roomId = queuedRoomOf(id)
+    const asked = roomId === null ? this.askChat(id) : this.askRoom(roomId)
+    const answer = await asked.catch(() => UNKNOWN)
+    if (this.isOver || this.answers.get(id)?.about !== about) return
+    this.answers.set(id, { about, ...answer })
+    this.look()
+    if (answer.standing === 'free') return
+    this.timers.get(id)?.()
+    const askAgain = () => {
+      this.answers.delete(id)
+      this.look()
+    }
+    this.timers.set(id, this.core.clock.after(roomId === null ? CHAT_AGAIN_MS : ROOM_AGAIN_MS, askAgain))
+  }
+
+  private async askChat(conversationId: string): Promise<Pick<Answer, 'standing'>> {
+    return { standing: standingOf(await this.core.command('conversation.read', { conversationId })) }
+  }
+
+  private async askRoom(roomId: string): Promise<Pick<Answer, 'standing' | 'send'>> {
+    const room = await this.core.command('tarnbot.room', { roomId })
+    const { question, deliveries, working } = room
+    // Behind a member who waits for the user, a message would wait for ever.
+    const isBusy = question ? deliveries.some(({ state }) => state === 'running') : working
+    return {
+      standing: isBusy ? 'busy' : 'free',
+      send: message => this.core.outgoing.outbox.submitMessage(wordsInRoom(room, message)),
+    }
+  }
+}
+
+const UNKNOWN: Pick<Answer, 'standing' | 'send'> = { standing: 'unknown' }
+
+interface Told {
+  readonly busy: boolean
+  readonly question: QuestionPrompt | null
+  readonly usageLimit: UsageLimit | null
+  readonly turns: readonly Turn[]
+}
+
+/** A message would be taken for a no by an agent that waits for consent. */
+export function standingOf({ busy, question, usageLimit, turns }: Told): Standing {
+  if (busy || (question && isApproval(question))) return 'busy'
+  return usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
+}
+
+/** What the user stopped has not failed: what he wrote meanwhile is what he wants instead. */
+const hasFailed = (turn?: Turn) =>
+  turn?.items.some(item => item.type === 'outcome' && item.state !== 'stopped') ?? false
