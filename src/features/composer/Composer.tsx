@@ -157,6 +157,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         accessibilityState={{ expanded }}
         style={[styles.surface, expanded && styles.card, motion.style]}
       >
+        {blocked && notice && expanded && <Notice {...notice} isAbove />}
         {expanded && above !== null && (
           <ReplyBar
             text={above}
@@ -172,14 +173,14 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             placeholder={placeholder}
             locked={!offline && Boolean(lockedReason)}
             expanded={expanded}
-            editable={!blocked && !waiting && !lockedReason}
+            editable={!isNoticeAlone}
             onFocus={focus.onFocus}
             onBlur={focus.onBlur}
             onPressIn={() => {
               if (!focus.focused && input.current?.isFocused()) focus.onFocus()
             }}
           />
-          {blocked && notice && <Notice {...notice} />}
+          {isNoticeAlone && notice && <Notice {...notice} />}
         </View>
         <View style={[styles.plus, buttonPlace]}>
           <RoundButton
@@ -235,8 +236,14 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   return drawn
 })
 
-/** The error lies over the field until the user has seen it. */
-function Notice({ text, dismiss }: { text: string; dismiss: () => void }) {
+interface NoticeProps {
+  text: string
+  dismiss: () => void
+  isAbove?: boolean
+}
+
+/** The error lies over the field until the user has seen it, and above it while he writes: no letter gets lost. */
+function Notice({ text, dismiss, isAbove = false }: NoticeProps) {
   const styles = useStyles()
   const colors = useColors()
   return (
@@ -245,7 +252,7 @@ function Notice({ text, dismiss }: { text: string; dismiss: () => void }) {
       aria-label={t("Couldn't continue: {text}", { text })}
       accessibilityHint={t('Dismisses the error so you can write again')}
       onPress={dismiss}
-      style={styles.notice}
+      style={[styles.notice, isAbove ? styles.noticeAbove : styles.noticeOver]}
     >
       <AppText variant="caption" tone="danger" numberOfLines={2} style={{ flex: 1 }}>
         {text}
@@ -266,13 +273,12 @@ const useStyles = themedStyles(colors => ({
   card: { paddingTop: 8, borderRadius: radii.composer },
   fieldResting: { height: sizes.composerRest - 2, marginLeft: 50, justifyContent: 'center' },
   fieldOpen: { marginHorizontal: space.xl, marginBottom: 52 },
+  noticeOver: { position: 'absolute', inset: 0, paddingHorizontal: space.xs },
+  noticeAbove: { minHeight: sizes.touch, marginHorizontal: space.xl },
   notice: {
-    position: 'absolute',
-    inset: 0,
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.md,
-    paddingHorizontal: space.xs,
     backgroundColor: colors.popoverSolid,
   },
   plus: { position: 'absolute', left: 4 },

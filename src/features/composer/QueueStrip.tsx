@@ -12,6 +12,8 @@ export interface QueueStripProps {
   /** Null while nothing can join the running turn. */
   onSendNow: ((id: string) => void) | null
   onRemove: (id: string) => void
+  /** There is none: they wait for the user, after a limit or a failure. */
+  rests?: boolean
 }
 
 export function QueueStrip({ queued, ...actions }: QueueStripProps) {
@@ -28,7 +30,11 @@ export function QueueStrip({ queued, ...actions }: QueueStripProps) {
   )
 }
 
-function Row({ message, onSendNow, onRemove }: Omit<QueueStripProps, 'queued'> & { message: QueuedMessage }) {
+interface RowProps extends Omit<QueueStripProps, 'queued'> {
+  message: QueuedMessage
+}
+
+function Row({ message, onSendNow, onRemove, rests }: RowProps) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const { id, attachments } = message
@@ -41,7 +47,7 @@ function Row({ message, onSendNow, onRemove }: Omit<QueueStripProps, 'queued'> &
       </AppText>
       <Pressable
         role="button"
-        aria-label={isChinese ? `引导：${text}` : t('Send now: {text}', { text })}
+        aria-label={isChinese && !rests ? `引导：${text}` : t('Send now: {text}', { text })}
         aria-disabled={!onSendNow}
         disabled={!onSendNow}
         hitSlop={8}
@@ -52,7 +58,7 @@ function Row({ message, onSendNow, onRemove }: Omit<QueueStripProps, 'queued'> &
         style={!onSendNow && { opacity: 0.4 }}
       >
         <AppText variant="secondary" tone="accent">
-          {isChinese ? '引导' : 'Steer'}
+          {rests ? t('Send') : isChinese ? '引导' : 'Steer'}
         </AppText>
       </Pressable>
       <Pressable

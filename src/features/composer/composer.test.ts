@@ -1,6 +1,5 @@
 // The composer's rules, without a screen.
 import { beforeEach, describe, expect, test } from 'vitest'
-import { dropped } from '@/tarn/link/failures'
 import { settle } from '@/tarn/manualClock'
 import { file, OutgoingPhone, uploadedAs } from '@/tarn/outgoing/outgoingPhone'
 import { bindPairingScope } from '@/tarn/pairing/pairingScope'
@@ -176,17 +175,26 @@ describe('a message that waits for its file', () => {
     expect(started).toEqual(['shop: Build it'])
   })
 
-  test.each([
-    ['goes on without it when the link breaks', dropped(), ['shop: Build it'], undefined],
-    ['stays when the computer refuses it', new Error('No room'), [], "Couldn't upload an attachment"],
-  ])('%s', async (_, failure, expected, title) => {
+  test('leaves at once where it may wait on the phone: its file travels with it', async () => {
     const started: string[] = []
-    const uploads = { upload: () => Promise.reject(failure), cancel: async () => {} }
-    composition.lend({ ...waiting('shop', started), sendsOffline: true, uploads })
+    composition.lend({ ...waiting('shop', started), sendsOffline: true })
     composition.type('Build it')
     composition.changeAttachments(() => [file('plan')])
     await send(composition)
-    expect([started, told()]).toEqual([expected, title])
+    expect([started, composition.text]).toEqual([['shop: Build it'], ''])
+  })
+
+  test('leaves behind what was typed since', async () => {
+    const started: string[] = []
+    composition.lend(waiting('shop', started))
+    composition.type('Build it')
+    composition.changeAttachments(() => [file('plan')])
+    const sending = send(composition)
+    await settle()
+    composition.type('Build it and then')
+    uploaded()
+    await sending
+    expect([started, composition.text]).toEqual([['shop: Build it'], 'and then'])
   })
 
   test('never goes to another computer', async () => {

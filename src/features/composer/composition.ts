@@ -69,7 +69,7 @@ export interface MentionChip {
 
 export interface CompositionState {
   readonly chips: readonly MentionChip[]
-  /** A press of send waits for files. Nothing can be typed meanwhile. */
+  /** A press of send waits for files. What is typed meanwhile belongs to the next message. */
   readonly waiting: boolean
   /** The mention list is open without anything typed. */
   readonly mentionsForced: boolean
@@ -119,7 +119,7 @@ export class Composition {
     this.listeners.tell()
   }
 
-  /** Nothing can be typed until the files are there. */
+  /** Nothing else can be sent until the files are there. */
   async whileWaiting<Result>(work: Promise<Result>): Promise<Result> {
     this.change({ waiting: true })
     try {

@@ -3,7 +3,6 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { ChatApp } from '@/tarn/appChatReference'
-import { deliveryAfter } from '@/tarn/link/failures'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { letGoOf } from '@/tarn/outgoing/keptFiles'
 import { MessageRefused } from '@/tarn/outgoing/outbox'
@@ -22,6 +21,7 @@ export const plainReason = plainFailure
 export async function send(composition: Composition): Promise<void> {
   const pressedIn = composition.host
   const owner = currentPairingScope()
+  const pressedFor = composition.text
   const isPreparing = composition.attachments.some(({ pending }) => pending)
   if (!composition.now().waiting && isPreparing) {
     await composition.whileWaiting(Promise.allSettled(composition.attaching))
@@ -36,7 +36,7 @@ export async function send(composition: Composition): Promise<void> {
   if (decision.do === 'none') return
   if (decision.do === 'hold') return tell(t('Not sent yet'), holdReason(decision.reason))
   if (await ranAsCommand(composition)) return
-  await handOver(composition, decision, pressedIn)
+  await handOver(composition, decision, pressedIn, pressedFor)
 }
 
 function factsOf(composition: Composition): SendFacts {
@@ -68,8 +68,6 @@ async function uploaded(composition: Composition): Promise<boolean> {
     composition.changeAttachments(held => held.map(attachment => refs.get(attachment.id) ?? attachment))
     return true
   } catch (failure) {
-    // Send was pressed: in a tunnel the message waits with its files, as one that was written there does.
-    if (host.sendsOffline && deliveryAfter(failure) !== 'refused') return true
     if (!(failure instanceof UploadCancelled)) tell(t("Couldn't upload an attachment"), plainReason(failure))
     return false
   }
@@ -109,8 +107,8 @@ interface Written {
   readonly attachments: readonly Attachment[]
 }
 
-function written(composition: Composition): Written {
-  const typed = composition.text.trim()
+function written(composition: Composition, text: string): Written {
+  const typed = text.trim()
   const { chips } = composition.now()
   const { quote } = readInbox(composition.host.inboxKey)
   const names = chips.map(({ label }) => `@${label}`).filter(name => !typed.includes(name))
@@ -129,10 +127,14 @@ async function handOver(
   composition: Composition,
   decision: SendDecision,
   pressedIn: ComposerHost,
+  pressedFor: string,
 ): Promise<void> {
   const { outgoing } = composition
+  // What was typed on while the files were got ready is the beginning of the next message.
+  const { text } = composition
+  const since = text.startsWith(pressedFor) ? text.slice(pressedFor.length) : ''
   const host = composition.host.startsIn === pressedIn.startsIn ? composition.host : pressedIn
-  const content = written(composition)
+  const content = written(composition, text.slice(0, text.length - since.length))
   const { message, attachments, app } = content
   const queues = decision.do === 'queue'
   const hand = (queues && host.onQueue) || host.onSend
@@ -140,6 +142,7 @@ async function handOver(
   // The message leaves the draft in the same write in which it enters the outbox or the queue.
   const handed = outgoing.store.together(async () => {
     composition.clear()
+    if (since.trim()) composition.write(since.trimStart())
     if (host.inboxKey) clearQuote(host.inboxKey)
     await hand(message, attachments, ...(app ? ([app.mention] as const) : []))
   })

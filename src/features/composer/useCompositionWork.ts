@@ -21,7 +21,7 @@ export interface CompositionWork {
 
 export function useCompositionWork({ composition, host, active, compact, reply, focus }: CompositionWork) {
   const { take, leave, lend, giveBack } = focus
-  const { connected, blocked, inboxKey } = host
+  const { connected, inboxKey } = host
   useLayoutEffect(() => composition.lend(host))
 
   const attachments = useWritten(composition, written => written.attachments)
@@ -70,8 +70,8 @@ export function useCompositionWork({ composition, host, active, compact, reply, 
   useChanged(modelSheetOpen, composition, modelSheetOpen ? lend : giveBack)
 
   useEffect(() => {
-    if (blocked || !active) leave()
-  }, [blocked, active, leave])
+    if (!active) leave()
+  }, [active, leave])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another chat begins at rest
   useEffect(() => leave, [composition, leave])
 }

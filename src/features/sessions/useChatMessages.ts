@@ -6,6 +6,7 @@ import type { AppMention } from '@/tarn/appChatReference'
 import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { QueuedMessage, SendQueued } from '@/tarn/outgoing/messageQueue'
+import type { NewMessage } from '@/tarn/outgoing/outbox'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { outgoing, useQueued } from './outgoing'
 import { type ConversationStatus, isTarnbotConversation } from './useWorkspace'
@@ -23,6 +24,8 @@ export interface ChatMessages {
   onQueue: (text: string, attachments: readonly Attachment[], appMention?: AppMention) => void
   /** Into the running turn; not while that waits for consent, which a message would take for a no. */
   steer: ((id: string) => void) | null
+  /** No turn runs: what is queued waits for the user, who sends it on with `steer`. */
+  rests: boolean
   removeQueued: (id: string) => void
 }
 
@@ -71,20 +74,24 @@ export function useChatMessages(
     onQueue(text, attachments, appMention) {
       queue.enqueue(conversationId, worded(text), attachments, appMention)
     },
-    steer: connected && !waitsForConsent ? steer : null,
+    steer: connected && !waitsForConsent ? (state.busy ? steer : sendNext) : null,
+    rests: state.known && !state.busy,
     removeQueued,
   }
 }
 
 const same = (text: string) => text
 
-function steer(id: string): void {
+// A Tarnbot takes a message up after what it does now.
+const steer = (id: string) =>
+  sendOn(id, message =>
+    isTarnbotConversation(message.conversationId) ? message : { ...message, steer: true },
+  )
+const sendNext = (id: string) => sendOn(id, message => message)
+
+function sendOn(id: string, asSent: (message: QueuedMessage) => NewMessage): void {
   // One that can't leave the phone goes back to its place in the queue.
-  const send: SendQueued = message => {
-    // A Tarnbot takes it up after what it does now.
-    const joinsTurn = !isTarnbotConversation(message.conversationId)
-    return outbox.submitMessage({ ...message, ...(joinsTurn && { steer: true }) }, queue.putBack)
-  }
+  const send: SendQueued = message => outbox.submitMessage(asSent(message), queue.putBack)
   queue.sendQueuedNow(id, send, tellRefused)
 }
 

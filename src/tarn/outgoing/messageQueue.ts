@@ -73,11 +73,15 @@ export class MessageQueue {
     this.phone = phone
     this.pauses = new Pauses(phone.clock)
     this.others = new OtherWindows(phone, () => this.workAll())
-    this.messages = new StoredMessages<QueuedMessage>(phone.store, QUEUE_KEY, ({ window, picked }, message) => ({
-      ...message,
-      ...(typeof window === 'string' && { window }),
-      ...(Array.isArray(picked) && { picked: picked.filter(each => typeof each === 'string') }),
-    }))
+    this.messages = new StoredMessages<QueuedMessage>(
+      phone.store,
+      QUEUE_KEY,
+      ({ window, picked }, message) => ({
+        ...message,
+        ...(typeof window === 'string' && { window }),
+        ...(Array.isArray(picked) && { picked: picked.filter(each => typeof each === 'string') }),
+      }),
+    )
   }
 
   enqueue(

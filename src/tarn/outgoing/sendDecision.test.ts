@@ -22,6 +22,7 @@ test.each<[string, Partial<SendFacts>]>([
   ['uploading', { waitingForUploads: true, uploads: 'failed' }],
   ['upload-failed', { uploads: 'failed', queues: true }],
   ['upload-then-send', { uploads: 'uploading', queues: true }],
+  ['queue', { uploads: 'uploading', queues: true, sendsOffline: true }],
   ['queue', { uploads: 'done', queues: true }],
   ['send', { uploads: 'done', queues: true, canQueue: false }],
 ])('%s for %o', (wanted, facts) => {

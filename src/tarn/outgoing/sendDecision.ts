@@ -31,9 +31,12 @@ const ROWS: readonly (readonly [when: (facts: SendFacts) => boolean, decision: S
   [({ errorShown }) => errorShown, hold('error')],
   [({ online, sendsOffline }) => !online && !sendsOffline, hold('offline')],
   [({ waitingForUploads }) => waitingForUploads, hold('uploading')],
-  // Offline the files wait on the phone with their message, and are uploaded when it goes.
+  // Where messages may wait on the phone, their files travel with them: nobody waits at the field for a slow link.
   [({ online, uploads }) => online && uploads === 'failed', hold('upload-failed')],
-  [({ online, uploads }) => online && uploads === 'uploading', { do: 'upload-then-send' }],
+  [
+    ({ online, uploads, sendsOffline }) => online && uploads === 'uploading' && !sendsOffline,
+    { do: 'upload-then-send' },
+  ],
   [({ queues, canQueue }) => queues && canQueue, { do: 'queue' }],
 ]
 

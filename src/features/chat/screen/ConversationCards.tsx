@@ -44,7 +44,12 @@ export function ConversationCards(props: ConversationCardsProps) {
           onSwitchModel={onSwitchModel}
         />
       )}
-      <QueueStrip queued={chat.queued} onSendNow={chat.steer} onRemove={chat.removeQueued} />
+      <QueueStrip
+        queued={chat.queued}
+        rests={chat.rests}
+        onSendNow={chat.steer}
+        onRemove={chat.removeQueued}
+      />
     </>
   )
 }

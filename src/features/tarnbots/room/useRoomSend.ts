@@ -1,6 +1,6 @@
 // The messages of a room that are on their way: like any others they wait in the outbox until the computer has them.
 import { useLayoutEffect, useRef, useState } from 'react'
-import { outgoing, useOutgoing } from '@/features/sessions/outgoing'
+import { useOutgoing } from '@/features/sessions/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { notYetIn, roomConversationId } from '@/tarn/outgoing/roomMessages'
 import type { KnownRoom, RoomReader } from './roomReader'
