@@ -18,6 +18,15 @@ export function draftKey(fingerprint?: string | null, chatId?: string | null): s
   return `${PREFIX}${encodeURIComponent(fingerprint || 'none')}.${encodeURIComponent(chatId || HOME)}`
 }
 
+export const FIELD = 'field:'
+
+/** Of a field that belongs to no chat. What two windows write there is not joined: the later one holds. */
+export function fieldKey(fingerprint: string | null | undefined, name: string): string {
+  return draftKey(fingerprint, FIELD + name)
+}
+
+const isField = (key: string) => key.includes(`.${encodeURIComponent(FIELD)}`)
+
 export interface Written {
   readonly text: string
   readonly attachments: readonly Attachment[]
@@ -40,7 +49,7 @@ export class Drafts {
       for (const [key, text] of before) if (key.startsWith(PREFIX)) this.follow(key, text ?? '')
     })
     store.joinWith((key, { before, theirs, own }) => {
-      if (!key.startsWith(PREFIX) || key.endsWith(FILES)) return own
+      if (!key.startsWith(PREFIX) || key.endsWith(FILES) || isField(key)) return own
       return followed(own ?? '', before ?? '', theirs ?? '') || null
     })
   }
@@ -136,7 +145,7 @@ export class Drafts {
       const held = this.files.get(draft)
       if (held) this.files.set(draft, followedFiles(held, parsedFiles(before), parsedFiles(now)))
     } else if (this.texts.has(key)) {
-      const text = followed(this.readDraft(key), before, now)
+      const text = isField(key) ? now : followed(this.readDraft(key), before, now)
       this.texts.set(key, text)
       if (text !== now) this.saveSoon(key)
     }

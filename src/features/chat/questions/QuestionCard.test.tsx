@@ -2,9 +2,11 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { outgoing } from '@/features/sessions/outgoing'
 import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { useAnswersToNobody } from './keptAnswers'
 import { QuestionCard } from './QuestionCard'
 import { STILL_MS } from './useStoodStill'
 
@@ -102,6 +104,31 @@ test('questions are answered one by one and sent together', async () => {
   await press('Send')
   expect(answerQuestion).toHaveBeenCalledWith('chat', 'r', { kind: 'answered', answers: { Second: ['Yes'] } })
   expect(isDisabled('Send')).toBe(true)
+})
+
+test('what was answered so far is there again after a look elsewhere, and is said when nobody asks any more', async () => {
+  const asked = { requestId: 'kept', questions: [question('First'), question('Second')] }
+  await show(asked)
+  await press('Yes')
+  await press('Continue')
+  await press('Other')
+  const field = named('Type your answer') as HTMLTextAreaElement
+  await act(async () => {
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(field, 'Blue')
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  const Elsewhere = ({ waits }: { waits: boolean }) => {
+    useAnswersToNobody('chat', waits ? asked : null, 'draft')
+    return null
+  }
+  await act(async () => root.render(<Elsewhere waits />))
+  await show(asked)
+  expect(host.textContent).toContain('2 of 2')
+  expect((named('Type your answer') as HTMLTextAreaElement).value).toBe('Blue')
+  await act(async () => root.render(<Elsewhere waits={false} />))
+  expect(outgoing.drafts.readDraft('draft')).toBe('Blue')
+  await show(asked)
+  expect(host.textContent).toContain('1 of 2')
 })
 
 test('the user can look through all that waits; what was answered leaves the queue', async () => {

@@ -11,9 +11,11 @@ import { Stepper } from './Stepper'
 export interface QuestionCardProps {
   conversationId: string
   prompt: ShownQuestion
+  /** Where the card stands, unless it is in that conversation. */
+  place?: string
 }
 
-export function QuestionCard({ conversationId, prompt }: QuestionCardProps) {
+export function QuestionCard({ conversationId, prompt, place = conversationId }: QuestionCardProps) {
   const [chosenId, setChosenId] = useState<string | null>(null)
   const { queue = [], displayId } = prompt
   const index = Math.max(
@@ -32,7 +34,7 @@ export function QuestionCard({ conversationId, prompt }: QuestionCardProps) {
     />
   )
   const approval = approvalOf(shown)
-  // A new prompt starts afresh, and so does one that the user comes back to.
+  // A new prompt starts afresh.
   const key = JSON.stringify([conversationId, displayId, requestId])
   if (approval) {
     return (
@@ -48,7 +50,7 @@ export function QuestionCard({ conversationId, prompt }: QuestionCardProps) {
   return (
     <>
       {stepper && <View style={{ marginHorizontal: space.xxl, marginBottom: space.md }}>{stepper}</View>}
-      <QuestionForm key={key} conversationId={conversationId} prompt={shown} />
+      <QuestionForm key={key} conversationId={conversationId} prompt={shown} place={place} />
     </>
   )
 }

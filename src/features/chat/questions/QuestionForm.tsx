@@ -1,5 +1,5 @@
 // An agent's questions, answered one after the other and sent together.
-import { type ComponentRef, use, useRef, useState } from 'react'
+import { type ComponentRef, use, useRef } from 'react'
 import { ScrollView, useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -18,11 +18,11 @@ import {
   customIdOf,
   isAnswered,
   isChosen,
-  NO_ANSWERS,
   offeredOptions,
   skip,
   type,
 } from './answers'
+import { useKeptAnswers } from './keptAnswers'
 import { OPTION_LABEL_INSET, OptionRow } from './OptionRow'
 import { PromptCard, PromptHeading } from './PromptCard'
 import { TimeLeft } from './TimeLeft'
@@ -31,15 +31,21 @@ import { useAnswer } from './useAnswer'
 const BODY_HEIGHT = 300
 const BODY_SHARE = 0.35
 
-export function QuestionForm({ conversationId, prompt }: { conversationId: string; prompt: QuestionPrompt }) {
+interface QuestionFormProps {
+  conversationId: string
+  prompt: QuestionPrompt
+  /** The conversation in which the card stands. */
+  place: string
+}
+
+export function QuestionForm({ conversationId, prompt, place: inPlace }: QuestionFormProps) {
   const t = useT()
   const styles = useStyles()
   const window = useWindowDimensions()
   const focusComposer = use(ComposerFocus)
   const keepOpen = useKeepOpen(conversationId, prompt)
   const { sent, isLocked, answer } = useAnswer(conversationId, prompt.requestId)
-  const [step, setStep] = useState(0)
-  const [answers, setAnswers] = useState(NO_ANSWERS)
+  const { step, answers, change, until } = useKeptAnswers(inPlace, prompt.requestId)
   const body = useRef<ComponentRef<typeof ScrollView>>(null)
   const { questions, autoResolveAt } = prompt
   const place = Math.min(step, questions.length - 1)
@@ -52,8 +58,8 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
     if (answersInOwnWords(answers, question)) body.current?.scrollToEnd()
   }
   const goOn = (given: Answers) => {
-    if (isLast) void answer(buildReply(questions, given))
-    else setStep(place + 1)
+    if (isLast) void until(answer(buildReply(questions, given)), { step: place, answers: given })
+    else change({ answers: given, step: place + 1 })
   }
   return (
     <PromptCard onTouch={keepOpen}>
@@ -70,11 +76,7 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
           look="link"
           label={t('Skip')}
           disabled={isLocked}
-          onPress={() => {
-            const left = skip(answers, question)
-            setAnswers(left)
-            goOn(left)
-          }}
+          onPress={() => goOn(skip(answers, question))}
         />
       </PromptHeading>
       <ScrollView
@@ -86,12 +88,22 @@ export function QuestionForm({ conversationId, prompt }: { conversationId: strin
         onContentSizeChange={showOwnWords}
         onLayout={showOwnWords}
       >
-        <QuestionBody question={question} answers={answers} disabled={sent} onChange={setAnswers} />
+        <QuestionBody
+          question={question}
+          answers={answers}
+          disabled={sent}
+          onChange={given => change({ answers: given })}
+        />
       </ScrollView>
       {autoResolveAt !== undefined && <TimeLeft until={autoResolveAt} />}
       <View style={styles.footer}>
         {place > 0 && (
-          <PillButton look="link" label={t('Back')} disabled={sent} onPress={() => setStep(place - 1)} />
+          <PillButton
+            look="link"
+            label={t('Back')}
+            disabled={sent}
+            onPress={() => change({ step: place - 1 })}
+          />
         )}
         {focusComposer && (
           <PillButton

@@ -4,7 +4,7 @@ import type { ComposerProps } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useConnection } from '@/features/connection/useConnection'
-import { outgoing, useQuarantinedOutgoing } from '@/features/sessions/outgoing'
+import { outgoing, useDraftKey, useQuarantinedOutgoing } from '@/features/sessions/outgoing'
 import { useSessionErrorNotice } from '@/features/sessions/sessionErrors'
 import type { ChatMessages } from '@/features/sessions/useChatMessages'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
@@ -14,6 +14,7 @@ import { getLanguage, t } from '@/i18n'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { approvalMessage } from '@/tarn/words/approval'
 import { approvalOf } from '../questions/approval'
+import { useAnswersToNobody } from '../questions/keptAnswers'
 import { QuestionCard } from '../questions/QuestionCard'
 
 interface ConversationCardsProps {
@@ -28,6 +29,7 @@ interface ConversationCardsProps {
 export function ConversationCards(props: ConversationCardsProps) {
   const { conversationId, projectId, status, chat, onSwitchModel } = props
   const { question, usageLimit } = status
+  useAnswersToNobody(conversationId, status.known ? question : undefined, useDraftKey(conversationId))
   return (
     <>
       {question && (

@@ -1,6 +1,8 @@
 // How other screens reach a chat's composer without knowing it: a quote for the next message, a wish for the
 // keyboard, and a hint in place of the placeholder.
 import { useSyncExternalStore } from 'react'
+import { ownField } from '@/features/sessions/keptFields'
+import { outgoing } from '@/features/sessions/outgoing'
 import { createListeners } from '@/ui/listeners'
 
 export interface ComposerInbox {
@@ -16,13 +18,26 @@ const EMPTY: ComposerInbox = { quote: null, focus: 0, hint: null }
 const inboxes = new Map<string, ComposerInbox>()
 const listeners = createListeners()
 
+const { drafts } = outgoing
+
+/** With the draft that it belongs to: "Make it shorter" means nothing without what it is about. */
+const quoteKey = (key: string) => ownField(`quote:${key}`)
+
 /** By conversation id; the composer of a new chat has none. */
 export function readInbox(key?: string | null): ComposerInbox {
-  return (key && inboxes.get(key)) || EMPTY
+  if (!key) return EMPTY
+  const held = inboxes.get(key)
+  if (held) return held
+  const quote = drafts.readDraft(quoteKey(key))
+  if (!quote) return EMPTY
+  const kept = { ...EMPTY, quote }
+  inboxes.set(key, kept)
+  return kept
 }
 
 function change(key: string, fields: Partial<ComposerInbox>): void {
   inboxes.set(key, { ...readInbox(key), ...fields })
+  if (fields.quote !== undefined) drafts.writeDraft(quoteKey(key), fields.quote ?? '')
   listeners.notify()
 }
 
@@ -42,7 +57,15 @@ export function clearQuote(key: string): void {
 
 export function useComposerInbox(key?: string | null): ComposerInbox {
   const read = () => readInbox(key)
-  return useSyncExternalStore(listeners.subscribe, read, read)
+  return useSyncExternalStore(subscribe, read, read)
+}
+
+/** A browser may read what was kept a moment after its first frame. */
+function subscribe(listener: () => void): () => void {
+  const stops = [listeners.subscribe(listener), drafts.subscribe(listener)]
+  return () => {
+    for (const stop of stops) stop()
+  }
 }
 
 /** The quote stands above the message, in the way agents read it. */

@@ -7,6 +7,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
 import { useSameCommandId } from '@/features/connection/useSameCommandId'
+import { useKeptText } from '@/features/sessions/keptFields'
 import { useKeyboardLift } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
@@ -32,8 +33,8 @@ export function NewHubScreen() {
   const t = useT()
   const { command, refresh } = useConnection()
   const { bottom } = useSafeAreaInsets()
-  const [name, setName] = useState('')
-  const [instructions, setInstructions] = useState('')
+  const [name, setName] = useKeptText('new hub name')
+  const [instructions, setInstructions] = useKeptText('new hub')
   const [look, setLook] = useState<ProjectLook>({ icon: 'layers', color: null })
   const [choosing, setChoosing] = useState(false)
   const { busy, run } = useOneAtATime()
@@ -48,6 +49,8 @@ export function NewHubScreen() {
     const { icon, color } = look
     const wanted = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
     const { hubId } = await command('projectHubs.create', wanted, commandIdFor([name, instructions, look]))
+    setName('')
+    setInstructions('')
     await refresh()
     haptics.success()
     // Whoever left meanwhile stays where he is.

@@ -45,13 +45,23 @@ interface FormState {
 }
 
 export class GeneralForm {
-  private now: FormState = { touched: {}, isSaving: false }
+  private now: FormState
   private readonly listeners = new Listeners()
   private readonly send: (changes: HubChanges) => Promise<boolean>
+  private readonly keep: (typed: Touched) => void
 
-  /** `send` resolves to whether the computer took them, and once that shows. It never rejects. */
-  constructor(send: (changes: HubChanges) => Promise<boolean>) {
+  /**
+   * `send` resolves to whether the computer took them, and once that shows. It never rejects. `keep` hears what was
+   * typed and not saved, with which the next form begins as `typed`.
+   */
+  constructor(
+    send: (changes: HubChanges) => Promise<boolean>,
+    typed: Touched = {},
+    keep: (typed: Touched) => void = () => {},
+  ) {
+    this.now = { touched: typed, isSaving: false }
     this.send = send
+    this.keep = keep
   }
 
   readonly snapshot = (): FormState => this.now
@@ -81,6 +91,7 @@ export class GeneralForm {
 
   private change(change: Partial<FormState>): void {
     this.now = { ...this.now, ...change }
+    if (change.touched) this.keep(without(change.touched, field => !TYPED.includes(field)))
     this.listeners.tell()
   }
 }

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
+import { useKeptText } from '@/features/sessions/keptFields'
 import { useT } from '@/i18n'
 import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
 import type { PageComment, PageTextComment } from '@/tarn/space/records'
@@ -69,8 +70,8 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheet
 function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Promise<void> }) {
   const t = useT()
   const { command } = useConnection()
-  const [quote, setQuote] = useState('')
-  const [note, setNote] = useState('')
+  const [quote, setQuote] = useKeptText(`annotation quote:${pageId}`)
+  const [note, setNote] = useKeptText(`annotation:${pageId}`)
   const [saving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)

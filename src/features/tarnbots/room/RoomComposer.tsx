@@ -1,5 +1,6 @@
 // The composer of a room, under what waits for the user there.
 import { ScrollView } from 'react-native'
+import { useAnswersToNobody } from '@/features/chat/questions/keptAnswers'
 import { QuestionCard } from '@/features/chat/questions/QuestionCard'
 import { useMentionCandidates } from '@/features/chat/screen/mentionCandidates'
 import { Composer } from '@/features/composer/Composer'
@@ -40,6 +41,7 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
   const queueId = roomQueueId(roomId)
   const draftKey = useDraftKey(roomConversationId(roomId))
   const queued = useQueued(queueId)
+  useAnswersToNobody(queueId, question?.prompt ?? null, draftKey)
   const refused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure))
   const toggle = (memberId: string) => {
     haptics.selection()
@@ -106,7 +108,12 @@ function MemberQuestion({ inboxKey, question }: { inboxKey: string; question: Ro
   const t = useT()
   const { conversationId, prompt } = question
   const card = (
-    <QuestionCard key={conversationId} conversationId={conversationId} prompt={{ ...prompt, displayId: 0 }} />
+    <QuestionCard
+      key={conversationId}
+      conversationId={conversationId}
+      prompt={{ ...prompt, displayId: 0 }}
+      place={inboxKey}
+    />
   )
   // What is said in the room answers no question; after a no it tells the member what to do.
   if (!isApproval(prompt)) return card

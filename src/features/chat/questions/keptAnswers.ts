@@ -1,0 +1,90 @@
+// What the user has answered so far outlives the card: he may look something up in another chat before he goes on.
+import { useEffect, useMemo, useState } from 'react'
+import { fieldNames, keptValue, ownField } from '@/features/sessions/keptFields'
+import { outgoing } from '@/features/sessions/outgoing'
+import type { QuestionPrompt } from '@/tarn/conversation/types'
+import { entries, flag, list, number, optional, or, record, type Shaped, text } from '@/tarn/shapes/shapes'
+import { type Answers, NO_ANSWERS } from './answers'
+
+const keptShape = record({
+  step: or(number, 0),
+  chosen: or(entries(list(text)), {}),
+  typed: or(entries(text), {}),
+  /** On its way, or there. */
+  sent: optional(flag),
+})
+type Kept = Shaped<typeof keptShape>
+
+const nameOf = (place: string, requestId = '') => `answers:${place}:${requestId}`
+const fieldOf = (name: string) => keptValue(ownField(name), keptShape)
+
+export interface AnswersSoFar {
+  step: number
+  answers: Answers
+}
+
+const NOTHING: AnswersSoFar = { step: 0, answers: NO_ANSWERS }
+
+/** `place` is the conversation in which the card stands. */
+export function useKeptAnswers(place: string, requestId: string) {
+  const field = useMemo(() => fieldOf(nameOf(place, requestId)), [place, requestId])
+  const [now, show] = useState<AnswersSoFar>(() => answersIn(field.read()))
+  const keep = ({ step, answers: { chosen, typed } }: AnswersSoFar, sent = false) =>
+    field.write({
+      step,
+      chosen: Object.fromEntries([...chosen].map(([id, options]) => [id, [...options]])),
+      typed: Object.fromEntries(typed),
+      ...(sent && { sent }),
+    })
+  const become = (next: AnswersSoFar) => {
+    show(next)
+    keep(next)
+  }
+  return {
+    ...now,
+    change: (change: Partial<AnswersSoFar>) => become({ ...now, ...change }),
+    /** Keeps them until `sending` has come to a good end. */
+    async until(sending: Promise<boolean>, given: AnswersSoFar) {
+      keep(given, true)
+      if (await sending) field.write(null)
+      else become(given)
+    },
+  }
+}
+
+function answersIn(kept: Kept | null): AnswersSoFar {
+  if (!kept) return NOTHING
+  const { step, chosen, typed } = kept
+  return {
+    step: Math.max(0, Math.floor(step)),
+    answers: { chosen: new Map(Object.entries(chosen)), typed: new Map(Object.entries(typed)) },
+  }
+}
+
+/**
+ * Somebody else has answered, or the agent went on: what was typed for it goes into the draft, where it can be said
+ * all the same. `question` is undefined as long as it isn't known whether there is one.
+ */
+export function useAnswersToNobody(
+  place: string,
+  question: QuestionPrompt | null | undefined,
+  draftKey: string,
+): void {
+  useEffect(() => {
+    if (question === undefined) return
+    const open = question ? [question, ...(question.queue ?? [])] : []
+    const isOpen = (name: string) => open.some(({ requestId }) => name === nameOf(place, requestId))
+    const { store, drafts } = outgoing
+    for (const name of fieldNames()) {
+      if (!name.startsWith(nameOf(place)) || isOpen(name)) continue
+      const field = fieldOf(name)
+      const kept = field.read()
+      const words = kept && !kept.sent ? Object.values(kept.typed).join('\n\n').trim() : ''
+      store.together(() => {
+        field.write(null)
+        drafts.flushDrafts()
+        if (words) drafts.restoreToDraft(draftKey, { text: words, attachments: [] })
+      })
+    }
+  }, [place, question, draftKey])
+}
