@@ -31,6 +31,30 @@ test('a message that steers the running turn takes over what follows', () => {
   expect(groupByTurn(chat(happened)).map(({ turnId }) => turnId)).toEqual(['T', 'T'])
 })
 
+test('a stop closes what nobody had taken up: each answer stands under its own question', () => {
+  expect(
+    groupsOf(
+      user(0, 'A'),
+      did(1, 'turn.started'),
+      user(2, 'B'),
+      did(3, 'turn.aborted'),
+      user(10, 'C'),
+      did(11, 'turn.started', {}, other),
+      said(12, 'c', other),
+    ),
+  ).toEqual(['A | turn.started turn.aborted', 'B | ', 'C | c turn.started'])
+  // One that the computer takes up all the same is the newest there is.
+  expect(
+    groupsOf(
+      user(0, 'A'),
+      did(1, 'turn.started'),
+      user(2, 'B'),
+      did(3, 'turn.aborted'),
+      said(4, 'b', other),
+    ).at(-1),
+  ).toBe('B | b')
+})
+
 test('an error without a turn answers the message that has none', () => {
   expect(
     groupsOf(

@@ -177,6 +177,8 @@ export class ThreadGrouping {
     const place = begun ?? (turnId ? this.placeOfTurn(turnId) : (this.open.pop() ?? this.groups.length - 1))
     if (place < 0) return
     this.growing(place, 'activities').push(activity)
+    // What still waited behind a turn that was stopped is not taken up any more: the next turn answers what comes now.
+    if (kind === 'turn.aborted') this.open = this.open.filter(open => this.groups[open]?.user === null)
     const newest = this.byTurn.get(turnId ?? '') ?? place
     if (newest !== place) this.changing(newest).heardAt = timeOf(activity.createdAt)
     const begins = kind === 'task.started' || (TOOL_KINDS.has(kind) && begun === undefined)

@@ -106,6 +106,11 @@ test('questions are answered one by one and sent together', async () => {
   expect(isDisabled('Send')).toBe(true)
 })
 
+function Elsewhere({ asked }: { asked: QuestionPrompt | null }) {
+  useAnswersToNobody('chat', asked, 'draft')
+  return null
+}
+
 test('what was answered so far is there again after a look elsewhere, and is said when nobody asks any more', async () => {
   const asked = { requestId: 'kept', questions: [question('First'), question('Second')] }
   await show(asked)
@@ -117,15 +122,11 @@ test('what was answered so far is there again after a look elsewhere, and is sai
     Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(field, 'Blue')
     field.dispatchEvent(new Event('input', { bubbles: true }))
   })
-  const Elsewhere = ({ waits }: { waits: boolean }) => {
-    useAnswersToNobody('chat', waits ? asked : null, 'draft')
-    return null
-  }
-  await act(async () => root.render(<Elsewhere waits />))
+  await act(async () => root.render(<Elsewhere asked={asked} />))
   await show(asked)
   expect(host.textContent).toContain('2 of 2')
   expect((named('Type your answer') as HTMLTextAreaElement).value).toBe('Blue')
-  await act(async () => root.render(<Elsewhere waits={false} />))
+  await act(async () => root.render(<Elsewhere asked={null} />))
   expect(outgoing.drafts.readDraft('draft')).toBe('Blue')
   await show(asked)
   expect(host.textContent).toContain('1 of 2')
