@@ -1,6 +1,7 @@
 // Agents that answer with diagrams: a script for each family of them.
 import { charts } from '../../samples/diagrams/charts.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
+import { sequences } from '../../samples/diagrams/sequences.ts'
 import type { Script } from '../script.ts'
 
 export const drawing: readonly Script[] = [
@@ -14,5 +15,11 @@ export const drawing: readonly Script[] = [
     shows:
       'monthly sales as bars and a line, a budget as a pie, priorities in four quadrants, two lamps on a radar chart, a packet',
     run: turn => turn.say(charts, 0.4),
+  },
+  {
+    words: ['sequence diagram', '时序图'],
+    shows:
+      'a sign-in between four participants, with blocks, notes and activations, in English and in Chinese',
+    run: turn => turn.say(sequences, 0.4),
   },
 ]
