@@ -12,14 +12,15 @@ export function fitByShrinking(
   size: number,
   least: number,
   draw: (size: number, compact: boolean) => Drawing,
+  { mayCompact = true } = {},
 ): Drawing {
-  const first = draw(size, false)
-  if (!(maxWidth > 0) || first.width <= maxWidth) return first
+  let drawing = draw(size, false)
+  if (!(maxWidth > 0) || drawing.width <= maxWidth) return drawing
+  if (mayCompact) drawing = draw(size, true)
   let now = size
-  let drawing = draw(now, true)
   for (let round = 0; round < MOST_ROUNDS && drawing.width > maxWidth && now > least; round++) {
     now = Math.max(least, now - (drawing.width - maxWidth))
-    drawing = draw(now, true)
+    drawing = draw(now, mayCompact)
   }
   return drawing
 }

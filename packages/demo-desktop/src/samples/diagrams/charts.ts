@@ -23,6 +23,27 @@ pie showData title 灯塔预算 2026
   "Paint" : 45
   "Biscuits" : 12
 `),
+  'Where the harbour’s energy comes from, and where it goes:',
+  fence(`
+---
+title: 港口能源 Heat & power
+config:
+  sankey:
+    suffix: " MWh"
+    nodeColors:
+      风 Wind: "#3d7ea6"
+      Sun: "#f1c40f"
+---
+sankey
+风 Wind,Electricity,120.5
+Sun,Electricity,60
+"Tides, waves & currents",Electricity,22
+Electricity,灯塔,80
+Electricity,Workshop,70
+Electricity,Losses,52.5
+Oil,Workshop,12
+Oil,Boats,30
+`),
   'What is worth doing first:',
   fence(`
 quadrantChart

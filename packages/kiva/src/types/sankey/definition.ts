@@ -1,3 +1,10 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { SankeyModel } from './model.ts'
+import { parseSankey } from './parseSankey.ts'
+import { renderSankey } from './renderSankey.ts'
 
-export const sankeyDiagram: UnfinishedDefinition = { type: 'sankey' }
+export const sankeyDiagram: DiagramDefinition<SankeyModel> = {
+  type: 'sankey',
+  parse: (text, _config, title) => parseSankey(text, title),
+  render: (model, config, options) => renderSankey(model, config, options),
+}

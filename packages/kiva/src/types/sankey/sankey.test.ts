@@ -1,0 +1,161 @@
+import { describe, expect, it } from 'vitest'
+import { type KivaError, parse } from '../../index.ts'
+import { mapOffsetThroughEdits } from '../../reading/edits.ts'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { layoutSankey } from './layoutSankey.ts'
+import type { SankeyModel } from './model.ts'
+import { normalizeCsvText } from './normalizeCsv.ts'
+import { stringHash } from './stringHash.ts'
+
+const read = (rows: string) => parse(`sankey\n${rows}`) as unknown as SankeyModel
+const shown = ({ links }: SankeyModel) =>
+  links.map(({ source, target, value }) => `${source.id}>${target.id} ${value}`).join('; ')
+
+it('takes what nobody sees out of the rows, and finds every place again', () => {
+  const text = ' \n a , b\t \r\n \n\n  , c  \n"d ""\n\n  e" \n\n'
+  const edits: [number, number, number][][] = []
+  const rows = normalizeCsvText(text, edits as never)
+  expect(rows).toBe('a , b\n  , c\n"d ""\n  e"')
+  for (const [at, char] of [...rows].entries())
+    if (char !== '\n') expect(text[mapOffsetThroughEdits(edits[0]!, at)], `${at}`).toBe(char)
+})
+
+it.each([
+  ['Solar , Grid , 12 kg\n\n \n灯塔,Grid,1e3  ', 'Solar>Grid 12; 灯塔>Grid 1000'],
+  ['"a, b","say ""so""\n\nnow",.5', 'a, b>say "so"\nnow 0.5'],
+  ['  ,b,-3\na,b,0x10', '>b -3; a>b 0'],
+  ['__proto__,constructor,1', '__proto__>constructor 1'],
+])('%j is read as %j', (rows, expected) => {
+  expect(shown(read(rows))).toBe(expected)
+})
+
+it.each([
+  ['sankey', "Expecting 'NEWLINE', got 'EOF'"],
+  ['sankey a,b,1', "Expecting 'NEWLINE', got 'NON_ESCAPED_TEXT'"],
+  ['sankey\na\tb,c,1', "Expecting 'COMMA', 'NEWLINE', 'EOF', got 'NON_ESCAPED_TEXT'"],
+  ['sankey\n"a\tb",c,1', "Expecting 'DQUOTE', got 'ESCAPED_TEXT'"],
+  ['sankey\n"",c,1', "Expecting 'ESCAPED_TEXT', got 'DQUOTE'"],
+  ['sankey\na,c,1\t2', "Expecting 'NEWLINE', 'EOF', got 'NON_ESCAPED_TEXT'"],
+  ['sankey\na,b,1,2', "Expecting 'NEWLINE', 'EOF', got 'COMMA'"],
+  ['sankey\na,b', "Expecting 'COMMA', 'NEWLINE', 'EOF', got 'EOF'"],
+  ['sankey\na,b,abc', 'Expecting a number'],
+  ['sankey\na,&#1;,1', 'Invalid XML character in node name'],
+  ['sankey\na,b,1\nc,c,1', 'Sankey diagrams cannot have circular links, and "c" is part of one.'],
+  ['sankey\nx,a,1\na,b,1\nb,a,2', 'Sankey diagrams cannot have circular links, and "a" is part of one.'],
+])('%j is refused', (text, message) => {
+  expect(errorOf(text)?.message).toContain(message)
+})
+
+it('names the place of a fault as it was written', () => {
+  const { line, column } = errorOf('sankey\n\n\n  a,b,1\n\n  c,d,x') as KivaError
+  expect([line, column]).toEqual([6, 7])
+})
+
+describe('its drawing', () => {
+  const area = {
+    width: 600,
+    height: 400,
+    nodeWidth: 10,
+    nodePadding: 12,
+    labelHeight: 16,
+    alignment: 'justify',
+  }
+  const layout = (rows: string, changes = {}) =>
+    layoutSankey(read(rows), { ...area, ...changes } as Parameters<typeof layoutSankey>[1])
+
+  it('gives a single flow the whole height', () => {
+    const { nodes, flows } = layout('Solar,Grid,5')
+    expect(nodes.map(({ x, y, height }) => [x, y, height])).toEqual([
+      [0, 0, 400],
+      [590, 0, 400],
+    ])
+    expect(flows[0]!.thickness).toBe(400)
+  })
+
+  it.each([
+    ['justify', [0, 1, 2, 2, 0]],
+    ['left', [0, 1, 2, 1, 0]],
+    ['right', [0, 1, 2, 2, 1]],
+    ['center', [0, 1, 2, 1, 1]],
+  ])('aligns its nodes by %s', (alignment, layers) => {
+    const { nodes } = layout('a,b,1\nb,c,1\na,d,1\ne,c,1', { alignment })
+    expect(nodes.map(node => node.layer)).toEqual(layers)
+  })
+
+  it('keeps nodes apart, within the height, and bands within their nodes', () => {
+    for (const seed of seeds(60)) {
+      const random = randomFrom(seed)
+      const below = (limit: number) => Math.floor(random() * limit)
+      const rows = Array.from({ length: 5 + below(30) }, () => {
+        const from = below(15)
+        return `n${from},n${from + 1 + below(5)},${below(100) / 4}`
+      })
+      const { nodes, flows } = layout(rows.join('\n'))
+      for (const node of nodes) {
+        expect(node.y, `seed ${seed}`).toBeGreaterThan(-1e-6)
+        expect(node.y + node.height, `seed ${seed}`).toBeLessThan(400 + 1e-6)
+        for (const other of nodes)
+          if (other.layer === node.layer && other.index < node.index)
+            expect(
+              Math.abs(other.y + other.height / 2 - node.y - node.height / 2),
+              `seed ${seed}`,
+            ).toBeGreaterThan((other.height + node.height) / 2)
+      }
+      for (const { source, target, sourceOffset, targetOffset, thickness } of flows) {
+        expect(sourceOffset + thickness / 2).toBeLessThan(source.height + 1e-6)
+        expect(targetOffset + thickness / 2).toBeLessThan(target.height + 1e-6)
+      }
+    }
+  })
+
+  const draw = (sankey = {}, options = {}, rows = 'a,R&D,5\nb,R&D,1.239') =>
+    drawText(`sankey\n${rows}`, { config: { sankey }, ...options }).svg
+
+  it('names values as the text wants them', () => {
+    expect(draw({ prefix: '$', suffix: 3 })).toContain(
+      '>R&amp;D <tspan class="kiva-sankey-value" fill="var(--_m)">$6.243<',
+    )
+    expect(draw()).toContain('<title>b → R&amp;D: 1.24</title>')
+    expect(draw({ showValues: false })).not.toContain('tspan')
+  })
+
+  it('has the colours of its configuration, and no others', () => {
+    const fills = (svg: string) =>
+      [...svg.matchAll(/kiva-sankey-link.*?(fill="[^"]*"(?: style="[^"]*")?)/g)].map(([, fill]) => fill)
+    const series = (slot: number) =>
+      expect.stringMatching(new RegExp(`^fill="var\\(--kiva-series-${slot},[^"]*"$`))
+    expect(fills(draw())).toEqual([series(1), series(3)])
+    expect(fills(draw({ linkColor: 'target' }))).toEqual([series(2), series(2)])
+    expect(fills(draw({ linkColor: '#ff0000' }))[0]).toMatch(/ style="fill:#ff0000;"$/)
+    const own = draw({ nodeColors: { a: 'navy', b: 'url(x)', __proto__: 'red' } })
+    expect(own.match(/style="fill:[^"]*"/g)).toEqual(['style="fill:navy;"', 'style="fill:navy;"'])
+  })
+
+  it('has gradients only where the caller named the drawing', () => {
+    const svg = draw({}, { idPrefix: 'd1' }, 'a,b,1\na,b,2\na,c,2')
+    const ids = [...svg.matchAll(/fill="url\(#(d1-sankey-\w+)\) /g)].map(([, id]) => id)
+    expect([ids.length, new Set(ids).size, svg.match(/<linearGradient /g)!.length]).toEqual([3, 2, 2])
+    expect(draw({}, { idPrefix: 'a b' })).not.toContain('linearGradient')
+    expect(stringHash('abc')).toBe('7aigaz3772q3')
+  })
+
+  it('gets narrower where there is no room', () => {
+    const rows = 'sankey\na,b,1'
+    expect(drawText(rows, { maxWidth: 300 }).width).toBe(300)
+    expect(drawText(rows, { maxWidth: 20 }).width).toBe(176)
+  })
+
+  it('holds numbers that are too large together', () => {
+    const huge = '9'.repeat(308)
+    expect(faultsOf(draw({}, {}, `a,b,${huge}\nc,b,${huge}\nb,d,1\ne,f,0\ng,f,-3`))).toEqual([])
+  })
+
+  it('is there or refused, whatever is written', () => {
+    const pieces = ['a,b,1\n', 'b,c,2\n', 'd,c,0.1\n', '"e ""f""",c,3\n', 'a', ',', '4', '"', '\n', ' ', '\t']
+    for (const seed of seeds(300)) {
+      const text = randomText(seed, 'sankey\n', [...pieces.slice(0, 4), ...pieces], 8)
+      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+    }
+  })
+})
