@@ -50,6 +50,7 @@ export function layoutClassDiagram(
     hasMonoMembers: Array.isArray(monospace) && monospace.includes('members'),
     isCompact: compact,
   })
+  const direction = topDown ? 'TB' : normalizeDirection(model.direction)
   const edges = graph.edges.flatMap((edge): Relation[] => {
     const { source, target, startLabel, endLabel } = edge
     if (source < 0 || target < 0) return []
@@ -58,11 +59,9 @@ export function layoutClassDiagram(
       SmallText,
       SmallText,
     ]
-    // Loops stand on the right, whatever the direction.
-    return [{ ...joinBoxes({ nodes, direction: 'TB' }, source, target, label), edge, start, end }]
+    return [{ ...joinBoxes({ nodes, direction }, source, target, label), edge, start, end }]
   })
 
-  const direction = topDown ? 'TB' : normalizeDirection(model.direction)
   const nodeSep = configSize(section, 'nodeSpacing', 40)
   const hasCardinalities = edges.some(({ start, end }) => start.width > 0 || end.width > 0)
   let rankSep = configSize(section, 'rankSpacing', hasCardinalities ? 72 : 56)
@@ -70,6 +69,8 @@ export function layoutClassDiagram(
     widenForEnds(nodes, edges)
     rankSep += formulaRoom(edges, fonts)
   }
+  for (const { node, w, h, box } of nodes)
+    if (node.shape === 'classBox') box.span = Math.max(0, (isSideways(direction) ? h : w) - 24)
   const size = layoutClusters(
     nodes.map(({ box }) => box),
     edges.map(({ link }) => link),

@@ -147,6 +147,8 @@ function namespaceGroup(node: ClassGraphNode, label: LabelBlock, isCrossed: bool
     padTop: label.height > 0 ? label.height + 16 : NAMESPACE_PADDING,
     padBottom: NAMESPACE_PADDING,
     minW: label.width + 28 + room,
+    // Lines that cross the border keep apart there.
+    span: Number.POSITIVE_INFINITY,
   })
   return metrics
 }

@@ -1,4 +1,5 @@
 // Where relations meet the sides of their boxes, and where their cardinalities stand.
+import { isSideways } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink, LayoutNode, Side } from '../../layout/cluster/records.ts'
 import { endsBySide, type LinkEnd, routeOnShapes } from '../../scene/ends.ts'
 import { loopLabelStart } from '../../scene/scene.ts'
@@ -141,19 +142,17 @@ function insertCardinalityStub({ link, at, side, cardinality }: EdgeEndSlot, lin
   route.splice(isStart ? 3 : end, 0, ...stub)
 }
 
-function placeCardinalities(relation: Relation, ends: Ends, { nodes }: ClassScene): CardinalityLabel[] {
+function placeCardinalities(relation: Relation, ends: Ends, scene: ClassScene): CardinalityLabel[] {
   const { link, loop, start, end } = relation
   const { route, src, dst } = link
   if (loop >= 0) {
-    const node = nodes[src]!
-    const { w, h, box } = node
-    const right = box.x + w / 2
-    const foot = loopFoot(h, loop)
-    link.labelX = right + loopLabelStart(node, relation) + link.labelW / 2
-    link.labelY = box.y
+    const { at, foot, side } = loopPlace(relation, scene)
+    const labelStart = loopLabelStart(scene.nodes[src]!, relation)
+    const [labelX, labelY] = at(labelStart + (side === 1 ? link.labelW : link.labelH) / 2, 0)
+    Object.assign(link, { labelX, labelY })
     return [
-      ...placeCardinality(start, src, right, box.y - foot, 1, false),
-      ...placeCardinality(end, src, right, box.y + foot, 1, true),
+      ...placeCardinality(start, src, ...at(0, -foot), side, false),
+      ...placeCardinality(end, src, ...at(0, foot), side, true),
     ]
   }
   if (route.length < 6) return []
@@ -171,8 +170,19 @@ function placeCardinalities(relation: Relation, ends: Ends, { nodes }: ClassScen
   ]
 }
 
-/** How far from the middle of its box a loop begins and ends. */
-export const loopFoot = (height: number, loop: number) => Math.min(height / 2 - 4, 8 + 6 * loop)
+/** A loop stands on the side where other lines don't: on the right, or below where these run from side to side. */
+export function loopPlace({ link, loop }: Relation, { nodes, direction }: ClassScene) {
+  const { w, h, box } = nodes[link.src]!
+  const isBelow = isSideways(direction)
+  return {
+    side: isBelow ? 2 : 1,
+    /** How far from the middle of the side the loop begins and ends. */
+    foot: Math.min((isBelow ? w : h) / 2 - 4, 8 + 6 * loop),
+    /** `away` from the side, `along` it. */
+    at: (away: number, along: number): [x: number, y: number] =>
+      isBelow ? [box.x + along, box.y + h / 2 + away] : [box.x + w / 2 + away, box.y + along],
+  } as const
+}
 
 function placeCardinality(
   text: SmallText,

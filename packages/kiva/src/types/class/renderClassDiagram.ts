@@ -15,7 +15,7 @@ import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
 import { type ClassScene, layoutClassDiagram, type Relation } from './layoutClassDiagram.ts'
 import type { ClassDiagramModel } from './model.ts'
 import { packClassComponents } from './packComponents.ts'
-import { type CardinalityLabel, loopFoot, placeRelationEnds } from './relationEnds.ts'
+import { type CardinalityLabel, loopPlace, placeRelationEnds } from './relationEnds.ts'
 import { drawRelationMarker, relationMarkerInset } from './relationMarkers.ts'
 import { writeBox, writeSmallText } from './writeClassBox.ts'
 
@@ -128,23 +128,18 @@ function lookOf(relation: Relation, scene: ClassScene): EdgeLook {
   }
 }
 
-function pathOf({ edge, link, loop }: Relation, { nodes }: ClassScene): DrawnPath | undefined {
+function pathOf(relation: Relation, scene: ClassScene): DrawnPath | undefined {
+  const { edge, link, loop } = relation
   const [start, end] = [edge.arrowTypeStart, edge.arrowTypeEnd].map(relationMarkerInset) as [number, number]
   if (loop < 0) return link.route.length < 6 ? undefined : buildEdgePath(link.route, undefined, start, end)
-  const { w, h, box } = nodes[link.src]!
-  const x = box.x + w / 2
-  const foot = loopFoot(h, loop)
-  const [top, bottom] = [box.y - foot, box.y + foot]
-  const reach = x + LOOP_REACH + 8 * loop
-  return {
-    d: path`M${x + start},${top}C${reach + start},${top} ${reach + end},${bottom} ${x + end},${bottom}`,
-    sx: x,
-    sy: top,
-    sdx: -1,
-    sdy: 0,
-    ex: x,
-    ey: bottom,
-    edx: -1,
-    edy: 0,
-  }
+  const { at, foot, side } = loopPlace(relation, scene)
+  const reach = LOOP_REACH + 8 * loop
+  const [[sx, sy], [ex, ey]] = [at(0, -foot), at(0, foot)]
+  const [x0, y0] = at(start, -foot)
+  const [x1, y1] = at(reach + start, -foot)
+  const [x2, y2] = at(reach + end, foot)
+  const [x3, y3] = at(end, foot)
+  const [dx, dy] = side === 1 ? [-1, 0] : [0, -1]
+  const d = path`M${x0},${y0}C${x1},${y1} ${x2},${y2} ${x3},${y3}`
+  return { d, sx, sy, sdx: dx, sdy: dy, ex, ey, edx: dx, edy: dy }
 }

@@ -1,0 +1,230 @@
+import { describe, expect, it } from 'vitest'
+import { KivaError } from '../../contract/error.ts'
+import type { RenderOptions } from '../../contract/options.ts'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { render } from '../../index.ts'
+import { newLayoutLink, newLayoutNode } from '../../layout/cluster/records.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { layoutClassDiagram } from './layoutClassDiagram.ts'
+import { packClassComponents } from './packComponents.ts'
+import { parseClassDiagram } from './parseClassDiagram.ts'
+import { placeRelationEnds } from './relationEnds.ts'
+import { drawRelationMarker } from './relationMarkers.ts'
+
+const OPTIONS = { measurer: fallbackMeasurer }
+const drawn = (lines: string | string[], options: RenderOptions = {}) =>
+  render(`classDiagram\n${[lines].flat().join('\n')}`, { ...OPTIONS, ...options })
+const draw = (...lines: string[]) => drawn(lines).svg
+
+it.each([
+  ['extension', 'M10,0L-2,6L-2,-6Z', ''],
+  ['composition', 'M10,0L2,5L-6,0L2,-5Z', ' fill="F"'],
+  ['aggregation', 'M10,0L2,5L-6,0L2,-5Z', ''],
+])('the end of an %s', (marker, d, fill) => {
+  expect(drawRelationMarker(marker, 10, 0, 1, 0, 'F')).toBe(
+    `<path class="kiva-marker" d="${d}" stroke-linejoin="round"${fill}/>`,
+  )
+})
+
+describe('a class', () => {
+  const sizeOf = (svg: string) =>
+    /kiva-class"[^>]*><rect [^>]*width="([\d.]+)" height="([\d.]+)"/.exec(svg)!.slice(1)
+
+  it('has a band for its name and two compartments, unless it hides empty ones', () => {
+    expect(sizeOf(draw('class A'))).toEqual(['64', '60'])
+    const hiding = { config: { class: { hideEmptyMembersBox: true } } }
+    expect(sizeOf(drawn('class A', hiding).svg)).toEqual(['64', '40'])
+    expect(sizeOf(drawn('class A\nA : x', hiding).svg)).toEqual(['64', '83'])
+  })
+
+  it('shows stereotypes, generic types and what its members are', () => {
+    const svg = draw('class List~T~ {', '<<interface>>', 'int count$', 'get(i) T*', '}')
+    expect(svg).toContain('>«interface»</text>')
+    expect(svg).toContain('List&lt;T&gt;</tspan>')
+    expect(svg).toMatch(/kiva-attribute kiva-static"[^>]* style="text-decoration:underline">int count</)
+    expect(svg).toMatch(/kiva-method kiva-abstract"[^>]* font-style="italic">get\(i\) : T</)
+  })
+
+  it('may be a link, as far as the host allows', () => {
+    const lines = [
+      'link A "https://example.com" "Read <it>" _top',
+      'class A',
+      'link A "https://example.com" _top',
+    ]
+    const { svg, links } = drawn(lines)
+    expect(links).toEqual([{ id: 'A', href: 'https://example.com', internal: false }])
+    expect(svg).toMatch(
+      /class="kiva-node kiva-class clickable" data-id="A"[^>]*><a href="[^"]*" target="_top"/,
+    )
+    expect(drawn(lines, { links: false }).links).toEqual([])
+    expect(draw('class A', 'click A href "javascript:alert(1)"')).not.toContain('javascript')
+  })
+})
+
+describe('a class diagram', () => {
+  it('of nothing is empty', () => {
+    const { svg, width, height } = drawn('direction LR')
+    expect([width, height]).toEqual([16, 16])
+    expect(svg).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
+  })
+
+  it('dashes its lines by what they mean', () => {
+    const svg = draw('A ..|> B', 'note for A "x"', 'A --> C')
+    expect(svg).toMatch(/kiva-relation" data-id="id_A_B_1"><path d="[^"]*" stroke-dasharray="6 4"/)
+    expect(svg).toMatch(/kiva-note-edge" data-id="edgeNote0"><path d="[^"]*" stroke-dasharray="2 4"/)
+    expect(svg).toMatch(/data-id="id_A_C_2"><path d="[^"]*"\/>/)
+  })
+
+  it('shows namespaces within each other, or side by side under their paths', () => {
+    const titles = (config: object) =>
+      [
+        ...drawn('namespace A.B {\nclass C\n}', { config: { class: config } }).svg.matchAll(
+          /kiva-cluster-label"[^>]*>([^<]*)/g,
+        ),
+      ].map(([, title]) => title)
+    expect(titles({})).toEqual(['A', 'B'])
+    expect(titles({ hierarchicalNamespaces: false })).toEqual(['A.B'])
+  })
+
+  it('puts loops where other lines don’t go', () => {
+    const box = /data-id="A" transform="translate\(([\d.]+),([\d.]+)\)"><rect x="(\S+)" y="(\S+)"/
+    const loop = /data-id="id_A_A_1"><path d="M([\d.]+),([\d.]+)C/
+    const [x, y, left, top] = box.exec(draw('A -- A', 'A --> B'))!.slice(1).map(Number) as [
+      number,
+      number,
+      number,
+      number,
+    ]
+    expect(loop.exec(draw('A -- A', 'A --> B'))!.slice(1).map(Number)).toEqual([x - left, y - 8])
+    const level = draw('direction LR', 'A -- A', 'A --> B')
+    const [x1, y1] = box.exec(level)!.slice(1).map(Number) as [number, number]
+    expect(loop.exec(level)!.slice(1).map(Number)).toEqual([x1 - 8, y1 - top])
+  })
+
+  it('folds into rows where it is too wide', () => {
+    const lines = Array.from({ length: 12 }, (_, i) => `class Separate${i}`)
+    expect(drawn(lines).width).toBeGreaterThan(1000)
+    expect(drawn(lines, { maxWidth: 400 }).width).toBeLessThanOrEqual(400)
+    const chain = ['direction LR', ...lines.slice(1).map((_, i) => `Separate${i} --> Separate${i + 1}`)]
+    expect(drawn(chain, { maxWidth: 400 }).width).toBeLessThan(400)
+    expect(drawn(chain, { maxWidth: 400, autoDirection: false }).width).toBeGreaterThan(400)
+  })
+
+  it('moves what belongs together', () => {
+    const nodes = [0, 100, 200].map(x => ({ ...newLayoutNode(40, 20), x: x + 20, y: 10 }))
+    nodes[2]!.parent = 1
+    expect(packClassComponents(nodes, [], 140, 10)).toEqual({ width: 140, height: 50 })
+    expect(nodes.map(({ x, y }) => [x, y])).toEqual([
+      [20, 10],
+      [20, 40],
+      [120, 40],
+    ])
+    expect(packClassComponents(nodes, [newLayoutLink(0, 1)], 10, 10)).toBeUndefined()
+  })
+})
+
+/** Classes, some in namespaces, with relations between any two. */
+function randomText(random: () => number): string {
+  const below = (most: number) => Math.floor(random() * most)
+  const pick = <T>(list: readonly T[]) => list[below(list.length)]!
+  const count = 2 + below(10)
+  const lines = [`direction ${pick(['TB', 'BT', 'LR', 'RL'])}`]
+  for (let i = 0; i < count; i++) {
+    const body = random() < 0.4 ? ` {\n+member${i}\n+method(${'x'.repeat(below(20))})\n}` : ''
+    const text = `class C${i}${body}`
+    lines.push(random() < 0.4 ? `namespace N${below(3)} {\n${text}\n}` : text)
+  }
+  for (let i = below(3 * count); i > 0; i--) {
+    const [from, to] = [below(count), below(count)]
+    const ends = () => (random() < 0.4 ? ` "${pick(['1', '0..*', 'many of them'])}" ` : ' ')
+    const label = random() < 0.3 ? ` : ${'label '.repeat(1 + below(5))}` : ''
+    lines.push(`C${from}${ends()}${pick(['-->', '<|--', '*--', '..>', '--'])}${ends()}C${to}${label}`)
+  }
+  if (random() < 0.5) lines.push(`note for C${below(count)} "a note"`)
+  return lines.join('\n')
+}
+
+it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
+  const text = randomText(randomFrom(seed))
+  const model = parseClassDiagram(`classDiagram\n${text}\n`, {}, undefined)
+  const scene = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
+  placeRelationEnds(scene)
+  const boxes = scene.nodes.filter(({ box }) => !box.isGroup)
+  boxes.forEach((a, index) => {
+    for (const b of boxes.slice(index + 1)) {
+      const isApart =
+        Math.abs(a.box.x - b.box.x) * 2 >= a.w + b.w || Math.abs(a.box.y - b.box.y) * 2 >= a.h + b.h
+      expect(isApart, `${a.node.id} and ${b.node.id}`).toBe(true)
+    }
+  })
+  for (const { link, loop } of scene.edges) {
+    if (loop >= 0) continue
+    const ends = [
+      [link.src, ...link.route.slice(0, 2)],
+      [link.dst, ...link.route.slice(-3, -1)],
+    ] as [number, number, number][]
+    for (const [node, x, y] of ends) {
+      const { w, h, box } = scene.nodes[node]!
+      const [dx, dy] = [Math.abs(x - box.x) - w / 2, Math.abs(y - box.y) - h / 2]
+      expect(Math.abs(Math.max(dx, dy)), `an end at ${scene.nodes[node]!.node.id}`).toBeLessThan(0.5)
+    }
+  }
+})
+
+it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const words = [
+    'A',
+    'B',
+    '类',
+    '~T~',
+    ' "1" ',
+    ' : x',
+    '()',
+    '<<x>>',
+    '[',
+    ']',
+    '"',
+    '`',
+    '.',
+    '\n',
+    ' ',
+    '{',
+    '}',
+  ]
+  const starts = [
+    'class A',
+    'class B {',
+    'namespace N',
+    'note "x"',
+    'note for A "y"',
+    'style A fill:red',
+    'A --> B',
+  ]
+  const lines = [
+    'classDef x fill:red',
+    'cssClass "A" x',
+    'link A "x"',
+    'direction LR',
+    'A ()-- B',
+    'A *..o A',
+  ]
+  const pieces = [...words, ...starts, ...lines, '\n', '\n', '\n', '\n']
+  for (let round = 0; round < 700; round++) {
+    const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)])
+    const text = parts.join(random() < 0.5 ? '' : '\n')
+    try {
+      drawn(text)
+    } catch (error) {
+      if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
+    }
+  }
+})
+
+it('a style that hundreds of classes share is worked out once', () => {
+  const classes = Array.from({ length: 500 }, (_, at) => `class C${at}:::x`).join('\n')
+  const styles = 'fill:red,'.repeat(2000)
+  const plain = cpuTime(() => drawn(classes))
+  expect(cpuTime(() => drawn(`${classes}\nclassDef x ${styles}fill:blue`))).toBeLessThan(1.5 * plain + 200)
+})
