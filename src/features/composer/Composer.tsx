@@ -44,6 +44,8 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
   /** A turn is running. */
   busy?: boolean
   onStop?: () => Promise<unknown>
+  /** Under which a pressed stop is held until the computer has confirmed it. */
+  stopKey?: string
   /** An error laid over the field. Nothing is sent while it shows. */
   notice?: { text: string; dismiss: () => void } | null
   /** Stands in place of the text, which can't be written then. */
@@ -210,6 +212,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
               expanded={expanded}
               busy={busy}
               onStop={onStop}
+              stopKey={props.stopKey}
               offline={offline}
               sendsOffline={sendsOffline}
               dictation={dictation}

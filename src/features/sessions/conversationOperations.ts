@@ -4,7 +4,7 @@ import { dropped } from '@/tarn/link/failures'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
 import { keptList } from '@/tarn/sameItems'
 import { flushSessionChoice } from './choice/useSessionChoice'
-import { refreshConversation, showFailure } from './fullRead'
+import { refreshConversation } from './fullRead'
 import { countUserItems, pendingEntry } from './pendingTurn'
 import type { ConversationOperations } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
@@ -149,13 +149,7 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
   const isStillBusy = () => conversations.get(id).busy && isSame()
   settling.get(id)?.()
   settling.delete(id)
-  try {
-    await core.sendCommand('session.cancel', { conversationId: id })
-  } catch (failure) {
-    await refreshConversation(core, id)
-    if (isSame()) showFailure(core, id, failure)
-    throw failure
-  }
+  await core.sendCommand('session.cancel', { conversationId: id })
   await refreshConversation(core, id)
   if (!isStillBusy()) return
   const settle = async () => {

@@ -103,15 +103,15 @@ test('of chats that were left long ago only the kept turns stay in memory', asyn
 })
 
 test('a link that broke under a read leaves no complaint in the chat; what the computer refuses does', async () => {
-  await open(chat(10))
-  const { link } = phone.computer
-  const stopFails = async (failure: Error) => {
-    link.answer('orchestration.dispatchCommand', () => Promise.reject(failure))
-    await expect(workspace().value().stop('chat')).rejects.toThrow(failure)
+  const readFails = async (failure: Error) => {
+    phone.computer.link.answer('orchestration.getThreadDetailSnapshot', () => Promise.reject(failure))
+    const stopped = workspace().value().stop('chat')
+    await phone.clock.advance(60_000)
+    await stopped
     return status().error
   }
-  expect(await stopFails(new Error(LINK_TEXTS.dropped))).toBeNull()
-  expect(await stopFails(new Error('No'))).toBe('No')
+  expect(await readFails(new Error(LINK_TEXTS.dropped))).toBeNull()
+  expect(await readFails(new Error('No'))).toBe('No')
 })
 
 describe('a message', () => {

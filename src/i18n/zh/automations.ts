@@ -77,7 +77,6 @@ export const zh_automations: Readonly<Record<string, string>> = {
   'Run now': '立即运行',
   'Stop this run': '停止此次运行',
   'Could not run the task': '无法运行任务',
-  'Could not stop the run': '无法停止此次运行',
   'What it does': '任务内容',
   'Watch trigger': '监视条件',
   'Ask Tarn to adjust rule': '让 Tarn 调整规则',

@@ -5,6 +5,7 @@ import type { Done } from '../link/ask'
 import { ChatGone, deliveryAfter, TarnRpcError } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, ifAbsent, list, or, record, text } from '../shapes/shapes'
+import { afterStops } from '../stopping/stops'
 import type { Computer } from './computer'
 import type { UserMessage } from './desktopCommands'
 import { unavailable } from './unavailable'
@@ -48,6 +49,7 @@ async function sendInto(
   if (retry && messageId && (await earlierAttempt(computer, threadId, messageId))?.hasMessage) return {}
   const settings = runSettings(computer, thread)
   const files = await uploadAll(computer, threadId, attachments)
+  await afterStops(computer)
   // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
   const joins = dispatchMode === 'steer' && !computer.live.threads.get(threadId)?.hasPendingApprovals
   await computer.dispatch(

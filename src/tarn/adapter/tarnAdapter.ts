@@ -13,6 +13,7 @@ import { ModelCache } from '../models/modelCache'
 import { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
 import type { Shape } from '../shapes/shapes'
+import { forgetStops } from '../stopping/stops'
 import { Branches } from './branches'
 import type { Computer, PhoneFacilities } from './computer'
 import { coreMethod } from './coreMethods'
@@ -67,6 +68,7 @@ export class TarnAdapter implements Computer {
   }
 
   dispose(): void {
+    forgetStops(this)
     this.models.dispose()
     for (const watch of this.watches.keys()) watch.close()
     this.live.dispose()

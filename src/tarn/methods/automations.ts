@@ -7,10 +7,12 @@ import { modelName } from '../adapter/rows'
 import { unavailable } from '../adapter/unavailable'
 import { harnessOf } from '../agentProviders'
 import type { Done } from '../link/ask'
+import { deliveryAfter } from '../link/failures'
 import { automationRun, automationTask, todo } from '../live/taskShapes'
-import type { TarnbotScope } from '../live/tasks'
+import { isRunActive, type TarnbotScope } from '../live/tasks'
 import type { ModelPick } from '../models/modelChoices'
 import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { stopKey, stopsOf } from '../stopping/stops'
 
 /** A project or Tarnbot that a task can belong to. */
 export interface TaskTarget {
@@ -190,8 +192,17 @@ export const automationsModule = {
       return run
     },
 
+    /** Resolves once the computer has confirmed it, however long that takes. */
     'automations.cancelRun': (computer: Computer, { runId }: { runId: string }) =>
-      runSaved(computer, 'automation.cancelRun', { runId }),
+      stopsOf(computer).press(stopKey('run', runId), computer.phone.clock.now(), async () => {
+        try {
+          await runSaved(computer, 'automation.cancelRun', { runId })
+        } catch (failure) {
+          const run = computer.live.tasks.snapshot().state.runs.find(each => each.id === runId)
+          // It ended by itself, and the computer refuses to stop it.
+          if (deliveryAfter(failure) !== 'refused' || (run && isRunActive(run))) throw failure
+        }
+      }),
 
     'automations.markRunRead': (computer: Computer, { runId, unread }: { runId: string; unread?: boolean }) =>
       runSaved(computer, 'automation.markRunRead', { runId, unread: unread === true }),

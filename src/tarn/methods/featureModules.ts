@@ -14,6 +14,7 @@ import { projectHubsModule } from './projectHubs'
 import { remoteModule } from './remote'
 import { reportsModule } from './reports'
 import { spaceModule } from './space'
+import { stoppingModule } from './stopping'
 import { tarnbotFilesModule } from './tarnbotFiles'
 import { tarnbotRoomsModule } from './tarnbotRooms'
 import { tarnbotModule } from './tarnbots'
@@ -37,4 +38,5 @@ export const FEATURE_MODULES = [
   chatToolsModule,
   automationsModule,
   spaceModule,
+  stoppingModule,
 ] as const satisfies readonly FeatureModule[]

@@ -9,6 +9,7 @@ import type { DesktopLink } from '../link/desktopLink'
 import { TarnRpcError } from '../link/failures'
 import { nodeNetwork } from '../link/nodeNetwork'
 import { TarnLink } from '../link/TarnLink'
+import { settle } from '../manualClock'
 import { keptCatalog } from '../models/keptCatalog'
 import { parsePairingLink } from '../pairing/pairingLink'
 import { redeemPairingLink } from '../pairing/redeem'
@@ -254,7 +255,6 @@ function wordsAbout(projectId: string, conversationId: string): [CommandName, ob
     'computer.input.scroll': [{ x: 9, y: 9, deltaX: 0, deltaY: 9 }],
     'computer.input.key': [{ key: 'tab' }],
     'computer.typeText': [{ text: 'ahoy' }],
-    'computer.setControlEnabled': [{ ...inChat, enabled: false }],
     'attachment.upload': [{ ...chat, attachment: { name: 'a.txt', mimeType: 'text/plain', data: 'aGk=' } }],
     'attachment.cancel': [{ attachmentId: 'a' }],
     'account.revokeDevice': [{ id: 'none' }],
@@ -348,6 +348,13 @@ async function said<Name extends CommandName>(
   return (await adapter.request(name, params as object)) as ReplyOf<Name>
 }
 
+/** They wait for the computer's word as long as it takes. */
+const STOPS: ReadonlySet<string> = new Set([
+  'session.cancel',
+  'tarnbot.room.cancel',
+  'automations.cancelRun',
+] satisfies CommandName[])
+
 /** What the user is told. Anything else is a fault of the phone's own. */
 function expectPlainFailure(failure: unknown): void {
   if (!(failure instanceof TarnRpcError)) throw failure
@@ -359,7 +366,8 @@ test(`an odd answer to any question is a plain failure at worst (seed ${seed})`,
     const change = (value: unknown) => spoiled(value, random)
     const adapter = adapterOver(recording.replay(change), hasty, change)
     for (const [name, params] of words) {
-      const reply = await adapter.request(name, params).catch(expectPlainFailure)
+      const asked = adapter.request(name, params).catch(expectPlainFailure)
+      const reply = await (STOPS.has(name) ? Promise.race([asked, settle()]) : asked)
       if (!reply) continue
       if (name === 'account.devices') deviceRows((reply as ReplyOf<'account.devices'>).devices)
       if (name === 'account.usage') usageCards((reply as ReplyOf<'account.usage'>).snapshots)

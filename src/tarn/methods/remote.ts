@@ -67,10 +67,6 @@ export const remoteModule = {
     'computer.typeText': (computer: Computer, typed: { text: string }) =>
       computer.tell('computer.typeText', typed, NOW),
 
-    /** Whether agents may use the computer. Unlike input it may come late: it is how everything is stopped. */
-    'computer.setControlEnabled': (computer: Computer, wanted: { threadId: string; enabled: boolean }) =>
-      computer.tell('computer.setControlEnabled', wanted),
-
     'computerHistory.listHistory': (computer: Computer, range: HistoryRange) =>
       computer.ask('computerHistory.listHistory', range, computerHistory),
     'computerHistory.listSuggestions': (computer: Computer, since: { sinceMs?: number }) =>

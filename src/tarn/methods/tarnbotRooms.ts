@@ -11,6 +11,8 @@ import type { Done } from '../link/ask'
 import { TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, list, record } from '../shapes/shapes'
+import { cancelRoom } from '../stopping/stopEverything'
+import { stopKey, stopsOf } from '../stopping/stops'
 import { stateOf } from '../tarnbots/moduleState'
 import {
   desktopRoomInShort,
@@ -127,8 +129,11 @@ export const tarnbotRoomsModule = {
       computer: Computer,
       { roomId, memberProjectId }: InRoom & { memberProjectId: string },
     ) => computer.tell('tarnbotRoom.resumeMember', { roomId, memberProjectId }),
+    /** Resolves once the computer has confirmed it, however long that takes. */
     'tarnbot.room.cancel': (computer: Computer, { roomId }: InRoom) =>
-      computer.tell('tarnbotRoom.cancel', { roomId }),
+      stopsOf(computer).press(stopKey('room', roomId), computer.phone.clock.now(), () =>
+        cancelRoom(computer, roomId),
+      ),
     'tarnbot.room.delete': (computer: Computer, { roomId }: InRoom) =>
       computer.tell('tarnbotRoom.delete', { roomId }),
   },

@@ -56,9 +56,6 @@ export const sendComputerKey = (rpcCall: Command, key: string, modifiers: readon
 
 export const sendComputerTypeText = (rpcCall: Command, text: string) => rpcCall('computer.typeText', { text })
 
-export const setComputerControlEnabled = (rpcCall: Command, threadId: string, enabled: boolean) =>
-  rpcCall('computer.setControlEnabled', { threadId, enabled })
-
 export const getComputerHistory = (rpcCall: Command, range: HistoryRange = {}) =>
   rpcCall('computerHistory.listHistory', wholeNumbers(range))
 

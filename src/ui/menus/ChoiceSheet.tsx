@@ -14,13 +14,21 @@ export interface ChoiceSheetProps {
   sections: readonly ChoiceSection[]
   /** What comes before the actions and is more than one. */
   above?: ReactNode
+  headerRight?: ReactNode
 }
 
-export function ChoiceSheet({ open, onClose, title, sections, above }: ChoiceSheetProps) {
+export function ChoiceSheet({ open, onClose, title, sections, above, headerRight }: ChoiceSheetProps) {
   const t = useT()
   const styles = useStyles()
   return (
-    <BottomSheet open={open} onClose={onClose} title={title} maxHeight="80%" backdropLabel={t('Close menu')}>
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title={title}
+      headerRight={headerRight}
+      maxHeight="80%"
+      backdropLabel={t('Close menu')}
+    >
       <ScrollView
         style={styles.list}
         contentContainerStyle={styles.content}

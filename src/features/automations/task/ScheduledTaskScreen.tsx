@@ -133,9 +133,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
           busy={busy}
           onSwitch={on => turn(task, on)}
           onRun={() => void run(t('Could not run the task'), () => command('automations.runNow', { id }))}
-          onStop={({ id: runId }) =>
-            void run(t('Could not stop the run'), () => command('automations.cancelRun', { runId }))
-          }
+          onStop={({ id: runId }) => void command('automations.cancelRun', { runId })}
           onDecide={accept =>
             void run(t('Could not change the task'), () =>
               command('automations.resolveProposal', { id, accept }),

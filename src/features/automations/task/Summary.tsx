@@ -1,9 +1,12 @@
 // The head of a task's page: when it runs, how it stands, and what can be done with it right now.
+
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { StyleSheet, View } from 'react-native'
+import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
 import { useT } from '@/i18n'
 import { canPause, taskState } from '@/tarn/live/tasks'
 import type { AutomationUsage } from '@/tarn/methods/automations'
+import { stopKey } from '@/tarn/stopping/stops'
 import { scheduleWords } from '@/tarn/words/tasks'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
@@ -25,6 +28,7 @@ export interface SummaryProps {
 }
 
 export function Summary({ task, active, usage, busy, onSwitch, onRun, onStop, onDecide }: SummaryProps) {
+  const pressed = usePressedStop(active && stopKey('run', active.id))
   const t = useT()
   const styles = useStyles()
   const now = useMinute()
@@ -76,8 +80,7 @@ export function Summary({ task, active, usage, busy, onSwitch, onRun, onStop, on
           <PillButton
             tall
             icon="close"
-            label={t('Stop this run')}
-            disabled={busy}
+            label={pressed ? stoppingText(pressed) : t('Stop this run')}
             onPress={() => onStop(active)}
             style={styles.action}
           />

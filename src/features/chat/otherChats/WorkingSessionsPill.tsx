@@ -1,9 +1,12 @@
 // Says under a chat's header that other chats work or wait for the user, and leads to them.
+
 import { useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
+import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
 import { useLanguage, useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import { stopKey } from '@/tarn/stopping/stops'
 import { approvalMessage } from '@/tarn/words/approval'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
 import { TarnMark } from '@/ui/artwork/TarnMark'
@@ -147,6 +150,7 @@ function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
   const styles = useStyles()
   const awaiting = useAwaitingApproval()
   const { title, waiting } = session
+  const pressed = usePressedStop(stopKey('chat', session.id))
   const state = waiting === 'approval' ? awaiting : project ? '' : t('Working…')
   return (
     <View style={styles.row}>
@@ -172,7 +176,7 @@ function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
         style={({ pressed }) => [styles.stop, pressed && styles.pressed]}
       >
         <AppText variant="uiMedium" tone="danger">
-          {t('Stop')}
+          {pressed ? stoppingText(pressed) : t('Stop')}
         </AppText>
       </Pressable>
     </View>

@@ -12,6 +12,7 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { UsageLimitCard } from '@/features/usage/UsageLimitCard'
 import { getLanguage, t } from '@/i18n'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
+import { stopKey } from '@/tarn/stopping/stops'
 import { approvalMessage } from '@/tarn/words/approval'
 import { approvalOf } from '../questions/approval'
 import { useAnswersToNobody } from '../questions/keptAnswers'
@@ -73,7 +74,7 @@ export function useConversationWay(
     ...(approval
       ? { lockedReason: approvalMessage(getLanguage(), 'chat.composer.placeholder.resolveApproval') }
       : // A chat that is just being started can't be stopped yet.
-        known && { onStop: () => stop(conversationId) }),
+        known && { onStop: () => stop(conversationId), stopKey: stopKey('chat', conversationId) }),
     sendsOffline: true,
     inboxKey: conversationId,
     uploads: composerUploads(command, conversationId, outgoing),

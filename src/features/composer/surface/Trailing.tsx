@@ -1,6 +1,7 @@
 // The composer's last button: it sends, stops the agent, or makes room for the others.
 import type { ReactElement } from 'react'
-import { View } from 'react-native'
+import { ActivityIndicator, View } from 'react-native'
+import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
 import { t } from '@/i18n'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
@@ -18,6 +19,8 @@ export interface TrailingProps {
   expanded: boolean
   busy: boolean
   onStop?: () => Promise<unknown>
+  /** Under which the stop is held until the computer has confirmed it. */
+  stopKey?: string
   offline: boolean
   sendsOffline: boolean
   dictation?: ReactElement | null
@@ -52,17 +55,23 @@ export function Trailing(props: TrailingProps) {
           <PulsingDot />
         </View>
       )}
-      {action === 'stop' && onStop && <StopButton disabled={offline} onStop={onStop} />}
+      {action === 'stop' && onStop && <StopButton stopKey={props.stopKey} onStop={onStop} />}
     </>
   )
 }
 
-function StopButton({ disabled, onStop }: { disabled: boolean; onStop: () => Promise<unknown> }) {
+/** Also without a link: the stop goes out as soon as there is one. */
+function StopButton({ stopKey, onStop }: { stopKey?: string; onStop: () => Promise<unknown> }) {
   const { paper } = useColors()
+  const pressed = usePressedStop(stopKey)
   const stop = () => onStop().catch(failure => reportFailure(t('Could not stop'), failure))
   return (
-    <RoundButton primary icon="stop" label={t('Stop')} disabled={disabled} onPress={stop}>
-      <Icon name="stop" size={sizes.iconSm - 2} color={paper} />
+    <RoundButton primary icon="stop" label={pressed ? stoppingText(pressed) : t('Stop')} onPress={stop}>
+      {pressed ? (
+        <ActivityIndicator aria-hidden size="small" color={paper} />
+      ) : (
+        <Icon name="stop" size={sizes.iconSm - 2} color={paper} />
+      )}
     </RoundButton>
   )
 }

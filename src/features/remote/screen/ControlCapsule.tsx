@@ -59,7 +59,12 @@ function Buttons({ session, pointer, canTakeOver, canAnnotate, ...on }: ControlC
   const takeOver = mode === 'another-viewer' ? t('Take control anyway') : t('Take over')
   return (
     <>
-      <StageButton look="primary" label={takeOver} disabled={!canTakeOver} onPress={session.takeOver} />
+      <StageButton
+        look="primary"
+        label={takeOver}
+        disabled={!canTakeOver}
+        onPress={() => void session.takeOver()}
+      />
       <StageButton icon="edit" label={t('Annotate')} disabled={!canAnnotate} onPress={on.onAnnotate} />
     </>
   )

@@ -10,6 +10,7 @@ import type { RemoteSessionValue } from '../session/useRemoteSession'
 import { StageButton } from '../stage/StageButton'
 import { StageField } from '../stage/StageField'
 import { type StageGestures, ZOOMED } from '../stage/stageGestures'
+import { EmergencyStopButton } from './EmergencyStopButton'
 
 export interface MoreSheetProps {
   open: boolean
@@ -39,7 +40,6 @@ export function MoreSheet(props: MoreSheetProps) {
     open &&
       stage.snapshot().zoom > ZOOMED && { icon: 'refresh', label: t('Reset view'), onPress: stage.resetView },
   ]
-  const stop: ChoiceItem = { icon: 'stop', label: t('Emergency stop'), destructive: true, onPress: onStop }
   let above: ReactNode = null
   if (isBrowser) above = <Navigation key={String(open)} session={session} onClose={onClose} />
   return (
@@ -48,7 +48,9 @@ export function MoreSheet(props: MoreSheetProps) {
       onClose={onClose}
       title={t('More')}
       above={above}
-      sections={[rows.filter(row => row !== false), [stop]]}
+      // In sight wherever the list is scrolled to.
+      headerRight={<EmergencyStopButton onPress={onStop} />}
+      sections={[rows.filter(row => row !== false)]}
     />
   )
 }

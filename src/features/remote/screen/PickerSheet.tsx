@@ -4,18 +4,28 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
+import { EmergencyStopButton } from './EmergencyStopButton'
 
 export interface PickerSheetProps {
   open: boolean
   onClose: () => void
   title: string
   options: RemoteSessionValue['pickerOptions']
+  /** Given while some agent works. */
+  onStop?: () => void
 }
 
-export function PickerSheet({ open, onClose, title, options }: PickerSheetProps) {
+export function PickerSheet({ open, onClose, title, options, onStop }: PickerSheetProps) {
   const t = useT()
   return (
-    <PageSheet open={open} onClose={onClose} title={title} maxHeight="65%" backdropLabel={t('Close')}>
+    <PageSheet
+      open={open}
+      onClose={onClose}
+      title={title}
+      headerRight={onStop && <EmergencyStopButton onPress={onStop} />}
+      maxHeight="65%"
+      backdropLabel={t('Close')}
+    >
       <ChoiceCard radio label={title}>
         {options.map(option => (
           <RadioRow

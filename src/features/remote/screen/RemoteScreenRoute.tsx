@@ -1,6 +1,5 @@
 // The address of the remote screen: which surface it shows, and where marked pictures of it go.
 import { Stack, useLocalSearchParams } from 'expo-router'
-import { useMemo } from 'react'
 import { useDraftKey } from '@/features/sessions/outgoing'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
@@ -20,10 +19,9 @@ export function RemoteScreenRoute() {
   const mode = given.mode === 'browser' ? 'browser' : 'desktop'
   const threadId = one(given.threadId)
   const title = one(given.title)
-  const activeThreadIds = useMemo(() => sessions.flatMap(({ id, busy }) => (busy ? id : [])), [sessions])
   const chat = threadId ? sessions.find(({ id }) => id === threadId) : undefined
   const draftKey = useDraftKey(chat?.id)
-  const session = useRemoteSession({ mode, threadId, activeThreadIds, title })
+  const session = useRemoteSession({ mode, threadId, title })
   return (
     // A turned phone may have a drawer beside the other screens, which counts the edge on its side as covered.
     <ScreenEdges>
@@ -32,7 +30,6 @@ export function RemoteScreenRoute() {
       <RemoteScreenView
         mode={mode}
         session={session}
-        isBusy={activeThreadIds.length > 0}
         onClose={leaveScreen}
         onAnnotated={annotated => {
           const label = mode === 'browser' ? t('Agent browser') : t('Computer screen')

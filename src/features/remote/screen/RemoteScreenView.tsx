@@ -24,8 +24,6 @@ import { TopRow } from './TopRow'
 export interface RemoteScreenViewProps {
   mode: RemoteMode
   session: RemoteSessionValue
-  /** Some chat's agent is at work. */
-  isBusy: boolean
   onClose: () => void
   /** False when it could not be handed on: it stays where it can be changed. */
   onAnnotated: (annotated: AnnotatedFrame) => boolean
@@ -33,14 +31,14 @@ export interface RemoteScreenViewProps {
 
 type Open = 'keyboard' | 'annotating' | 'more' | 'picker' | null
 
-export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }: RemoteScreenViewProps) {
+export function RemoteScreenView({ mode, session, onClose, onAnnotated }: RemoteScreenViewProps) {
   const t = useT()
   const window = useWindowDimensions()
   const { top } = useSafeAreaInsets()
   const [pointer, setPointer] = useState<PointerMode>('touch')
   const [open, setOpen] = useState<Open>(null)
   const close = () => setOpen(null)
-  const { frames, remoteSize, leaseState, toast, stopNotice } = session
+  const { frames, remoteSize, leaseState, toast, graveNotice } = session
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
   const isBrowser = mode === 'browser'
   const isControlling = leaseState.mode === 'controlling'
@@ -61,7 +59,7 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
     onPointerChange: point => {
       pointed.current = point
     },
-    onBlockedTap: () => session.showToast(t('Take over first to click')),
+    onBlockedTap: () => session.showToast(session.blockedText),
   })
 
   const switchPointer = () => {
@@ -77,6 +75,11 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
     session.emergencyStop()
     close()
   }
+  const canStop =
+    session.isStopNeeded ||
+    session.stop.state === 'stopping' ||
+    session.stop.state === 'unconfirmed' ||
+    (isBrowser && session.tabs.some(({ loading }) => loading))
   return (
     <View style={styles.screen}>
       {/* What is being typed has to be seen: the picture makes room for both keyboards. */}
@@ -96,25 +99,6 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
         />
         {open === 'keyboard' && <View style={styles.room} />}
       </KeyboardAvoid>
-      <TopRow
-        mode={mode}
-        session={session}
-        canStop={isBusy || stopNotice !== null || (isBrowser && session.tabs.some(({ loading }) => loading))}
-        onClose={() => {
-          session.handBack()
-          onClose()
-        }}
-        onPick={() => {
-          session.refreshWindows()
-          setOpen('picker')
-        }}
-        onStop={stop}
-      />
-      <View style={[styles.notices, { top: top + 64 }]} aria-live="polite">
-        {stopNotice && <Notice text={stopNotice} isGrave />}
-        {toast && <Notice text={toast} />}
-      </View>
-      {session.dialog && <PageDialog session={session} dialog={session.dialog} />}
       {open !== 'annotating' && open !== 'keyboard' && (
         <ControlCapsule
           session={session}
@@ -132,6 +116,26 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
         />
       )}
       {open === 'keyboard' && <KeyboardBar session={session} onClose={close} />}
+      {session.dialog && <PageDialog session={session} dialog={session.dialog} />}
+      {/* Nothing lies over the way out and the stop. */}
+      <TopRow
+        mode={mode}
+        session={session}
+        canStop={canStop}
+        onClose={() => {
+          session.handBack()
+          onClose()
+        }}
+        onPick={() => {
+          session.refreshWindows()
+          setOpen('picker')
+        }}
+        onStop={stop}
+      />
+      <View style={[styles.notices, { top: top + 64 }]} aria-live="polite">
+        {graveNotice && <Notice text={graveNotice} isGrave />}
+        {toast && <Notice text={toast} />}
+      </View>
       <MoreSheet
         open={open === 'more'}
         onClose={close}
@@ -153,6 +157,7 @@ export function RemoteScreenView({ mode, session, isBusy, onClose, onAnnotated }
         onClose={close}
         title={isBrowser ? t('Tabs') : t('Windows')}
         options={session.pickerOptions}
+        onStop={canStop ? stop : undefined}
       />
     </View>
   )

@@ -8,6 +8,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors, useElevation, weights } from '@/ui/theme/theme'
 import type { RemoteSessionValue } from '../session/useRemoteSession'
+import { EmergencyStopButton } from './EmergencyStopButton'
 
 export interface TopRowProps {
   mode: RemoteMode
@@ -45,31 +46,19 @@ export function TopRow({ mode, session, canStop, onClose, onPick, onStop }: TopR
         style={({ pressed }) => [popover, styles.title, pressed && styles.pressed]}
       >
         <View style={[styles.dot, { backgroundColor: colors[badge.tone] }]} />
-        <AppText variant="secondary" tone="ink" numberOfLines={1} style={styles.words}>
-          {pickerTitle}
-        </AppText>
-        {badge.text && (
-          <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={styles.state}>
-            {`· ${badge.text}`}
+        <View style={styles.texts}>
+          <AppText variant="secondary" tone="ink" numberOfLines={1} style={styles.words}>
+            {pickerTitle}
           </AppText>
-        )}
+          {badge.text && (
+            <AppText variant="caption" tone="inkSecondary" numberOfLines={1}>
+              {badge.text}
+            </AppText>
+          )}
+        </View>
         {canPick && <Icon name="chevronDown" size={sizes.iconSm} color={colors.inkSecondary} />}
       </Pressable>
-      {canStop ? (
-        <Pressable
-          role="button"
-          aria-label={t('Emergency stop')}
-          onPress={onStop}
-          style={({ pressed }) => [styles.stop, pressed && styles.pressed]}
-        >
-          <Icon name="stop" size={sizes.iconSm} color={colors.onColor} />
-          <AppText variant="secondary" tone="onColor" style={styles.words}>
-            {t('Stop')}
-          </AppText>
-        </Pressable>
-      ) : (
-        <View style={styles.nothing} />
-      )}
+      {canStop ? <EmergencyStopButton onPress={onStop} /> : <View style={styles.nothing} />}
     </View>
   )
 }
@@ -95,18 +84,8 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.popoverSolid,
   },
   dot: { width: sizes.dot + 1, height: sizes.dot + 1, borderRadius: radii.pill },
-  words: { flexShrink: 1, fontWeight: weights.medium },
-  // Cut, it would say nothing.
-  state: { flexShrink: 0, marginLeft: -space.xs },
-  stop: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: space.sm,
-    minHeight: sizes.touch,
-    paddingHorizontal: space.xl,
-    borderRadius: radii.pill,
-    backgroundColor: colors.danger,
-  },
+  texts: { flexShrink: 1 },
+  words: { fontWeight: weights.medium },
   pressed: { opacity: 0.72 },
   nothing: { width: sizes.touch },
 }))

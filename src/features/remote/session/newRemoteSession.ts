@@ -1,14 +1,21 @@
 // What a remote screen is lent of the phone and of its connection to the computer.
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
+import type { Computer } from '@/tarn/adapter/computer'
 import { ask } from '@/tarn/link/ask'
 import type { LinkNetwork } from '@/tarn/link/network'
 import { TarnLink } from '@/tarn/link/TarnLink'
 import type { Pairing } from '@/tarn/pairing/records'
 import { BrowserSurface } from '@/tarn/remote/session/browserSurface'
 import { DesktopSurface } from '@/tarn/remote/session/desktopSurface'
-import { RemoteSession, type RemoteSessionNeeds } from '@/tarn/remote/session/RemoteSession'
+import {
+  type EmergencyStop,
+  RemoteSession,
+  type RemoteSessionNeeds,
+} from '@/tarn/remote/session/RemoteSession'
 import type { RemoteMode } from '@/tarn/remote/session/remoteView'
+import { busyThreads, stopEverything } from '@/tarn/stopping/stopEverything'
+import { EVERYTHING, stopsOf } from '@/tarn/stopping/stops'
 import { phoneNetwork } from '../../connection/phoneNetwork'
 import { adapterFor } from '../../connection/thisPhone'
 import type { ConnectionSource } from '../../connection/useConnection'
@@ -25,7 +32,7 @@ const phoneInHand: RemotePhone = {
   adapterFor,
 }
 
-/** `threadId` is the chat whose browser is shown. */
+/** `threadId` is the chat whose browser is shown, or to whose work the desktop belongs. */
 export function newRemoteSession(
   { subscribe, value }: ConnectionSource,
   pairing: Pairing | null,
@@ -37,7 +44,6 @@ export function newRemoteSession(
   const { clock } = network
   return new RemoteSession(mode, {
     clock,
-    command,
     app,
     clipboard,
     connection: {
@@ -45,11 +51,12 @@ export function newRemoteSession(
       onChange: subscribe,
       onNewWay: listener => (pairing ? adapterFor(pairing).link.onNewWay(listener) : () => {}),
     },
+    stop: emergencyStop(pairing && adapterFor(pairing), threadId),
     openSurface(stage) {
       if (!pairing) return null
       const { identity } = pairing
       if (mode === 'browser') {
-        return threadId ? new BrowserSurface(stage, network, identity, threadId) : null
+        return threadId ? new BrowserSurface(stage, network, command, identity, threadId) : null
       }
       return new DesktopSurface(stage, clock, command, () => {
         const link = new TarnLink(network, identity)
@@ -61,4 +68,20 @@ export function newRemoteSession(
       })
     },
   })
+}
+
+/** `computer` is null while the phone is paired with none. */
+function emergencyStop(computer: Computer | null, threadId?: string): EmergencyStop {
+  const stops = computer && stopsOf(computer)
+  return {
+    press: () => void (computer && stopEverything(computer, { conversationId: threadId })),
+    pressed: () => stops?.snapshot().get(EVERYTHING) ?? null,
+    isNeeded: () => computer !== null && busyThreads(computer).length > 0,
+    onChange(listener) {
+      const ends = [stops?.subscribe(listener), computer?.live.onShell(listener)]
+      return () => {
+        for (const end of ends) end?.()
+      }
+    },
+  }
 }

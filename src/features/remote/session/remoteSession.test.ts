@@ -87,7 +87,7 @@ describe('the computer’s own screen', () => {
     ])
     expect(pickerOptions.map(({ title }) => title)).toContain('Harbour control')
     tap(...LAMP)
-    session.takeOver()
+    await session.takeOver()
     const lit = newPicture()
     tap(...LAMP)
     await lit
@@ -112,7 +112,7 @@ describe('the computer’s own screen', () => {
   test('a window is shown alone, and a touch on it lands where it stands', async () => {
     session.select('notes')
     await until(view => view.remoteSize.width === 440)
-    session.takeOver()
+    await session.takeOver()
     tap(220, 170)
     await desktop.untilReceived('computer.input.click')
     expect(await desktop.received('computer.input.click')).toMatchObject([{ payload: { x: 780, y: 240 } }])
@@ -122,7 +122,7 @@ describe('the computer’s own screen', () => {
   })
 
   test('a link that breaks in the middle of a drag: nothing of it comes later', async () => {
-    session.takeOver()
+    await session.takeOver()
     const drag = { from: at(700, 90), to: at(900, 400), durationMs: 300 }
     await desktop.dropEveryLink()
     await until(view => !view.connected)
@@ -134,7 +134,7 @@ describe('the computer’s own screen', () => {
   })
 
   test('a computer that falls silent is operated no further', async () => {
-    session.takeOver()
+    await session.takeOver()
     await desktop.stall()
     tap(...LAMP)
     tap(...LAMP)
@@ -147,7 +147,7 @@ describe('the computer’s own screen', () => {
   })
 
   test('the app in the background gives control back and asks for no picture', async () => {
-    session.takeOver()
+    await session.takeOver()
     phone.show('background')
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('background')
     await pause(100)
@@ -159,12 +159,12 @@ describe('the computer’s own screen', () => {
   })
 
   test('control that is taken back at the computer ends, and is found again when the user returns', async () => {
-    session.takeOver()
+    await session.takeOver()
     await desktop.ask('server.updateSettings', { computerUse: { enabled: false } })
     await until(view => view.desktopBlockedText)
     const { leaseState, hasFrame, emptyNotice } = session.snapshot()
     expect([leaseState.mode, hasFrame, emptyNotice.icon]).toEqual(['watching', false, 'lock'])
-    session.takeOver()
+    await session.takeOver()
     expect(session.snapshot().canInteract).toBe(false)
     await desktop.ask('server.updateSettings', { computerUse: { enabled: true } })
     phone.show('background')
@@ -194,7 +194,6 @@ describe('an agent’s browser', () => {
     await command('thread.turn.start', { threadId, message })
     while ((await desktop.thread(threadId))!.activities.length < 2) await pause(20)
     session = open('browser', threadId)
-    session.follow({ threadId, activeThreadIds: [threadId] }, 'Ferries')
     await until(view => view.hasFrame)
   })
 
@@ -207,7 +206,7 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().activeTab?.url).toContain('harbour.example')
     await newPicture()
     await newPicture()
-    session.takeOver()
+    await session.takeOver()
     session.navigateBrowser('lights.example')
     await until(view => view.activeTab?.url === 'https://lights.example')
     expect(session.snapshot().leaseState.mode).toBe('controlling')
@@ -237,9 +236,9 @@ describe('an agent’s browser', () => {
   test('a second viewer takes over: the first one is told, and can do nothing more', async () => {
     const other = open('browser', threadId)
     await until(view => view.hasFrame, other)
-    session.takeOver()
+    await session.takeOver()
     await until(view => view.leaseState.mode === 'another-viewer', other)
-    other.takeOver()
+    await other.takeOver()
     await until(view => view.leaseState.mode === 'another-viewer')
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('preempted-by-other')
     expect(session.navigateBrowser('lights.example')).toBe(false)
@@ -248,7 +247,7 @@ describe('an agent’s browser', () => {
   })
 
   test('comes back after a lost link, without control', async () => {
-    session.takeOver()
+    await session.takeOver()
     await desktop.untilReceived('serverBrowser.takeControl')
     await desktop.dropEveryLink()
     await until(view => view.browserStatus !== 'open')
@@ -274,8 +273,8 @@ describe('an agent’s browser', () => {
     await desktop.refuse('computer.setControlEnabled', 'Not now.', {}, 1)
     session.emergencyStop()
     await until(view => view.stop.state === 'unconfirmed')
-    const { stopNotice, statusBadge } = session.snapshot()
-    expect([stopNotice, statusBadge.text]).toEqual([
+    const { graveNotice, statusBadge } = session.snapshot()
+    expect([graveNotice, statusBadge.text]).toEqual([
       'Agents may still control your computer.',
       'Stop not confirmed',
     ])
@@ -289,15 +288,11 @@ test('a stop that can’t leave is told soon, goes out when the link is back, an
     ...systemClock,
     after: (ms, run) => systemClock.after(ms / 20, run),
   })
-  const [thread] = await desktop.threads()
-  session.follow({ activeThreadIds: [thread!.id] }, '')
   await desktop.goAway()
   await until(view => !view.connected)
   session.emergencyStop()
   await until(view => view.stop.state === 'unconfirmed')
-  expect(session.snapshot().stopNotice).toBe(
-    'Agents may still control your computer. 1 chat may still be working.',
-  )
+  expect(session.snapshot().graveNotice).toBe('Agents may still control your computer.')
   await desktop.comeBack()
   await until(view => view.stop.state === 'stopped')
 })

@@ -12,8 +12,6 @@ export interface RemoteSessionOptions {
   mode: RemoteMode
   /** The chat whose browser is shown, or to whose work the desktop belongs. */
   threadId?: string
-  /** Chats whose agents work: an emergency stop ends them all. */
-  activeThreadIds: readonly string[]
   /** Shown until the computer tells a better one. */
   title?: string
 }
@@ -45,7 +43,7 @@ const operationsOf = (session: RemoteSession) => ({
   answerDialog: session.answerDialog,
 })
 
-export function useRemoteSession({ mode, threadId, activeThreadIds, title = '' }: RemoteSessionOptions) {
+export function useRemoteSession({ mode, threadId, title = '' }: RemoteSessionOptions) {
   const source = useConnectionSource()
   const pairing = useSyncExternalStore(source.subscribe, () => source.value().pairing)
   const session = useMemo(
@@ -53,10 +51,7 @@ export function useRemoteSession({ mode, threadId, activeThreadIds, title = '' }
     [source, pairing, mode, threadId],
   )
   useEffect(() => session.start(), [session])
-  useEffect(
-    () => session.follow({ threadId, activeThreadIds }, title),
-    [session, threadId, activeThreadIds, title],
-  )
+  useEffect(() => session.setTitle(title), [session, title])
 
   const view = useSyncExternalStore(session.subscribe, session.snapshot)
   const t = useT()

@@ -22,6 +22,9 @@ const SessionNotifications = lazy(async () => ({
 const TarnbotNotifications = lazy(async () => ({
   default: (await import('@/features/tarnbots/TarnbotNotifications')).TarnbotNotifications,
 }))
+const StopNotice = lazy(async () => ({
+  default: (await import('@/features/stopping/StopNotice')).StopNotice,
+}))
 
 /** Nobody sees it at first, so the first frame does not wait for its rows. */
 function SwipeDrawer() {
@@ -56,6 +59,13 @@ export function LinkedWorkspace() {
           </Timed>
         </DrawerHost>
       </WorkspaceLayout>
+      {painted && (
+        <Boundary>
+          <Suspense fallback={null}>
+            <StopNotice />
+          </Suspense>
+        </Boundary>
+      )}
     </>
   )
 }

@@ -15,6 +15,7 @@ import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { type RoomWords, roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
+import { stopKey } from '@/tarn/stopping/stops'
 import type { RoomQuestion, RoomView } from '@/tarn/tarnbots/rooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -99,6 +100,7 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
           outgoing.queue.enqueue(queueId, text, attachments, appMention, picked)
         }}
         onStop={onStop}
+        stopKey={stopKey('room', roomId)}
       />
     </>
   )

@@ -15,7 +15,8 @@ type Deed =
   | { kind: 'drag'; from: RemotePoint; to: RemotePoint; durationMs?: number }
   /** Whole steps: positive `dy` scrolls down, positive `dx` to the right. */
   | { kind: 'scroll'; point: RemotePoint; dx: number; dy: number }
-  | { kind: 'key'; key: ComputerKey; modifiers: readonly ModifierId[] }
+  /** A name of the vocabulary, or a character that is pressed together with modifiers. */
+  | { kind: 'key'; key: string; modifiers: readonly ModifierId[] }
   /** Text of any length, after `backspaces` characters before the cursor were taken back. */
   | { kind: 'text'; backspaces: number; text: string }
 

@@ -1,12 +1,10 @@
 // One remote screen from its opening to its end: who has control, what the person does there, and what is told of it.
 // What is watched is a surface of its own.
-import { t } from '@/i18n'
+import { type TextKey, t } from '@/i18n'
 import type { Clock, Stop } from '../../clock'
 import { Listeners } from '../../listeners'
-import type { Command } from '../../methods/vocabulary'
-import { setComputerControlEnabled } from '../computerCommands'
+import type { PressedStop } from '../../stopping/stops'
 import { type ReleaseReason, RemoteControlLease } from '../control/controlLease'
-import { dispatchDesktopEmergencyStop } from '../control/emergencyStop'
 import type { RemotePoint } from '../control/geometry'
 import type { ComputerKey, ModifierId, RemoteInputEvent } from '../control/inputEvents'
 import { RemoteInputQueue } from '../control/inputQueue'
@@ -14,20 +12,19 @@ import { type LiveTextEdit, LiveTextSentinel } from '../control/liveText'
 import type { TypedText } from '../control/typedText'
 import { BrowserSurface } from './browserSurface'
 import { DesktopSurface } from './desktopSurface'
+import { Pulse } from './pulse'
 import {
   ALL_WINDOWS,
   type RemoteFacts,
   type RemoteMode,
   type RemoteView,
   remoteView,
-  type StopOutcome,
   UNSEEN,
 } from './remoteView'
 import type { Reach, Stage, Surface } from './surface'
 
 export interface RemoteSessionNeeds {
   clock: Clock
-  command: Command
   /** The link that chats use as well. */
   connection: {
     isOpen(): boolean
@@ -42,16 +39,19 @@ export interface RemoteSessionNeeds {
     readText(): Promise<string>
     writeText(text: string): Promise<void>
   }
+  stop: EmergencyStop
   /** Null when the chat that it belongs to isn't known. */
   openSurface(stage: Stage): Surface | null
 }
 
-/** What an emergency stop ends, beside the agents' control of the computer. */
-export interface RemoteWork {
-  /** The chat whose browser is shown, or to whose work the desktop belongs. */
-  threadId?: string
-  /** Those whose agents work. */
-  activeThreadIds: readonly string[]
+/** The stop of everything, which outlives this screen. */
+export interface EmergencyStop {
+  press(): void
+  /** Null when none is pressed, or the last one was confirmed. */
+  pressed(): PressedStop | null
+  /** Some agent works at the computer, whether this phone shows its chat or not. */
+  isNeeded(): boolean
+  onChange(listener: () => void): Stop
 }
 
 interface At {
@@ -60,22 +60,21 @@ interface At {
 }
 
 const TOAST_DURATION_MS = 2600
-/** Whoever pressed "Stop" must hear soon that it may not have worked. */
-const STOP_LIMIT_MS = 8000
 
 export class RemoteSession {
   private facts: RemoteFacts
   private view: RemoteView
   private frame: string | null = null
-  private work: RemoteWork = { activeThreadIds: [] }
-  /** Counts emergency stops: only the last one is told of. */
-  private stops = 0
   private stopToast: Stop = () => {}
   private readonly changes = new Listeners()
   private readonly newFrames = new Listeners()
   private readonly lease: RemoteControlLease
   private readonly queue: RemoteInputQueue
   private readonly liveText: LiveTextSentinel
+  private readonly pulse: Pulse
+  /** The person asked for control, and the computer hasn't answered yet. */
+  private isAsking = false
+  private isOver = false
   /** Null until it starts, and for a browser without a chat. */
   private surface: Surface | null = null
   private reached: Reach | null = null
@@ -86,13 +85,15 @@ export class RemoteSession {
     const { clock, connection } = needs
     this.lease = new RemoteControlLease({
       clock,
-      onTakeOver: () => {
-        this.queue.reset()
-        this.surface?.takeControl()
-      },
+      onTakeOver: () => this.queue.reset(),
       onRelease: reason => this.released(reason),
-      onEmergencyStop: () => void this.stopEverything(),
-      onHeartbeat: (_, at) => connection.isOpen() && this.surface?.heartbeat(at),
+      onEmergencyStop: () => this.stopEverything(),
+      onHeartbeat: () => void this.beat(),
+    })
+    this.pulse = new Pulse({
+      clock,
+      ask: async () => this.surface?.ask(),
+      onChange: isSilent => this.hearPulse(isSilent),
     })
     this.queue = new RemoteInputQueue({
       clock,
@@ -116,15 +117,19 @@ export class RemoteSession {
       connection.onNewWay(() => this.surface?.newWay()),
       app.onChange(state => {
         this.lease.handleAppStateChange(state)
+        // What was said while nobody looked is read now.
+        if (state === 'active' && this.facts.toast) this.showToast(this.facts.toast)
         this.reach()
       }),
+      this.needs.stop.onChange(() => this.followStop()),
     ]
+    this.followStop()
     this.reach()
     return () => {
+      this.isOver = true
       for (const end of endings) end()
-      // An emergency stop that is under way goes on, but has nobody left to be told.
-      this.stops++
       this.stopToast()
+      this.pulse.dispose()
       this.lease.handBack()
       this.queue.dispose()
       this.lease.dispose()
@@ -142,25 +147,37 @@ export class RemoteSession {
     snapshot: (): string | null => this.frame,
   }
 
-  /** What of the workspace concerns it may change while it is open. */
-  readonly follow = (work: RemoteWork, title: string): void => {
-    this.work = work
-    this.update({ title })
-  }
+  readonly setTitle = (title: string): void => this.update({ title })
 
   // ---- Control
 
-  readonly takeOver = (): void => {
-    const { mode, canOperateBrowser, desktopBlockedText, connected, browserStatus } = this.facts
+  /** Nobody gets control before the computer has answered: it might do much later what is done until then. */
+  readonly takeOver = async (): Promise<void> => {
+    if (this.isAsking || !this.mayTakeOver()) return
+    this.isAsking = true
+    const { mode } = this.lease.snapshot()
+    const isHeard = (await this.pulse.check()) && this.lease.snapshot().mode === mode && this.mayTakeOver()
+    const isGiven = isHeard && (await this.surface?.takeControl())
+    this.isAsking = false
+    if (this.isOver || this.lease.snapshot().mode === 'stopped') return
+    if (isGiven && this.facts.connected && this.needs.app.state() === 'active') this.lease.takeOver()
+    else if (!this.facts.toast) this.showToast(t('Your computer didn’t answer in time. Try again.'))
+  }
+
+  /** Otherwise the person is told why not. */
+  private mayTakeOver(): boolean {
+    const { mode, canOperateBrowser, desktopBlockedText, connected, browserStatus, canInputToDesktop } =
+      this.facts
     if (!connected) this.showToast(t("Can't reach your computer right now."))
     else if (mode === 'browser' && browserStatus !== 'open') {
       this.showToast(t('Could not reach the browser stream. Try again.'))
-    } else if (mode === 'browser' && !canOperateBrowser) {
+    } else if (mode === 'browser' ? !canOperateBrowser : !desktopBlockedText && !canInputToDesktop) {
       this.showToast(
         t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.'),
       )
     } else if (desktopBlockedText) this.showToast(desktopBlockedText)
-    else this.lease.takeOver()
+    else return true
+    return false
   }
 
   readonly handBack = (): void => {
@@ -171,10 +188,19 @@ export class RemoteSession {
   readonly emergencyStop = (): void => this.lease.emergencyStop()
 
   readonly resumeWatching = (): void => {
-    this.stops++
-    this.update({ stop: { state: 'none' } })
-    this.surface?.releaseControl()
     this.lease.resumeWatching()
+  }
+
+  private async beat(): Promise<void> {
+    if (this.needs.connection.isOpen() && (await this.pulse.check())) this.lease.acknowledgeHeartbeat()
+  }
+
+  private hearPulse(isSilent: boolean): void {
+    const hadControl = this.lease.snapshot().canSendInput
+    this.update({ isSilent, mayComeLate: isSilent && hadControl })
+    if (!isSilent || !hadControl) return
+    this.lease.releaseStaleInput()
+    this.surface?.callBack()
   }
 
   private released(reason: ReleaseReason): void {
@@ -182,57 +208,30 @@ export class RemoteSession {
     this.resetLiveInput()
     // After an emergency stop the agent gets its browser back only once it stands still.
     if (reason !== 'emergency-stop') this.surface?.releaseControl()
-    if (reason === 'expired') this.showToast(t('Control lease expired. Tap Take over to resume.'))
-    if (reason === 'background') {
-      this.showToast(t('Control released while the app was in the background.'))
-    }
+    const said = RELEASED[reason]
+    if (said) this.showToast(t(said))
   }
 
-  private async stopEverything(): Promise<void> {
-    const { clock, command } = this.needs
-    const { threadId, activeThreadIds } = this.work
-    const stop = ++this.stops
-    /** Chats whose end isn't confirmed yet. */
-    const chats = new Set<string>()
-    let isControlOff = false
-    const stopping = dispatchDesktopEmergencyStop(
-      {
-        async switchOffControl(id) {
-          await setComputerControlEnabled(command, id, false)
-          isControlOff = true
-        },
-        async cancel(conversationId) {
-          chats.add(conversationId)
-          await command('session.cancel', { conversationId })
-          chats.delete(conversationId)
-        },
-      },
-      [threadId, ...activeThreadIds],
-    )
+  private stopEverything(): void {
     this.queue.reset()
-    this.update({ stop: { state: 'stopping' } })
-    // It may still be confirmed later.
-    const stopWaiting = clock.after(STOP_LIMIT_MS, () => {
-      if (stop === this.stops) this.tellStop({ state: 'unconfirmed', isControlOff, chats: [...chats] })
-    })
-    const result = await stopping
-    stopWaiting()
-    if (stop !== this.stops) return
-    if (result.ok) this.surface?.releaseControl()
-    this.tellStop(
-      result.ok
-        ? { state: 'stopped' }
-        : { state: 'unconfirmed', isControlOff: result.isControlOff, chats: result.unconfirmed },
-    )
+    this.needs.stop.press()
   }
 
-  private tellStop(stop: StopOutcome): void {
-    this.update({ stop })
-    this.showToast(
-      stop.state === 'stopped'
-        ? t('Emergency stop triggered. Tarn has paused computer actions.')
-        : t('Could not confirm stop on your computer. Check your connection.'),
-    )
+  /** Only the computer's word ends what is told of it. */
+  private followStop(): void {
+    const { stop: before } = this.facts
+    const pressed = this.needs.stop.pressed()
+    const isStopNeeded = this.needs.stop.isNeeded()
+    if (pressed) {
+      this.update({ stop: pressed, isStopNeeded })
+      if (pressed.state === 'unconfirmed' && before.state !== 'unconfirmed') {
+        this.showToast(t('Could not confirm stop on your computer. Check your connection.'))
+      }
+    } else if (before.state === 'stopping' || before.state === 'unconfirmed') {
+      this.surface?.releaseControl()
+      this.update({ stop: { state: 'stopped' }, isStopNeeded })
+      this.showToast(t('Emergency stop triggered. Tarn has paused computer actions.'))
+    } else this.update({ isStopNeeded })
   }
 
   // ---- What fingers do
@@ -245,19 +244,28 @@ export class RemoteSession {
     onRightClick: ({ point, sentAtMs }: At) =>
       this.point(sentAtMs, modifiers => ({ kind: 'rightClick', point, modifiers, sentAtMs })),
     onDragEnd: (drag: { from: RemotePoint; to: RemotePoint; durationMs?: number; sentAtMs: number }) => {
-      if (this.lease.acceptInput(drag.sentAtMs)) this.queue.enqueue({ kind: 'drag', ...drag }, NOW)
+      if (this.canPoint() && this.lease.acceptInput(drag.sentAtMs))
+        this.queue.enqueue({ kind: 'drag', ...drag }, NOW)
     },
     onMove: ({ point, sentAtMs }: At) => {
-      if (this.lease.acceptInput(sentAtMs)) this.queue.enqueue({ kind: 'move', point, sentAtMs })
+      if (this.canPoint() && this.lease.acceptInput(sentAtMs))
+        this.queue.enqueue({ kind: 'move', point, sentAtMs })
     },
     onScroll: ({ point, deltaX, deltaY, sentAtMs }: At & { deltaX: number; deltaY: number }) => {
-      if (!this.lease.acceptInput(sentAtMs)) return
+      if (!this.canPoint() || !this.lease.acceptInput(sentAtMs)) return
       this.queue.enqueue({ kind: 'scroll', point, dx: deltaX, dy: deltaY, sentAtMs })
     },
   }
 
+  /** Why a touch does nothing is said with it. */
+  private canPoint(): boolean {
+    const { canInteract, blockedText } = this.view
+    if (!canInteract) this.showToast(blockedText)
+    return canInteract
+  }
+
   private point(sentAtMs: number, event: (modifiers: readonly ModifierId[]) => RemoteInputEvent): void {
-    if (!this.lease.acceptInput(sentAtMs)) return
+    if (!this.canPoint() || !this.lease.acceptInput(sentAtMs)) return
     // The cursor stands somewhere else now.
     this.resetLiveInput()
     this.queue.enqueue(event(this.takeModifiers()), NOW)
@@ -301,6 +309,14 @@ export class RemoteSession {
     if (!this.lease.acceptInput(sentAtMs)) {
       this.showToast(t('Take over first to type'))
       return false
+    }
+    const [key = '', ...rest] = typed.text
+    // Ctrl and a letter are one key, and nothing that stands in the computer's text.
+    if (this.facts.activeModifiers.length > 0 && typed.backspaces === 0 && /^[!-~]$/.test(key)) {
+      this.resetLiveInput()
+      this.queue.enqueue({ kind: 'key', key, modifiers: this.takeModifiers(), sentAtMs }, NOW)
+      const text = rest.join('')
+      return !text || this.queue.enqueue({ kind: 'text', backspaces: 0, text, sentAtMs }, NOW)
     }
     return this.queue.enqueue({ kind: 'text', ...typed, sentAtMs }, NOW)
   }
@@ -395,6 +411,7 @@ export class RemoteSession {
   readonly showToast = (toast: string): void => {
     this.stopToast()
     this.update({ toast })
+    if (this.needs.app.state() !== 'active') return
     this.stopToast = this.needs.clock.after(TOAST_DURATION_MS, () => this.update({ toast: null }))
   }
 
@@ -414,6 +431,7 @@ export class RemoteSession {
     const session = this
     return {
       lease: this.lease,
+      pulse: this.pulse,
       get facts() {
         return session.facts
       },
@@ -439,3 +457,12 @@ export class RemoteSession {
 }
 
 const NOW = { immediate: true }
+
+/** Whatever takes control away is said. What the user did himself says its own. */
+const RELEASED: Partial<Record<ReleaseReason, TextKey>> = {
+  expired: 'Control lease expired. Tap Take over to resume.',
+  background: 'Control released while the app was in the background.',
+  disconnected: 'Control released: the connection to your computer was lost.',
+  'stale-input': 'Control released: your computer didn’t answer in time.',
+  'preempted-by-other': 'Another viewer is in control',
+}

@@ -1,21 +1,42 @@
 // The browser that an agent drives for a chat: it shows itself, and takes input over the same stream.
 import type { ServerBrowserServerMessage } from '@tarn/shared/serverBrowser/serverMessages'
 import { t } from '@/i18n'
+import { type Clock, inTime, type Stop } from '../../clock'
 import type { LinkCredentials } from '../../link/desktopLink'
+import { tooLate } from '../../link/failures'
 import type { LinkNetwork } from '../../link/network'
+import type { Command } from '../../methods/vocabulary'
+import { getComputerStatus } from '../computerCommands'
 import { denormalizePoint, type RemotePoint } from '../control/geometry'
-import type { ComputerKey, ModifierId, RemoteInputEvent } from '../control/inputEvents'
+import { INPUT_FRESHNESS_MAX_MS, type ModifierId, type RemoteInputEvent } from '../control/inputEvents'
 import { splitTextSafely } from '../control/typedText'
 import { ServerBrowserStreamClient, type ServerBrowserStreamStatus } from '../stream/serverBrowserStream'
-import { DOM_KEYS } from './keys'
+import { domKey } from './keys'
 import type { Reach, Stage, Surface } from './surface'
+
+/** The agent may open its browser while somebody waits for it. */
+const LOOK_AGAIN_MS = 3000
 
 export class BrowserSurface implements Surface {
   readonly stream: ServerBrowserStreamClient
   private readonly stage: Stage
+  private readonly clock: Clock
+  private readonly command: Command
+  /** Called once the computer has given control to this phone. */
+  private onGiven: () => void = () => {}
+  private stopLooking: Stop = () => {}
+  private reach: Reach = { connected: false, inFront: true }
 
-  constructor(stage: Stage, network: LinkNetwork, credentials: LinkCredentials, threadId: string) {
+  constructor(
+    stage: Stage,
+    network: LinkNetwork,
+    command: Command,
+    credentials: LinkCredentials,
+    threadId: string,
+  ) {
     this.stage = stage
+    this.clock = network.clock
+    this.command = command
     this.stream = new ServerBrowserStreamClient({
       network,
       credentials,
@@ -29,9 +50,10 @@ export class BrowserSurface implements Surface {
   }
 
   /** What was connected before the phone slept may be dead without a word, so that it connects afresh. */
-  setReach({ connected, inFront }: Reach): void {
-    if (!inFront) this.stream.pause()
-    else if (connected) this.retry()
+  setReach(reach: Reach): void {
+    this.reach = reach
+    if (!reach.inFront) this.stream.pause()
+    else if (reach.connected) this.retry()
   }
 
   newWay(): void {
@@ -42,12 +64,28 @@ export class BrowserSurface implements Surface {
     void this.stream.connect()
   }
 
-  heartbeat(at: number): void {
-    if (this.stream.currentStatus === 'open') this.stage.lease.acknowledgeHeartbeat(at)
+  /** The stream answers nothing that viewers do, but the computer behind it is the same. */
+  ask(): Promise<unknown> {
+    return getComputerStatus(this.command)
   }
 
-  takeControl(): void {
+  async takeControl(): Promise<boolean> {
+    const given = new Promise<void>(resolve => {
+      this.onGiven = resolve
+    })
     this.stream.takeControl()
+    const isGiven = await inTime(this.clock, INPUT_FRESHNESS_MAX_MS, given, tooLate).then(
+      () => true,
+      () => false,
+    )
+    // Or it would be given much later, to somebody who no longer expects it.
+    if (!isGiven) this.callBack()
+    return isGiven
+  }
+
+  /** What waits in a connection goes with it. */
+  callBack(): void {
+    this.retry()
   }
 
   releaseControl(): void {
@@ -55,10 +93,17 @@ export class BrowserSurface implements Surface {
   }
 
   close(): void {
+    this.stopLooking()
     this.stream.close()
   }
 
-  dispatch(event: RemoteInputEvent, isWanted: () => boolean): void {
+  /** One at a time: as long as the computer hasn't answered, nothing else follows. */
+  dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<unknown> {
+    this.send(event, isWanted)
+    return this.stage.pulse.check()
+  }
+
+  private send(event: RemoteInputEvent, isWanted: () => boolean): void {
     const { stream } = this
     switch (event.kind) {
       case 'move':
@@ -104,9 +149,8 @@ export class BrowserSurface implements Surface {
     this.stream.sendMouse({ ...click, action: 'up' })
   }
 
-  private press(name: ComputerKey, held: readonly ModifierId[] = []): void {
-    const { key, keyCode } = DOM_KEYS[name]
-    const pressed = { key, code: key, keyCode, modifiers: browserModifierMask(held) }
+  private press(name: string, held: readonly ModifierId[] = []): void {
+    const pressed = { ...domKey(name), modifiers: browserModifierMask(held) }
     this.stream.sendKey({ action: 'down', ...pressed })
     this.stream.sendKey({ action: 'up', ...pressed })
   }
@@ -118,6 +162,14 @@ export class BrowserSurface implements Surface {
 
   private follow(browserStatus: ServerBrowserStreamStatus): void {
     const { stage } = this
+    this.stopLooking()
+    if (browserStatus === 'unavailable') {
+      this.stopLooking = this.clock.after(LOOK_AGAIN_MS, () => {
+        if (this.reach.connected && this.reach.inFront) this.retry()
+      })
+    }
+    // Whoever waits for a browser reads the same words until there is one.
+    if (browserStatus === 'connecting' && stage.facts.browserStatus === 'unavailable') return
     stage.update({ browserStatus })
     if (browserStatus === 'open') {
       stage.lease.beginServerControl()
@@ -145,6 +197,7 @@ export class BrowserSurface implements Surface {
       case 'control':
         stage.update({ canOperateBrowser: message.canOperate })
         stage.lease.syncServerControl(message)
+        if (message.controller === 'you') this.onGiven()
         break
       case 'dialogOpen':
         stage.update({ dialog: message, dialogPrompt: message.defaultPrompt })

@@ -1,8 +1,9 @@
 // The computer's own screen: pictures are fetched one after the other, and input goes out as requests.
 import { t } from '@/i18n'
-import { type Clock, inTime, type Stop } from '../../clock'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { Clock, Stop } from '../../clock'
 import type { CheckedLink } from '../../link/ask'
-import { tooLate } from '../../link/failures'
+import { deliveryAfter } from '../../link/failures'
 import { type ComputerState, type ComputerStatus, computerState } from '../../methods/computerRecords'
 import type { Command } from '../../methods/vocabulary'
 import * as commands from '../computerCommands'
@@ -25,6 +26,10 @@ export interface PictureLine extends Pick<CheckedLink, 'ask'> {
 }
 
 const PICTURE_LIMIT_MS = 10_000
+/** Until the next one is there: whoever points at an older picture hits something else. */
+const PICTURE_OLD_MS = 4000
+/** What the computer may take for each character that it types. */
+const TYPING_MS = 20
 const DEFAULT_DRAG_MS = 250
 
 export class DesktopSurface implements Surface {
@@ -84,30 +89,18 @@ export class DesktopSurface implements Surface {
     if (selectedWindowId && !answer.windows.some(({ id }) => id === selectedWindowId)) this.selectWindow(null)
   }
 
-  async heartbeat(): Promise<void> {
+  async ask(): Promise<void> {
     const { round } = this
-    const { lease } = this.stage
-    const status = await this.soon(commands.getComputerStatus(this.command), () => lease.handleDisconnected())
-    if (!status || round !== this.round) return
-    this.take(status)
-    if (isWell(status)) lease.acknowledgeHeartbeat()
+    const status = await commands.getComputerStatus(this.command)
+    if (round === this.round) this.take(status)
   }
 
-  /**
-   * A computer that doesn't answer may still do what it was asked, once it can. So control ends before there is more
-   * that could come late. Null when there was no answer.
-   */
-  private async soon<Answer>(asked: Promise<Answer>, onSilence: () => void, ms = INPUT_FRESHNESS_MAX_MS) {
-    const silence = tooLate()
-    try {
-      return await inTime(this.clock, ms, asked, () => silence)
-    } catch (failure) {
-      if (failure === silence) onSilence()
-      return null
-    }
+  /** The computer has no such request: whoever operates its screen has it in hand. */
+  async takeControl(): Promise<boolean> {
+    return true
   }
 
-  takeControl(): void {}
+  callBack(): void {}
 
   releaseControl(): void {}
 
@@ -143,6 +136,10 @@ export class DesktopSurface implements Surface {
     const desktopBlockedText = desktopUnavailableNotice(status)
     this.stage.update({ canInputToDesktop, desktopBlockedText })
     if (desktopBlockedText) this.block()
+    else if (!canInputToDesktop && this.stage.lease.snapshot().canSendInput) {
+      this.stage.lease.handBack()
+      this.stage.showToast(viewOnly())
+    }
   }
 
   private block(): void {
@@ -154,6 +151,9 @@ export class DesktopSurface implements Surface {
   private async pull(round: number): Promise<void> {
     const { selectedWindowId: windowId } = this.stage.facts
     const wanted = { includeScreenshot: true, ...(windowId && { windowId }) }
+    const stopAging = this.clock.after(PICTURE_OLD_MS, () => {
+      if (round === this.round) this.stage.update({ desktopStale: true })
+    })
     try {
       const state = await this.line!.ask('computer.getState', wanted, computerState, {
         timeoutMs: PICTURE_LIMIT_MS,
@@ -166,6 +166,8 @@ export class DesktopSurface implements Surface {
       if (round !== this.round) return
       this.failed(() => this.pull(round))
       if (windowId) void this.refreshWindows()
+    } finally {
+      stopAging()
     }
   }
 
@@ -204,12 +206,22 @@ export class DesktopSurface implements Surface {
 
   // ---- Operating
 
-  dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<unknown> {
-    // Long texts and drags take their time.
+  async dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<void> {
     if (event.kind === 'text') return this.type(event, isWanted)
-    const longest =
-      INPUT_FRESHNESS_MAX_MS + (event.kind === 'drag' ? (event.durationMs ?? DEFAULT_DRAG_MS) : 0)
-    return this.soon(this.send(event), () => this.stage.lease.releaseStaleInput(), longest)
+    const { durationMs = DEFAULT_DRAG_MS } = event.kind === 'drag' ? event : { durationMs: 0 }
+    await this.inTime(this.send(event), durationMs)
+  }
+
+  /** A computer that doesn't answer may still do what it was asked, once it can: nothing more is sent to it. */
+  private async inTime(done: Promise<unknown>, takesMs = 0): Promise<void> {
+    const { pulse, showToast } = this.stage
+    await pulse.follow(done, INPUT_FRESHNESS_MAX_MS + takesMs)
+    done.catch(async failure => {
+      if (deliveryAfter(failure) !== 'refused') return
+      showToast(plainFailure(failure))
+      // What the user may do here was changed at the computer.
+      await pulse.check()
+    })
   }
 
   private send(event: Exclude<RemoteInputEvent, { kind: 'text' }>): Promise<unknown> {
@@ -246,14 +258,22 @@ export class DesktopSurface implements Surface {
   private async type(typed: { backspaces: number; text: string }, isWanted: () => boolean): Promise<void> {
     const { command } = this
     const keyboard = {
-      type: (text: string) => commands.sendComputerTypeText(command, text),
+      type: (text: string) => this.typed(commands.sendComputerTypeText(command, text), text.length),
       press: (key: string, modifiers?: readonly string[]) =>
-        commands.sendComputerKey(command, key, modifiers),
+        this.typed(commands.sendComputerKey(command, key, modifiers), 1),
     }
     const typing = await sendDesktopText(typed, keyboard, isWanted)
     if (typing === 'failed') this.stage.showToast(t('Could not send text to your computer.'))
   }
+
+  private async typed(done: Promise<unknown>, characters: number): Promise<void> {
+    await this.stage.pulse.follow(done, INPUT_FRESHNESS_MAX_MS + characters * TYPING_MS)
+    await done
+  }
 }
+
+const viewOnly = () =>
+  t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.')
 
 function isWell({ availability, health }: ComputerStatus): boolean {
   return availability.kind === 'available' && health.status !== 'unavailable'

@@ -27,14 +27,22 @@ export const MODIFIER_KEYS: readonly { id: ModifierId; label: TextKey }[] = [
   { id: 'meta', label: 'Meta' },
 ]
 
-/** `key`, `code` and `keyCode` as in a browser's own events. */
-export const DOM_KEYS: Readonly<Record<ComputerKey, { key: string; keyCode: number }>> = {
-  escape: { key: 'Escape', keyCode: 27 },
-  tab: { key: 'Tab', keyCode: 9 },
-  enter: { key: 'Enter', keyCode: 13 },
-  backspace: { key: 'Backspace', keyCode: 8 },
-  arrowup: { key: 'ArrowUp', keyCode: 38 },
-  arrowdown: { key: 'ArrowDown', keyCode: 40 },
-  arrowleft: { key: 'ArrowLeft', keyCode: 37 },
-  arrowright: { key: 'ArrowRight', keyCode: 39 },
+const DOM_KEYS = new Map<string, { key: string; keyCode: number }>([
+  ['escape', { key: 'Escape', keyCode: 27 }],
+  ['tab', { key: 'Tab', keyCode: 9 }],
+  ['enter', { key: 'Enter', keyCode: 13 }],
+  ['backspace', { key: 'Backspace', keyCode: 8 }],
+  ['arrowup', { key: 'ArrowUp', keyCode: 38 }],
+  ['arrowdown', { key: 'ArrowDown', keyCode: 40 }],
+  ['arrowleft', { key: 'ArrowLeft', keyCode: 37 }],
+  ['arrowright', { key: 'ArrowRight', keyCode: 39 }],
+] satisfies [ComputerKey, object][])
+
+/** `key`, `code` and `keyCode` as in a browser's own events, of a key by its name or its character. */
+export function domKey(name: string): { key: string; code: string; keyCode: number } {
+  const known = DOM_KEYS.get(name)
+  if (known) return { ...known, code: known.key }
+  const upper = name.toUpperCase()
+  const code = /^[A-Z]$/.test(upper) ? `Key${upper}` : /^\d$/.test(name) ? `Digit${name}` : ''
+  return { key: name, code, keyCode: code ? upper.charCodeAt(0) : 0 }
 }

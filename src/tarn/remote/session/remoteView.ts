@@ -3,6 +3,8 @@
 import type { BrowserTab, ServerBrowserMessage } from '@tarn/shared/serverBrowser/serverMessages'
 import { t } from '@/i18n'
 import type { ComputerWindow } from '../../methods/computerRecords'
+import { stillGoing } from '../../stopping/stillGoing'
+import type { PressedStop } from '../../stopping/stops'
 import { type LeaseSnapshot, UNTOUCHED_LEASE } from '../control/controlLease'
 import type { Size } from '../control/geometry'
 import type { ModifierId } from '../control/inputEvents'
@@ -12,14 +14,8 @@ import type { ServerBrowserStreamStatus } from '../stream/serverBrowserStream'
 /** "desktop": the computer's own screen. "browser": the one that an agent drives for a chat. */
 export type RemoteMode = 'desktop' | 'browser'
 
-/** What became of the last emergency stop. */
-export type StopOutcome =
-  | { state: 'none' }
-  | { state: 'stopping' }
-  /** The computer confirmed that all of it stands still. */
-  | { state: 'stopped' }
-  /** Something may still go on: agents may control the computer, or these chats may work. */
-  | { state: 'unconfirmed'; isControlOff: boolean; chats: readonly string[] }
+/** What became of the last emergency stop. "stopped": the computer confirmed that all of it stands still. */
+export type StopOutcome = { state: 'none' } | { state: 'stopped' } | PressedStop
 
 /** The facts. Those of the other mode stay as they began. */
 export interface RemoteFacts {
@@ -28,6 +24,12 @@ export interface RemoteFacts {
   readonly connected: boolean
   readonly leaseState: LeaseSnapshot
   readonly stop: StopOutcome
+  /** Some agent works at the computer. */
+  readonly isStopNeeded: boolean
+  /** The computer doesn't answer just now. */
+  readonly isSilent: boolean
+  /** What the person did last was sent into the silence. */
+  readonly mayComeLate: boolean
   /** What the points of frames refer to. */
   readonly remoteSize: Size
   readonly hasFrame: boolean
@@ -64,6 +66,9 @@ export const UNSEEN: RemoteFacts = {
   connected: false,
   leaseState: UNTOUCHED_LEASE,
   stop: { state: 'none' },
+  isStopNeeded: false,
+  isSilent: false,
+  mayComeLate: false,
   remoteSize: { width: 1280, height: 800 },
   hasFrame: false,
   toast: null,
@@ -111,8 +116,10 @@ export interface RemoteView extends RemoteFacts {
   /** Tabs or windows. `select` of the session takes their keys. */
   readonly pickerOptions: readonly PickerOption[]
   readonly statusBadge: StatusBadge
-  /** What may still go on after an emergency stop. */
-  readonly stopNotice: string | null
+  /** Why a touch would do nothing. */
+  readonly blockedText: string
+  /** What may still go on after an emergency stop, or be done that the person did. */
+  readonly graveNotice: string | null
   readonly emptyNotice: EmptyNotice
 }
 
@@ -125,13 +132,12 @@ export function remoteView(facts: RemoteFacts): RemoteView {
   return {
     ...facts,
     activeTab,
-    canInteract:
-      facts.leaseState.canSendInput &&
-      (facts.mode === 'browser' ? facts.canOperateBrowser : facts.canInputToDesktop),
+    canInteract: facts.leaseState.canSendInput && isOperable(facts) && !facts.desktopStale,
+    blockedText: blockedText(facts),
     pickerTitle: pickerTitle(facts, activeTab),
     pickerOptions: facts.mode === 'browser' ? tabOptions(facts) : windowOptions(facts),
     statusBadge: statusBadge(facts),
-    stopNotice: stopNotice(facts.stop),
+    graveNotice: stopNotice(facts.stop) ?? lateNotice(facts),
     emptyNotice: emptyNotice(facts),
   }
 }
@@ -168,6 +174,7 @@ function statusBadge(facts: RemoteFacts): StatusBadge {
   if (stop.state === 'unconfirmed') return { tone: 'danger', text: t('Stop not confirmed') }
   if (stop.state === 'stopping') return { tone: 'danger', text: t('Stopping…') }
   if (!facts.connected) return { tone: 'danger', text: t('Offline') }
+  if (facts.isSilent) return { tone: 'warning', text: t('Not answering') }
   if (leaseState.mode === 'stopped') return { tone: 'danger', text: t('Stopped') }
   if (leaseState.mode === 'another-viewer')
     return { tone: 'warning', text: t('Another viewer is in control') }
@@ -179,13 +186,22 @@ function statusBadge(facts: RemoteFacts): StatusBadge {
   return { tone: leaseState.canSendInput ? 'accent' : 'success', text: null }
 }
 
+function isOperable({ mode, canOperateBrowser, canInputToDesktop }: RemoteFacts): boolean {
+  return mode === 'browser' ? canOperateBrowser : canInputToDesktop
+}
+
+function blockedText(facts: RemoteFacts): string {
+  if (!facts.leaseState.canSendInput) return t('Take over first to click')
+  if (facts.desktopStale) return t('This picture is old. Wait for a new one.')
+  return t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.')
+}
+
+function lateNotice({ mayComeLate }: RemoteFacts): string | null {
+  return mayComeLate ? t('Your computer isn’t answering. What you did last may still be done there.') : null
+}
+
 function stopNotice(stop: StopOutcome): string | null {
-  if (stop.state !== 'unconfirmed') return null
-  const { isControlOff, chats } = stop
-  const working = t('{n} chat may still be working.|{n} chats may still be working.', { n: chats.length })
-  if (isControlOff) return chats.length > 0 ? working : null
-  const controlling = t('Agents may still control your computer.')
-  return chats.length > 0 ? `${controlling} ${working}` : controlling
+  return stop.state === 'unconfirmed' ? stillGoing(stop.left) : null
 }
 
 function emptyNotice(facts: RemoteFacts): EmptyNotice {
@@ -196,7 +212,7 @@ function emptyNotice(facts: RemoteFacts): EmptyNotice {
     return { spinner: true, text: t('Waiting for computer screen…') }
   }
   if (browserStatus === 'unavailable') {
-    return { icon: 'preview', text: t('This chat does not have an open browser right now.') }
+    return { retry: true, icon: 'preview', text: t('This chat does not have an open browser right now.') }
   }
   if (browserStatus === 'error' || browserStatus === 'closed') {
     return { text: t('Could not reach the browser stream. Try again.'), retry: true }

@@ -1,14 +1,18 @@
 // One of the two things that a remote screen can show and operate, as the session knows it.
 import type { RemoteControlLease } from '../control/controlLease'
 import type { RemoteInputEvent } from '../control/inputEvents'
+import type { Pulse } from './pulse'
 import type { RemoteFacts } from './remoteView'
 
 export interface Surface {
   /** What waits for something to be done, gives a promise. `isWanted` is as in `RemoteInputQueue`. */
   dispatch(event: RemoteInputEvent, isWanted: () => boolean): unknown
-  /** Whoever finds the computer well acknowledges the lease's heartbeat. */
-  heartbeat(at: number): void
-  takeControl(): void
+  /** Something that the computer answers in any state. */
+  ask(): Promise<unknown>
+  /** Resolves to whether the computer lets this person operate it, and said so in time. */
+  takeControl(): Promise<boolean>
+  /** The computer fell silent. What was sent is not to be carried out later, if that can be helped. */
+  callBack(): void
   /** The agent may go on. */
   releaseControl(): void
   /** Told at the beginning, and whenever it changed. */
@@ -28,6 +32,7 @@ export interface Reach {
 /** What the session lends it. */
 export interface Stage {
   readonly lease: RemoteControlLease
+  readonly pulse: Pulse
   readonly facts: RemoteFacts
   update(change: Partial<RemoteFacts>): void
   /** Null when there is nothing to be seen any more. */

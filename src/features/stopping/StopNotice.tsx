@@ -1,0 +1,67 @@
+// Tells on every screen of a stop that the computer hasn't confirmed. Only the computer's word takes it away.
+import { usePathname } from 'expo-router'
+import { View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { stillGoing } from '@/tarn/stopping/stillGoing'
+import { EVERYTHING, type PressedStop } from '@/tarn/stopping/stops'
+import { PulsingDot } from '@/ui/activity/PulsingDot'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { usePressedStops } from './pressedStops'
+import { useKeptStops } from './useKeptStops'
+
+export function StopNotice() {
+  const stops = usePressedStops()
+  useKeptStops(stops)
+  const unconfirmed = [...stops].filter(([, { state }]) => state === 'unconfirmed')
+  return unconfirmed.length > 0 && <Notice stops={new Map(unconfirmed)} />
+}
+
+function Notice({ stops }: { stops: ReadonlyMap<string, PressedStop> }) {
+  const t = useT()
+  const styles = useStyles()
+  const { onColor } = useColors()
+  const { top } = useSafeAreaInsets()
+  const everything = stops.get(EVERYTHING)
+  // That screen tells it itself.
+  if (usePathname() === '/remote-screen') return null
+  const left = everything
+    ? stillGoing(everything.left)
+    : t('{n} chat may still be working.|{n} chats may still be working.', { n: stops.size })
+  return (
+    <View role="alert" style={[styles.place, { top: top + sizes.touch + space.lg }]}>
+      <View style={styles.notice}>
+        <View style={styles.title}>
+          <PulsingDot color={onColor} />
+          <AppText variant="uiMedium" tone="onColor">
+            {t('Stop not confirmed')}
+          </AppText>
+        </View>
+        <AppText variant="secondary" tone="onColor">
+          {`${left} ${t('It will be stopped as soon as your computer can be reached.')}`}
+        </AppText>
+      </View>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  // Nothing below it is out of reach.
+  place: {
+    position: 'absolute',
+    left: space.xl,
+    right: space.xl,
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  notice: {
+    gap: space.xs,
+    maxWidth: widths.page,
+    paddingVertical: space.md,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.card,
+    backgroundColor: colors.danger,
+  },
+  title: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+}))

@@ -1,0 +1,41 @@
+// A stop outlives the app: one that the computer hasn't confirmed is pressed again at the next start. It ends the work
+// that was meant, and none that began since.
+import { useEffect, useRef } from 'react'
+import { list, number, record, text } from '@/tarn/shapes/shapes'
+import { stopEverything } from '@/tarn/stopping/stopEverything'
+import { EVERYTHING, type PressedStop } from '@/tarn/stopping/stops'
+import { adapterFor, computerMemory } from '../connection/thisPhone'
+import { useConnection } from '../connection/useConnection'
+
+const kept = list(record({ key: text, pressedAt: number }))
+const NAME = 'stops'
+/** Nobody waits for an older one. */
+const LONGEST_MS = 12 * 3_600_000
+/** What is said in a room since can't be told from what was meant. */
+const LONGEST_IN_ROOM_MS = 120_000
+
+export function useKeptStops(stops: ReadonlyMap<string, PressedStop>): void {
+  const { pairing, command } = useConnection()
+  const isRestored = useRef(false)
+  useEffect(() => {
+    if (!pairing) return
+    const memory = computerMemory.of(pairing.desktop.fingerprint)
+    if (!isRestored.current) {
+      isRestored.current = true
+      for (const { key, pressedAt } of memory.read(NAME, kept) ?? []) {
+        const [, kind, id = ''] = /^(\w+):(.*)$/.exec(key) ?? []
+        const longest = kind === 'room' ? LONGEST_IN_ROOM_MS : LONGEST_MS
+        if (stops.has(key) || Math.abs(Date.now() - pressedAt) > longest) continue
+        if (key === EVERYTHING) void stopEverything(adapterFor(pairing), { pressedAt })
+        else if (kind === 'chat') void command('session.cancel', { conversationId: id, pressedAt })
+        else if (kind === 'room') void command('tarnbot.room.cancel', { roomId: id })
+        else if (kind === 'run') void command('automations.cancelRun', { runId: id })
+      }
+      return
+    }
+    memory.keep(
+      NAME,
+      [...stops].map(([key, { pressedAt }]) => ({ key, pressedAt })),
+    )
+  }, [stops, pairing, command])
+}

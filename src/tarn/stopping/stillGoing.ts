@@ -1,0 +1,11 @@
+// Says what may still be at work after a stop of everything that the computer hasn't confirmed.
+import { t } from '@/i18n'
+import type { StillGoing } from './stops'
+
+export function stillGoing(left: StillGoing | null): string {
+  const { control = true, chats = 0 } = left ?? {}
+  const working = t('{n} chat may still be working.|{n} chats may still be working.', { n: chats })
+  if (!control && chats > 0) return working
+  const controlling = t('Agents may still control your computer.')
+  return chats > 0 ? `${controlling} ${working}` : controlling
+}

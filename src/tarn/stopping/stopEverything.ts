@@ -1,0 +1,123 @@
+// The emergency stop: whatever agents do at the computer ends, and their use of its screen. Chats of every kind are
+// meant, also Tarnbots', coordinators', workers', those of rooms, and those that this phone hides.
+import type { Computer } from '../adapter/computer'
+import { isBusy } from '../adapter/rows'
+import type { Done } from '../link/ask'
+import type { Thread } from '../live/records'
+import { isUnsupported } from '../remote/control/sendText'
+import { list } from '../shapes/shapes'
+import { desktopRoomInShort, phoneRoom } from '../tarnbots/rooms'
+import { type Attempt, beganAfter, EVERYTHING, stopsOf } from './stops'
+
+/** Stands for the computer where no chat is concerned. */
+const WHOLE_COMPUTER = 'desktop'
+
+export function busyThreads({ live, phone }: Pick<Computer, 'live' | 'phone'>): Thread[] {
+  const now = phone.clock.now()
+  return [...live.threads.values()].filter(thread => isBusy(thread, now))
+}
+
+interface Press {
+  /** The chat whose browser the user looks at, or to whose work the desktop belongs. */
+  conversationId?: string
+  /** Given for a stop that outlived the app. */
+  pressedAt?: number
+}
+
+export function stopEverything(computer: Computer, { conversationId, pressedAt }: Press = {}): Promise<Done> {
+  const { link, phone } = computer
+  const leavesAtOnce = link.currentState === 'open' && pressedAt === undefined
+  const at = pressedAt ?? phone.clock.now()
+  let isControlOff = false
+  return stopsOf(computer).press(EVERYTHING, at, async attempt => {
+    const switchOffControl = async (threadId: string) => {
+      if (isControlOff) return
+      await unless(isUnsupported, computer.tell('computer.setControlEnabled', { threadId, enabled: false }))
+      isControlOff = true
+    }
+    /** Turns that began while the stop waited for a way. */
+    let spared: ReadonlySet<string | undefined> | null = leavesAtOnce ? new Set() : null
+    const working = () => {
+      const busy = busyThreads(computer)
+      if (attempt.isTold()) {
+        spared ??= new Set(busy.filter(each => beganAfter(at, each)).map(each => each.latestTurn?.turnId))
+      }
+      return busy.filter(({ latestTurn }) => !latestTurn || !spared?.has(latestTurn.turnId))
+    }
+    const tellLeft = () => attempt.tellLeft({ control: !isControlOff, chats: working().length })
+    tellLeft()
+    const told = new Set<string>()
+    const interrupt = (id: string) => {
+      if (told.has(id)) return Promise.resolve()
+      told.add(id)
+      return computer.dispatch({ type: 'thread.turn.interrupt', threadId: id, requestedBy: 'user' })
+    }
+    const ids = working().map(({ id }) => id)
+    if (conversationId) ids.unshift(await computer.threadIdFor(conversationId).catch(() => conversationId))
+    // All of it leaves at once: none of the stops waits for another, and none is left out for another's failure.
+    const ends = await Promise.allSettled([
+      switchOffControl(ids[0] ?? WHOLE_COMPUTER),
+      stopRooms(computer),
+      ...ids.map(interrupt),
+    ])
+    tellLeft()
+    const failed = ends.find(end => end.status === 'rejected')
+    if (failed) throw failed.reason
+    await untilNobodyWorks(computer, attempt, () => {
+      tellLeft()
+      const ids = working().map(({ id }) => id)
+      return { ids, stopping: Promise.all(ids.map(interrupt)) }
+    })
+  })
+}
+
+/** Whoever waited for an agent that was stopped may begin anew, and is stopped as well. */
+function untilNobodyWorks(
+  { live, phone }: Computer,
+  { isLast, isTold }: Attempt,
+  stopAll: () => { ids: readonly string[]; stopping: Promise<unknown> },
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const look = () => {
+      if (!isLast()) return end(new Error('It was sent again.'))
+      const { ids, stopping } = stopAll()
+      if (ids.length === 0 && isTold()) end()
+      else stopping.catch(end)
+    }
+    const end = (failure?: unknown) => {
+      stopNews()
+      stopLooking()
+      if (failure) reject(failure)
+      else resolve()
+    }
+    const stopNews = live.onShell(look)
+    // A message that no turn answers counts as work until its time is over.
+    const stopLooking = phone.clock.every(1000, look)
+    look()
+  })
+}
+
+/** Otherwise the next Tarnbot would speak as soon as the one before it is stopped. */
+async function stopRooms(computer: Computer): Promise<void> {
+  const rooms = await unless(isUnsupported, computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort)))
+  const working = (rooms ?? []).map(phoneRoom).filter(room => room.working)
+  await Promise.all(working.map(({ id }) => cancelRoom(computer, id)))
+}
+
+/** The computer refuses to stop a room in which nobody speaks, or that is gone. */
+export const cancelRoom = (computer: Computer, roomId: string) =>
+  unless(isAtRest, computer.tell('tarnbotRoom.cancel', { roomId }))
+
+const isAtRest = (failure: unknown) => /no_active_turn|room_not_found/.test(String(failure))
+
+async function unless<Answer>(
+  isFine: (failure: unknown) => boolean,
+  asked: Promise<Answer>,
+): Promise<Answer | null> {
+  try {
+    return await asked
+  } catch (failure) {
+    if (isFine(failure)) return null
+    throw failure
+  }
+}

@@ -1,0 +1,118 @@
+import { beforeEach, expect, test } from 'vitest'
+import { ScriptedComputer } from '../adapter/scriptedComputer'
+import { LINK_TEXTS } from '../link/failures'
+import type { Thread } from '../live/records'
+import { sampleProject, sampleThread } from '../live/sampleThreads'
+import { settle } from '../manualClock'
+import { FEATURE_MODULES } from '../methods/featureModules'
+import { stopEverything } from './stopEverything'
+import { EVERYTHING, type Stops, stopKey, stopsOf } from './stops'
+
+let computer: ScriptedComputer
+let stops: Stops
+let running: Map<string, string>
+
+const at = (ms = 0) => new Date(computer.clock.now() + ms).toISOString()
+
+/** Each chat is at work on the turn of that name. */
+function works(turns: Record<string, string>, requestedAt = at(-60_000)): void {
+  running = new Map(Object.entries(turns))
+  const threads = ['lamp', 'ada', 'worker'].map((id): Thread => {
+    const turnId = running.get(id)
+    if (!turnId) return sampleThread({ id, projectId: 'shop' })
+    const latestTurn = { turnId, state: 'running', requestedAt, startedAt: requestedAt, completedAt: null }
+    const session = { status: 'running', activeTurnId: turnId }
+    return sampleThread({ id, projectId: 'shop', latestTurn, session })
+  })
+  computer.shows([sampleProject({ id: 'shop' })], threads)
+}
+
+const interrupted = () =>
+  computer.commands.flatMap(command => ('threadId' in command ? String(command.threadId) : []))
+const stopLamp = () => computer.adapter.request('session.cancel', { conversationId: 'lamp' })
+const shown = (key = stopKey('chat', 'lamp')) => stops.snapshot().get(key)?.state
+
+beforeEach(() => {
+  computer = new ScriptedComputer(FEATURE_MODULES)
+  computer.link.answer('computer.setControlEnabled', () => null)
+  computer.link.answer('tarnbotRoom.list', () => [])
+  stops = stopsOf(computer.adapter)
+  works({ lamp: 'one' })
+})
+
+test('a stop without a link is told, leaves as soon as there is one, and ends confirmed', async () => {
+  computer.link.become('offline')
+  let isConfirmed = false
+  void stopLamp().then(() => {
+    isConfirmed = true
+  })
+  expect(shown()).toBe('stopping')
+  await computer.clock.advance(600_000)
+  expect([shown(), interrupted()]).toEqual(['unconfirmed', []])
+  computer.link.become('open')
+  works({ lamp: 'one' }, at(-900_000))
+  await computer.clock.advance(10)
+  expect([shown(), interrupted(), isConfirmed]).toEqual([undefined, ['lamp'], true])
+})
+
+test('it ends no work that somebody began since', async () => {
+  computer.link.become('offline')
+  const stopped = stopLamp()
+  await computer.clock.advance(600_000)
+  computer.link.become('open')
+  works({ lamp: 'two' })
+  await stopped
+  expect(interrupted()).toEqual([])
+})
+
+test('a lost answer and a refusal are no confirmation', async () => {
+  let failure: Error | null = new Error(LINK_TEXTS.dropped)
+  computer.link.answer('orchestration.dispatchCommand', () => (failure ? Promise.reject(failure) : 'taken'))
+  void stopLamp()
+  await settle()
+  expect(shown()).toBe('stopping')
+  failure = new Error('Not now')
+  computer.link.newWays.tell()
+  await settle()
+  expect(shown()).toBe('unconfirmed')
+  failure = null
+  await computer.clock.advance(5000)
+  expect(shown()).toBeUndefined()
+})
+
+test('a message that is sent after a stop reaches the agent after it', async () => {
+  let answer = () => {}
+  computer.link.answer(
+    'orchestration.dispatchCommand',
+    () => new Promise<string>(done => (answer = () => done('taken'))),
+  )
+  void stopLamp()
+  await settle()
+  void computer.adapter.request('conversation.send', { conversationId: 'lamp', text: 'Again' })
+  await settle()
+  expect(computer.commands).toHaveLength(1)
+  answer()
+  await settle()
+  expect(computer.commands).toMatchObject([{ type: 'thread.turn.interrupt' }, { type: 'thread.turn.start' }])
+})
+
+test('everything stands still only when nobody works any more, also not who was waked by a stop', async () => {
+  works({ lamp: 'one', ada: 'two' })
+  let isOver = false
+  void stopEverything(computer.adapter).then(() => {
+    isOver = true
+  })
+  await settle()
+  expect(interrupted()).toEqual(['lamp', 'ada'])
+  works({ worker: 'three' }, at())
+  await settle()
+  expect([interrupted(), isOver]).toEqual([['lamp', 'ada', 'worker'], false])
+  await computer.clock.advance(6000)
+  expect(stops.snapshot().get(EVERYTHING)).toMatchObject({
+    state: 'unconfirmed',
+    left: { control: false, chats: 1 },
+  })
+  works({})
+  await settle()
+  expect([stops.snapshot().size, isOver]).toEqual([0, true])
+})

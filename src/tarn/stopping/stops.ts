@@ -1,0 +1,216 @@
+// Every stop that was pressed on this phone, from the tap until the computer has confirmed it. A stop belongs to no
+// screen: it goes out as soon as there is a way, also when nobody looks at what it ends any more, and whatever shows
+// that work reads here how its stop fares.
+import type { Computer } from '../adapter/computer'
+import { inTime, type Stop } from '../clock'
+import type { Done } from '../link/ask'
+import { deliveryAfter, tooLate } from '../link/failures'
+import { Listeners } from '../listeners'
+import type { Thread } from '../live/records'
+import { timeOf } from '../tools/payload'
+
+/** Whoever pressed "Stop" must hear soon that it may not have worked. */
+export const STOP_TOLD_MS = 5000
+/** After a refusal, and when no answer came though there is a link. */
+const AGAIN_MS = 5000
+/** So long a message waits for a stop that was pressed before it. */
+const FIRST_MS = 5000
+
+export interface PressedStop {
+  readonly pressedAt: number
+  /** "unconfirmed" from the moment when the user has to hear of it. It may still be confirmed, and only that ends it. */
+  readonly state: 'stopping' | 'unconfirmed'
+  /** What may still go on. Null when it is the one thing that was stopped. */
+  readonly left: StillGoing | null
+}
+
+export interface StillGoing {
+  /** Agents may still use the computer's screen, mouse and keyboard. */
+  readonly control: boolean
+  /** How many chats may still be at work. */
+  readonly chats: number
+}
+
+/** Sends the stop once. Resolves when the computer has confirmed it; what rests already is confirmed too. */
+export type SendStop = (attempt: Attempt) => Promise<unknown>
+
+export interface Attempt {
+  /** The computer has told what runs since the link was last lost. Before that nothing is sure. */
+  isTold(): boolean
+  /** No later try has begun. */
+  isLast(): boolean
+  tellLeft(left: StillGoing): void
+}
+
+interface Held {
+  send: SendStop
+  shown: PressedStop
+  tries: number
+  /** The last try. */
+  underWay: Promise<void> | null
+  stopTelling: Stop
+  stopAgain: Stop
+  readonly confirmed: Promise<Done>
+  confirm(): void
+}
+
+const NOT_YET = () => {}
+
+export class Stops {
+  private readonly held = new Map<string, Held>()
+  private shown: ReadonlyMap<string, PressedStop> = new Map()
+  private readonly listeners = new Listeners()
+  private readonly computer: Computer
+  /** How often the computer had told everything when the link was last lost. */
+  private toldBeforeLoss: number
+  private readonly endings: Stop[]
+
+  constructor(computer: Computer) {
+    this.computer = computer
+    const { link, live } = computer
+    this.toldBeforeLoss = link.currentState === 'open' ? -1 : live.timesToldWhole
+    this.endings = [
+      link.onState(state => {
+        if (state === 'open') this.sendAll()
+        else this.toldBeforeLoss = live.timesToldWhole
+      }),
+      // What was sent over the old connection may never get there.
+      link.onNewWay(() => this.sendAll()),
+    ]
+  }
+
+  /** The phone leaves this computer. Whoever waits for a confirmation gets none. */
+  dispose(): void {
+    for (const end of this.endings) end()
+    for (const { stopTelling, stopAgain } of this.held.values()) {
+      stopTelling()
+      stopAgain()
+    }
+    this.held.clear()
+  }
+
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+  /** By the key that each was pressed with. The same object until something in it changed. */
+  readonly snapshot = (): ReadonlyMap<string, PressedStop> => this.shown
+
+  /** Resolves once the computer has confirmed it, however long that takes. Pressed again, it is sent again at once. */
+  press(key: string, pressedAt: number, send: SendStop): Promise<Done> {
+    const held = this.held.get(key) ?? this.hold(key)
+    held.send = send
+    held.stopTelling()
+    held.stopTelling = this.computer.phone.clock.after(STOP_TOLD_MS, () =>
+      this.show(held, { state: 'unconfirmed' }),
+    )
+    this.show(held, { state: 'stopping', pressedAt })
+    this.send(key, held)
+    return held.confirmed
+  }
+
+  /** Resolves once each has been sent and answered, or that takes too long. */
+  async goFirst(): Promise<void> {
+    if (this.held.size === 0) return
+    for (const [key, held] of this.held) if (!held.underWay) this.send(key, held)
+    const sent = Promise.all([...this.held.values()].map(({ underWay }) => underWay))
+    await inTime(this.computer.phone.clock, FIRST_MS, sent, tooLate).catch(() => {})
+  }
+
+  private hold(key: string): Held {
+    let confirm = NOT_YET
+    const confirmed = new Promise<Done>(resolve => {
+      confirm = () => resolve({})
+    })
+    const held: Held = {
+      send: async () => {},
+      shown: { state: 'stopping', left: null, pressedAt: 0 },
+      tries: 0,
+      underWay: null,
+      stopTelling: NOT_YET,
+      stopAgain: NOT_YET,
+      confirmed,
+      confirm,
+    }
+    this.held.set(key, held)
+    return held
+  }
+
+  private sendAll(): void {
+    for (const [key, held] of this.held) this.send(key, held)
+  }
+
+  private send(key: string, held: Held): void {
+    if (this.computer.link.currentState !== 'open') return
+    held.stopAgain()
+    const attempt = ++held.tries
+    const underWay = this.attempt(key, held, attempt).finally(() => {
+      if (held.underWay === underWay) held.underWay = null
+    })
+    held.underWay = underWay
+  }
+
+  private async attempt(key: string, held: Held, attempt: number): Promise<void> {
+    const isHeld = () => this.held.get(key) === held
+    const isLast = () => attempt === held.tries && isHeld()
+    const isTold = () => this.computer.live.timesToldWhole > this.toldBeforeLoss
+    try {
+      await held.send({ isTold, isLast, tellLeft: left => isLast() && this.show(held, { left }) })
+      // Also from an earlier try: what it ended has ended.
+      if (isHeld()) this.confirm(key, held)
+    } catch (failure) {
+      if (!isLast()) return
+      if (deliveryAfter(failure) === 'refused') this.show(held, { state: 'unconfirmed' })
+      held.stopAgain = this.computer.phone.clock.after(AGAIN_MS, () => this.send(key, held))
+    }
+  }
+
+  private confirm(key: string, held: Held): void {
+    held.stopTelling()
+    held.stopAgain()
+    this.held.delete(key)
+    this.tell()
+    held.confirm()
+  }
+
+  private show(held: Held, change: Partial<PressedStop>): void {
+    const { state, left } = held.shown
+    const next = { ...held.shown, ...change }
+    const isSame =
+      next.state === state && next.left?.control === left?.control && next.left?.chats === left?.chats
+    held.shown = next
+    if (!isSame || this.shown.size !== this.held.size) this.tell()
+  }
+
+  private tell(): void {
+    this.shown = new Map([...this.held].map(([key, { shown }]) => [key, shown]))
+    this.listeners.tell()
+  }
+}
+
+const ofComputers = new WeakMap<Computer, Stops>()
+
+export function stopsOf(computer: Computer): Stops {
+  const known = ofComputers.get(computer)
+  if (known) return known
+  const stops = new Stops(computer)
+  ofComputers.set(computer, stops)
+  return stops
+}
+
+/** For what is said after a stop was pressed: it must not reach the agent first, and be stopped with the rest. */
+export const afterStops = (computer: Computer): Promise<void> | undefined =>
+  ofComputers.get(computer)?.goFirst()
+
+export function forgetStops(computer: Computer): void {
+  ofComputers.get(computer)?.dispose()
+  ofComputers.delete(computer)
+}
+
+/** Phone and computer don't have quite the same time. */
+const CLOCKS_MS = 60_000
+
+/** Somebody began this work after the stop was pressed, and means it. */
+export const beganAfter = (pressedAt: number, { latestTurn }: Thread): boolean =>
+  timeOf(latestTurn?.requestedAt) > pressedAt + CLOCKS_MS
+
+export const EVERYTHING = 'everything'
+/** A chat by its id as screens have it, a group chat of Tarnbots, or one run of a scheduled task. */
+export const stopKey = (kind: 'chat' | 'room' | 'run', id: string) => `${kind}:${id}`
