@@ -122,7 +122,7 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
   await phone.sees('Agents may still control your computer.')
   await desktop.behave()
   await phone.tap('Emergency stop')
-  await phone.sees(/· Stopped$/)
+  await phone.sees('Stopped')
   await desktop.untilQuiet(id)
 })
 

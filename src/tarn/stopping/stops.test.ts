@@ -42,17 +42,14 @@ beforeEach(() => {
 
 test('a stop without a link is told, leaves as soon as there is one, and ends confirmed', async () => {
   computer.link.become('offline')
-  let isConfirmed = false
-  void stopLamp().then(() => {
-    isConfirmed = true
-  })
+  const stopped = stopLamp()
   expect(shown()).toBe('stopping')
   await computer.clock.advance(600_000)
   expect([shown(), interrupted()]).toEqual(['unconfirmed', []])
   computer.link.become('open')
   works({ lamp: 'one' }, at(-900_000))
-  await computer.clock.advance(10)
-  expect([shown(), interrupted(), isConfirmed]).toEqual([undefined, ['lamp'], true])
+  await stopped
+  expect([shown(), interrupted()]).toEqual([undefined, ['lamp']])
 })
 
 test('it ends no work that somebody began since', async () => {
