@@ -1,6 +1,6 @@
 // One hub of the paired computer, read whole again whenever the computer says that something in it changed.
 import { plainFailure } from '@/i18n/failures/plainFailure'
-import type { Stop } from '@/tarn/clock'
+import type { Clock, Stop } from '@/tarn/clock'
 import { HubGone } from '@/tarn/link/failures'
 import { Listeners } from '@/tarn/listeners'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
@@ -16,7 +16,11 @@ export interface KnownHub {
   isGone: boolean
 }
 
+/** After a reading that failed: nothing else may tell that the computer is well again. */
+const AGAIN_MS = 3000
+
 interface Needs {
+  clock: Clock
   read: () => Promise<HubOverview>
   /** The computer's news of this hub. */
   follow: (onNews: () => void) => Stop
@@ -26,6 +30,7 @@ export class HubReader {
   private now: KnownHub = { overview: null, error: null, isGone: false }
   private followers = 0
   private stop: Stop = () => {}
+  private stopAgain: Stop = () => {}
   private readonly listeners = new Listeners()
   private readonly news = new Listeners()
   private readonly needs: Needs
@@ -49,7 +54,9 @@ export class HubReader {
       })
     }
     return () => {
-      if (--this.followers === 0) this.stop()
+      if (--this.followers > 0) return
+      this.stop()
+      this.stopAgain()
     }
   }
 
@@ -61,7 +68,7 @@ export class HubReader {
         const overview = completed(answer, known)
         return {
           overview: structuralEqual(known, overview) ? known : overview,
-          error: null,
+          error: answer.fault,
           isGone: false,
         }
       },
@@ -71,6 +78,10 @@ export class HubReader {
         isGone: failure instanceof HubGone,
       }),
     )
+    this.stopAgain()
+    if (next.error && !next.isGone && this.followers > 0) {
+      this.stopAgain = this.needs.clock.after(AGAIN_MS, () => void this.refresh())
+    }
     if (next.overview === known && next.error === this.now.error) return
     this.now = next
     this.listeners.tell()
@@ -83,7 +94,7 @@ function completed(answer: HubOverview, known: HubOverview | null): HubOverview 
   const { config, workers, linkedProjects, contextUsage, library, libraryRoot } = known
   return {
     ...answer,
-    ...(answer.config === null && { config, workers, linkedProjects, contextUsage }),
+    ...(answer.config === null && { config, workers, linkedProjects, contextUsage, fault: known.fault }),
     ...(answer.libraryRoot === null && { library, libraryRoot }),
   }
 }

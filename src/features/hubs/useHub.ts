@@ -2,6 +2,7 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
+import { systemClock } from '@/tarn/clock'
 import { record } from '@/tarn/shapes/shapes'
 import { HubReader, type KnownHub } from './hubReader'
 import { perHub } from './perHub'
@@ -10,6 +11,7 @@ import { perHub } from './perHub'
 const readerOf = perHub(
   (adapter, command, hubId) =>
     new HubReader({
+      clock: systemClock,
       read: () => command('projectHubs.overview', { hubId }),
       // That something was told is all that counts.
       follow: onNews => adapter.follow('projectAgent.subscribe', { projectId: hubId }, record({}), onNews),

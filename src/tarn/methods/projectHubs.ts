@@ -1,5 +1,6 @@
 // What screens can ask of hubs, and what they can change of them.
 import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { isBusy } from '../adapter/rows'
@@ -31,6 +32,8 @@ export interface HubOverview {
   archivedAt: string | null
   needsYou: boolean
   config: StoredAgentConfig | null
+  /** Why its configuration, workers and usage could not be read, in plain words: what they say then is no fact. */
+  fault: string | null
   linkedProjects: LinkableProject[]
   /** Every project that it could work in. */
   availableProjects: (LinkableProject & { linked: boolean })[]
@@ -95,9 +98,13 @@ export const projectHubsModule = {
     },
 
     async 'projectHubs.overview'(computer: Computer, { hubId }: OfHub): Promise<HubOverview> {
+      let fault: string | null = null
       const [summaries, overview, library, { documents }] = await Promise.all([
         summariesOf(computer),
-        overviewOf(computer, hubId).catch(() => null),
+        overviewOf(computer, hubId).catch(failure => {
+          fault = plainFailure(failure)
+          return null
+        }),
         computer.ask('projectAgent.library.list', { projectId: hubId }, libraryListing).catch(() => null),
         computer
           .ask('projectAgent.listDocuments', { projectId: hubId }, documentRows)
@@ -136,6 +143,7 @@ export const projectHubsModule = {
         archivedAt: config?.archivedAt ?? summary?.archivedAt ?? null,
         needsYou: chats.needsYouThreadIds.length > 0,
         config,
+        fault,
         linkedProjects: linked.map(described),
         availableProjects: [...live.projects.values()]
           .filter(({ id, kind }) => id !== hubId && kind !== 'group' && kind !== 'chat')

@@ -29,6 +29,7 @@ export function computerArea(screen: ComputerScreen, settings: Settings, workspa
       if (availability().kind !== 'available' || isOff('input')) {
         throw new Refusal('Screen control is turned off on this computer.', { code: 'CONTROL_OFF' })
       }
+      screen.takeInHand()
       return act(payload)
     }
 

@@ -11,6 +11,7 @@ const BAR = 34
 const TITLE = 40
 const DOCK = { y: 724, height: 64, step: 84 }
 const QUALITY = 72
+const IN_HAND_MS = 3000
 
 export interface Capture {
   bytes: Buffer
@@ -29,11 +30,21 @@ export class ComputerScreen {
   private moving: { window: DeskWindow; from: Spot } | null = null
   private drawn: { key: string; capture: Capture } | null = null
   private changes = 0
+  private personActedAt = Number.NEGATIVE_INFINITY
   private readonly clock: Clock
 
   constructor(clock: Clock) {
     this.clock = clock
     this.windows = deskWindows(this.lights, this.clipboard)
+  }
+
+  /** Somebody clicks or types on it: agents wait until he is done. */
+  get isInHand(): boolean {
+    return this.clock.now() - this.personActedAt < IN_HAND_MS
+  }
+
+  takeInHand(): void {
+    this.personActedAt = this.clock.now()
   }
 
   /** Those that are open, the topmost first. */

@@ -78,6 +78,7 @@ export function CoordinatorChat({ hubId, hub, face }: CoordinatorChatProps) {
           <ProjectSettingsSheet
             open={settingsOpen}
             data={settingsData(hubId, overview)}
+            error={hub.error}
             onClose={() => setSettingsOpen(false)}
             onUpdated={refresh}
             onDeleted={() => router.replace('/hubs')}

@@ -161,7 +161,7 @@ function Overview({ hubId }: { hubId: string }) {
               </Fault>
             )}
             {!isLoaded && !fault && <ProjectOverviewLoadingSkeleton />}
-            {hub && isLoaded && <HubFacts hub={hub} onUsage={openSettings} />}
+            {hub && isLoaded && !hub.fault && <HubFacts hub={hub} onUsage={openSettings} />}
             {tab === 'threads' && artifacts.length > 0 && (
               <ArtifactsCarousel artifacts={artifacts} now={now} onOpen={openArtifact} />
             )}
@@ -219,6 +219,7 @@ function Overview({ hubId }: { hubId: string }) {
           <ProjectSettingsSheet
             open={showsSettings && !isGone}
             data={settingsData(hubId, overview)}
+            error={error}
             onClose={() => setShowsSettings(false)}
             onUpdated={refresh}
             onDeleted={toHubs}

@@ -9,6 +9,7 @@ import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { sheetContent } from '@/ui/sheets/sheetContent'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { SheetTabs } from '@/ui/table/SheetTabs'
+import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { ProjectIconColorPickerModal } from '../appearance/ProjectIconColorPickerModal'
 import { AdvancedTab } from './AdvancedTab'
@@ -33,6 +34,8 @@ export interface ProjectSettingsSheetProps {
   open: boolean
   /** From `settingsData`. */
   data: ProjectSettingsData | null
+  /** Why there is none. */
+  error: string | null
   onClose: () => void
   /** Something changed on the computer: `refresh` of `useHub`, which settles when that is known. */
   onUpdated: () => Promise<void>
@@ -42,6 +45,7 @@ export interface ProjectSettingsSheetProps {
 export function ProjectSettingsSheet({
   open,
   data,
+  error,
   onClose,
   onUpdated,
   onDeleted,
@@ -102,6 +106,13 @@ export function ProjectSettingsSheet({
               {page(data)}
             </ScrollView>
           </>
+        ) : error ? (
+          <View role="alert" style={[sheetContent.page, styles.fault]}>
+            <AppText tone="muted" style={styles.words}>
+              {error}
+            </AppText>
+            <PillButton label={t('Retry')} onPress={() => void onUpdated()} />
+          </View>
         ) : (
           <View style={sheetContent.page}>
             <SkeletonCard />
@@ -130,4 +141,6 @@ const styles = StyleSheet.create({
   // All tabs are as high, so that the sheet doesn't jump.
   scroll: { height: 540 },
   page: { paddingTop: space.xl },
+  fault: { alignItems: 'center', gap: space.xl, paddingVertical: space.xxl },
+  words: { textAlign: 'center' },
 })

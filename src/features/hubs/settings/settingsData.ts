@@ -9,9 +9,9 @@ export interface ProjectSettingsData extends GeneralSettings, Shown {
   hubId: string
 }
 
-/** Null as long as nothing is known of the hub. */
+/** Null as long as it isn't known how the hub is set: what it may do is never guessed. */
 export function settingsData(hubId: string, overview: HubOverview | null): ProjectSettingsData | null {
-  if (!overview) return null
+  if (!overview || overview.fault) return null
   const { name, coordinatorIcon, coordinatorColor, config } = overview
   const { pausedAt, archivedAt, availableProjects, contextUsage } = overview
   const { runtimeMode } = recordOf(config?.workerRouting)

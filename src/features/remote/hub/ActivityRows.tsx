@@ -157,16 +157,10 @@ function Entry({ icon, label, detail, onPress }: EntryProps) {
   return (
     <RowButton role="button" aria-label={label} onPress={onPress} style={styles.row}>
       <Icon name={icon} size={18} color={ink} />
-      <AppText tone="ink" numberOfLines={1} style={{ flexGrow: 1, flexShrink: 1 }}>
+      <AppText tone="ink" numberOfLines={1} style={styles.label}>
         {label}
       </AppText>
-      {/* Where both don't fit, it is cut before the label is. */}
-      <AppText
-        variant="secondary"
-        tone="muted"
-        numberOfLines={1}
-        style={{ maxWidth: '44%', flexShrink: 1000 }}
-      >
+      <AppText variant="secondary" tone="muted" numberOfLines={1} style={styles.detail}>
         {detail}
       </AppText>
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
@@ -199,6 +193,9 @@ function Line({ label, onPress, end, children }: LineProps) {
 }
 
 const useStyles = themedStyles(() => ({
+  // Where both don't fit, the detail is cut and the label isn't.
+  label: { flexShrink: 0, maxWidth: '80%' },
+  detail: { flex: 1, minWidth: 0, textAlign: 'right' },
   row: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -1,6 +1,6 @@
 // The paired computer as a place: how it is, its live screen, and what can be begun there.
 import { router } from 'expo-router'
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { RefreshControl, View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
@@ -9,7 +9,7 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
-import Animated, { Easing, useAnimatedStyle, withTiming } from '@/platform/motion'
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import type { AnchorRect } from '@/ui/menus/AnchoredPopover'
@@ -65,7 +65,11 @@ export function ComputerHubScreen() {
     haptics.selection()
     router.push({ pathname: '/remote-screen', params: { mode: 'desktop', title: name } })
   }
-  const quiet = useAnimatedStyle(() => ({ opacity: withTiming(writing ? 0.35 : 1, FADE) }))
+  const shown = useSharedValue(1)
+  useEffect(() => {
+    shown.value = withTiming(writing ? 0.35 : 1, FADE)
+  }, [shown, writing])
+  const quiet = useAnimatedStyle(() => ({ opacity: shown.value }))
   return (
     <SessionScreen title={t('Computer')}>
       <KeyboardAvoidScroll

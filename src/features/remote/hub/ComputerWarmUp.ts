@@ -1,5 +1,5 @@
 // Asks the computer how it is soon after the link has opened, so that its page has something to show when it is opened
-// for the first time.
+// for the first time. A phone that was removed forgets it.
 import { useEffect } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 
@@ -7,16 +7,20 @@ import { useConnection } from '@/features/connection/useConnection'
 const WARM_UP_AFTER_MS = 1200
 
 export function ComputerWarmUp() {
-  const { connected, deviceKey, computer, command } = useConnection()
+  const { connected, removed, deviceKey, computer, command } = useConnection()
   const id = computer?.id
   useEffect(() => {
-    if (!connected || !id) return
-    const timer = setTimeout(async () => {
-      const { factsOf } = await import('./useComputerFacts')
-      const facts = factsOf(deviceKey, id, command)
-      if (!facts.snapshot().loaded) void facts.load()
-    }, WARM_UP_AFTER_MS)
+    if (!id || (!connected && !removed)) return
+    const timer = setTimeout(
+      async () => {
+        const { factsOf } = await import('./useComputerFacts')
+        const facts = factsOf(deviceKey, id, command)
+        if (removed) facts.forget()
+        else if (!facts.snapshot().loaded) void facts.load()
+      },
+      removed ? 0 : WARM_UP_AFTER_MS,
+    )
     return () => clearTimeout(timer)
-  }, [connected, deviceKey, id, command])
+  }, [connected, removed, deviceKey, id, command])
   return null
 }

@@ -11,7 +11,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AnchoredPopover, type AnchorRect, measureAnchor } from '@/ui/menus/AnchoredPopover'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { PRESSED } from '@/ui/pressed'
-import { pickProject } from '@/ui/projects/projectPick'
+import { pickForOpening } from '@/ui/projects/projectPick'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
@@ -50,7 +50,7 @@ export function Launcher(props: LauncherProps) {
     }
     haptics.send()
     openNewChat()
-    if (chosen) pickProject(chosen.id)
+    if (chosen) pickForOpening(chosen.id)
   }
   return (
     <View style={{ gap: space.md }}>
@@ -191,7 +191,8 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
     backgroundColor: colors.panel,
   },
-  field: { flex: 1, minWidth: 0, ...typography.ui, color: colors.ink },
+  // The capsule shows the focus.
+  field: { flex: 1, minWidth: 0, outlineWidth: 0, ...typography.ui, color: colors.ink },
   send: {
     width: BUTTON,
     height: BUTTON,

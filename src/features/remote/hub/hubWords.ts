@@ -61,8 +61,14 @@ export function controlWords(status: ComputerStatus | null): ControlWords {
 
 const minute = dateFormat({ hour: '2-digit', minute: '2-digit' })
 
+/** The last moment that a date can be, either way. */
+const LAST_TIME = 8.64e15
+
+/** Empty for times that are none, as those in nanoseconds. */
 export function formatTimeRange(interval: { startMs: number; endMs: number } | undefined): string {
-  return interval ? `${minute(interval.startMs)}–${minute(interval.endMs)}` : ''
+  if (!interval) return ''
+  const times = [interval.startMs, interval.endMs]
+  return times.every(time => Math.abs(time) <= LAST_TIME) ? times.map(minute).join('–') : ''
 }
 
 const MOST_CHATS = 12

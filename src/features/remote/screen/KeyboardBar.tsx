@@ -4,6 +4,7 @@ import { Pressable, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { useComposition } from '@/platform/composition'
+import { keepsFocus } from '@/platform/keepsFocus'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
@@ -83,6 +84,7 @@ function Key({ item: { label, text, selected, press } }: { item: KeyboardItem })
       role="button"
       aria-label={label}
       {...toggleState(selected)}
+      {...keepsFocus}
       onPress={press}
       style={({ pressed }) => [styles.key, selected && styles.down, pressed && styles.pressed]}
     >

@@ -1,6 +1,7 @@
 // A dialog that a page in the agent's browser has opened, and that waits there for an answer.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { hostOf } from '@/tarn/tools/identity'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
@@ -18,10 +19,21 @@ export function PageDialog({
   const t = useT()
   const styles = useStyles()
   const { popover } = useElevation()
+  // Whoever is asked for a password wants to know by whom.
+  const site = hostOf(session.activeTab?.url ?? '')
+    ?.split('@')
+    .at(-1)
   return (
     <KeyboardAvoid behavior="padding" style={styles.layer}>
       <View role="dialog" aria-label={t('Page dialog')} style={[popover, styles.card]}>
-        <AppText variant="heading">{t('Page dialog')}</AppText>
+        <View>
+          <AppText variant="heading">{t('Page dialog')}</AppText>
+          {site && (
+            <AppText variant="secondary" tone="muted" numberOfLines={1}>
+              {site}
+            </AppText>
+          )}
+        </View>
         <AppText tone="inkSecondary">{message}</AppText>
         {kind === 'prompt' && (
           <StageField

@@ -133,17 +133,52 @@ describe('the computer’s own screen', () => {
     expect(await desktop.received('computer.drag')).toEqual([])
   })
 
-  test('a computer that falls silent is operated no further', async () => {
+  test('a computer that falls silent is operated no further, and nobody gets control before it answers', async () => {
     await session.takeOver()
     await desktop.stall()
+    for (let round = 0; round < 3; round++) {
+      for (let taps = 0; taps < 3; taps++) tap(...LAMP)
+      await until(view => !view.leaseState.canSendInput)
+      expect(session.snapshot().graveNotice).toContain('may still be done there')
+      await session.takeOver()
+      expect(session.snapshot().leaseState.canSendInput).toBe(false)
+    }
+    await desktop.resume()
+    await until(view => !view.desktopStale && !view.isSilent)
+    await newPicture()
+    expect(session.snapshot().graveNotice).toBeNull()
+    expect((await desktop.received('computer.input.click')).length).toBeLessThanOrEqual(1)
+    await session.takeOver()
+    expect(session.snapshot().leaseState.canSendInput).toBe(true)
+  })
+
+  test('nobody points at an old picture, or at a computer whose input was switched off', async () => {
+    await session.takeOver()
+    await desktop.refuse('computer.getState', 'Busy')
+    await until(view => view.desktopStale)
     tap(...LAMP)
-    tap(...LAMP)
+    expect(session.snapshot().toast).toBe('This picture is old. Wait for a new one.')
+    await desktop.behave()
+    await until(view => !view.desktopStale)
+    await desktop.ask('server.updateSettings', { computerUse: { input: false } })
     tap(...LAMP)
     await until(view => !view.leaseState.canSendInput)
-    await desktop.resume()
-    await until(view => !view.desktopStale)
-    await newPicture()
-    expect((await desktop.received('computer.input.click')).length).toBeLessThanOrEqual(1)
+    await session.takeOver()
+    expect(session.snapshot().toast).toContain('View-only mode')
+    expect(await outcomes('computer.input.click')).toEqual(['refused'])
+  })
+
+  test('a letter after Ctrl is one key, and the rest is typed', async () => {
+    await session.takeOver()
+    tap(...LOG)
+    session.toggleModifier('ctrl')
+    session.handleLiveTextChange('\u200bahoy')
+    await desktop.untilReceived('computer.typeText')
+    expect(await desktop.received('computer.input.key')).toMatchObject([
+      { payload: { key: 'a', modifiers: ['ctrl'] } },
+    ])
+    expect(await desktop.received('computer.typeText')).toMatchObject([{ payload: { text: 'hoy' } }])
+    expect(session.snapshot().activeModifiers).toEqual([])
   })
 
   test('the app in the background gives control back and asks for no picture', async () => {
@@ -256,6 +291,22 @@ describe('an agent’s browser', () => {
     await newPicture()
     expect(session.snapshot().leaseState.canSendInput).toBe(false)
     expect(await outcomes('serverBrowser.mouse')).toEqual([])
+  })
+
+  test('an open stream of a silent computer is no answer', async () => {
+    await session.takeOver()
+    await desktop.stall()
+    for (let taps = 0; taps < 8; taps++) tap(690, 235)
+    await until(view => !view.leaseState.canSendInput)
+    await session.takeOver()
+    expect(session.snapshot().leaseState.canSendInput).toBe(false)
+    await desktop.resume()
+    await until(view => view.browserStatus === 'open' && !view.isSilent)
+    await newPicture()
+    const clicks = (await desktop.received('serverBrowser.mouse')).filter(
+      ({ payload }) => payload.action === 'down',
+    )
+    expect(clicks.length).toBeLessThanOrEqual(1)
   })
 
   test('an emergency stop says “stopped” once the agent stands still', async () => {

@@ -117,6 +117,7 @@ export const operating: Script[] = [
       await turn.say('I open the harbour’s control.')
       const target = { x: 478, y: 172 }
       for (let step = 1; step <= STEPS * 2 && screen.isOpenToAgents; step++) {
+        while (screen.isInHand && screen.isOpenToAgents) await turn.wait(STEP_MS)
         const share = step / (STEPS * 2)
         screen.move({ x: 900 + (target.x - 900) * share, y: 600 + (target.y - 600) * share })
         await turn.wait(STEP_MS * 2)
