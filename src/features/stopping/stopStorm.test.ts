@@ -1,0 +1,97 @@
+// An hour in which agents work everywhere, the link breaks and falls silent, and the user stops them and goes away. What
+// is said to stand still stands still, and nothing that was stopped goes on.
+import { randomUUID } from 'node:crypto'
+import { afterEach, expect, test } from 'vitest'
+import { stopEverything } from '@/tarn/stopping/stopEverything'
+import { EVERYTHING, STOP_TOLD_MS, stopKey, stopsOf } from '@/tarn/stopping/stops'
+import { seed, startStorm } from '../sessions/storm'
+
+const EVENTS = 120
+
+let end = async () => {}
+afterEach(() => end())
+
+test(`what was stopped stands still before the phone says so (seed ${seed})`, async () => {
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  end = async () => {
+    phone.close()
+    await desktop.close()
+  }
+  await clock.advance(3000)
+  const threads = await desktop.threads()
+  const tarnbots = phone.now.catalog.tarnbots.map(({ id }) => `tarnbot:${id}`)
+  const chats = [...phone.now.catalog.sessions.slice(0, 3).map(({ id }) => id), ...tarnbots.slice(0, 2)]
+  // What this phone hides works on all the same.
+  await phone.now.select({ projects: [], tarnbots: [] } as never)
+  const adapter = phone.connection.phone.adapters.adapterFor(phone.now.pairing!)
+  const stops = stopsOf(adapter)
+
+  const working = async () =>
+    (await desktop.threads())
+      .filter(({ session }) => session?.status === 'running' || session?.status === 'starting')
+      .map(({ id, latestTurn }) => ({
+        id,
+        turnId: latestTurn?.turnId,
+        begunAt: Date.parse(latestTurn!.requestedAt),
+      }))
+  const atComputer = (threadId: string) =>
+    desktop.ask('orchestration.dispatchCommand', {
+      type: 'thread.turn.start',
+      commandId: randomUUID(),
+      threadId,
+      message: { messageId: randomUUID(), role: 'user', text: 'Please hang', attachments: [] },
+    })
+  const faults: string[] = []
+  /** It was confirmed: whatever ran when it was pressed must rest by then. */
+  const check = async (what: string, pressedAt: number, confirmed: Promise<unknown>, id?: string) => {
+    await confirmed
+    const left = (await working()).filter(each => (!id || each.id === id) && each.begunAt < pressedAt)
+    if (left.length > 0) faults.push(`${what} was confirmed while ${left.length} went on`)
+  }
+
+  const events = [
+    () => atComputer(oneOf(threads).id),
+    () => atComputer(oneOf(threads).id),
+    function stopChat() {
+      const id = oneOf(chats)
+      const pressed = phone.now.command('session.cancel', { conversationId: id })
+      void adapter.threadIdFor(id).then(
+        threadId => check(id, clock.now(), pressed, threadId),
+        () => {},
+      )
+      expect(stops.snapshot().has(stopKey('chat', id))).toBe(true)
+    },
+    function emergency() {
+      void check('everything', clock.now(), stopEverything(adapter))
+      expect(stops.snapshot().get(EVERYTHING)?.state).toBe('stopping')
+    },
+    () => desktop.dropEveryLink(),
+    function silence() {
+      void desktop.stall()
+      clock.after(below(40_000), () => void desktop.resume())
+    },
+    async function away() {
+      await desktop.goAway()
+      clock.after(below(60_000), () => void desktop.comeBack())
+    },
+    function pocket() {
+      phone.show('background')
+      clock.after(below(20_000), () => phone.show('active'))
+    },
+  ]
+  for (let event = 0; event < EVENTS; event++) {
+    await oneOf(events)()
+    await clock.advance(below(random() < 0.2 ? 20_000 : 1500))
+    for (const [key, { state, pressedAt }] of stops.snapshot())
+      if (state === 'stopping' && clock.now() - pressedAt > STOP_TOLD_MS + 100)
+        faults.push(`${key} went untold`)
+  }
+  await desktop.comeBack().catch(() => {})
+  await desktop.behave()
+  phone.show('active')
+  const last = stopEverything(adapter)
+  await clock.advance(180_000)
+  await last
+  expect([faults, stops.snapshot().size, await working()]).toEqual([[], 0, []])
+}, 120_000)
