@@ -1,5 +1,4 @@
 // The head of a task's page: when it runs, how it stands, and what can be done with it right now.
-
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { StyleSheet, View } from 'react-native'
 import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'

@@ -1,5 +1,4 @@
 // Says under a chat's header that other chats work or wait for the user, and leads to them.
-
 import { useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
