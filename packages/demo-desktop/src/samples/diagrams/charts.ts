@@ -44,6 +44,24 @@ Electricity,Losses,52.5
 Oil,Workshop,12
 Oil,Boats,30
 `),
+  'What fills the disk of the harbour office:',
+  fence(`
+treemap-beta
+title 磁盘 Disk & what fills it
+"Home 主目录"
+  "Photos & films": 430
+  "日志 Logs": 120
+  "Charts"
+    "Sea": 210
+    "Coast": 88
+  "Old mail": 42:::old
+"System"
+  "Library": 210
+  "Programs": 150
+  "Caches": 35
+"Free 可用": 260
+classDef old fill:#c0392b,color:#fff
+`),
   'What is worth doing first:',
   fence(`
 quadrantChart

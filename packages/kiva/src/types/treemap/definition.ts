@@ -1,3 +1,10 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { TreemapModel } from './model.ts'
+import { parseTreemap } from './parseTreemap.ts'
+import { renderTreemap } from './renderTreemap.ts'
 
-export const treemapDiagram: UnfinishedDefinition = { type: 'treemap' }
+export const treemapDiagram: DiagramDefinition<TreemapModel> = {
+  type: 'treemap',
+  parse: (text, _config, title) => parseTreemap(text, title),
+  render: (model, config, options) => renderTreemap(model, config, options),
+}
