@@ -89,8 +89,8 @@ describe('messages', () => {
   })
 
   it('to oneself keep their loop in the middle of their words', () => {
-    const { svg } = draw(['A->>A: one<br/>two<br/>three', 'A->>A: x'], { rightAngles: true })
-    expect(linesOf(svg)).toEqual(['M0,80H28V102H7', 'M0,132H28V154H7'])
+    const { svg } = draw(['A->>A: one<br/>two<br/>three', 'A->>+A: x', 'A()--xA: x'], { rightAngles: true })
+    expect(linesOf(svg)).toEqual(['M0,80H28V102H7', 'M0,132H33V154H12', 'M4,168H33V190H9'])
   })
 })
 

@@ -1,5 +1,6 @@
 // Messages between two participants, and those to oneself.
 import { path } from '../../../shapes/outlines.ts'
+import type { LabelBlock } from '../../../text/label.ts'
 import { ACTIVATION_STEP, LOOP_HEIGHT, LOOP_LABEL_GAP, LOOP_WIDTH } from '../layout/measures.ts'
 import { type MessageRow, type ParticipantColumn, widenBounds } from '../layout/scene.ts'
 import { ARROW_STYLES, BOTH_CENTRAL, MessageType } from '../messageTypes.ts'
@@ -19,82 +20,115 @@ export function barEdge({ x }: ParticipantColumn, open: number, direction: numbe
   return direction > 0 ? x + 5 + ACTIVATION_STEP * (open - 1) : x - 5
 }
 
-function centralMarks({ centralConnection }: SequenceMessage): { atSender: boolean; atReceiver: boolean } {
+/** Where a message leaves and arrives. Its line goes on from there to the right at `out` 1, to the left at -1. */
+interface MessageEnds {
+  start: number
+  startY: number
+  startOut: number
+  end: number
+  endY: number
+  endOut: number
+}
+
+function centralMarks({ centralConnection }: SequenceMessage) {
   const isBoth = centralConnection === BOTH_CENTRAL
   return {
-    atSender: isBoth || centralConnection === MessageType.centralConnectionReverse,
-    atReceiver: isBoth || centralConnection === MessageType.centralConnection,
+    isFromCentral: isBoth || centralConnection === MessageType.centralConnectionReverse,
+    isToCentral: isBoth || centralConnection === MessageType.centralConnection,
   }
 }
 
-const dashes = (dotted: boolean) => (dotted ? ' stroke-dasharray="4 4"' : '')
-
-function writeMessage({ id }: SequenceMessage, ink: string | undefined, content: string): string {
-  const stroke = ink ? ` stroke="${ink}"` : ''
-  return `<g class="kiva-edge kiva-message" data-id="i${id}"${stroke}>${content}</g>`
+/** A line keeps off the dots on the lifelines that it joins. */
+function keepOffMarks({ scene }: Stage, row: MessageRow, at: number, ends: MessageEnds): void {
+  const { isFromCentral, isToCentral } = centralMarks(scene.messages[at]!)
+  if (isFromCentral) ends.start = scene.columns[row.a]!.x + CENTRAL_RADIUS * ends.startOut
+  if (isToCentral) ends.end = scene.columns[row.b]!.x + CENTRAL_RADIUS * ends.endOut
 }
 
-function writeMessageLabel({ id }: SequenceMessage, text: string): string {
-  return `<g class="kiva-edge-label" data-id="i${id}">${text}</g>`
+/** `draw` makes the line's path between two x. Where a number stands at an end, the end moves past it. */
+function writeMessage(
+  { scene, layers }: Stage,
+  row: MessageRow,
+  at: number,
+  ends: MessageEnds,
+  ink: string | undefined,
+  draw: (from: number, to: number) => string,
+): void {
+  const { columns, measures, badges } = scene
+  const message = scene.messages[at]!
+  const { id, type } = message
+  const { dotted, head, atStart, atEnd, bottom } = ARROW_STYLES.get(type)!
+  const fill = ink ?? 'var(--_l)'
+  const { isFromCentral, isToCentral } = centralMarks(message)
+  const [from, to] = [columns[row.a]!.x, columns[row.b]!.x]
+  const { startY, startOut, endY, endOut } = ends
+
+  let number = ''
+  const badge = badges[at]
+  if (badge) {
+    const half = badge.w / 2
+    const aside = row.kind === 'self' ? 0 : half + 2
+    if (atStart && !atEnd) {
+      const x = ends.end + (isToCentral ? aside * endOut : 0)
+      number = drawNumberBadge(badge, x, endY, measures.smallSize)
+      ends.end = x + half * endOut
+    } else {
+      const x = ends.start + (isFromCentral ? aside * startOut : 0)
+      number = drawNumberBadge(badge, x, startY, measures.smallSize)
+      ends.start = x + half * startOut
+    }
+  }
+
+  const { start, end } = ends
+  const side = bottom ? 1 : -1
+  const gap = headGap(head)
+  const line = draw(start + (atStart ? gap * startOut : 0), end + (atEnd ? gap * endOut : 0))
+  const content = [
+    `<path d="${line}"${dotted ? ' stroke-dasharray="4 4"' : ''}/>`,
+    atStart ? drawArrowHead(head, start, startY, -startOut, side * startOut, fill) : '',
+    atEnd ? drawArrowHead(head, end, endY, -endOut, -side * endOut, fill) : '',
+    isFromCentral ? drawCentralDot(from, startY, fill) : '',
+    isToCentral ? drawCentralDot(to, endY, fill) : '',
+    number,
+  ]
+  const stroke = ink ? ` stroke="${ink}"` : ''
+  layers.edges += `<g class="kiva-edge kiva-message" data-id="i${id}"${stroke}>${content.join('')}</g>`
+}
+
+function writeMessageLabel(stage: Stage, label: LabelBlock, at: number, x: number, y: number): void {
+  const { id } = stage.scene.messages[at]!
+  const text = writeMaskedLabel(stage, label, x, y, false)
+  if (text) stage.layers.edgeLabels += `<g class="kiva-edge-label" data-id="i${id}">${text}</g>`
 }
 
 /** `starting` activations of the receiver begin with this message: its line ends at the last of them. */
 export function drawMessage(stage: Stage, row: MessageRow, at: number, y: number, starting: number): void {
-  const { scene, layers } = stage
-  const { columns, measures, badges, bounds } = scene
-  const message = scene.messages[at]!
-  const badge = badges[at]
+  const { columns, measures, bounds } = stage.scene
   const [from, to] = [columns[row.a]!, columns[row.b]!]
-  const { dotted, head, atStart, atEnd, bottom } = ARROW_STYLES.get(message.type)!
   const direction = to.x > from.x ? 1 : -1
-  const ink = inkBehind(stage, Math.min(from.x, to.x), Math.max(from.x, to.x))
-  const fill = ink ?? 'var(--_l)'
-  const { atSender, atReceiver } = centralMarks(message)
-
-  let start = barEdge(from, from.activations.length, direction)
-  let end = barEdge(to, to.activations.length + starting, -direction)
-  if (to.createAt === at) end = to.x - direction * (FIGURE_KINDS.has(to.kind) ? FIGURE_REACH : to.w / 2 + 1)
-  if (atSender) start = from.x + CENTRAL_RADIUS * direction
-  if (atReceiver) end = to.x - CENTRAL_RADIUS * direction
-
-  let number = ''
-  if (badge) {
-    const aside = (hasDot: boolean) => (hasDot ? badge.w / 2 + 2 : 0)
-    const isAtEnd = atStart && !atEnd
-    const center = isAtEnd ? end - direction * aside(atReceiver) : start + direction * aside(atSender)
-    number = drawNumberBadge(badge, center, y, measures.smallSize)
-    if (isAtEnd) end = center - (direction * badge.w) / 2
-    else start = center + (direction * badge.w) / 2
+  const ends: MessageEnds = {
+    start: barEdge(from, from.activations.length, direction),
+    startY: y,
+    startOut: direction,
+    end: barEdge(to, to.activations.length + starting, -direction),
+    endY: y,
+    endOut: -direction,
   }
-
-  const side = direction * (bottom ? 1 : -1)
-  const gap = headGap(head)
-  const line = path`M${start + (atStart ? direction * gap : 0)},${y}H${end - (atEnd ? direction * gap : 0)}`
-  layers.edges += writeMessage(
-    message,
-    ink,
-    [
-      `<path d="${line}"${dashes(dotted)}/>`,
-      atStart ? drawArrowHead(head, start, y, -direction, side, fill) : '',
-      atEnd ? drawArrowHead(head, end, y, direction, side, fill) : '',
-      atSender ? drawCentralDot(from.x, y, fill) : '',
-      atReceiver ? drawCentralDot(to.x, y, fill) : '',
-      number,
-    ].join(''),
-  )
+  if (to.createAt === at)
+    ends.end = to.x - direction * (FIGURE_KINDS.has(to.kind) ? FIGURE_REACH : to.w / 2 + 1)
+  keepOffMarks(stage, row, at, ends)
+  const ink = inkBehind(stage, Math.min(from.x, to.x), Math.max(from.x, to.x))
+  writeMessage(stage, row, at, ends, ink, (x1, x2) => path`M${x1},${y}H${x2}`)
 
   const { width, height } = row.label
   if (width === 0) return
-  const [low, high] = [Math.min(start, end), Math.max(start, end)]
-  const places = [
-    low + measures.labelInset + width / 2,
-    (low + high) / 2,
-    high - measures.labelInset - width / 2,
-  ]
-  const x = places[measures.align + 1]!
+  const inset = measures.labelInset + width / 2
+  const [left, right] = [Math.min(ends.start, ends.end), Math.max(ends.start, ends.end)]
+  let x = (left + right) / 2
+  if (measures.align < 0) x = left + inset
+  if (measures.align > 0) x = right - inset
   widenBounds(bounds, x - width / 2, x + width / 2)
-  const text = writeMaskedLabel(stage, row.label, x, y - LABEL_ABOVE_LINE - height / 2, false)
-  layers.edgeLabels += writeMessageLabel(message, text)
+  writeMessageLabel(stage, row.label, at, x, y - LABEL_ABOVE_LINE - height / 2)
 }
 
 /** It leaves at `y` and comes back below. */
@@ -105,53 +139,27 @@ export function drawSelfMessage(
   y: number,
   starting: number,
 ): void {
-  const { scene, layers } = stage
-  const { columns, measures, badges, bounds } = scene
-  const message = scene.messages[at]!
-  const badge = badges[at]
+  const { columns, measures, badges, bounds } = stage.scene
   const column = columns[row.a]!
-  const { dotted, head, atStart, atEnd, bottom } = ARROW_STYLES.get(message.type)!
-  const { atSender, atReceiver } = centralMarks(message)
   const open = column.activations.length
   const below = y + LOOP_HEIGHT
-  let start = atSender ? column.x + CENTRAL_RADIUS : barEdge(column, open, 1)
-  let end = atReceiver ? column.x + CENTRAL_RADIUS : barEdge(column, open + starting, 1)
-  const far = Math.max(start, end) + LOOP_WIDTH + (badge?.w ?? 0) / 2
-  const ink = inkBehind(stage, column.x, far)
-  const fill = ink ?? 'var(--_l)'
-
-  let number = ''
-  if (badge) {
-    const isAtEnd = atStart && !atEnd
-    number = drawNumberBadge(badge, isAtEnd ? end : start, isAtEnd ? below : y, measures.smallSize)
-    if (isAtEnd) end += badge.w / 2
-    else start += badge.w / 2
+  const ends: MessageEnds = {
+    start: barEdge(column, open, 1),
+    startY: y,
+    startOut: 1,
+    end: barEdge(column, open + starting, 1),
+    endY: below,
+    endOut: 1,
   }
-
-  const side = bottom ? 1 : -1
-  const gap = headGap(head)
-  const [left, back] = [start + (atStart ? gap : 0), end + (atEnd ? gap : 0)]
+  keepOffMarks(stage, row, at, ends)
+  const far = Math.max(ends.start, ends.end) + LOOP_WIDTH + (badges[at]?.w ?? 0) / 2
   const r = LOOP_RADIUS
-  const line = measures.rightAngles
-    ? path`M${left},${y}H${far}V${below}H${back}`
-    : path`M${left},${y}H${far - r}A${r},${r} 0 0 1 ${far},${y + r}V${below - r}A${r},${r} 0 0 1 ${far - r},${below}H${back}`
-  layers.edges += writeMessage(
-    message,
-    ink,
-    [
-      `<path d="${line}"${dashes(dotted)}/>`,
-      atStart ? drawArrowHead(head, start, y, -1, side, fill) : '',
-      atEnd ? drawArrowHead(head, end, below, -1, -side, fill) : '',
-      atSender ? drawCentralDot(column.x, y, fill) : '',
-      atReceiver ? drawCentralDot(column.x, below, fill) : '',
-      number,
-    ].join(''),
+  writeMessage(stage, row, at, ends, inkBehind(stage, column.x, far), (x1, x2) =>
+    measures.rightAngles
+      ? path`M${x1},${y}H${far}V${below}H${x2}`
+      : path`M${x1},${y}H${far - r}A${r},${r} 0 0 1 ${far},${y + r}V${below - r}A${r},${r} 0 0 1 ${far - r},${below}H${x2}`,
   )
-
-  const { width } = row.label
   const labelStart = far + LOOP_LABEL_GAP
-  widenBounds(bounds, column.x, labelStart + width)
-  if (width === 0) return
-  const text = writeMaskedLabel(stage, row.label, labelStart + width / 2, (y + below) / 2, false)
-  layers.edgeLabels += writeMessageLabel(message, text)
+  widenBounds(bounds, column.x, labelStart + row.label.width)
+  writeMessageLabel(stage, row.label, at, labelStart + row.label.width / 2, (y + below) / 2)
 }

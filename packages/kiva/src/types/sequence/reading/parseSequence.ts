@@ -205,6 +205,8 @@ class SequenceParser {
     const to = this.takeName()
     const msg = this.takeText()
     const { centralConnection, centralConnectionReverse } = MessageType
+    let central: number = isToCentral ? centralConnection : 0
+    if (isFromCentral) central = isToCentral ? BOTH_CENTRAL : centralConnectionReverse
 
     statements.push({ type: 'addParticipant', actor: from }, { type: 'addParticipant', actor: to })
     statements.push({
@@ -214,13 +216,7 @@ class SequenceParser {
       signalType,
       msg,
       activate: isActivating || isToCentral,
-      centralConnection: isFromCentral
-        ? isToCentral
-          ? BOTH_CENTRAL
-          : centralConnectionReverse
-        : isToCentral
-          ? centralConnection
-          : 0,
+      centralConnection: central,
     })
     const mark = (actor: string, type: number) =>
       statements.push({ type: 'markParticipant', actor, signalType: type })
