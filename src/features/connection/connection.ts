@@ -3,6 +3,7 @@
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { type AdapterRegistry, NOT_PAIRED } from '@/tarn/adapter/registry'
 import type { Clock, Stop } from '@/tarn/clock'
+import type { DesktopLink } from '@/tarn/link/desktopLink'
 import { Listeners } from '@/tarn/listeners'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionLine'
@@ -124,6 +125,19 @@ function inFront(app: AppInFront): Promise<void> {
   })
 }
 
+function wakeNow(link: DesktopLink): Promise<void> {
+  return new Promise(resolve => {
+    link.wake('long')
+    const look = () => {
+      if (link.currentState === 'connecting') return
+      stop()
+      resolve()
+    }
+    const stop = link.onState(look)
+    look()
+  })
+}
+
 function computerOf(desktop: Desktop | null) {
   return { ...computerList(desktop), deviceKey: desktop?.deviceId || 'no-computer' }
 }
@@ -141,6 +155,9 @@ function operationsOf(connection: Connection): ConnectionOperations {
     pair: text => pairing.pair(text),
     redeemIncomingPairing: text => pairing.redeemIncomingPairing(text),
     signOut: () => pairing.signOut(),
+    reconnect: async () => {
+      if (pairing.current) await wakeNow(phone.adapters.adapterFor(pairing.current).link)
+    },
     refresh: () => reads.readAnew(),
     async select(selection) {
       if (!pairing.current) return

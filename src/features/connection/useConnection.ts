@@ -53,6 +53,8 @@ export interface ConnectionOperations {
   redeemIncomingPairing(text: string): Promise<PairingOutcome>
   signOut(): Promise<void>
   setError(error: string | null): void
+  /** Tries the link at once. Resolves when it is open, or the try has failed. */
+  reconnect(): Promise<void>
   /** Reads the catalog again, with all that was changed until now. Never rejects. */
   refresh(): Promise<void>
   select(selection: Selection): Promise<void>

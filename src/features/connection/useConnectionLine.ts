@@ -1,6 +1,7 @@
 // Whether there is something to say about the link, and what. A short loss heals before anyone hears of it.
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { outdated, removed, unreachable } from '@/i18n/failures/sentences'
+import { t } from '@/i18n'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import {
   CONNECTING_AFTER_MS,
   type ConnectionLineState,
@@ -9,7 +10,7 @@ import {
   UNREACHABLE_AFTER_MS,
 } from '@/tarn/pairing/connectionLine'
 import { useAppActive } from '@/ui/activity/appActive'
-import { useConnectionSource } from './useConnection'
+import { useConnected, useConnectionSource } from './useConnection'
 
 const TICK_MS = 500
 
@@ -34,12 +35,33 @@ export function useOffline(): boolean {
   return useSyncExternalStore(subscribe, read, read)
 }
 
-/** For pages that wait for the computer: why nothing comes. Null while something still may. */
-export function useWhyAway(): string | null {
+/** The computer is out of reach for longer than a moment: each page says so, and nothing comes any more. */
+export function isAway(
+  line: ConnectionLineState,
+): line is Extract<ConnectionLineState, 'removed' | 'incompatible' | 'unreachable'> {
+  return line === 'removed' || line === 'incompatible' || line === 'unreachable'
+}
+
+/**
+ * For what has nothing saved to show while the computer is out of reach, in place of its content. Null while something
+ * may still come. Why it is out of reach stands under the header of every page.
+ */
+export function useNothingSaved(): string | null {
   const line = useConnectionLine()
-  if (line === 'removed') return removed()
-  if (line === 'incompatible') return outdated()
-  return line === 'unreachable' ? unreachable() : null
+  if (!isAway(line)) return null
+  if (line === 'removed') return t('Not saved on this phone.')
+  return t("This isn't saved on this phone yet. It loads when your computer is back.")
+}
+
+/**
+ * Why something of the computer isn't shown, or isn't fresh: what the reading failed with, in the user's words. Whatever
+ * is `known` stays as it is while the computer is away, and what isn't is never shown as empty. Null while it may come.
+ */
+export function useWhyMissing(known: boolean, failure: unknown): string | null {
+  const connected = useConnected()
+  const nothingSaved = useNothingSaved()
+  if (!connected) return known ? null : nothingSaved
+  return failure === null || failure === undefined ? null : saidFailure(failure)
 }
 
 /** Nothing depends on the moments in between. */

@@ -1,19 +1,18 @@
 // Something of the computer that changes by itself: the last answer at once, then a fresh one every few seconds
 // while the app is in front and the computer within reach.
 import { useEffect, useState } from 'react'
-import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { isAppActive } from '@/ui/activity/appActive'
 import { keepAnswer, questionKey, useAnswer } from './answers'
 import { useConnection } from './useConnection'
-import { useWhyAway } from './useConnectionLine'
+import { useWhyMissing } from './useConnectionLine'
 
 const PERIOD_MS = 10_000
 
 export interface Polled<Name extends CommandName> {
   /** Null before the first one; a failure leaves it as it was. */
   answer: ReplyOf<Name> | null
-  /** Why there is no newer answer, in plain words. Null while one may still come. */
+  /** Why there is no answer, or no newer one. Null while one may still come. */
   error: string | null
   /** Asks at once. */
   reload: () => void
@@ -25,9 +24,8 @@ export function usePolled<Name extends CommandName>(
   params: ParamsOf<Name> | null,
 ): Polled<Name> {
   const { pairing, connected, command } = useConnection()
-  const whyAway = useWhyAway()
   const key = questionKey(pairing, method, params ?? {})
-  const [failed, setFailed] = useState<{ key: string; error: string } | null>(null)
+  const [failed, setFailed] = useState<{ key: string; failure: unknown } | null>(null)
   const [reloads, setReloads] = useState(0)
   const asked = params && JSON.stringify(params)
 
@@ -45,7 +43,7 @@ export function usePolled<Name extends CommandName>(
           setFailed(null)
         } catch (failure) {
           if (!wanted) return
-          setFailed({ key, error: plainFailure(failure) })
+          setFailed({ key, failure })
         }
       }
       timer = setTimeout(poll, PERIOD_MS)
@@ -57,9 +55,10 @@ export function usePolled<Name extends CommandName>(
     }
   }, [asked, connected, command, method, key, reloads])
 
+  const answer = useAnswer<Name>(key)
   return {
-    answer: useAnswer<Name>(key),
-    error: connected ? (failed?.key === key ? failed.error : null) : whyAway,
+    answer,
+    error: useWhyMissing(answer !== null, failed?.key === key ? failed.failure : null),
     reload: () => setReloads(count => count + 1),
   }
 }

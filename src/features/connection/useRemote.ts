@@ -1,10 +1,10 @@
 // What a screen reads of the computer by one method without parameters: the last answer at once, then a fresh one,
 // and another whenever the link comes back.
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { tMaybe } from '@/i18n'
 import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { keepAnswer, questionKey, useAnswer } from './answers'
 import { useConnection } from './useConnection'
+import { useWhyMissing } from './useConnectionLine'
 import { useWhenBack } from './useWhenBack'
 
 /** Methods that can be asked without saying more. */
@@ -15,7 +15,7 @@ export type Readable = {
 export interface Remote<Name extends Readable> {
   /** Null before the first answer; a failure leaves it as it was. */
   data: ReplyOf<Name> | null
-  /** Why the last answer did not come, to be shown; null again while another one is asked for. */
+  /** Why there is no answer, or no fresh one, to be shown; null while one may come. */
   error: string | null
   loading: boolean
   /** Never rejects; resolves when the answer is shown. */
@@ -43,9 +43,9 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
   const isPaired = pairing !== null
   const key = questionKey(pairing, method)
   const data = useAnswer<Name>(key)
-  const [state, setState] = useState<{ loading: boolean; error: string | null }>({
+  const [{ loading, failure }, setState] = useState<{ loading: boolean; failure: unknown }>({
     loading: true,
-    error: null,
+    failure: null,
   })
   const latest = useRef<object | null>(null)
 
@@ -55,12 +55,12 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
       if (!isPaired) return
       const own = {}
       latest.current = own
-      setState(now => (now.loading ? now : { loading: true, error: null }))
-      const error = await ask(key, command, method, params).then(
+      setState(now => (now.loading ? now : { loading: true, failure: null }))
+      const failure = await ask(key, command, method, params).then(
         () => null,
-        failure => tMaybe(failure instanceof Error ? failure.message : String(failure)),
+        (failure: unknown) => failure ?? '',
       )
-      if (latest.current === own) setState({ loading: false, error })
+      if (latest.current === own) setState({ loading: false, failure })
     },
     [isPaired, key, command, method],
   )
@@ -75,9 +75,9 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
   const set = useCallback(
     (answer: ReplyOf<Name>) => {
       keepAnswer(key, answer)
-      setState({ loading: false, error: null })
+      setState({ loading: false, failure: null })
     },
     [key],
   )
-  return { data, ...state, refresh, set }
+  return { data, loading, error: useWhyMissing(data !== null, failure), refresh, set }
 }

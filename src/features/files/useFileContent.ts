@@ -1,14 +1,13 @@
 // The text of a file, read as soon as there is a link to the computer.
 import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { ask, askAhead } from '@/features/media/askedAhead'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { FileContent } from '@/tarn/methods/textFile'
 
 export function useFileContent({ ref, name }: MediaFile, isRequested: boolean) {
   const { command, deviceKey, connected } = useConnection()
-  const whyAway = useWhyAway()
   const key = JSON.stringify([ref, name])
   const [read, setRead] = useState<{ key: string; content?: FileContent; error?: string }>({ key })
   const isRead = read.key === key && read.content !== undefined
@@ -28,5 +27,5 @@ export function useFileContent({ ref, name }: MediaFile, isRequested: boolean) {
     }
   }, [isRead, connected, isRequested, command, deviceKey, key])
   const { content, error } = read.key === key ? read : {}
-  return { content, error: connected || content ? error : whyAway }
+  return { content, error: useWhyMissing(content !== undefined, error) ?? undefined }
 }

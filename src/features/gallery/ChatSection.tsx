@@ -1,7 +1,6 @@
 // What surrounds a transcript: the state of the link, other chats, the search, the home, the menu and its sheets.
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
-import { ConnectionBand } from '@/features/chat/connection/ConnectionBand'
 import { ChatFileGroups } from '@/features/chat/files/ChatFilesSheet'
 import { HomeMiddle } from '@/features/chat/home/HomeMiddle'
 import { ChatMenu } from '@/features/chat/menu/ChatMenu'
@@ -9,6 +8,7 @@ import { WorkingSessionsPill } from '@/features/chat/otherChats/WorkingSessionsP
 import { RecapView } from '@/features/chat/recap/RecapSheet'
 import { InChatSearchBar } from '@/features/chat/search/InChatSearchBar'
 import { GuestShareView } from '@/features/chat/share/GuestShareView'
+import { ConnectionBand } from '@/features/connection/ConnectionBand'
 import { noProject } from '@/features/sessions/chatPlace'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { SheetLayout } from '@/features/shell/frame/sessionLayout'

@@ -1,7 +1,7 @@
 // One question to the computer for as long as a view is shown, as for the address of a preview.
 import { useEffect, useState } from 'react'
 import { useConnected } from '@/features/connection/useConnection'
-import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { ask, askAhead } from './askedAhead'
 import { useAsker } from './useMediaSource'
@@ -21,7 +21,6 @@ export function useMediaCommand<Name extends CommandName>(
 ): MediaCommandState<ReplyOf<Name>> {
   const { command, deviceKey } = useAsker()
   const connected = useConnected()
-  const whyAway = useWhyAway()
   const [attempt, setAttempt] = useState(0)
   const question = params && JSON.stringify(params)
   const key = `${deviceKey}\n${name}\n${question}\n${attempt}`
@@ -43,7 +42,8 @@ export function useMediaCommand<Name extends CommandName>(
     }
   }, [command, deviceKey, name, question, key, isAnswered, connected])
   const current = answer?.key === key ? answer : null
-  const error = current?.error ?? (question !== null && !current && !connected ? whyAway : null) ?? null
+  const whyMissing = useWhyMissing(current?.data !== undefined, current?.error)
+  const error = question === null ? null : whyMissing
   return {
     data: current?.data ?? null,
     error,

@@ -3,6 +3,7 @@ import { isKnownText, t, tMaybe } from '../translate'
 import { agentStopped, removed, serviceBusy, stillFinishing, unreachable, wentWrong } from './sentences'
 import {
   COMPUTER_UNREACHABLE,
+  isNetworkFailure,
   isTransientProcessShutdownError,
   mentions,
   PAIRING_GONE,
@@ -31,7 +32,7 @@ const ROWS: readonly (readonly [accepts: (raw: string) => boolean, sentence: (ra
   ],
   [raw => mentions(raw, SERVICE_BUSY), serviceBusy],
   [isTransientProcessShutdownError, agentStopped],
-  [raw => mentions(raw, COMPUTER_UNREACHABLE), unreachable],
+  [raw => mentions(raw, COMPUTER_UNREACHABLE) || isNetworkFailure(raw), unreachable],
   [raw => mentions(raw, PAIRING_GONE), removed],
   [raw => raw !== '' && isKnownText(raw), tMaybe],
   [

@@ -19,6 +19,11 @@ export const COMPUTER_UNREACHABLE = [
   'did not answer in time',
   'disconnected',
 ]
+/** How browsers and phones themselves put it that a request got no answer, or one that is no JSON. */
+const NETWORK_FAILURE =
+  /^(?:TypeError: |AbortError: |TimeoutError: )?(?:failed to fetch|load failed|networkerror\b|network request failed|network error|the (?:network connection was lost|internet connection appears)|fetch failed|(?:the (?:operation|user) (?:was )?abort|signal (?:is aborted|timed out)|aborted$)|unexpected (?:token|end of)|json parse error|json\.parse)/i
+export const isNetworkFailure = (text: string) => NETWORK_FAILURE.test(text)
+
 export const PAIRING_GONE = ['no longer paired', 'sign in again']
 
 const PROCESS_GONE =

@@ -8,6 +8,7 @@ import { AppText } from '../text/AppText'
 import { space, tabularNums, themedStyles, useColors, VIEWER_COLORS, weights } from '../theme/theme'
 import { toggleState } from '../toggleState'
 import { GradualFade } from './GradualFade'
+import { UnderHeader } from './pageNotice'
 
 const FADE_BELOW_HEADER = 24
 
@@ -20,10 +21,10 @@ export function HeaderBlur({ color }: { color: string }) {
 /** A layout that a stack wraps around each of its screens: one that can't be drawn keeps its header. */
 export function sheetScreenLayout(color: string, { skipHeaderBlur = false } = {}) {
   return ({ children }: { children: ReactElement }) => (
-    <>
+    <UnderHeader opaque={skipHeaderBlur}>
       <ScreenBoundary>{children}</ScreenBoundary>
       {!skipHeaderBlur && <HeaderBlur color={color} />}
-    </>
+    </UnderHeader>
   )
 }
 

@@ -1,10 +1,10 @@
 // The strip under a chat's header: what is wrong with the link or the chat, else other chats in which something
 // goes on.
 import { usePathname } from 'expo-router'
+import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import type { ScreenChrome } from '@/features/shell/frame/screenChrome'
-import { useConnectionBelow } from '../connection/ConnectionBand'
 import { otherWorkingSessions, WorkingSessionsPill } from '../otherChats/WorkingSessionsPill'
 
 const PILL_HEIGHT = 34

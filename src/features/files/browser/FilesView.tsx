@@ -1,7 +1,7 @@
 // The files of a project: its folders, or what a search in them found.
 import { useState } from 'react'
 import { RefreshControl, useWindowDimensions, View } from 'react-native'
-import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import type { WorkingFolder } from '@/tarn/methods/git'
@@ -57,7 +57,7 @@ function Tree({ folder }: { folder: WorkingFolder }) {
   const { accent, surfaceRaised } = useColors()
   const { pageTop } = useSessionInsets()
   const room = useListRoom()
-  const whyAway = useWhyAway()
+  const whyAway = useNothingSaved()
   const { rows, ready, error, toggle, refresh } = useFileTree(folder)
   const [refreshing, setRefreshing] = useState(false)
   const height = TREE_ROW * Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE)

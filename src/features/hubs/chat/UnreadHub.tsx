@@ -1,8 +1,8 @@
 // In place of a hub's chat as long as nothing is known of the hub, and once it is gone.
 import { useRouter } from 'expo-router'
-import { useConnectionBelow } from '@/features/chat/connection/ConnectionBand'
+import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { useConnected } from '@/features/connection/useConnection'
-import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { TranscriptLoading } from '@/features/transcript/list/TranscriptLoading'
@@ -17,11 +17,10 @@ export function UnreadHub({ hub, title }: { hub: Hub; title?: string }) {
   const t = useT()
   const router = useRouter()
   const connected = useConnected()
-  const whyAway = useWhyAway()
   const { busy, run } = useOneAtATime()
   useDrawerSwipe()
   const { overview, error, isGone, refresh } = hub
-  const reason = connected ? error : whyAway
+  const reason = useWhyMissing(false, error)
   return (
     <SessionScreen
       {...useConnectionBelow()}

@@ -2,7 +2,7 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { adapterFor, computerMemory } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { HubList, type KnownHubs } from './hubList'
@@ -37,7 +37,6 @@ export interface Hubs extends KnownHubs {
 /** They stay current while they are `shown`. */
 export function useHubs(shown = true): Hubs {
   const { pairing, connected, command } = useConnection()
-  const whyAway = useWhyAway()
   const known = useMemo(
     () => pairing && listOf(adapterFor(pairing), command, pairing.desktop.fingerprint),
     [pairing, command],
@@ -45,5 +44,5 @@ export function useHubs(shown = true): Hubs {
   useEffect(() => (connected && shown ? known?.follow() : undefined), [connected, shown, known])
   const { snapshot, subscribe, refresh } = known ?? nowhere
   const { hubs, error } = useSyncExternalStore(subscribe, snapshot, snapshot)
-  return { hubs, error: connected ? error : whyAway, refresh }
+  return { hubs, error: useWhyMissing(hubs !== null, error), refresh }
 }

@@ -7,7 +7,7 @@ import { View } from 'react-native'
 import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
 import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
 import { SheetLayout, useSessionInsets } from '@/features/shell/frame/sessionLayout'
@@ -64,7 +64,6 @@ function Overview({ hubId }: { hubId: string }) {
   const t = useT()
   const now = useMinute()
   const { connected, command } = useConnection()
-  const whyAway = useWhyAway()
   const { overview, isGone, error, refresh, onNews } = useHub(hubId, { withEveryChat: true })
   // Nothing can be done any more with what was known of one that is gone.
   const hub = isGone ? null : overview
@@ -106,7 +105,8 @@ function Overview({ hubId }: { hubId: string }) {
   }
 
   const ofTab = { threads: sources.spaceError, library: sources.libraryError, pulls: null }[tab]
-  const fault = connected || isGone ? (error ?? ofTab) : isLoaded ? null : whyAway
+  const whyMissing = useWhyMissing(isLoaded, error ?? ofTab)
+  const fault = isGone ? error : whyMissing
   const toHubs = () => router.replace('/hubs')
   const { pageTop, dockBottom } = useSessionInsets()
   return (

@@ -2,10 +2,9 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { outgoing } from '@/features/sessions/outgoing'
 import { useT } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
 import { UnsavedText } from '@/tarn/outgoing/unsavedText'
 import { Segments } from '@/ui/choices/Segments'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
@@ -46,14 +45,13 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
   const t = useT()
   const colors = useColors()
   const { connected } = useConnection()
-  const whyAway = useWhyAway()
   const document = useDocument(hubId, path)
   const state = useSyncExternalStore(document.subscribe, document.snapshot, document.snapshot)
   const { known, own, failure, isSaving } = state
   useEffect(() => {
     if (connected) void document.read()
   }, [document, connected])
-  const error = !connected ? whyAway : failure === null ? null : plainFailure(failure)
+  const error = useWhyMissing(known !== null, failure)
   const save = async () => {
     try {
       await document.save()

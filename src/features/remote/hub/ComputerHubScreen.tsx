@@ -33,7 +33,7 @@ export function ComputerHubScreen() {
   const { muted } = useColors()
   const { pageTop, bottom } = useSessionInsets()
   useDrawerSwipe()
-  const { connected, removed, pairing, computer, refresh, openPairing } = useConnection()
+  const { connected, removed, pairing, computer, refresh, reconnect: tryLink, openPairing } = useConnection()
   const name = useComputerName() ?? t('Your computer')
   const { facts, now: told } = useComputerFacts()
   const projects = useInWorkspace(workspace => workspace.allProjects)
@@ -53,7 +53,9 @@ export function ComputerHubScreen() {
 
   const reconnect = () => {
     setRefreshing(true)
-    void Promise.allSettled([refresh(), facts.load()]).then(() => setRefreshing(false))
+    // Once the link is back, everything is asked for by itself.
+    const asked = connected ? [refresh(), facts.load()] : [tryLink()]
+    void Promise.allSettled(asked).then(() => setRefreshing(false))
   }
   const wake = () => setWaking(true)
   const write = () => field.current?.focus()
@@ -71,7 +73,8 @@ export function ComputerHubScreen() {
   }, [shown, writing])
   const quiet = useAnimatedStyle(() => ({ opacity: shown.value }))
   return (
-    <SessionScreen title={t('Computer')}>
+    // Its own words about the link stand larger below.
+    <SessionScreen title={t('Computer')} below={null}>
       <KeyboardAvoidScroll
         style={{ flex: 1 }}
         contentContainerStyle={{

@@ -1,6 +1,7 @@
 // Which computer this is, whether it can be reached, and the way to its live screen.
 import { type ReactNode, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
+import { isAway, useConnectionLine } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
 import { type PressState, RowButton } from '@/ui/choices/RowButton'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -11,7 +12,7 @@ import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { type ControlWords, connectionLine, type Reachable } from './hubWords'
+import { type ControlWords, type Reachable, reachWords } from './hubWords'
 
 interface StatusAreaProps extends Reachable {
   name: string
@@ -33,7 +34,8 @@ export function StatusArea(props: StatusAreaProps) {
   const colors = useColors()
   const device = useRef<ViewHandle>(null)
   const isOnline = connected && !removed
-  const line = connectionLine({ connected, removed })
+  const state = useConnectionLine()
+  const line = reachWords(state, connected)
   const openDevices = async () => {
     haptics.selection()
     const fallback = { x: sizes.screenPadding, y: 140, width: 220, height: sizes.touch }
@@ -87,7 +89,7 @@ export function StatusArea(props: StatusAreaProps) {
           <PillButton label={t('Pair again')} look="strong" onPress={props.onPair} />
         </Banner>
       ) : (
-        !connected && (
+        isAway(state) && (
           <Banner
             words={
               <RowButton

@@ -1,8 +1,10 @@
 // What the page of the computer says about it.
 import { type TextKey, t } from '@/i18n'
+import { outdated, removed, unreachable } from '@/i18n/failures/sentences'
 import { dateFormat } from '@/i18n/formats'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { type ComputerStatus, isComputerControlReady } from '@/tarn/methods/computerRecords'
+import type { ConnectionLineState } from '@/tarn/pairing/connectionLine'
 
 export interface Reachable {
   connected: boolean
@@ -27,9 +29,12 @@ export function connectionBadgeKind(origin: string | undefined): ConnectionBadge
 
 export const badgeLabel = (origin: string | undefined) => t(BADGES[connectionBadgeKind(origin)])
 
-export function connectionLine({ connected, removed }: Reachable): string {
-  if (removed) return t('This phone was removed from your computer.')
-  return connected ? t('Online') : t("Can't reach your computer right now.")
+/** In the words of every other page, and as soon as they say it. */
+export function reachWords(line: ConnectionLineState, connected: boolean): string {
+  if (line === 'incompatible') return outdated()
+  if (line === 'removed') return removed()
+  if (connected) return t('Online')
+  return line === 'unreachable' ? unreachable() : t('Reconnecting…')
 }
 
 export interface ControlWords {

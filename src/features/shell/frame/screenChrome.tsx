@@ -3,6 +3,7 @@ import { useIsFocused } from 'expo-router'
 import { createContext, type ReactElement, type ReactNode, useContext, useLayoutEffect } from 'react'
 import type { StyleProp, ViewStyle } from 'react-native'
 import type { IconName } from '@/ui/icons/Icon'
+import { PageNoticeContext } from '@/ui/navigation/pageNotice'
 import { useSceneKey } from './useSceneKey'
 
 export interface HeaderAction {
@@ -39,8 +40,8 @@ export interface ScreenChrome {
   action?: HeaderAction
   /** In place of `action`. */
   trailing?: ReactElement
-  /** A strip under the header row. */
-  below?: ReactElement
+  /** A strip under the header row. Unless given, what every page says there; null for none. */
+  below?: ReactElement | null
   belowHeight?: number
   composer?: ReactElement
   dockStyle?: StyleProp<ViewStyle>
@@ -75,7 +76,10 @@ export type RegisterChrome = (sceneKey: string, chrome: ScreenChrome) => void
 export const RegisterChromeContext = createContext<RegisterChrome>(() => {})
 
 /** Wraps a screen's content; what it is given shows in the frame while the screen is focused. */
-export function SessionScreen({ children, ...chrome }: ScreenChrome & { children?: ReactNode }) {
+export function SessionScreen({ children, ...own }: ScreenChrome & { children?: ReactNode }) {
+  const notice = useContext(PageNoticeContext)
+  const chrome =
+    own.below === undefined && notice ? { ...own, below: notice.element, belowHeight: notice.height } : own
   const register = useContext(RegisterChromeContext)
   const sceneKey = useSceneKey()
   const focused = useIsFocused()

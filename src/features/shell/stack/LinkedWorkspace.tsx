@@ -2,6 +2,7 @@
 import { lazy, Suspense } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { LinkNotice } from '@/features/connection/ConnectionBand'
 import { ComputerWarmUp } from '@/features/remote/hub/ComputerWarmUp'
 import { frameTabBar } from '@/features/workspace/tabBar/TabBar'
 import { WorkspaceDrawer } from '@/features/workspace/WorkspaceDrawer'
@@ -52,9 +53,11 @@ export function LinkedWorkspace() {
         <DrawerHost drawer={wide ? undefined : <SwipeDrawer />}>
           <Timed id="persistent frame">
             <HasDrawerContext value={!wide}>
-              <SessionFrame footer={frameTabBar}>
-                <WorkspaceStack />
-              </SessionFrame>
+              <LinkNotice>
+                <SessionFrame footer={frameTabBar}>
+                  <WorkspaceStack />
+                </SessionFrame>
+              </LinkNotice>
             </HasDrawerContext>
           </Timed>
         </DrawerHost>

@@ -3,6 +3,7 @@ import { Stack } from 'expo-router'
 import { memo, type ReactElement } from 'react'
 import { Boundary } from '@/ui/faults/Boundary'
 import { FaultPage } from '@/ui/faults/ScreenBoundary'
+import { UnderHeader } from '@/ui/navigation/pageNotice'
 import { SessionScreen } from '../frame/screenChrome'
 import { keptPages } from './keptPages'
 import { WaitingPage } from './pageAhead'
@@ -35,6 +36,13 @@ const PRESENTED: readonly (readonly [route: string, presentation: ScreenPresenta
   ['files', 'changes'],
 ]
 
+/** The others have theirs drawn by the frame or by a stack of their own, and pictures fill the window. */
+const HAS_OWN_HEADER = new Set(
+  PRESENTED.flatMap(([route, look]) =>
+    look === 'code' || look === 'changes' || look === 'page' || look === 'tabWithHeader' ? [route] : [],
+  ),
+)
+
 /** Chats, and whatever is not listed, are shown with these alone. */
 const DEFAULTS = { headerShown: false, animation: 'none' } as const
 
@@ -47,7 +55,9 @@ const inBoundary = ({ route, children }: { route: { name: string }; children: Re
       </SessionScreen>
     )}
   >
-    <WaitingPage name={route.name}>{children}</WaitingPage>
+    <WaitingPage name={route.name}>
+      {HAS_OWN_HEADER.has(route.name) ? <UnderHeader>{children}</UnderHeader> : children}
+    </WaitingPage>
   </Boundary>
 )
 

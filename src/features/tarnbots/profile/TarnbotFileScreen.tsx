@@ -4,9 +4,9 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { useOffline, useWhyAway } from '@/features/connection/useConnectionLine'
+import { useOffline, useWhyMissing } from '@/features/connection/useConnectionLine'
 import { outgoing } from '@/features/sessions/outgoing'
-import { t as now, type TextKey, tMaybe, useT } from '@/i18n'
+import { t as now, type TextKey, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
 import { chooseAction, tell } from '@/ui/dialogs/dialogQueue'
@@ -51,8 +51,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const [text, setText] = useState(() => edit.unsaved()?.text ?? null)
   const [isLoaded, setLoaded] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
-  const whyAway = useWhyAway()
-  const error = connected ? failure : whyAway
+  const error = useWhyMissing(text !== null, failure)
 
   useEffect(() => {
     if (isLoaded || !connected) return
@@ -96,7 +95,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
         <View style={{ paddingTop: headerHeight + space.xxl, paddingHorizontal: space.xxl }}>
           {error ? (
             <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-              {tMaybe(error)}
+              {error}
             </AppText>
           ) : (
             <ActivityIndicator color={muted} />

@@ -2,7 +2,7 @@
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useRef, useState } from 'react'
 import { useConnected } from '@/features/connection/useConnection'
-import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 export interface Reading<Data> {
@@ -40,11 +40,11 @@ export function useReading<Data>(about: string, read: () => Promise<Data>): Read
       if (connected) void reload()
     }, [connected, reload]),
   )
-  const whyAway = useWhyAway()
   const current = told?.about === about ? told : undefined
+  const data = current?.data ?? null
   return {
-    data: current?.data ?? null,
-    error: connected ? (current?.error ?? null) : whyAway,
+    data,
+    error: useWhyMissing(data !== null, current?.error),
     refreshing,
     refresh() {
       setRefreshing(true)

@@ -1,7 +1,7 @@
 // A group chat of Tarnbots.
 import { useIsFocused, useLocalSearchParams, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
-import { useConnectionBelow } from '@/features/chat/connection/ConnectionBand'
+import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoing } from '@/features/sessions/outgoing'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'

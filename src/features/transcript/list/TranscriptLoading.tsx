@@ -1,6 +1,6 @@
 // Stands in a chat whose first turns are on their way. Most are there before it shows.
 import { ActivityIndicator, StyleSheet } from 'react-native'
-import { useWhyAway } from '@/features/connection/useConnectionLine'
+import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import Animated, { FadeIn } from '@/platform/motion'
 import { useColors } from '@/ui/theme/theme'
@@ -11,7 +11,7 @@ export function TranscriptLoading() {
   const { muted } = useColors()
   const { top, bottom } = useSessionInsets()
   // Nothing comes without the computer; the header says so.
-  if (useWhyAway()) return null
+  if (useNothingSaved()) return null
   return (
     <Animated.View
       entering={FadeIn.delay(LOADING_DELAY_MS).duration(200)}

@@ -1,18 +1,20 @@
-// The band under a chat's header that tells of a link which is not well, or of what went wrong in the chat itself.
-import type { ReactElement, ReactNode } from 'react'
+// The band under a header that tells of a link which is not well, or of what went wrong in a chat itself. Chats show
+// it through the frame; every other page gets it from `LinkNotice`, without doing anything for it.
+import { type ReactElement, type ReactNode, useMemo, useState } from 'react'
 import { Pressable, useWindowDimensions, View } from 'react-native'
-import { useConnection } from '@/features/connection/useConnection'
-import { useConnectionLine } from '@/features/connection/useConnectionLine'
 import { type TextKey, useT } from '@/i18n'
 import type { ConnectionLineState } from '@/tarn/pairing/connectionLine'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
+import { type PageNotice, PageNoticeContext } from '@/ui/navigation/pageNotice'
 import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, type Palette, sizes, space, typography, useColors } from '@/ui/theme/theme'
+import { useConnection } from './useConnection'
+import { isAway, useConnectionLine } from './useConnectionLine'
 
 type Trouble = Exclude<ConnectionLineState, 'none'>
 
 /** Without a colour the phone is still trying. */
-const TROUBLES: Readonly<Record<Trouble, { text: TextKey; color?: keyof Palette }>> = {
+export const TROUBLES: Readonly<Record<Trouble, { text: TextKey; color?: keyof Palette }>> = {
   connecting: { text: 'Connecting…' },
   reconnecting: { text: 'Reconnecting…' },
   incompatible: { text: 'Update Tarn on your computer to use this phone app.', color: 'danger' },
@@ -24,18 +26,30 @@ const LINES = 2
 
 export function ConnectionBand({ state }: { state: Trouble }) {
   const t = useT()
-  const { openPairing } = useConnection()
-  const { text, color } = TROUBLES[state]
+  const { openPairing, reconnect } = useConnection()
+  const [trying, setTrying] = useState(false)
+  const { text, color } = TROUBLES[trying ? 'reconnecting' : state]
+  const tryNow = () => {
+    setTrying(true)
+    void reconnect().finally(() => setTrying(false))
+  }
   return (
     <Band text={t(text)} color={color}>
-      {state === 'removed' && (
-        <Pressable role="button" onPress={openPairing} style={styles.action}>
-          <AppText variant="secondary" tone="accent">
-            {t('Pair again')}
-          </AppText>
-        </Pressable>
+      {state === 'removed' && <Way label={t('Pair again')} onPress={openPairing} />}
+      {!trying && (state === 'unreachable' || state === 'incompatible') && (
+        <Way label={t('Reconnect now')} onPress={tryNow} />
       )}
     </Band>
+  )
+}
+
+function Way({ label, onPress }: { label: string; onPress: () => void }) {
+  return (
+    <Pressable role="button" onPress={onPress} style={styles.action}>
+      <AppText variant="secondary" tone="accent">
+        {label}
+      </AppText>
+    </Pressable>
   )
 }
 
@@ -54,6 +68,18 @@ function Band({ text, color, children }: { text: string; color?: keyof Palette; 
       {children}
     </View>
   )
+}
+
+/** Every page inside it says under its header when the computer is out of reach. A short loss moves no page. */
+export function LinkNotice({ children }: { children: ReactNode }) {
+  const state = useConnectionLine()
+  const { fontScale } = useWindowDimensions()
+  const notice = useMemo<PageNotice | null>(
+    () =>
+      isAway(state) ? { element: <ConnectionBand state={state} />, height: bandHeight(fontScale) } : null,
+    [state, fontScale],
+  )
+  return <PageNoticeContext value={notice}>{children}</PageNoticeContext>
 }
 
 /**
