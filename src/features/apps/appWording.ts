@@ -1,5 +1,7 @@
 // Items, shelves and failures in plain words.
+
 import { type TextKey, type TextVariables, t, tMaybe } from '@/i18n'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { AppItem, AppKind, AppLink, AppState, AppsNotice, ShelfKey } from '@/tarn/apps/records'
 
 const STATE_WORDS: Readonly<Record<AppState, TextKey>> = {
@@ -142,7 +144,7 @@ export function failureText(failure: unknown): string {
   if (known) return t(known.key, known.values)
   const sentence = FAILURE_CODES.get(codeOf(failure))
   if (sentence) return t(sentence)
-  return isError ? tMaybe(failure.message) : String(failure)
+  return saidFailure(failure)
 }
 
 export function codeOf(failure: unknown): string {

@@ -43,6 +43,8 @@ export interface AppsSnapshot {
   marketplaces: readonly MarketplaceSource[]
   /** At least one list is known, from before or fresh. */
   loaded: boolean
+  /** Every list is. */
+  complete: boolean
   /** Something is still to come that was never seen. */
   loading: boolean
   refreshing: boolean
@@ -244,6 +246,7 @@ export class AppsStore {
       notices,
       marketplaces,
       loaded,
+      complete: APP_SOURCES.every(source => this.listings[source]),
       // Drawn before it was started, it is about to load.
       loading: (refreshing || !this.running) && APP_SOURCES.some(isOpen),
       refreshing,

@@ -1,4 +1,5 @@
 // The computer's scheduled tasks and their runs, followed while a screen shows them.
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useFollowed } from '@/features/connection/useFollowed'
 import { EMPTY_TASKS, type TaskSnapshot } from '@/tarn/live/tasks'
 
@@ -6,13 +7,16 @@ export interface FollowedTasks {
   snapshot: TaskSnapshot
   /** The computer told them at least once. */
   loaded: boolean
+  /** Why they are missing, or not fresh. */
   error: string | null
 }
 
 export function useTasks(): FollowedTasks {
+  const loaded = useFollowed('tasks', state => state !== null)
+  const failure = useFollowed('tasks', (_, { error }) => error)
   return {
     snapshot: useFollowed('tasks', state => state ?? EMPTY_TASKS),
-    loaded: useFollowed('tasks', state => state !== null),
-    error: useFollowed('tasks', (_, { error }) => error),
+    loaded,
+    error: useWhyMissing(loaded, failure),
   }
 }

@@ -63,10 +63,14 @@ test('two views ask once; a failure leaves what is shown, and a link that comes 
   expect(remote).toMatchObject({ data: null, loading: true, error: null })
   expect(asked).toHaveLength(0)
   await become({ pairing })
+  expect([remote.loading, asked.length]).toEqual([true, 0])
+  await become({ connected: true })
   expect([remote.loading, asked.length]).toEqual([true, 1])
   await act(async () => asked[0]?.answer({ devices: ['one'] }))
   expect(remote).toMatchObject({ data: { devices: ['one'] }, loading: false, error: null })
 
+  await become({ connected: false })
+  expect(remote).toMatchObject({ data: { devices: ['one'] }, loading: false, error: null })
   await become({ connected: true })
   expect(asked).toHaveLength(2)
   await act(async () => asked[1]?.fail(new Error('gone')))
@@ -85,7 +89,7 @@ test('what is polled waits for pairing and link, is asked at once when the link 
   expect(polled).toMatchObject({ answer: null, error: null })
   await become({ lostAt: Date.now() })
   await pass(10_000)
-  expect(polled.error).toContain("Can't reach your computer.")
+  expect(polled.error).toContain("isn't saved on this phone yet")
 
   await become({ connected: true, lostAt: null })
   await act(async () => asked[0]?.answer({ files: 3 }))

@@ -1,6 +1,8 @@
 // Something of the computer that changes by itself: the last answer at once, then a fresh one every few seconds
 // while the app is in front and the computer within reach.
+
 import { useEffect, useState } from 'react'
+import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { isAppActive } from '@/ui/activity/appActive'
 import { keepAnswer, questionKey, useAnswer } from './answers'
@@ -43,7 +45,7 @@ export function usePolled<Name extends CommandName>(
           setFailed(null)
         } catch (failure) {
           if (!wanted) return
-          setFailed({ key, failure })
+          setFailed({ key, failure: plainFailure(failure) })
         }
       }
       timer = setTimeout(poll, PERIOD_MS)

@@ -1,7 +1,9 @@
 // What a screen reads of the computer by one method without parameters: the last answer at once, then a fresh one,
 // and another whenever the link comes back.
+
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { keepAnswer, questionKey, useAnswer } from './answers'
 import { useConnection } from './useConnection'
 import { useWhyMissing } from './useConnectionLine'
@@ -39,7 +41,7 @@ function ask<Name extends Readable>(key: string, command: Command, method: Name,
 }
 
 export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
-  const { pairing, command } = useConnection()
+  const { pairing, connected, command } = useConnection()
   const isPaired = pairing !== null
   const key = questionKey(pairing, method)
   const data = useAnswer<Name>(key)
@@ -48,11 +50,13 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
     failure: null,
   })
   const latest = useRef<object | null>(null)
+  const isConnected = useStableCallback(() => connected)
 
   const refresh = useCallback(
     async (params: ParamsOf<Name> = {} as ParamsOf<Name>) => {
       // At start the stored pairing is still being read.
-      if (!isPaired) return
+      // Without a link it would only wait: it is asked when the link is back.
+      if (!isPaired || !isConnected()) return
       const own = {}
       latest.current = own
       setState(now => (now.loading ? now : { loading: true, failure: null }))
@@ -62,7 +66,7 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
       )
       if (latest.current === own) setState({ loading: false, failure })
     },
-    [isPaired, key, command, method],
+    [isPaired, isConnected, key, command, method],
   )
   useWhenBack(() => void refresh())
   useEffect(() => {
@@ -79,5 +83,6 @@ export function useRemote<Name extends Readable>(method: Name): Remote<Name> {
     },
     [key],
   )
-  return { data, loading, error: useWhyMissing(data !== null, failure), refresh, set }
+  const error = useWhyMissing(data !== null, failure)
+  return { data, loading: loading && (connected || (data === null && error === null)), error, refresh, set }
 }

@@ -1,8 +1,10 @@
 // The paired computer, how the link to it stands, and the way to another one.
+
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
+import { isAway, useConnectionLine } from '@/features/connection/useConnectionLine'
 import { isKnownText, tMaybe, useLanguage, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -21,6 +23,8 @@ export function ComputerCard() {
   const router = useRouter()
   const { connected, removed, error, openPairing } = useConnection()
   const name = useComputerName()
+  // Then the page says why under its header.
+  const line = useConnectionLine()
   const [dot, status]: [keyof Palette, string] = removed
     ? ['danger', REMOVED[language]]
     : connected
@@ -44,7 +48,7 @@ export function ComputerCard() {
           </AppText>
         </DetailRow>
       </RowButton>
-      {error && <ConnectionError error={error} />}
+      {error && !isAway(line) && <ConnectionError error={error} />}
     </SettingsCard>
   )
 }

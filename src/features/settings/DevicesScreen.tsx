@@ -1,5 +1,7 @@
 // Who may reach the computer: the devices that are signed in there, and pairing links that nobody has used yet.
+
 import { ActivityIndicator, Pressable } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { t, useLanguage } from '@/i18n'
@@ -83,7 +85,10 @@ export function DevicesScreen() {
 
   return (
     <SettingsPage refreshing={loading && data !== null} onRefresh={() => void refresh()}>
-      {!data && loading && <ActivityIndicator color={muted} style={{ paddingVertical: space.xxxl }} />}
+      {!data && error && <Missing reason={error} onRetry={refresh} />}
+      {!data && !error && loading && (
+        <ActivityIndicator color={muted} style={{ paddingVertical: space.xxxl }} />
+      )}
       {devices.length > 0 && (
         <SettingsCard>
           {devices.map(device => (
@@ -94,7 +99,7 @@ export function DevicesScreen() {
       {data && devices.length === 0 && (
         <SettingsNote>{t('No device is paired with this computer.')}</SettingsNote>
       )}
-      {error && <SettingsNote tone="error">{error}</SettingsNote>}
+      {data && error && <SettingsNote tone="error">{error}</SettingsNote>}
       {others.length > 1 && (
         <SettingsButton
           tone="destructive"

@@ -1,6 +1,8 @@
 // The agents on the computer: which can be used, and which are switched off.
+
 import { useState } from 'react'
 import { View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { t } from '@/i18n'
@@ -42,7 +44,8 @@ export function ServicesScreen() {
   const rows = serviceRows(data?.providers ?? [])
   return (
     <SettingsPage refreshing={loading && data !== null} onRefresh={() => void refresh({ refresh: true })}>
-      {!data && loading && (
+      {!data && error && <Missing reason={error} onRetry={refresh} />}
+      {!data && !error && loading && (
         <View style={{ gap: 8 }}>
           {['a', 'b', 'c'].map(key => (
             <SkeletonCard key={key} hasAvatar lines={2} />
@@ -69,7 +72,7 @@ export function ServicesScreen() {
           ))}
         </SettingsCard>
       )}
-      {error && <SettingsNote tone="error">{error}</SettingsNote>}
+      {data && error && <SettingsNote tone="error">{error}</SettingsNote>}
     </SettingsPage>
   )
 }

@@ -1,5 +1,7 @@
 // What is said of Tarnbots and rooms in many places, and what is asked before something of theirs is lost.
+
 import { type TextKey, t } from '@/i18n'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { TarnbotRoom } from '@/tarn/adapter/records'
 import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RosterSection } from '@/tarn/tarnbots/roster'
@@ -29,7 +31,7 @@ export function tarnbotErrorText(failure: unknown): string {
   const known = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
   if (known) return t(known)
   if (!(failure instanceof Object)) return String(failure ?? '')
-  return 'message' in failure && typeof failure.message === 'string' ? failure.message : ''
+  return 'message' in failure && typeof failure.message === 'string' ? saidFailure(failure.message, '') : ''
 }
 
 export function alertFailure(failure: unknown): void {

@@ -1,4 +1,5 @@
 // What is to be done, for people and agents alike, and the way to what the computer does by itself.
+
 import type { Todo } from '@tarn/shared/automations/todo'
 import { useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
@@ -6,10 +7,12 @@ import { useContext, useMemo, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useUnseenRuns } from '@/features/automations/unseenRuns'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useFollowed } from '@/features/connection/useFollowed'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { tMaybe, useT } from '@/i18n'
+import { useT } from '@/i18n'
 import { groupTodos } from '@/tarn/live/todos'
 import { todoDetail } from '@/tarn/words/todos'
 import { CardRow } from '@/ui/choices/CardRow'
@@ -20,7 +23,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
 import { PRESSED } from '@/ui/pressed'
-import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsHeading } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
@@ -43,7 +46,10 @@ export function TodosScreen() {
   const { command } = useConnection()
   const todos = useFollowed('todos', state => state ?? NONE)
   const isLoaded = useFollowed('todos', state => state !== null)
-  const error = useFollowed('todos', (_, told) => told.error)
+  const error = useWhyMissing(
+    isLoaded,
+    useFollowed('todos', (_, told) => told.error),
+  )
   const projects = useInWorkspace(({ allProjects }) => allProjects)
   const lines = useMemo(() => Object.values(groupTodos(todos)).flatMap(linesOf), [todos])
   const [selectedId, setSelectedId] = useState<string | null>(null)
@@ -94,7 +100,7 @@ export function TodosScreen() {
           <>
             <ScheduledTasksLink />
             <NewTodo />
-            {error && !isLoaded && <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>}
+            {error && !isLoaded && <Missing reason={error} />}
             {!error && !isLoaded && <ActivityIndicator color={muted} style={styles.waiting} />}
             {isLoaded && todos.length === 0 && (
               <View style={styles.empty}>

@@ -1,6 +1,8 @@
 // The usage of everything that the computer reports: the chat's context, the product's own account, and every
 // agent's limits.
+
 import { ActivityIndicator, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useLanguage, useT } from '@/i18n'
 import { formatAvailableModelCount } from '@/tarn/usage/percent'
 import { type TarnUsageState, tarnUsageMessage, tarnUsageStatusKey } from '@/tarn/usage/tarnUsageState'
@@ -39,6 +41,7 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
   if (loading && isEmpty && !tarnState) {
     return <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xxxl }} />
   }
+  if (error && isEmpty && !tarnState) return <Missing reason={error} />
   return (
     <View style={{ gap: space.xl }}>
       {contextMeter && <ContextSection meter={contextMeter} onSelect={onSelectMeter} />}

@@ -1,11 +1,11 @@
-// What failed, as the computer said it, where that helps more than one plain sentence. A browser's own words never do.
-import { isKnownText, tMaybe } from '../translate'
+// What failed, as the computer said it, where no plain sentence says more. A browser's own words never show.
 import { plainFailure, rawFailure } from './plainFailure'
-import { COMPUTER_UNREACHABLE, isNetworkFailure, mentions } from './signs'
+import { wentWrong } from './sentences'
 
-export function saidFailure(failure: unknown, otherwise?: string): string {
+/** `otherwise` stands in for a failure without words. */
+export function saidFailure(failure: unknown, otherwise = wentWrong()): string {
   const raw = rawFailure(failure)
-  if (isNetworkFailure(raw) || mentions(raw, COMPUTER_UNREACHABLE)) return plainFailure(raw)
-  if (raw === '') return otherwise ?? plainFailure(raw)
-  return isKnownText(raw) ? tMaybe(raw) : raw
+  if (raw === '') return otherwise
+  const plain = plainFailure(raw)
+  return plain === wentWrong() ? raw : plain
 }

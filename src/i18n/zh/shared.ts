@@ -93,6 +93,9 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Push {n} commits': '推送 {n} 个提交',
   'Pull {n} commits': '拉取 {n} 个提交',
 
+  "This isn't saved on this phone yet. It loads when your computer is back.":
+    '这台手机上还没有保存这里的内容，电脑恢复连接后会自动加载。',
+  'Not saved on this phone.': '这台手机上没有保存。',
   "Can't reach your computer. Try again when it's back.": '连不上你的电脑。等它恢复后再试。',
   "This can't be shown.": '此项无法显示。',
   "This page can't be shown.": '此页面无法显示。',

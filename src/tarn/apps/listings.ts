@@ -2,7 +2,7 @@
 import { getLanguage } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { TarnRpcError } from '../link/failures'
+import { deliveryAfter, TarnRpcError } from '../link/failures'
 import { flag, list, or, record } from '../shapes/shapes'
 import { connectorItems } from './connectorItems'
 import { discoveryCwd, type InProject, SLOW, services } from './lookups'
@@ -180,6 +180,8 @@ async function pluginsOf(
     const isLost = plugins.marketplaces.length === 0 && odd !== undefined
     return { provider, label, plugins, ...(isLost && { notice: noticeOf(odd.message) }) }
   } catch (failure) {
+    // With the link lost, nothing is known of any agent.
+    if (deliveryAfter(failure) !== 'refused') throw failure
     const message = failure instanceof Error ? failure.message : String(failure)
     return { provider, label, plugins: NO_PLUGINS, notice: noticeOf(message) }
   }

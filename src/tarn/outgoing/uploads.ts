@@ -1,5 +1,6 @@
 // Attachments travel to the computer while the user still writes. Each travels once, however many wait for it, and
 // one after the other, so that a slow network finishes one instead of beginning eight.
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Clock, Stop } from '../clock'
 import { dropped } from '../link/failures'
 import { Listeners } from '../listeners'
@@ -122,7 +123,7 @@ export class Uploads {
       if (isWanted()) return ref
     } catch (failure) {
       const reason = patience.isOver ? dropped() : failure
-      show({ status: 'failed', error: reason instanceof Error ? reason.message : String(reason) })
+      show({ status: 'failed', error: saidFailure(reason) })
       if (isWanted()) throw reason
     } finally {
       patience.end()

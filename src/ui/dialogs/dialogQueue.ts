@@ -1,8 +1,10 @@
 // The app asks its questions one at a time, oldest first. Nothing here is drawn; the confirm sheet shows
 // whatever dialog is active.
+
 import { useSyncExternalStore } from 'react'
 import { t } from '@/i18n'
 import { plainFailure, rawFailure } from '@/i18n/failures/plainFailure'
+import { isNetworkFailure } from '@/i18n/failures/signs'
 import { createListeners } from '../listeners'
 
 export type DialogTone = 'primary' | 'destructive' | 'cancel' | 'default'
@@ -140,7 +142,7 @@ export function reportFailure(title: string, failure: unknown): void {
   presentDialog({
     title,
     message,
-    actions: raw && raw !== message ? [details, okay()] : [okay()],
+    actions: raw && raw !== message && !isNetworkFailure(raw) ? [details, okay()] : [okay()],
     onDismiss: nothing,
   })
 }

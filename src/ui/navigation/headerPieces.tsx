@@ -8,7 +8,7 @@ import { AppText } from '../text/AppText'
 import { space, tabularNums, themedStyles, useColors, VIEWER_COLORS, weights } from '../theme/theme'
 import { toggleState } from '../toggleState'
 import { GradualFade } from './GradualFade'
-import { UnderHeader } from './pageNotice'
+import { UnderHeader } from './UnderHeader'
 
 const FADE_BELOW_HEADER = 24
 

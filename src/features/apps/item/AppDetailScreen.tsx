@@ -1,8 +1,10 @@
 // The page of one app, connector, service, plugin or skill: what it is, how it stands, and what can be done with it.
+
 import { useLocalSearchParams } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
+import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
 import { chatApp } from '@/tarn/appChatReference'
 import type { AppItem } from '@/tarn/apps/records'
@@ -39,13 +41,18 @@ export function AppDetailScreen() {
   const { loading, byId } = useApps()
   const { muted } = useColors()
   const item = byId.get(id)
+  const nothingSaved = useNothingSaved()
   return (
     <SettingsPage>
       {item ? (
         <ItemPage key={id} item={item} />
       ) : (
         <View style={{ alignItems: 'center', paddingVertical: space.xxxl }}>
-          {loading ? (
+          {nothingSaved ? (
+            <AppText tone="inkSecondary" style={CENTERED_TEXT}>
+              {nothingSaved}
+            </AppText>
+          ) : loading ? (
             <ActivityIndicator color={muted} />
           ) : (
             <AppText tone="inkSecondary">{t('This item is no longer available.')}</AppText>

@@ -17,6 +17,8 @@ export interface AppRowProps {
   busy: boolean
   /** The user is signing in to it in a browser. */
   waiting: boolean
+  /** The computer is out of reach: what is to be done with it there has to wait. */
+  away: boolean
   onOpen: (item: AppItem) => void
   onAct: (item: AppItem) => void
 }
@@ -26,7 +28,7 @@ const ICON = 44
 export const APP_ROW_INSET = ICON + space.lg
 
 /** Drawn again only when something that it shows changed. */
-export const AppRow = memo(function AppRow({ item, busy, waiting, onOpen, onAct }: AppRowProps) {
+export const AppRow = memo(function AppRow({ item, busy, waiting, away, onOpen, onAct }: AppRowProps) {
   const t = useT()
   const styles = useStyles()
   const { name, state } = item
@@ -62,6 +64,7 @@ export const AppRow = memo(function AppRow({ item, busy, waiting, onOpen, onAct 
         spoken={`${label} ${name}`}
         look={needsUser ? 'warning' : isSettled || waiting ? 'quiet' : 'strong'}
         busy={busy}
+        disabled={away && !isSettled && !waiting}
         onPress={() => (isSettled || waiting ? onOpen(item) : onAct(item))}
         style={styles.action}
       />

@@ -1,8 +1,11 @@
 // Everything that extends what the agents on the computer can do, in one list.
+
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useMemo, useState } from 'react'
 import { ActivityIndicator, RefreshControl, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
+import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useLanguage, useT } from '@/i18n'
@@ -37,7 +40,8 @@ export function AppsScreen() {
   const language = useLanguage()
   const routes = useAppRoutes()
   const store = useAppsStore()
-  const { items, busy, waiting, loading, refreshing, error } = useApps()
+  const { items, busy, waiting, loading, refreshing, complete, error } = useApps()
+  const nothingSaved = useNothingSaved()
   const { muted } = useColors()
 
   const [query, setQuery] = useState('')
@@ -96,10 +100,16 @@ export function AppsScreen() {
           />
         }
         ListEmptyComponent={
-          <NoApps loading={loading} error={error} searching={query.trim() !== ''} onRetry={store.refresh} />
+          nothingSaved && !complete ? (
+            <Missing reason={nothingSaved} />
+          ) : (
+            <NoApps loading={loading} error={error} searching={query.trim() !== ''} onRetry={store.refresh} />
+          )
         }
         ListFooterComponent={
-          loading && rows.length > 0 ? (
+          rows.length > 0 && nothingSaved && !complete ? (
+            <Missing reason={nothingSaved} />
+          ) : loading && rows.length > 0 ? (
             <ActivityIndicator color={muted} style={{ paddingVertical: space.xl }} />
           ) : undefined
         }
@@ -112,6 +122,7 @@ export function AppsScreen() {
                 item={row.item}
                 busy={busy.has(row.item.id)}
                 waiting={waiting.has(row.item.id)}
+                away={nothingSaved !== null}
                 onOpen={open}
                 onAct={act}
               />

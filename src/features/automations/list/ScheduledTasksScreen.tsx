@@ -1,4 +1,5 @@
 // What the computer does by itself, and templates for more of it.
+
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
@@ -6,7 +7,8 @@ import { useContext, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openNewChat } from '@/features/chat/navigate'
-import { tMaybe, useT } from '@/i18n'
+import { Missing } from '@/features/connection/Missing'
+import { useT } from '@/i18n'
 import { latestRun, listedTasks, unreadRunsOf } from '@/tarn/live/tasks'
 import { taskDetail } from '@/tarn/words/tasks'
 import { CardRow } from '@/ui/choices/CardRow'
@@ -130,7 +132,8 @@ export function ScheduledTasksScreen() {
                 onChoose={template => (template.preferGuidedChat ? tellTarn(template) : setUp(template))}
               />
             )}
-            {!isWaiting && tab === 'yours' && !isList && (
+            {!loaded && error && tab === 'yours' && <Missing reason={error} />}
+            {loaded && tab === 'yours' && !isList && (
               <NoTasks
                 onBrowse={() => setChosen('templates')}
                 onTell={() => tellTarn()}
@@ -139,7 +142,7 @@ export function ScheduledTasksScreen() {
             )}
           </>
         }
-        ListFooterComponent={error ? <SettingsNote tone="error">{tMaybe(error)}</SettingsNote> : undefined}
+        ListFooterComponent={loaded && error ? <SettingsNote tone="error">{error}</SettingsNote> : undefined}
         renderItem={({ item: task, index }) => (
           <CardRow first={index === 0} last={index === listed.length - 1}>
             <TaskRow

@@ -1,10 +1,12 @@
 // One scheduled task: what it does, when it runs next, how it has been doing, and all that can be done with it.
+
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { Stack, useLocalSearchParams } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
-import { tMaybe, useLanguage, useT } from '@/i18n'
+import { useLanguage, useT } from '@/i18n'
 import { isRunActive, runsOf } from '@/tarn/live/tasks'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
@@ -59,13 +61,14 @@ function NoTask({ loaded, error }: { loaded: boolean; error: string | null }) {
       <SettingsPage>
         {loaded ? (
           <SettingsNote>{t('This task is no longer on the computer.')}</SettingsNote>
+        ) : error ? (
+          <Missing reason={error} />
         ) : (
           <View style={{ gap: space.lg }}>
             <SkeletonCard />
             <SkeletonCard />
           </View>
         )}
-        {error && <SettingsNote tone="error">{tMaybe(error)}</SettingsNote>}
       </SettingsPage>
     </>
   )

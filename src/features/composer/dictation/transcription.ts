@@ -1,7 +1,8 @@
 // Turns a recorded clip into text, on the paired computer.
+
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
 import { formatLocale, t } from '@/i18n'
-import { UPDATE_TARN } from '@/i18n/failures/signs'
+import { isNetworkFailure, UPDATE_TARN } from '@/i18n/failures/signs'
 import { isRecord } from '@/tarn/tools/payload'
 
 export const VOICE_TRANSCRIPTION_PATH = '/api/voice/transcribe'
@@ -55,7 +56,9 @@ export async function transcribeAudioClip(clip: Clip): Promise<string> {
   }).catch(failure => {
     if (signal?.aborted) throw new VoiceTranscriptionError(t('Cancel'))
     const offline = t('Reconnect to your computer to transcribe voice.')
-    throw new VoiceTranscriptionError(failure instanceof Error ? failure.message : offline)
+    throw new VoiceTranscriptionError(
+      failure instanceof Error && !isNetworkFailure(failure.message) ? failure.message : offline,
+    )
   })
   if (!answer.ok) throw new VoiceTranscriptionError(refusal(answer.status))
   const reply: unknown = await answer.json()

@@ -1,5 +1,6 @@
 // The folders of a project as far as they were read: one level at a time, and one level ahead of what is seen, so that
 // a folder opens at once.
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { FolderEntry } from '@/tarn/methods/files'
@@ -78,7 +79,7 @@ export class FolderTree {
           // What was there is worth more than the news that it can't be read again.
           const held = this.folders.get(path)
           if (held && 'entries' in held) return
-          this.folders.set(path, { error: failure instanceof Error ? failure.message : String(failure) })
+          this.folders.set(path, { error: saidFailure(failure) })
         },
       )
       .then(() => {

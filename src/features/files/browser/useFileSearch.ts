@@ -1,6 +1,8 @@
 // Files of a folder whose name or content fits what is typed.
+
 import { useEffect, useState } from 'react'
 import { useAsker } from '@/features/media/useMediaSource'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { FoundFiles } from '@/tarn/methods/files'
 import type { WorkingFolder } from '@/tarn/methods/git'
 
@@ -32,7 +34,7 @@ export function useFileSearch({ projectId, worktreePath }: WorkingFolder, text: 
       command('project.search', { ...folder, query }).then(
         found => wanted && setReply({ scope, query, ...found }),
         failure => {
-          const error = failure instanceof Error ? failure.message : String(failure)
+          const error = saidFailure(failure)
           if (wanted) setReply({ scope, query, ...NOTHING, error })
         },
       )

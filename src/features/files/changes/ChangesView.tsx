@@ -1,6 +1,8 @@
 // The git screen of a folder: what changed, what of it is staged, the branch, and the next step.
+
 import { useState } from 'react'
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import type { Polled } from '@/features/connection/usePolled'
 import { PageBottomBlur, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
@@ -78,9 +80,10 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
             {rows(others)}
           </Section>
         )}
-        {files.length === 0 && (
+        {!answer && error && <Missing reason={error} onRetry={reload} />}
+        {files.length === 0 && (answer || !error) && (
           <View>
-            <Section title={t('Changes')} count={0} loading={!answer && !error} />
+            <Section title={t('Changes')} count={0} loading={!answer} />
             {error && <SettingsNote>{error}</SettingsNote>}
           </View>
         )}

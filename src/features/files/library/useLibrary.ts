@@ -1,8 +1,10 @@
 // The library as the computer keeps it. A change is told to the computer, and shows once it is listed there.
+
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { type TextKey, t } from '@/i18n'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 
@@ -27,7 +29,7 @@ export function useLibrary() {
     setRefreshing(true)
     setSyncError(null)
     command('library.sync', {})
-      .then(set, reason => setSyncError(reason instanceof Error ? reason.message : String(reason)))
+      .then(set, reason => setSyncError(saidFailure(reason)))
       .finally(() => setRefreshing(false))
   }
   return { library: data, error: syncError ?? error, refreshing, sync, change }

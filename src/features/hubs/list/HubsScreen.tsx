@@ -1,14 +1,15 @@
 // The user's coordinated projects.
+
 import { router, useIsFocused } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useState } from 'react'
 import { View } from 'react-native'
 import { openConversationFromPage } from '@/features/chat/navigate'
+import { Missing } from '@/features/connection/Missing'
 import { usePinnedProjectIds, useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useT } from '@/i18n'
 import type { Hub } from '@/tarn/hubs/hubs'
 import { Segments } from '@/ui/choices/Segments'
-import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
@@ -18,7 +19,6 @@ import { CENTERED_TEXT } from '@/ui/text/centered'
 import { space } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
 import { useMinute } from '@/ui/time/useMinute'
-import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { HubRow } from './HubRow'
 import { HubsDock, useDockRoom } from './HubsDock'
@@ -69,7 +69,7 @@ export function HubsScreen() {
         }
         ListEmptyComponent={
           error && !hubs?.length ? (
-            <NotRead reason={error} onRetry={refresh} />
+            <Missing reason={error} onRetry={refresh} />
           ) : hubs ? (
             <AppText tone="inkSecondary" style={[CENTERED_TEXT, { paddingVertical: space.xxxl }]}>
               {query.trim() ? t('No projects match (coordinated)') : t(EMPTY[filter])}
@@ -105,16 +105,3 @@ const EMPTY = {
   pinned: 'No pinned projects',
   archived: 'No archived projects',
 } as const
-
-function NotRead({ reason, onRetry }: { reason: string; onRetry: () => Promise<void> }) {
-  const t = useT()
-  const { busy, run } = useOneAtATime()
-  return (
-    <View style={{ alignItems: 'center', gap: space.xl, paddingVertical: space.xxxl }}>
-      <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-        {reason}
-      </AppText>
-      <PillButton tall label={t('Try again')} busy={busy} onPress={() => void run(reason, onRetry)} />
-    </View>
-  )
-}

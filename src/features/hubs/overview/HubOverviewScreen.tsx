@@ -1,10 +1,12 @@
 // Everything about one hub at a glance: its chats by how they stand, what came out of them, its files and its pull
 // requests.
+
 import { router, Stack, useLocalSearchParams } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, useContext, useState } from 'react'
 import { View } from 'react-native'
 import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
+import { Missing } from '@/features/connection/Missing'
 import { makeCommandId } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
@@ -151,7 +153,8 @@ function Overview({ hubId }: { hubId: string }) {
         }}
         ListHeaderComponent={
           <View style={{ gap: space.lg }}>
-            {fault && (
+            {fault && !isGone && !isLoaded && <Missing reason={fault} onRetry={readAgain} />}
+            {fault && (isGone || isLoaded) && (
               <Fault reason={fault}>
                 {isGone ? (
                   <PillButton label={t('Projects (coordinated)')} onPress={toHubs} />

@@ -1,9 +1,11 @@
 // Everything that the media service has made, as tiles: pictures open with their versions, videos play.
+
 import { useIsFocused } from 'expo-router'
 import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, RefreshControl, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useConnected } from '@/features/connection/useConnection'
+import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { type TextKey, useT } from '@/i18n'
 import { isVideoJob } from '@/tarn/media/jobFiles'
@@ -58,6 +60,7 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   const { filter, jobs, loading, failure } = useSyncExternalStore(gallery.subscribe, gallery.snapshot)
   const [video, setVideo] = useState<MediaJob | null>(null)
   const connected = useConnected()
+  const nothingSaved = useNothingSaved()
   useEffect(() => gallery.open(), [gallery])
   useWhenBack(() => (jobs.length === 0 || failure) && gallery.retry())
   useOnReturn(gallery.lookForNews)
@@ -83,9 +86,9 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
       {Boolean(failure) && jobs.length > 0 && (
         <FailedLoad text={describeMediaError(failure, 'load')} onRetry={gallery.retry} />
       )}
-      {jobs.length === 0 && !connected ? (
-        <GalleryNotice text={t('Computer offline')} />
-      ) : loading === 'first' ? (
+      {jobs.length === 0 && nothingSaved ? (
+        <GalleryNotice text={nothingSaved} />
+      ) : loading === 'first' || (jobs.length === 0 && !connected) ? (
         <ActivityIndicator color={muted} style={{ paddingTop: space.xxxl * 2 }} />
       ) : jobs.length === 0 ? (
         <NothingListed failure={failure} onRetry={gallery.retry} onCreateNew={onCreateNew} />

@@ -1,9 +1,11 @@
 // The model catalog of a project or chat: at once from what this phone has seen, then fresh from the computer.
+
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/thisPhone'
 import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { useInWorkspace, type WorkspaceValue } from '@/features/sessions/useWorkspace'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import { store } from '@/platform/store'
 import type { ModelCache } from '@/tarn/models/modelCache'
 import type { CurrentModel, ModelCatalog } from '@/tarn/models/modelCatalog'
@@ -70,7 +72,10 @@ export function useModelCatalog(
     const refresh = () =>
       catalogs
         .refresh(view, revision, () => listModels(view.projectId, view.chatId ?? undefined))
-        .then(() => null, messageOf)
+        .then(
+          () => null,
+          failure => saidFailure(failure),
+        )
         .then(message => {
           if (wanted) setFailure(message === null ? null : { view, message })
         })
@@ -85,8 +90,6 @@ export function useModelCatalog(
 
   return { catalog: seen ?? remembered, error: view && failure?.view === view ? failure.message : null }
 }
-
-const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
 
 /** The computer's last catalog with the choice of this chat or project laid over it. */
 function useRemembered(

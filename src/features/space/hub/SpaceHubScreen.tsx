@@ -1,9 +1,12 @@
 // Everything that came out of the work on this computer, in one list.
+
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { RefreshControl, View } from 'react-native'
 import { openNewChat } from '@/features/chat/navigate'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { ImagesGallery } from '@/features/media/images/ImagesGallery'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
@@ -76,6 +79,7 @@ export function SpaceHubScreen() {
     setSearching(!searching)
     if (searching) setView(before => ({ ...before, query: '' }))
   })
+  const missing = useWhyMissing(state.items !== null, state.error)
   const refresh = () => {
     setRefreshing(true)
     shelf.load().finally(() => setRefreshing(false))
@@ -162,7 +166,9 @@ export function SpaceHubScreen() {
               isSearch={view.query.trim() !== ''}
               onCreate={actions.createDocument}
             />
-          ) : state.error ? undefined : (
+          ) : missing ? (
+            <Missing reason={missing} onRetry={refresh} />
+          ) : (
             <View style={{ gap: space.md }}>
               {[0, 1, 2, 3].map(place => (
                 <SkeletonCard key={place} />
@@ -171,9 +177,7 @@ export function SpaceHubScreen() {
           )
         }
         ListFooterComponent={
-          state.error ? (
-            <SettingsNote tone="error">{messageOf(state.error, t("Couldn't load Space"))}</SettingsNote>
-          ) : undefined
+          state.items && missing ? <SettingsNote tone="error">{missing}</SettingsNote> : undefined
         }
         renderItem={({ item: row }) =>
           row.type === 'heading' ? (
@@ -214,9 +218,6 @@ export function SpaceHubScreen() {
 }
 
 const Gap = () => <View style={{ height: space.md }} />
-
-const messageOf = (error: unknown, otherwise: string) =>
-  (error instanceof Error && error.message) || otherwise
 
 function sectionsFor(item: SpaceItemSummary, actions: SpaceActions, t: ReturnType<typeof useT>) {
   return [

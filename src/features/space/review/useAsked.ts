@@ -1,6 +1,8 @@
 // One list about a page, asked for whenever its sheet opens.
+
 import { useEffect, useRef, useState } from 'react'
-import { tMaybe } from '@/i18n'
+import { t } from '@/i18n'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 interface Asked<Value> {
@@ -19,7 +21,7 @@ export function useAsked<Value>(open: boolean, ask: () => Promise<Value>) {
     setState(now => ({ ...now, loading: now.value === null, error: null }))
     const next = await ask().then(
       value => ({ value, error: null }),
-      failure => ({ error: tMaybe((failure instanceof Error && failure.message) || "Couldn't load Space") }),
+      failure => ({ error: saidFailure(failure, t("Couldn't load Space")) }),
     )
     if (latest.current === own) setState(now => ({ ...now, ...next, loading: false }))
   })

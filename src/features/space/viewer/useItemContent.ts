@@ -1,8 +1,11 @@
 // The content of the one item that a viewer shows; a viewer of another item has a state of its own.
+
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useWhenBack } from '@/features/connection/useWhenBack'
-import { tMaybe } from '@/i18n'
+import { t } from '@/i18n'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import { type ItemContent, readItemContent, type WantedItem } from '../itemContent'
 
 interface Reading {
@@ -11,9 +14,6 @@ interface Reading {
   loading: boolean
   refreshing: boolean
 }
-
-const messageOf = (failure: unknown) =>
-  tMaybe((failure instanceof Error && failure.message) || "Couldn't open this item")
 
 export function useItemContent(wanted: WantedItem) {
   const { command, pairing } = useConnection()
@@ -32,7 +32,7 @@ export function useItemContent(wanted: WantedItem) {
     latest.current = own
     const next = await readItemContent(command, item).then(
       content => ({ content, error: null }),
-      failure => ({ error: messageOf(failure) }),
+      failure => ({ error: saidFailure(failure, t("Couldn't open this item")) }),
     )
     if (latest.current === own) setReading(now => ({ ...now, ...next, loading: false }))
   }, [command, item])
@@ -52,5 +52,6 @@ export function useItemContent(wanted: WantedItem) {
   /** Takes over what a change answered. */
   const adopt = (change: Partial<ItemContent>) =>
     setReading(now => ({ ...now, content: { drafts: [], ...now.content, ...change } }))
-  return { ...reading, reload, refresh, adopt }
+  const error = useWhyMissing(reading.content !== null, reading.error)
+  return { ...reading, error, loading: reading.loading && error === null, reload, refresh, adopt }
 }

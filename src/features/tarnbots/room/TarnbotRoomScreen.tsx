@@ -1,9 +1,11 @@
 // A group chat of Tarnbots.
+
 import { useIsFocused, useLocalSearchParams, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoing } from '@/features/sessions/outgoing'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useT } from '@/i18n'
@@ -36,6 +38,7 @@ function Room({ roomId }: { roomId: string }) {
   const { command } = useConnection()
   const room = useTarnbotRoom(roomId)
   const { view, error, refresh } = room
+  const whyMissing = useWhyMissing(view !== null, error && tarnbotErrorText(error))
   const [picked, pick] = usePicks(roomId)
   const onTheirWay = useOnTheirWay(roomId, room)
   const [resumingId, setResumingId] = useState<string | null>(null)
@@ -123,7 +126,7 @@ function Room({ roomId }: { roomId: string }) {
           onResume={memberId => void resume(memberId)}
         />
       ) : (
-        <RoomMessage text={error ? tarnbotErrorText(error) : undefined} />
+        <RoomMessage text={whyMissing ?? undefined} />
       )}
     </SessionScreen>
   )

@@ -1,7 +1,9 @@
 // Makes the Tarnbot on the computer, once.
+
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { useSameCommandId } from '@/features/connection/useSameCommandId'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import { haptics } from '@/ui/haptics'
 import { areInstructionsValid, fingerprintOf, isNameValid, type Wishes } from './wishes'
 
@@ -38,7 +40,7 @@ export function useCreation(wishes: Wishes): Creation {
       haptics.success()
       setMade(tarnbotId)
     } catch (reason) {
-      setFailure(reason instanceof Error ? reason.message : String(reason))
+      setFailure(saidFailure(reason))
     }
     setBusy(false)
   }

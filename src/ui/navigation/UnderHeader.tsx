@@ -1,16 +1,9 @@
-// What every page says under its header, whatever the page is about: that the computer is out of reach, for one.
+// Gives a page that has its navigator's own header what every page says there.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { createContext, type ReactElement, type ReactNode, use } from 'react'
+import { type ReactNode, use } from 'react'
 import { View } from 'react-native'
 import { themedStyles } from '../theme/theme'
-
-export interface PageNotice {
-  element: ReactElement
-  height: number
-}
-
-/** Null while there is nothing to say. */
-export const PageNoticeContext = createContext<PageNotice | null>(null)
+import { PageNoticeContext } from './pageNotice'
 
 interface UnderHeaderProps {
   /** The page begins below its header, not behind it. */
@@ -18,7 +11,7 @@ interface UnderHeaderProps {
   children: ReactNode
 }
 
-/** Around a page that has its navigator's own header. The notice takes its place as if the header were taller. */
+/** The notice takes its place as if the header were taller. */
 export function UnderHeader({ opaque = false, children }: UnderHeaderProps) {
   const styles = useStyles()
   const notice = use(PageNoticeContext)
