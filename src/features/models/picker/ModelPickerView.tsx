@@ -1,7 +1,10 @@
 // The page on which a chat's model is chosen, and everything that belongs to it: agent, effort, access, account and
 // the model's other settings.
+
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
+import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useLanguage, useT } from '@/i18n'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
@@ -103,17 +106,14 @@ function useReportedSubpage(
 
 function Waiting({ error }: { error: string | null }) {
   const { inkSecondary } = useColors()
+  const whyMissing = useWhyMissing(false, error)
   return (
     <SettingsPage>
-      <View style={{ alignItems: 'center', paddingVertical: space.xxxl }}>
-        {error === null ? (
-          <ActivityIndicator color={inkSecondary} />
-        ) : (
-          <AppText tone="inkSecondary" style={{ textAlign: 'center' }}>
-            {error}
-          </AppText>
-        )}
-      </View>
+      {whyMissing === null ? (
+        <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xxxl }} />
+      ) : (
+        <Missing reason={whyMissing} />
+      )}
     </SettingsPage>
   )
 }

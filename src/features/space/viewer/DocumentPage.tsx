@@ -152,20 +152,6 @@ export function Waiting() {
   )
 }
 
-export function Failed({ message, onRetry }: { message: string; onRetry: () => void }) {
-  const t = useT()
-  return (
-    <View
-      style={{ flex: 1, alignItems: 'center', justifyContent: 'center', gap: space.xl, padding: space.xxl }}
-    >
-      <AppText tone="danger" style={CENTERED_TEXT}>
-        {message}
-      </AppText>
-      <PillButton tall label={t('Try again')} onPress={onRetry} />
-    </View>
-  )
-}
-
 const PAGE = { ...inMiddle(widths.chat), padding: sizes.screenPadding, paddingBottom: space.xxxl }
 
 const useStyles = themedStyles(colors => ({

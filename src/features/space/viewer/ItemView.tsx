@@ -1,7 +1,9 @@
 // The viewer of one item. Whoever shows another item makes another one of these, so that no late answer, no sheet and
 // no half-written note ever reaches an item that it doesn't belong to.
+
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useConnected } from '@/features/connection/useConnection'
 import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
 import { useT } from '@/i18n'
@@ -13,6 +15,7 @@ import { haptics } from '@/ui/haptics'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
+import { space } from '@/ui/theme/theme'
 import type { ItemContent } from '../itemContent'
 import { CommentsAndAnnotationsSheet } from '../review/CommentsAndAnnotationsSheet'
 import { DraftsReviewSheet } from '../review/DraftsReviewSheet'
@@ -28,7 +31,7 @@ import {
   ImageItemContent,
 } from './bodies'
 import type { CurrentItem } from './currentItem'
-import { DocumentPage, Failed, Waiting } from './DocumentPage'
+import { DocumentPage, Waiting } from './DocumentPage'
 import {
   appPreviewOf,
   dataOf,
@@ -141,7 +144,13 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
   function body() {
     if (previewing && html) return <SandboxedHtmlPreview html={html} onBack={() => setPreviewing(false)} />
     if (!content)
-      return loading ? <Waiting /> : <Failed message={error ?? ''} onRetry={() => void reload()} />
+      return loading ? (
+        <Waiting />
+      ) : (
+        <View style={{ paddingHorizontal: space.xxl }}>
+          <Missing reason={error ?? ''} onRetry={reload} />
+        </View>
+      )
     const pull = { refreshing, onRefresh: refresh }
     if (kind === 'slides') return <SlidesDeckView slides={slides} {...pull} />
     if (kind === 'sheet')
