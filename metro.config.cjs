@@ -1,5 +1,6 @@
 // A module runs when something of it is first used, not when the file that names it does: the first frame waits
 // for nothing that it does not draw.
+const { readdirSync } = require('node:fs')
 const { getDefaultConfig } = require('expo/metro-config')
 
 const config = getDefaultConfig(__dirname)
@@ -14,5 +15,12 @@ config.resolver.resolveRequest = (context, name, platform) => {
   if (platform === 'web' && PHONE_MOTION.has(name)) throw new Error(`${name} is only for phones.`)
   return context.resolveRequest(context, name, platform)
 }
+
+// A browser knows every address before it has the code of its page (src/pages.web.tsx).
+process.env.EXPO_PUBLIC_PAGES = readdirSync(`${__dirname}/src/routes`, { recursive: true })
+  .filter(file => file.endsWith('.tsx'))
+  .map(file => `./${file.replaceAll('\\', '/')}`)
+  .sort()
+  .join('|')
 
 module.exports = config

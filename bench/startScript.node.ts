@@ -1,0 +1,20 @@
+// How much script a browser reads before the first frame: it grows with what the first frame shows, not with the areas
+// of the app, nor with the types of diagrams.
+import { readFileSync, statSync } from 'node:fs'
+import path from 'node:path'
+import { buildEmptyApp, buildWeb } from '../scripts/webBuild.ts'
+import { report } from './report.ts'
+
+const AT_MOST = 2.4
+
+function bytesAtStart(folder: string): number {
+  const page = readFileSync(path.join(folder, 'index.html'), 'utf8')
+  const scripts = [...page.matchAll(/<script src="([^"]+)"/g)]
+  if (scripts.length === 0) throw new Error(`The page in ${folder} names no script`)
+  return scripts.reduce((sum, [, name = '']) => sum + statSync(path.join(folder, name)).size, 0)
+}
+
+export default async function measureStartScript(): Promise<boolean> {
+  const [app, empty] = [bytesAtStart(await buildWeb()), bytesAtStart(await buildEmptyApp())]
+  return report('script before the first frame, against an empty app', [app / empty], AT_MOST)
+}

@@ -1,0 +1,7 @@
+// What a browser loads behind its first frame, as one script: every page but the home of the chats, with all that
+// only these pages need.
+export const laterPages = require.context(
+  './routes',
+  true,
+  /^\.\/(?!index\.|pair\.|\+|_layout\.|.*\/_layout\.)/,
+)

@@ -1,0 +1,30 @@
+// Where the app begins in a browser. The framework's own beginning draws the first screen in small steps with
+// frames between them; nothing can be seen or touched until it is whole, so it is drawn in one go.
+import '@expo/metro-runtime'
+import { registerRootComponent } from 'expo'
+import { ExpoRoot } from 'expo-router/build/ExpoRoot'
+import Head from 'expo-router/head'
+import { AppRegistry } from 'react-native'
+import { LaterPages, loadLaterPages, pages } from './browserPages'
+import { wordsRead } from './platform/words'
+
+/** What was being written belongs into the first frame, but a slow disk doesn't keep the others from it. */
+const PATIENCE_MS = 100
+
+function App() {
+  return (
+    <Head.Provider>
+      <ExpoRoot context={pages} />
+      <LaterPages />
+    </Head.Provider>
+  )
+}
+
+const patience = new Promise(resolve => setTimeout(resolve, PATIENCE_MS))
+// The framework brings what loads a script.
+void registerRootComponent
+const beginsAtHome = window.location.pathname === '/'
+const page = beginsAtHome ? undefined : loadLaterPages().catch(() => {})
+// Its other modules run meanwhile.
+void [App, AppRegistry]
+Promise.all([Promise.race([wordsRead, patience]), page]).then(() => registerRootComponent(App))
