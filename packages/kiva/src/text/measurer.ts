@@ -86,7 +86,8 @@ function canvasMeasurer(context: Context, family: string, mono: string): TextMea
         setFont = font
       }
       const { width } = context.measureText(text)
-      if (isFontReady(font, text)) {
+      // Asking takes half as long as measuring, and without web fonts the answer is known.
+      if (now === 0 || isFontReady(font, text)) {
         const ofFont = widths.get(font) ?? new Map<string, number>()
         if (ofFont.size >= MOST_WIDTHS) ofFont.clear()
         widths.set(font, ofFont.set(text, width))

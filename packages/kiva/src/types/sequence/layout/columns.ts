@@ -33,8 +33,8 @@ export function participantSize(
 
 export function measureColumns(model: SequenceModel, measures: Measures): ParticipantColumn[] {
   const { messages, createdActors, destroyedActors } = model
-  const { fontSize, minWidth, minHeight, labelPadding } = measures
-  const used = new Set(messages.flatMap(({ from, to }) => [from, to]))
+  const { fontSize, minWidth, minHeight, labelPadding, hideUnusedParticipants } = measures
+  const used = hideUnusedParticipants ? new Set(messages.flatMap(({ from, to }) => [from, to])) : undefined
   const nextArrow = arrowsAhead(messages)
   /** The first arrow after a create or destroy statement, when it has to do with the participant. */
   const arrowOf = (at: number | undefined, concerns: (message: SequenceMessage) => boolean) => {
@@ -43,7 +43,7 @@ export function measureColumns(model: SequenceModel, measures: Measures): Partic
   }
   const columns: ParticipantColumn[] = []
   for (const [id, actor] of model.actors) {
-    if (measures.hideUnusedParticipants && !used.has(id)) continue
+    if (used && !used.has(id)) continue
     const kind = participantKindOf(actor.type)
     const label = plainLabel(measures, actor.description, fontSize, actor.wrap)
     columns.push({

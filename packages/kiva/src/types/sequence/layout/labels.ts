@@ -14,7 +14,27 @@ export function cutLabel(label: LabelBlock, measurer: TextMeasurer, width: numbe
 }
 
 export function plainLabel(
-  { compact, measurer, wrapWidth }: Measures,
+  measures: Measures,
+  text: string | undefined,
+  size: number,
+  wrap: boolean,
+  width?: number,
+): LabelBlock {
+  return wrappedLabel(measures, measures.measurer, text, size, wrap, width)
+}
+
+export function messageLabel(
+  measures: Measures,
+  { message, wrap }: SequenceMessage,
+  width?: number,
+): LabelBlock {
+  const { messageMeasurer, textSize } = measures
+  return wrappedLabel(measures, messageMeasurer, message as string, textSize, wrap, width)
+}
+
+function wrappedLabel(
+  { compact, wrapWidth }: Measures,
+  measurer: TextMeasurer,
   text: string | undefined,
   size: number,
   wrap: boolean,
@@ -23,15 +43,6 @@ export function plainLabel(
   const limit = compact || wrap ? width : Number.POSITIVE_INFINITY
   const label = layoutLabel(text, false, measurer, size, limit)
   return compact ? cutLabel(label, measurer, width) : label
-}
-
-export function messageLabel(
-  measures: Measures,
-  { message, wrap }: SequenceMessage,
-  width?: number,
-): LabelBlock {
-  const measurer = measures.messageMeasurer
-  return plainLabel({ ...measures, measurer }, message as string, measures.textSize, wrap, width)
 }
 
 /** On as few lines as the text itself has. */
