@@ -76,6 +76,11 @@ describe('messages', () => {
     expect(plates('box Navy', 'participant A', 'end', 'A->>A: words that are longer than the box')).toBe(1)
   })
 
+  it('have a ground of their own where they leave a coloured box', () => {
+    const lines = ['box Navy', 'participant A', 'participant B', 'end', 'A->>B: x', 'B->>C: x']
+    expect(draw(lines).svg.match(/<path [^>]*stroke="var\(--_bg\)"/g)).toHaveLength(1)
+  })
+
   it('carry numbers', () => {
     const numbersOf = (lines: string[], config = {}) =>
       [...draw(lines, config).svg.matchAll(/kiva-sequence-number.*?>([\d.]+)<\/text>/g)].map(

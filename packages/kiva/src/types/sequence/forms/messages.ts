@@ -8,7 +8,7 @@ import { FIGURE_KINDS } from '../participantKinds.ts'
 import type { SequenceMessage } from '../records.ts'
 import { CENTRAL_RADIUS, drawArrowHead, drawCentralDot, drawNumberBadge, headGap } from './heads.ts'
 import { writeMaskedLabel } from './labels.ts'
-import { inkBehind, type Stage } from './stage.ts'
+import { crossesBoxEdge, inkBehind, type Stage } from './stage.ts'
 
 const FIGURE_REACH = 18
 const LABEL_ABOVE_LINE = 4
@@ -47,13 +47,14 @@ function keepOffMarks({ scene }: Stage, row: MessageRow, at: number, ends: Messa
 
 /** `draw` makes the line's path between two x. Where a number stands at an end, the end moves past it. */
 function writeMessage(
-  { scene, layers }: Stage,
+  stage: Stage,
   row: MessageRow,
   at: number,
   ends: MessageEnds,
   ink: string | undefined,
   draw: (from: number, to: number) => string,
 ): void {
+  const { scene, layers } = stage
   const { columns, measures, badges } = scene
   const message = scene.messages[at]!
   const { id, type } = message
@@ -83,7 +84,10 @@ function writeMessage(
   const side = bottom ? 1 : -1
   const gap = headGap(head)
   const line = draw(start + (atStart ? gap * startOut : 0), end + (atEnd ? gap * endOut : 0))
+  // No one ink shows on the colours of two boxes, so the line brings its own ground.
+  const isLost = crossesBoxEdge(stage, Math.min(from, to), Math.max(from, to))
   const content = [
+    isLost ? `<path d="${draw(start, end)}" stroke="var(--_bg)" stroke-width="4"/>` : '',
     `<path d="${line}"${dotted ? ' stroke-dasharray="4 4"' : ''}/>`,
     atStart ? drawArrowHead(head, start, startY, -startOut, side * startOut, fill) : '',
     atEnd ? drawArrowHead(head, end, endY, -endOut, -side * endOut, fill) : '',
