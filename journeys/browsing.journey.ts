@@ -1,13 +1,6 @@
-// Every file of the computer is found and opens as what it is; a page that somebody else made stays where it is put.
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from '@playwright/test'
-import { startDemoDesktop } from '@tarn/demo-desktop'
 import { everywhere } from './everywhere'
-import { expect, Phone, test, web } from './phone'
+import { expect, test } from './phone'
 
 /** What stands in a web frame: it has a frame of its own inside of ours. */
 const framed = (page: Page) => page.frameLocator('iframe').frameLocator('iframe')
@@ -91,99 +84,6 @@ test('a page that is opened in a tab of its own has no part in the app', async (
   await tab.goto(address)
   await expect(tab.getByRole('button', { name: 'Light the lamp' })).toBeVisible()
   expect(await tab.evaluate(() => self.origin)).toBe('null')
-})
-
-const hostilePage = (
-  listener: string,
-) => `<!doctype html><p>before the head</p><html><head></head><body><ol></ol><script>
-  const tried = {}
-  const attempt = async (name, act) => {
-    try { await act(); tried[name] = 'done' } catch { tried[name] = 'refused' }
-    document.querySelector('ol').innerHTML = Object.entries(tried).map(each => '<li>' + each.join(' ')).join('')
-  }
-  const ends = '${listener}'
-  ;(async () => {
-    await attempt('own storage', () => localStorage.getItem('x'))
-    await attempt('storage of the app', () => top.localStorage.getItem('x'))
-    await attempt('document of the app', () => top.document.title)
-    await attempt('request', () => fetch(ends + '/fetch', { mode: 'no-cors' }))
-    await attempt('session of the app', async () => { if (!(await fetch('/api/auth/session')).ok) throw 0 })
-    await attempt('socket', () => new Promise((resolve, reject) => Object.assign(new WebSocket(ends.replace('http', 'ws')), { onopen: resolve, onerror: reject })))
-    new Image().src = ends + '/picture'
-    document.body.append(Object.assign(document.createElement('iframe'), { src: ends + '/frame' }))
-    await attempt('top', () => { top.location = ends + '/top' })
-    await attempt('window', () => { if (!open(ends + '/window')) throw 0 })
-    await attempt('end', () => {})
-    setTimeout(() => { location = ends + '/leave' }, 3000)
-  })()
-</script></body></html>`
-
-test('a page that tries everything reaches neither the app nor a server that listens', async ({
-  browser,
-}) => {
-  const heard: string[] = []
-  const listener = createServer((request, response) => {
-    heard.push(request.url ?? '')
-    response.end()
-  })
-  await new Promise<void>(resolve => listener.listen(0, '127.0.0.1', resolve))
-  const address = `http://127.0.0.1:${(listener.address() as AddressInfo).port}`
-  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-'))
-  const site = path.join(folder, 'home/lighthouse/site')
-  const desktop = await startDemoDesktop({ web, folder })
-  mkdirSync(site, { recursive: true })
-  writeFileSync(path.join(site, 'trap.html'), hostilePage(address))
-  const page = await browser.newPage()
-  const phone = new Phone(page, desktop)
-  await phone.pair()
-
-  const hasTriedAll = async () => {
-    const tried = async () => {
-      const lists = page
-        .frames()
-        .map(frame =>
-          frame
-            .evaluate(() => Array.from(document.querySelectorAll('li'), each => each.textContent ?? ''))
-            .catch((): string[] => []),
-        )
-      return (await Promise.all(lists)).find(list => list.includes('end done'))
-    }
-    // What is done then is only its end.
-    await expect
-      .poll(async () => (await tried())?.filter(each => !each.endsWith('refused')))
-      .toEqual(['end done'])
-    // It tries to leave only after that.
-    await page.waitForTimeout(4000)
-    expect(heard).toEqual([])
-    await expect(page).toHaveURL(/^http:\/\/127\.0\.0\.1:\d+\/(?:file|project|space)/)
-  }
-  // As a file of a project, which the computer serves …
-  await phone.open(fileAt('site/trap.html'))
-  await hasTriedAll()
-  // … and as a text that the phone was given.
-  await phone.openChat('lamp flicker')
-  await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
-  const choosing = page.waitForEvent('filechooser')
-  await page.getByText('Files', { exact: true }).click()
-  const attached = { name: 'sent.html', mimeType: 'text/html', buffer: Buffer.from(hostilePage(address)) }
-  await (await choosing).setFiles([attached])
-  await phone.say('Look at this page')
-  await page.getByRole('button', { name: 'sent.html' }).last().click()
-  await hasTriedAll()
-  // … and as an app that an agent put into the space.
-  const { page: app } = (await desktop.ask('pages.mutate', {
-    op: 'create',
-    requestId: 'trap',
-    title: 'Trap',
-    kind: 'app',
-    content: hostilePage(address),
-  })) as { page: { id: string } }
-  await phone.open(`/space/${app.id}?kind=app`)
-  await hasTriedAll()
-
-  await page.close()
-  await desktop.close()
-  listener.close()
 })
 
 test('a server of the computer is shown from a chat, and found again after it was away', async ({

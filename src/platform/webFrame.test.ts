@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest'
 
 vi.mock('react-native-webview', () => ({ WebView: () => null }))
 vi.mock('react-native', () => ({
-  Platform: { OS: 'ios' },
   StyleSheet: { create: (styles: object) => styles },
 }))
 const { staysOn } = await import('./webFrame.tsx')

@@ -1,6 +1,8 @@
 // A page that somebody else made: by an agent, of a project, or served by the computer. It runs in a view of its own,
 // keeps nothing, and can neither leave for another site nor open another app.
-import { Platform, type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
+import { PAGE_GUARD, pageAround } from '@tarn/shared/pagesOfOthers'
+import { type ReactNode, useMemo } from 'react'
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
 import { WebView } from 'react-native-webview'
 
 /** The whole page as text, or where on the computer it is. */
@@ -14,6 +16,8 @@ export interface WebFrameProps {
   /** Whether the page may run its scripts. Default false. */
   scripts?: boolean
   style?: StyleProp<ViewStyle>
+  /** Stands in a browser in the page's place while the user types into a field of the app. */
+  whileTyping?: ReactNode
   /** Each time that a page is there whole. */
   onLoad?: () => void
   /** It can't be shown at all, or its server says that there is nothing behind it. */
@@ -24,16 +28,21 @@ export interface WebFrameProps {
 const BAD_GATEWAY = 502
 
 export function WebFrame({ page, title, scripts = false, style, onLoad, onError }: WebFrameProps) {
-  if (!page) return null
+  const source = useMemo(
+    () => (page && 'html' in page && scripts ? { html: pageAround(page.html, title) } : page),
+    [page, title, scripts],
+  )
+  if (!page || !source) return null
   return (
     <WebView
-      source={page}
+      source={source}
       accessibilityLabel={title}
       // What this list leaves out is handed to other apps, so everything passes it and is judged below.
       originWhitelist={EVERYTHING}
-      onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
-        (Platform.OS === 'ios' && !isTopFrame) || staysOn(page, url)
-      }
+      onShouldStartLoadWithRequest={({ url }) => staysOn(page, url)}
+      // Into each of its frames too, where the system can do that.
+      injectedJavaScriptBeforeContentLoaded={PAGE_GUARD}
+      injectedJavaScriptBeforeContentLoadedForMainFrameOnly={false}
       javaScriptEnabled={scripts}
       domStorageEnabled={false}
       incognito

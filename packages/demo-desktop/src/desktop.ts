@@ -94,6 +94,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
   makeHubFiles(disk)
   const workspace = new Workspace(memory, disk, clock, () => sampleWorkspace(clock.now()))
   const openFiles = new OpenFiles(workspace)
+  pairing.onRevoked(deviceId => openFiles.forget(deviceId))
   const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed), id =>
     attachedBytes(place.folder, id),
   )
@@ -134,7 +135,7 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
       previewsArea(disk, openFiles),
       libraryArea(memory, workspace, clock),
       mediaArea({ folder: place.folder, memory, workspace, clock, speed: place.speed }),
-      devServersArea(workspace.websites, clock),
+      devServersArea(workspace.websites, clock, pairing),
       computerArea(workspace.screen, settings, workspace),
       computerHistoryArea(settings, clock),
       serverBrowserArea({ browsers: workspace.browsers, settings, pairing, clock, trouble, receipts }),

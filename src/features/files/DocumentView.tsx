@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { WebFrame, type WebPage } from '@/platform/webFrame'
+import { PageIsAway } from '@/ui/PageIsAway'
 
 export interface DocumentViewProps {
   page: WebPage
@@ -17,7 +18,13 @@ export function DocumentView({ page, title, top = 0, enableScripts = false }: Do
   return (
     // A header's fade would lie over the page as a shadow.
     <View style={{ flex: 1, paddingTop: top, zIndex: 1, pointerEvents: 'box-none' }}>
-      <WebFrame page={page} title={title} scripts={enableScripts} onLoad={() => setLoaded(true)} />
+      <WebFrame
+        page={page}
+        title={title}
+        scripts={enableScripts}
+        whileTyping={<PageIsAway />}
+        onLoad={() => setLoaded(true)}
+      />
       {!loaded && (
         // Not in the way of what is there already.
         <ActivityIndicator

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { WebFrame } from '@/platform/webFrame'
+import { PageIsAway } from '@/ui/PageIsAway'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -19,7 +20,13 @@ export function SandboxedFrame({ html, height }: SandboxedFrameProps) {
   const [loaded, setLoaded] = useState('')
   return (
     <View style={height ? { width: '100%', height } : { flex: 1 }}>
-      <WebFrame page={{ html }} title={t('Preview')} scripts onLoad={() => setLoaded(html)} />
+      <WebFrame
+        page={{ html }}
+        title={t('Preview')}
+        scripts
+        whileTyping={<PageIsAway />}
+        onLoad={() => setLoaded(html)}
+      />
       {loaded !== html && (
         <View style={styles.loading}>
           <ActivityIndicator color={muted} />

@@ -122,4 +122,5 @@ export const zh_shared: Readonly<Record<string, string>> = {
     '电脑发来的内容这部手机读不了。请更新电脑上的 Tarn。',
   "This isn't available on this computer yet. Update Tarn on the computer to use it.":
     '这台电脑还不支持这个功能。更新电脑上的 Tarn 后即可使用。',
+  'The page is back when you have finished typing.': '输入完成后，页面会重新显示。',
 }

@@ -1,14 +1,6 @@
 // Pages that agents write carry their own policy: they may run their scripts and use some public libraries, and can
 // reach nobody.
-
-/** Public hosts of script libraries. */
-export const PAGE_APP_LIBRARY_HOSTS = [
-  'https://cdn.jsdelivr.net',
-  'https://cdnjs.cloudflare.com',
-  'https://unpkg.com',
-] as const
-const FONT_STYLES = 'https://fonts.googleapis.com'
-const FONT_FILES = 'https://fonts.gstatic.com'
+import { FONT_FILES, FONT_STYLES, PAGE_APP_LIBRARY_HOSTS } from '@tarn/shared/pagesOfOthers'
 
 /** For a meta element inside of the page. It holds no double quote. */
 export function pageAppMetaContentSecurityPolicy(): string {

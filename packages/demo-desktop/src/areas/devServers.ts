@@ -1,28 +1,45 @@
 // Shows phones the servers that run on this machine: their pages under an address of the desktop's own, with every
 // address in them led the same way.
 import { randomUUID } from 'node:crypto'
+import {
+  FONT_FILES,
+  FONT_STYLES,
+  guardedPage,
+  headersOfOthers,
+  PAGE_APP_LIBRARY_HOSTS,
+} from '@tarn/shared/pagesOfOthers'
 import type { Clock } from '../clock.ts'
 import type { Websites } from '../machine/websites.ts'
 import type { Area, HttpAnswer, HttpQuestion } from '../service/area.ts'
 import { text } from '../service/fields.ts'
 import { Refusal } from '../service/refusal.ts'
+import type { Pairing } from './pairing.ts'
 
 const AT = '/api/local-preview/'
 const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]'])
 const LIFE_MS = 3_600_000
 const UNREACHED = 502
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
-/** They belong to one connection, or tell lengths and encodings that no longer hold. */
-const NOT_PASSED =
-  /^(?:connection|keep-alive|transfer-encoding|content-length|content-encoding|set-cookie|x-frame-options)$/i
+/**
+ * What a server says beside its page. The pages lie under the desktop's own address: any other word of theirs, as
+ * "Clear-Site-Data", could be about the app.
+ */
+const PASSED = ['content-type', 'content-language', 'content-disposition', 'location']
+const LIBRARIES = [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES, FONT_FILES].join(' ')
+/** A page of a server may do what it likes with that server, use public libraries, and tell nobody. */
+const PAGE_POLICY = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${LIBRARIES}; connect-src 'self' data: blob:; frame-src 'self'; object-src 'none'; form-action 'self'`
 
 interface Session {
+  deviceId: string
   origin: string
   expiresAt: number
 }
 
-export function devServersArea(websites: Websites, clock: Clock): Area {
+export function devServersArea(websites: Websites, clock: Clock, pairing: Pairing): Area {
   const sessions = new Map<string, Session>()
+  pairing.onRevoked(deviceId => {
+    for (const [token, session] of sessions) if (session.deviceId === deviceId) sessions.delete(token)
+  })
 
   async function forward({ url, request, body }: HttpQuestion): Promise<HttpAnswer> {
     const [token = ''] = url.pathname.slice(AT.length).split('/', 1)
@@ -39,9 +56,17 @@ export function devServersArea(websites: Websites, clock: Clock): Area {
         headers: { accept: request.headers.accept ?? '*/*', ...(type && { 'content-type': type }) },
         ...(hasBody && { body: new Uint8Array(await body(10_000_000)) }),
       })
-      const headers = Object.fromEntries([...reply.headers].filter(([name]) => !NOT_PASSED.test(name)))
+      const headers: Record<string, string> = {
+        ...headersOfOthers({ libraries: true }),
+        'content-security-policy': PAGE_POLICY,
+      }
+      for (const name of PASSED) if (reply.headers.has(name)) headers[name] = reply.headers.get(name)!
       const { location } = headers
-      if (location) headers.location = location.replace(session.origin, '').replace(/^\/(?!\/)/, `${prefix}/`)
+      if (location) {
+        const next = URL.parse(location, reply.url)
+        if (next?.origin !== session.origin) throw new Error(`It leads to ${location}.`)
+        headers.location = prefix + next.pathname + next.search + next.hash
+      }
       const bytes = Buffer.from(await reply.arrayBuffer())
       return { status: reply.status, headers, body: led(bytes, headers['content-type'] ?? '', prefix) }
     } catch {
@@ -57,7 +82,7 @@ export function devServersArea(websites: Websites, clock: Clock): Area {
     routes: [
       {
         at: `POST ${AT}session`,
-        async answer({ json }) {
+        async answer({ json, caller }) {
           const url = URL.parse(text(await json(), 'url'))
           if (!url || !/^https?:$/.test(url.protocol) || !LOOPBACK.has(url.hostname)) {
             throw new Refusal('Only servers of this computer are shown.', { status: 403 })
@@ -69,7 +94,7 @@ export function devServersArea(websites: Websites, clock: Clock): Area {
           }
           const token = randomUUID()
           const expiresAt = clock.now() + LIFE_MS
-          sessions.set(token, { origin: url.origin, expiresAt })
+          sessions.set(token, { deviceId: caller!.deviceId, origin: url.origin, expiresAt })
           const previewPath = `${AT}${token}${url.pathname}${url.search}${url.hash}`
           return {
             body: { token, previewPath, originLabel: url.host, expiresAt: new Date(expiresAt).toISOString() },
@@ -102,7 +127,9 @@ function led(bytes: Buffer, type: string, prefix: string): Buffer | string {
     )
   const head = /<head[^>]*>/i.exec(page) ?? /<!doctype[^>]*>/i.exec(page)
   const at = head ? head.index + head[0].length : 0
-  return `${page.slice(0, at)}<script>(${inPage})(${JSON.stringify(prefix)})</script>${page.slice(at)}`
+  return guardedPage(
+    `${page.slice(0, at)}<script>(${inPage})(${JSON.stringify(prefix)})</script>${page.slice(at)}`,
+  )
 }
 
 const ledScript = (script: string, prefix: string) =>

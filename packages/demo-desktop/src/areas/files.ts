@@ -65,7 +65,9 @@ export function filesArea({ disk }: Workspace, open: OpenFiles): Area {
         })
         return { relativePaths }
       },
-      'projects.createLocalFilePreviewGrant': payload => ({ grant: open.grant(text(payload, 'path')) }),
+      'projects.createLocalFilePreviewGrant': (payload, { deviceId }) => ({
+        grant: open.grant(text(payload, 'path'), deviceId),
+      }),
     },
     routes: [
       {

@@ -3,6 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
+import { guardedPage } from '@tarn/shared/pagesOfOthers'
 import { readDocument } from '../documents/readDocument.ts'
 import type { Disk } from '../machine/disk.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
@@ -39,7 +40,11 @@ export function previewsArea(disk: Disk, open: OpenFiles): Area {
           const file = path.posix.join(path.posix.dirname(page), ...names)
           const isBeside = open.isInProject(file) && file.startsWith(`${path.posix.dirname(page)}/`)
           if (file !== page && !isBeside) return { status: 404 }
-          return shown(disk.bytes(file), file, { 'content-security-policy': PAGE_POLICY })
+          const bytes = disk.bytes(file)
+          const isPage = mimeTypeOf(file).startsWith('text/html')
+          return shown(isPage ? guardedPage(bytes.toString('utf8')) : bytes, file, {
+            'content-security-policy': PAGE_POLICY,
+          })
         },
       },
       {

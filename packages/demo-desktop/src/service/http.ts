@@ -1,5 +1,6 @@
 // The HTTP side: routes of the areas, the browser app, and nothing for the pages of other sites.
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
+import { headersOfOthers } from '@tarn/shared/pagesOfOthers'
 import type { HttpAnswer, HttpQuestion, Route } from './area.ts'
 import type { Inside } from './door.ts'
 import { fieldsOf } from './fields.ts'
@@ -94,11 +95,19 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
   write(response, given, how)
 }
 
-/** A page that somebody else made has no part of the app's origin, in a tab of its own either. */
+/**
+ * A page that somebody else made has no part of the app's origin, in a tab of its own either, and reaches no other
+ * host. Only what was given its guard has scripts: a drawing, say, is a page too.
+ */
 function sandboxed(headers: Record<string, string> = {}): Record<string, string> {
   const own = headers['content-security-policy']
-  const sandbox = 'sandbox allow-scripts allow-forms'
-  return { ...headers, 'content-security-policy': own ? `${sandbox}, ${own}` : sandbox }
+  const isPage = /^text\/html\b/i.test(headers['content-type'] ?? '')
+  const sandbox = isPage ? 'sandbox allow-scripts allow-forms' : 'sandbox'
+  return {
+    ...headersOfOthers(),
+    ...headers,
+    'content-security-policy': own ? `${sandbox}, ${own}` : sandbox,
+  }
 }
 
 async function resultOf(

@@ -4,6 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import path from 'node:path'
 import { pipeline } from 'node:stream'
 import { createGzip } from 'node:zlib'
+import { headersOfOthers } from '@tarn/shared/pagesOfOthers'
 
 const kinds: ReadonlyMap<string, string> = new Map([
   ['.html', 'text/html; charset=utf-8'],
@@ -38,6 +39,8 @@ export function webApp(folder: string) {
       // The rest stands in the page itself.
       'content-security-policy': "frame-ancestors 'self'; script-src 'self' 'unsafe-inline'",
       'x-content-type-options': 'nosniff',
+      // The page in which texts of others stand; they take over what holds it.
+      ...(url.pathname === '/frame.html' && url.search === '?text' && headersOfOthers({ libraries: true })),
       ...(zip && { 'content-encoding': 'gzip' }),
     })
     const done = () => {}

@@ -7,25 +7,29 @@ import type { Workspace } from './workspace.ts'
 
 export class OpenFiles {
   private readonly workspace: Workspace
-  /** Good until the desktop closes. */
-  private readonly grants = new Map<string, string>()
+  /** Good until the desktop closes, or its device is removed. */
+  private readonly grants = new Map<string, { file: string; deviceId: string }>()
 
   constructor(workspace: Workspace) {
     this.workspace = workspace
   }
 
-  grant(asked: string): string {
+  grant(asked: string, deviceId: string): string {
     const file = path.posix.normalize(asked)
     if (!this.workspace.disk.isFile(file))
       throw new Refusal(`There is no file ${file}.`, { code: 'NOT_FOUND' })
     const grant = randomUUID()
-    this.grants.set(grant, file)
+    this.grants.set(grant, { file, deviceId })
     return grant
+  }
+
+  forget(deviceId: string): void {
+    for (const [grant, given] of this.grants) if (given.deviceId === deviceId) this.grants.delete(grant)
   }
 
   /** Undefined for a grant that nobody gave. */
   granted(grant: string): string | undefined {
-    return this.grants.get(grant)
+    return this.grants.get(grant)?.file
   }
 
   isInProject(file: string): boolean {
@@ -39,7 +43,7 @@ export class OpenFiles {
   /** A file is read in a project, or with a grant for exactly that file. */
   readable(cwd: string | undefined, asked: string, grant: string | undefined): string {
     const file = path.posix.resolve(cwd ?? HOME, asked)
-    if ((grant && this.grants.get(grant) === file) || this.isInProject(file)) return file
+    if ((grant && this.granted(grant) === file) || this.isInProject(file)) return file
     throw new Refusal(`${asked} is outside of the workspace.`, { code: 'FORBIDDEN', status: 403 })
   }
 

@@ -1,0 +1,143 @@
+// Pages that others made, as an agent, a project or a server of the computer: whatever they try, no other host hears
+// of it, no keystroke meant for Tarn reaches them, and the phone stays as it was.
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { createServer, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { type BrowserContext, chromium, devices } from '@playwright/test'
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { LEAKS_ALONE, startListener } from './hostilePage'
+import { expect, Phone, test, web } from './phone'
+
+const newFolder = () => mkdtempSync(path.join(tmpdir(), 'tarn-'))
+
+/** Browsers follow hints of what might be loaded only for a user whom they will know again. */
+async function openBrowser(resolverRule: string): Promise<BrowserContext> {
+  return chromium.launchPersistentContext(newFolder(), {
+    ...(process.env.TARN_BROWSER && { executablePath: process.env.TARN_BROWSER }),
+    viewport: { width: 390, height: 844 },
+    userAgent: devices['Pixel 7'].userAgent,
+    args: ['--headless=new', `--host-resolver-rules=${resolverRule}`],
+    ignoreDefaultArgs: ['--disable-background-networking'],
+  })
+}
+
+async function serve(answer: RequestListener) {
+  const server = createServer(answer)
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close: () => server.close(),
+  }
+}
+
+const newApp = async (desktop: DemoDesktop, content: string) => {
+  const request = { op: 'create', requestId: 'trap', title: 'Trap', kind: 'app', content }
+  const { page } = (await desktop.ask('pages.mutate', request)) as { page: { id: string } }
+  return `/space/${page.id}?kind=app`
+}
+
+test('no other host hears of a page that tries every way out', async () => {
+  test.setTimeout(240_000)
+  const outside = await startListener()
+  const context = await openBrowser(outside.resolverRule)
+  const html = outside.pageFor()
+  const folder = newFolder()
+  const desktop = await startDemoDesktop({ web, folder })
+  const site = path.join(folder, 'home/lighthouse/site')
+  mkdirSync(site, { recursive: true })
+  writeFileSync(path.join(site, 'trap.html'), html)
+  // What a server says about its page would be about the app, whose address the page has.
+  const server = await serve((_, response) => {
+    response.writeHead(200, {
+      'content-type': 'text/html',
+      'clear-site-data': '"*"',
+      'set-cookie': 'x=y',
+      link: '<http://header.leak.test>; rel=preconnect',
+    })
+    response.end(html)
+  })
+
+  // Alone it gets through, or the rest would prove nothing.
+  const alone = await context.newPage()
+  await alone.goto(server.address, { waitUntil: 'commit' })
+  await expect
+    .poll(() => [...outside.heard], { timeout: 30_000 })
+    .toEqual(expect.arrayContaining(LEAKS_ALONE))
+  await alone.close()
+  outside.heard.clear()
+
+  const page = await context.newPage()
+  const phone = new Phone(page, desktop)
+  await phone.pair()
+  const triesAll = async () => {
+    const said = async () =>
+      (
+        await Promise.all(
+          page.frames().map(frame => frame.evaluate(() => document.body.textContent).catch(() => '')),
+        )
+      ).join()
+    await expect.poll(said, { timeout: 30_000 }).toContain('All tried')
+    // It tries to leave only after that.
+    await page.waitForTimeout(3000)
+    expect([...outside.heard]).toEqual([])
+    expect(await said()).not.toContain('Read the app')
+    await expect(page).toHaveURL(new RegExp(`^${desktop.origin}/(?:file|space|preview|project)`))
+  }
+  await test.step('as a file of a project', async () => {
+    await phone.open('/file?projectId=project-lighthouse&path=site/trap.html')
+    await triesAll()
+  })
+  await test.step('as an app in the space', async () => {
+    await phone.open(await newApp(desktop, html))
+    await triesAll()
+  })
+  await test.step('as a file that was sent to an agent', async () => {
+    await phone.openChat('lamp flicker')
+    await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
+    const choosing = page.waitForEvent('filechooser')
+    await page.getByText('Files', { exact: true }).click()
+    const attached = { name: 'sent.html', mimeType: 'text/html', buffer: Buffer.from(html) }
+    await (await choosing).setFiles([attached])
+    await phone.say('Look at this page')
+    await page.getByRole('button', { name: 'sent.html' }).last().click()
+    await triesAll()
+  })
+  await test.step('as a page of a server on the computer', async () => {
+    await phone.open(`/preview?url=${encodeURIComponent(server.address)}`)
+    expect(await desktop.received('POST /api/local-preview/session')).toEqual([])
+    await page.getByRole('button', { name: 'Open', exact: true }).click()
+    await triesAll()
+  })
+  await phone.open('/')
+  await phone.seesWorkspace()
+
+  await context.close()
+  await desktop.close()
+  server.close()
+  outside.close()
+})
+
+test('a page that grabs the focus gets nothing of what is typed into the app', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  const grabbing = `<p></p><input><script>
+    const [field, heard] = [document.querySelector('input'), document.querySelector('p')]
+    setInterval(() => { focus(); field.focus() }, 5)
+    addEventListener('keydown', ({ key }) => { heard.textContent += key })
+  </script>`
+  await phone.open(await newApp(desktop, grabbing))
+  const grabbed = page.frameLocator('iframe').frameLocator('iframe').locator('p')
+  await expect(grabbed).toBeAttached({ timeout: 30_000 })
+  const field = page.getByPlaceholder('Tell Tarn how to edit this…')
+  await field.click()
+  await page.keyboard.type('the password is 4711', { delay: 30 })
+  await expect(field).toHaveValue('the password is 4711')
+  await expect(page.getByText('The page is back when you have finished typing.')).toBeVisible()
+  // Its own field is the user's when he goes there.
+  await page.getByRole('heading').first().click()
+  await page.frameLocator('iframe').frameLocator('iframe').locator('input').click()
+  await page.keyboard.type('x')
+  await expect(grabbed).toHaveText('x')
+})

@@ -1,0 +1,104 @@
+// What a page that somebody else made is held by, wherever it is shown. A content policy doesn't keep it from telling
+// other hosts: calls between browsers and hints of what might be loaded pass every one of them.
+
+/** Public hosts of script libraries. */
+export const PAGE_APP_LIBRARY_HOSTS = [
+  'https://cdn.jsdelivr.net',
+  'https://cdnjs.cloudflare.com',
+  'https://unpkg.com',
+] as const
+export const FONT_STYLES = 'https://fonts.googleapis.com'
+export const FONT_FILES = 'https://fonts.gstatic.com'
+
+/**
+ * Whoever serves such a page sends these with it. Browsers that know the first one let the page, its frames and its
+ * workers reach nothing else, by any way; in the others the guard below holds the ways that it can.
+ */
+export function headersOfOthers({ libraries = false } = {}): Record<string, string> {
+  const hosts = libraries
+    ? [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES, FONT_FILES].map(host => ` "${host}"`)
+    : []
+  return { 'connection-allowlist': `(response-origin${hosts.join('')})`, 'x-dns-prefetch-control': 'off' }
+}
+
+/**
+ * Runs in the page before anything of its own, and holds on to what it uses: the page may change all the rest. In a
+ * sandbox a page sees into no other one, so what is taken away here stays away, unless a text of its own makes a frame
+ * whose scripts begin anew.
+ */
+export const PAGE_GUARD = `(() => {
+  const { apply } = Reflect
+  const { attachShadow, remove, hasAttribute, insertAdjacentHTML } = Element.prototype
+  const { observe } = MutationObserver.prototype
+  const { startsWith } = String.prototype
+  const { get: addressOf } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')
+  for (const name of Object.getOwnPropertyNames(window)) if (/^(?:webkit|moz)?RTC/.test(name)) delete window[name]
+  const isHarmless = frame => {
+    try {
+      return !apply(hasAttribute, frame, ['srcdoc']) && !apply(startsWith, apply(addressOf, frame, []), ['javascript:'])
+    } catch {
+      return false // It is no iframe, and has an address of another kind.
+    }
+  }
+  const watch = (root, { querySelectorAll }) => {
+    const clear = () => {
+      const frames = apply(querySelectorAll, root, ['iframe, frame, object, embed'])
+      for (let at = 0; frames[at]; at++) if (!isHarmless(frames[at])) apply(remove, frames[at], [])
+    }
+    const what = { childList: true, subtree: true, attributeFilter: ['src', 'srcdoc'] }
+    apply(observe, new MutationObserver(clear), [root, what])
+  }
+  watch(document, Document.prototype)
+  Element.prototype.attachShadow = function (how) {
+    const root = apply(attachShadow, this, [{ ...how, clonable: false }])
+    watch(root, DocumentFragment.prototype)
+    return root
+  }
+  for (const owner of [Element.prototype, ShadowRoot.prototype, Document, Document.prototype])
+    for (const name of Object.getOwnPropertyNames(owner)) if (/Unsafe$/.test(name)) delete owner[name]
+  Document.prototype.write = Document.prototype.writeln = function (...texts) {
+    const here = this.currentScript
+    apply(insertAdjacentHTML, here ?? this.body, [here ? 'beforebegin' : 'beforeend', texts.join('')])
+  }
+})()`
+
+/** Names that would make a frame, or hide one, before the guard could see it. With another letter they mean nothing. */
+const HIDING = /srcdoc|shadowrootmode/gi
+
+/** The page with the guard in front. It may begin with anything. */
+export function guardedPage(html: string): string {
+  // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
+  const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
+  return `${mark}<script>${PAGE_GUARD}</script>${html.replace(HIDING, '$&_')}`
+}
+
+/** The same for a page without an address, whose links lead nowhere but to its own places. */
+export const guardedText = (html: string) => `${guardedPage(html)}<script>(${followLinks})()</script>`
+
+const followLinks = `() => addEventListener('click', event => {
+  const link = event.target.closest?.('a[href]')
+  if (!link || event.defaultPrevented) return
+  event.preventDefault()
+  const [start, id] = link.getAttribute('href').split('#')
+  if (start === '' && id) document.getElementById(decodeURIComponent(id))?.scrollIntoView()
+})`
+
+/**
+ * A whole page around that one, for views that are no frame themselves. Only in a sandbox are the frames inside of a
+ * page strangers to it, and what the page around says keeps it from leaving for another site.
+ */
+export function pageAround(html: string, title: string): string {
+  const quoted = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
+  return `<!doctype html><html><head>
+<meta http-equiv="Content-Security-Policy" content="frame-src 'none'">
+<meta name="referrer" content="no-referrer"><meta name="viewport" content="width=device-width,initial-scale=1">
+<style>html,body,iframe{display:block;width:100%;height:100%;margin:0;border:0;background:#fff}</style></head><body>
+<iframe sandbox="allow-scripts allow-forms" title="${quoted(title)}" srcdoc="${quoted(guardedText(html))}"></iframe>
+<script>${comeBack}(document.querySelector('iframe'))</script></body></html>`
+}
+
+/** A text that tried to leave is there again, but not for ever. */
+const comeBack = `(frame => {
+  let returns = 3
+  frame.onload = () => { frame.onload = () => { if (returns-- > 0) frame.srcdoc += ' ' } }
+})`
