@@ -1,7 +1,9 @@
 // The one way in which files open: images in the viewer, side by side with their neighbours, others on their own.
+
 import { router } from 'expo-router'
 import { fileKind, fileViewer } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
+import { agreeToPreview } from './agreedPreviews'
 
 type Named = Pick<MediaFile, 'name' | 'mimeType'>
 
@@ -44,6 +46,7 @@ export function openFile(file: MediaFile, beside: readonly MediaFile[] = [file])
 
 export function openLocalPreview(preview: { url: string; title?: string; threadId?: string }): void {
   const { url, title, threadId } = preview
+  agreeToPreview(url)
   router.push({
     pathname: '/preview',
     params: { url, ...(title && { title }), ...(threadId && { threadId }) },

@@ -29,7 +29,7 @@ export function ProjectPage({ project }: { project: Project }) {
   const t = useT()
   const { id: projectId, name } = project
   const drawer = useOptionalDrawerActions()
-  const start = (copy: { copy?: string; copyName?: string } = {}) => {
+  const start = (copy: { copy?: string } = {}) => {
     drawer?.close()
     openNewChat({ projectId, ...copy })
   }
@@ -168,7 +168,7 @@ function FilesAndChanges({ project: { id: projectId, branch } }: { project: Proj
 
 interface CopiesProps {
   projectId: string
-  onStart: (copy: { copy: string; copyName?: string }) => void
+  onStart: (copy: { copy: string }) => void
 }
 
 function Copies({ projectId, onStart }: CopiesProps) {
@@ -182,12 +182,7 @@ function Copies({ projectId, onStart }: CopiesProps) {
         onPress={() => onStart({ copy: 'new' })}
       />
       {worktrees.map(({ path, name }) => (
-        <SettingsRow
-          key={path}
-          icon="branch"
-          label={name}
-          onPress={() => onStart({ copy: path, copyName: name })}
-        />
+        <SettingsRow key={path} icon="branch" label={name} onPress={() => onStart({ copy: path })} />
       ))}
     </SettingsCard>
   )

@@ -81,8 +81,10 @@ async function workPlace(
   project: DesktopProject | undefined,
   threadId: string,
 ): Promise<WorkPlace> {
-  const existing = worktreePath?.trim()
-  if (existing) return { branch: await branchAt(computer, existing), worktreePath: existing }
+  if (worktreePath?.trim()) {
+    const existing = await computer.cwd(project?.id ?? '', worktreePath.trim())
+    return { branch: await branchAt(computer, existing), worktreePath: existing }
+  }
   if (workspaceMode !== 'worktree' || !project || isChatContainer(project, computer.places.paths)) {
     return { branch: null, worktreePath: null }
   }

@@ -15,6 +15,7 @@ import type { WorkspacePaths } from '../projects/chatHome'
 import type { Shape } from '../shapes/shapes'
 import { forgetStops } from '../stopping/stops'
 import { Branches } from './branches'
+import { branchesOf } from './branchLists'
 import type { Computer, PhoneFacilities } from './computer'
 import { coreMethod } from './coreMethods'
 import type { DesktopCommand } from './desktopCommands'
@@ -145,12 +146,20 @@ export class TarnAdapter implements Computer {
   }
 
   async cwd(projectId: string, worktreePath?: string | null): Promise<string> {
-    if (worktreePath) return worktreePath
     await this.live.whenShellReady()
+    // A chat that works in a folder has it from the computer.
+    for (const thread of this.live.threads.values())
+      if (worktreePath && thread.worktreePath === worktreePath) return worktreePath
     const project = this.live.projects.get(projectId)
     // Without a folder, the work would happen wherever the computer stands.
     if (!project?.workspaceRoot) throw unavailable()
-    return project.workspaceRoot
+    if (!worktreePath) return project.workspaceRoot
+    // An address can name any folder, and a message would have an agent work there.
+    for (const fresh of [false, true]) {
+      const { branches } = await branchesOf(this, project.workspaceRoot, { fresh })
+      if (branches.some(branch => branch.worktreePath === worktreePath)) return worktreePath
+    }
+    throw unavailable()
   }
 
   async tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]> {

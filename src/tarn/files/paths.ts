@@ -36,6 +36,14 @@ export function relativeInsideDir(path: string, folder: string): string | null {
   return key(file).startsWith(`${key(root)}/`) ? file.slice(root.length + 1) : null
 }
 
+/**
+ * To read such a path, a Windows computer calls the host that it names and signs in there. It is only asked for in a
+ * project that lies on that host itself.
+ */
+export function callsAnotherHost(path: string, projectFolder = ''): boolean {
+  return /^\s*[\\/]{2}/.test(path) && relativeInsideDir(path, projectFolder) === null
+}
+
 /** A path below a folder, written with the folder's own separators. */
 export function joinPath(folder: string, relative: string): string {
   const separator = folder.includes('\\') ? '\\' : '/'

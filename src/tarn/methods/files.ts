@@ -1,6 +1,7 @@
 // What screens can ask of a project's files.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import { callsAnotherHost } from '../files/paths'
 import { flag, id, list, number, optional, or, record, text } from '../shapes/shapes'
 import { type ContentMatch, contentMatches } from '../words/git'
 import type { WorkingFolder } from './git'
@@ -49,11 +50,12 @@ export const filesModule = {
     /** A path for each name asked, absolute or from the folder; null where there is no such file. */
     async 'project.resolveFiles'(computer: Computer, { paths, ...folder }: FileNames) {
       const cwd = await computer.cwd(folder.projectId, folder.worktreePath)
-      const relativePaths = paths.slice(0, MOST_PATHS)
+      const relativePaths = paths.slice(0, MOST_PATHS).filter(path => !callsAnotherHost(path, cwd))
       const question = { cwd, relativePaths }
       const reply = await computer.ask('projects.resolveWorkspaceFileReferences', question, references)
       const found = reply.paths ?? reply.relativePaths ?? []
-      return { paths: paths.map((_, index) => found[index] ?? null) }
+      const places = new Map(relativePaths.map((path, index) => [path, found[index]]))
+      return { paths: paths.map(path => places.get(path) ?? null) }
     },
 
     /** What lies in a folder of the project, folders first. Without a path it is the project's own. */

@@ -4,7 +4,7 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
-import { isAbsolutePath, relativeInsideDir } from '../files/paths'
+import { callsAnotherHost, isAbsolutePath, relativeInsideDir } from '../files/paths'
 import { TarnRpcError } from '../link/failures'
 import {
   attachmentAddress,
@@ -75,6 +75,7 @@ export async function localFileQuery(computer: Computer, ref: MediaRef): Promise
   if (!('path' in ref)) return unloadable()
   const { path, projectId, worktreePath, threadId } = ref
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => undefined) : undefined
+  if (callsAnotherHost(path, cwd)) return unloadable()
   const isOutside = isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '') === null
   const grant = isOutside ? await grantFor(computer, path).catch(() => undefined) : undefined
   return query({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })

@@ -5,7 +5,7 @@ import type { FeatureModule } from '../adapter/featureModule'
 import { type DocPreview, docPreview } from '../files/docPreview'
 import { isLoopbackUrl } from '../files/loopback'
 import type { MediaRef } from '../files/mediaRef'
-import { baseName, isAbsolutePath, joinPath } from '../files/paths'
+import { baseName, callsAnotherHost, isAbsolutePath, joinPath } from '../files/paths'
 import { TarnRpcError } from '../link/failures'
 import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
 import { id, or, read, record, type Shape, text } from '../shapes/shapes'
@@ -108,7 +108,8 @@ async function absolutePath(computer: Computer, ref: MediaRef): Promise<string> 
   if ('libraryId' in ref) return (await libraryItem(computer, ref.libraryId)).path
   if (!('path' in ref)) return unloadable()
   const { path, projectId, worktreePath } = ref
-  if (isAbsolutePath(path)) return path
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => null) : null
+  if (callsAnotherHost(path, cwd ?? '')) return unloadable()
+  if (isAbsolutePath(path)) return path
   return cwd ? joinPath(cwd, path) : unloadable()
 }

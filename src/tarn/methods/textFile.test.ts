@@ -10,6 +10,9 @@ const read = (ref: MediaRef) => computer.adapter.request('project.file', { ref }
 beforeEach(() => {
   computer = new ScriptedComputer([textFileModule])
   computer.shows([{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }], [])
+  computer.link.answer('git.listBranches', () => ({
+    branches: [{ name: 'copy', worktreePath: '/work/copy' }],
+  }))
   computer.link.answer('projects.createLocalFilePreviewGrant', question => ({
     grant: `for ${recordOf(question).path}`,
   }))
@@ -55,6 +58,17 @@ test.each<[string, MediaRef, object, string]>([
   const content = await read(ref)
   expect(content).toMatchObject({ path, kind: 'code' })
   expect(JSON.parse((content as { text: string }).text)).toEqual(question)
+})
+
+test('no folder is read that the computer doesn’t list, and no host called that a path names', async () => {
+  for (const ref of [
+    { path: 'b.ts', projectId: 'p', worktreePath: '/etc' },
+    ...['//evil.example/share/b.ts', '\\\\evil.example\\b.ts', ' /\\evil.example/b.ts'].map(path => ({
+      path,
+    })),
+  ])
+    await expect(read(ref)).rejects.toThrow()
+  expect(computer.link.requests.filter(({ tag }) => tag.startsWith('projects.'))).toEqual([])
 })
 
 test('what is no text is not read as one', async () => {

@@ -3,7 +3,7 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { type FileKind, fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
-import { baseName, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
+import { baseName, callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { flag, optional, or, record, text } from '../shapes/shapes'
 import { libraryItem } from './library'
 import { grantFor, sourceOf, unloadable } from './media'
@@ -48,6 +48,7 @@ async function readFile(computer: Computer, ref: MediaRef, name?: string): Promi
   const kind = fileKind(path)
   if (fileViewer(kind) !== 'code') return notText(path, kind)
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => null) : null
+  if (callsAnotherHost(path, cwd ?? '')) return unloadable()
   const relative = isAbsolutePath(path) ? relativeInsideDir(path, cwd ?? '') : path
   if (relative === null) return readGranted(computer, path)
   if (cwd) return readText(computer, { cwd, relativePath: relative }, path)

@@ -10,28 +10,38 @@ export interface ProjectWorktrees {
   worktrees: readonly WorktreeRow[]
   /** They are known, or the computer could not tell. */
   loaded: boolean
+  /** These are all: the computer has just said so. */
+  complete: boolean
 }
 
 const NONE: readonly WorktreeRow[] = []
 
 export function useProjectWorktrees(projectId: string, enabled = true): ProjectWorktrees {
   const { command } = useConnection()
-  const [answer, setAnswer] = useState<{ projectId: string; worktrees: readonly WorktreeRow[] } | null>(null)
+  const [answer, setAnswer] = useState<
+    (Pick<ProjectWorktrees, 'worktrees' | 'complete'> & { projectId: string }) | null
+  >(null)
   useEffect(() => {
     if (!enabled) return
     let isCurrent = true
-    const show = (worktrees: readonly WorktreeRow[]) => isCurrent && setAnswer({ projectId, worktrees })
+    const show = (worktrees: readonly WorktreeRow[], complete: boolean) =>
+      isCurrent && setAnswer({ projectId, worktrees, complete })
     command('project.worktrees', { projectId }).then(
       ({ worktrees }) => {
         known.set(projectId, worktrees)
-        show(worktrees)
+        show(worktrees, true)
       },
-      () => show(known.get(projectId) ?? NONE),
+      () => show(known.get(projectId) ?? NONE, false),
     )
     return () => {
       isCurrent = false
     }
   }, [projectId, enabled, command])
-  const worktrees = answer?.projectId === projectId ? answer.worktrees : known.get(projectId)
-  return { worktrees: worktrees ?? NONE, loaded: worktrees !== undefined }
+  const current = answer?.projectId === projectId ? answer : null
+  const worktrees = current?.worktrees ?? known.get(projectId)
+  return {
+    worktrees: worktrees ?? NONE,
+    loaded: worktrees !== undefined,
+    complete: current?.complete === true,
+  }
 }

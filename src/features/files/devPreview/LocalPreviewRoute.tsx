@@ -1,15 +1,19 @@
 // A page that a server on the computer shows to itself, live on the phone.
 import { router, Stack, useLocalSearchParams } from 'expo-router'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { agreeToPreview, isPreviewAgreed } from '@/features/media/agreedPreviews'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { WebFrame } from '@/platform/webFrame'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
+import { visibleText } from '@/tarn/words/visibleText'
+import { ask } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { PageIsAway } from '@/ui/PageIsAway'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import {
@@ -22,6 +26,7 @@ import {
   useColors,
   useScheme,
 } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { fallbackOriginLabel } from './originLabel'
 
 /** A parameter that was given twice names nothing. */
@@ -37,12 +42,13 @@ export function LocalPreviewRoute() {
     router.push({ pathname: '/remote-screen', params: { mode: 'desktop', ...(threadId && { threadId }) } })
   // A link from outside may name any site, and the computer would ask it in its own name.
   const isLocal = isLoopbackUrl(url)
+  const isAgreed = useAgreed(url, isLocal)
   const {
     data: session,
     error,
     loading,
     retry,
-  } = useMediaCommand('media.localPreviewSession', isLocal ? { url } : null)
+  } = useMediaCommand('media.localPreviewSession', isLocal && isAgreed ? { url } : null)
   const [reloads, setReloads] = useState(0)
   const [broken, setBroken] = useState(false)
   const failed = !isLocal || error !== null || broken
@@ -81,14 +87,38 @@ export function LocalPreviewRoute() {
               page={session && { uri: session.url }}
               title={title || origin}
               scripts
+              whileTyping={<PageIsAway />}
               onError={() => setBroken(true)}
             />
-            {!session && <Opening />}
+            {!session && isAgreed && <Opening />}
           </>
         )}
       </Stage>
     </>
   )
+}
+
+/** A link from elsewhere waits for the user's yes. Without it the page is left. */
+function useAgreed(url: string, isLocal: boolean): boolean {
+  const t = useT()
+  const [agreedTo, setAgreedTo] = useState(() => (isPreviewAgreed(url) ? url : null))
+  const isAgreed = agreedTo === url
+  const answer = useStableCallback(async () => {
+    const question = {
+      title: t('Open a page of your computer?'),
+      message: t('A link leads to {address}. To show it, your computer asks that server.', {
+        address: visibleText(url),
+      }),
+      confirm: t('Open'),
+    }
+    if (!(await ask(question))) return leaveScreen()
+    agreeToPreview(url)
+    setAgreedTo(url)
+  })
+  useEffect(() => {
+    if (isLocal && !isAgreed) void answer()
+  }, [isLocal, isAgreed, answer])
+  return isAgreed
 }
 
 function Stage({ bar, children }: { bar: React.ReactNode; children: React.ReactNode }) {

@@ -1,5 +1,6 @@
 // Opens the live page of a server that an agent named in a text.
 import { router } from 'expo-router'
+import { agreeToPreview } from '@/features/media/agreedPreviews'
 import { askAhead } from '@/features/media/askedAhead'
 import { useAsker } from '@/features/media/useMediaSource'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
@@ -10,6 +11,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 export function useOpenPreview(threadId: string): (url: string) => void {
   const asker = useAsker()
   return useStableCallback(url => {
+    agreeToPreview(url)
     if (isLoopbackUrl(url)) askAhead(asker, 'media.localPreviewSession', { url })
     router.push({ pathname: '/preview', params: localPreviewRouteParams(url, threadId) })
   })
