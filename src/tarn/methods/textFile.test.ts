@@ -11,7 +11,7 @@ beforeEach(() => {
   computer = new ScriptedComputer([textFileModule])
   computer.shows([{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }], [])
   computer.link.answer('git.listBranches', () => ({
-    branches: [{ name: 'copy', worktreePath: '/work/copy' }],
+    branches: [{ name: 'copy', worktreePath: '/copies/p' }],
   }))
   computer.link.answer('projects.createLocalFilePreviewGrant', question => ({
     grant: `for ${recordOf(question).path}`,
@@ -38,8 +38,8 @@ test.each<[string, MediaRef, object, string]>([
   ],
   [
     'in a copy of the project',
-    { path: 'b.ts', projectId: 'p', worktreePath: '/work/copy' },
-    { cwd: '/work/copy', relativePath: 'b.ts' },
+    { path: 'b.ts', projectId: 'p', worktreePath: '/copies/p' },
+    { cwd: '/copies/p', relativePath: 'b.ts' },
     'b.ts',
   ],
   [
