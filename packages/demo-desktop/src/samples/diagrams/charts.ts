@@ -78,6 +78,19 @@ quadrantChart
   Paint the door: [0.2, 0.25]
   Train the gulls: [0.93, 0.12] color: #f1c40f, stroke-color: #1f3a5f, stroke-width: 2px
 `),
+  'What keepers and sailors have in common:',
+  fence(`
+venn-beta
+title "守灯人 & sailors"
+set Keepers ["守灯人 Keepers"]: 16
+  text k["Oil & wicks"]
+set Sailors: 20
+  text s["Ropes"]
+set Gulls ["海鸥"]: 8
+union Keepers,Sailors ["Storms"]: 5
+union Keepers,Sailors,Gulls ["Fish"]
+style Keepers,Sailors,Gulls fill:#c0392b
+`),
   'How the two lamps compare:',
   fence(`
 radar-beta

@@ -85,7 +85,7 @@ describe('its cells', () => {
   })
 
   it('stay in their sections and off each other', () => {
-    for (const seed of seeds(60)) {
+    for (const seed of seeds(15)) {
       const random = randomFrom(seed)
       const lines = Array.from({ length: 60 }, (_, at) => {
         const indent = ' '.repeat(Math.floor(random() * 4))

@@ -1,0 +1,54 @@
+// Charts with texts that nobody writes, but that an agent may send: they are read on the thread that scrolls.
+import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
+import { render } from '../packages/kiva/src/index.ts'
+import { compare } from './measure'
+
+const SHORT = 2_000
+
+const runOf = (piece: string) => (length: number) => piece.repeat(length / piece.length)
+const TEXTS: Record<string, readonly string[]> = {
+  pie: ['"a" : 1\n', ' ', '0', '"'],
+  xychart: ['line [1, 2]\n', ' ', '- ', 'accDescr '],
+  packet: ['+3: "a"\n', ' ', '0'],
+  'radar-beta': ['axis a\n', ' ', '0', 'circle-'],
+  quadrantChart: ['a: [0.1, 0.9]\n', ' ', '-', ': ', 'a\u3000'],
+  sankey: ['a,b,1\n', ' ', '"', 'a ,'],
+  treemap: ['"a": 1\n', ' ', '\t\n', "'"],
+  'venn-beta': ['set a\n', ' ', '[a', 'title\n'],
+}
+
+for (const [header, pieces] of Object.entries(TEXTS)) {
+  const texts = (length: number) => pieces.map(piece => `${header}\n${runOf(piece)(length)}`)
+  const [short, long] = [texts(SHORT), texts(10 * SHORT)]
+  compare(
+    `${header}: 20,000 characters against ten times 2,000`,
+    () => {
+      for (let i = 0; i < 10; i++) short.forEach(draw)
+    },
+    () => long.forEach(draw),
+    { atMost: 1.5 },
+  )
+}
+
+const sets = Array.from({ length: 600 }, (_, at) => `s${at}`)
+const union = `venn-beta\n${sets.map(set => `set ${set}\n`).join('')}union ${sets.join(',')}`
+time('a quadrant chart with 20,000 blanks in a line', `quadrantChart\nA${' '.repeat(20_000)}b`, 100)
+time('a union of 600 sets', union, 1000)
+
+/** These have to be done in a moment on any phone, so they are the exception: told in milliseconds. */
+function time(name: string, text: string, atMost: number): void {
+  const start = Date.now()
+  draw(text)
+  const spent = Date.now() - start
+  console.log(
+    `${name}, in milliseconds: ${spent} (at most ${atMost})${spent <= atMost ? ' ok' : ' TOO SLOW'}`,
+  )
+}
+
+function draw(text: string): void {
+  try {
+    render(text, { measurer: fallbackMeasurer })
+  } catch {
+    // Its error is part of the reading.
+  }
+}

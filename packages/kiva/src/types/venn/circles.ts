@@ -1,0 +1,217 @@
+// Circles whose areas follow the sizes of sets, placed so that their common parts do, too.
+import type { VennSubset } from './model.ts'
+import { vennLabelSpot } from './spots.ts'
+
+export interface Circle {
+  x: number
+  y: number
+  r: number
+}
+
+export interface VennCircle extends Circle {
+  id: string
+}
+
+const DEFAULT_SIZE = 10
+const LEAST_RADIUS = 0.3
+/** Between circles that have nothing in common. */
+const GAP = 0.15
+/** How deep a label should lie in the common part of three sets. */
+const TRIPLE_MARGIN = 0.12
+const MOST_PLACEMENTS = 40
+const CLOSER = 0.94
+const MOST_ROUNDS = 300
+const PAIRS_AT_MOST = 3_000_000
+const MOST_IN_RING = 64
+
+export function layoutVennCircles(subsets: readonly VennSubset[]): VennCircle[] {
+  const sizes = new Map<string, number>()
+  for (const { sets } of subsets) for (const id of sets) sizes.set(id, DEFAULT_SIZE)
+  for (const { sets, size } of subsets) if (sets.length === 1) sizes.set(sets[0]!, size)
+  const isSize = (size: number) => Number.isFinite(size) && size > 0
+  let largest = 0
+  for (const size of sizes.values()) if (isSize(size)) largest = Math.max(largest, size)
+  const radius = Math.sqrt((largest || DEFAULT_SIZE) / Math.PI)
+  const circles = [...sizes].map(([id, size]): VennCircle => {
+    const own = isSize(size) ? Math.sqrt(size / Math.PI) : 0
+    return { id, x: 0, y: 0, r: Math.max(own, LEAST_RADIUS * radius) }
+  })
+  const gap = GAP * radius
+  const rounds = Math.min(MOST_ROUNDS, Math.floor(PAIRS_AT_MOST / circles.length ** 2))
+  if (circles.length < 2) return circles
+  // With so many circles that none would be moved, nobody asks how far apart they should be.
+  const wanted = rounds > 0 ? wantedDistances(subsets, circles, [...sizes.values()]) : new Float64Array()
+  if (circles.length > 3) {
+    spreadOut(circles, radius, gap)
+    relax(circles, wanted, gap, rounds)
+    return circles
+  }
+  const distance = (i: number, j: number) => {
+    const named = wanted[pairIndex(circles.length, i, j)]!
+    return named === ANY ? circles[i]!.r + circles[j]!.r + gap : named
+  }
+  if (circles.length === 2) circles[1]!.x = distance(0, 1)
+  else {
+    const needsCentre = subsets.some(({ sets }) => new Set(sets).size === 3)
+    const margin = needsCentre ? TRIPLE_MARGIN * radius : -1
+    placeThree(circles, [distance(0, 1), distance(0, 2), distance(1, 2)], margin)
+  }
+  return circles
+}
+
+/** The distance of a pair that the text says nothing about. */
+const ANY = -1
+
+/** In the order of two loops, the second of which begins behind the first. */
+function pairIndex(count: number, i: number, j: number): number {
+  const low = Math.min(i, j)
+  return (low * (2 * count - low - 1)) / 2 + (i + j - low) - low - 1
+}
+
+/** Of pairs whose common part the text names, and of those that a larger union implies. */
+function wantedDistances(
+  subsets: readonly VennSubset[],
+  circles: readonly VennCircle[],
+  sizes: readonly number[],
+): Float64Array {
+  const count = circles.length
+  const wanted = new Float64Array((count * (count - 1)) / 2).fill(ANY)
+  const numbers = new Map(circles.map(({ id }, index) => [id, index]))
+  for (const { sets, size } of subsets) {
+    const [i, j] = sets.map(id => numbers.get(id)!) as [number, number]
+    if (sets.length === 2 && i !== j)
+      wanted[pairIndex(count, i, j)] = circleDistanceForOverlap(circles[i]!.r, circles[j]!.r, size)
+  }
+  // Most sets are of the same few sizes, and so are all pairs of them.
+  const kinds = new Map<number, number>()
+  for (const size of sizes) if (!kinds.has(size)) kinds.set(size, kinds.size)
+  const kindOf = sizes.map(size => kinds.get(size)!)
+  const known = new Map<number, number>()
+  const impliedDistance = (i: number, j: number) => {
+    const key = kindOf[i]! * kinds.size + kindOf[j]!
+    let distance = known.get(key)
+    if (distance === undefined) {
+      const area = Math.min(sizes[i]!, sizes[j]!) / 4
+      distance = circleDistanceForOverlap(circles[i]!.r, circles[j]!.r, area)
+      known.set(key, distance)
+    }
+    return distance
+  }
+  for (const { sets } of subsets) {
+    if (sets.length < 3) continue
+    const inside = sets.map(id => numbers.get(id)!)
+    for (let first = 0; first < inside.length; first++) {
+      const i = inside[first]!
+      for (let second = first + 1; second < inside.length; second++) {
+        const j = inside[second]!
+        const pair = pairIndex(count, i, j)
+        if (i !== j && wanted[pair] === ANY) wanted[pair] = impliedDistance(i, j)
+      }
+    }
+  }
+  return wanted
+}
+
+/** Between the centres of two circles that have this area in common. */
+export function circleDistanceForOverlap(r1: number, r2: number, area: number): number {
+  let low = Math.abs(r1 - r2)
+  let high = r1 + r2
+  if (!(area > 0)) return high
+  if (area >= Math.PI * Math.min(r1, r2) ** 2) return low
+  for (let step = 0; step < 48; step++) {
+    const middle = (low + high) / 2
+    if (commonArea(r1, r2, middle) > area) low = middle
+    else high = middle
+  }
+  return (low + high) / 2
+}
+
+function commonArea(r1: number, r2: number, d: number): number {
+  if (d >= r1 + r2) return 0
+  if (d <= Math.abs(r1 - r2)) return Math.PI * Math.min(r1, r2) ** 2
+  const heron = (-d + r1 + r2) * (d + r1 - r2) * (d - r1 + r2) * (d + r1 + r2)
+  return (
+    r1 ** 2 * Math.acos((d ** 2 + r1 ** 2 - r2 ** 2) / (2 * d * r1)) +
+    r2 ** 2 * Math.acos((d ** 2 + r2 ** 2 - r1 ** 2) / (2 * d * r2)) -
+    0.5 * Math.sqrt(Math.max(heron, 0))
+  )
+}
+
+/** All closer together until a label has room in their middle. A negative `margin` asks for none. */
+function placeThree(circles: VennCircle[], distances: [number, number, number], margin: number): void {
+  let [d01, d02, d12] = distances
+  const [, second, third] = circles as [VennCircle, VennCircle, VennCircle]
+  for (let placement = 1; ; placement++) {
+    const x = d01 > 0 ? (d01 ** 2 + d02 ** 2 - d12 ** 2) / (2 * d01) : 0
+    second.x = d01
+    third.x = Math.max(-d02, Math.min(x, d02))
+    third.y = Math.sqrt(Math.max(d02 ** 2 - third.x ** 2, 0))
+    if (margin < 0 || placement === MOST_PLACEMENTS || vennLabelSpot(circles, []).margin > margin) return
+    d01 *= CLOSER
+    d02 *= CLOSER
+    d12 *= CLOSER
+  }
+}
+
+function spreadOut(circles: VennCircle[], radius: number, gap: number): void {
+  const count = circles.length
+  if (count > MOST_IN_RING) {
+    const columns = Math.ceil(Math.sqrt(count))
+    const cell = 2 * radius + gap
+    for (const [k, circle] of circles.entries()) {
+      circle.x = (k % columns) * cell
+      circle.y = Math.floor(k / columns) * cell
+    }
+    return
+  }
+  const ring = circles.reduce((sum, { r }) => sum + 2 * r + gap, 0) / (2 * Math.PI)
+  for (const [k, circle] of circles.entries()) {
+    const angle = (k * 2 * Math.PI) / count - Math.PI / 2
+    circle.x = ring * Math.cos(angle)
+    circle.y = ring * Math.sin(angle)
+  }
+}
+
+/**
+ * In each round every circle moves by the mean of what its pairs want. Pairs without a distance only push apart. Many
+ * thousands of pairs are looked at, so their circles lie in flat lists.
+ */
+function relax(circles: VennCircle[], wanted: Float64Array, gap: number, rounds: number): void {
+  const count = circles.length
+  const X = Float64Array.from(circles, circle => circle.x)
+  const Y = Float64Array.from(circles, circle => circle.y)
+  const R = Float64Array.from(circles, circle => circle.r)
+  for (let round = 0; round < rounds; round++) {
+    const moveX = new Float64Array(count)
+    const moveY = new Float64Array(count)
+    const moves = new Float64Array(count)
+    let pair = 0
+    for (let i = 0; i < count; i++)
+      for (let j = i + 1; j < count; j++) {
+        const named = wanted[pair++]!
+        let dx = X[j]! - X[i]!
+        let dy = Y[j]! - Y[i]!
+        let d = Math.sqrt(dx * dx + dy * dy)
+        const apart = R[i]! + R[j]! + gap
+        if (named === ANY && d >= apart) continue
+        if (d < 1e-9) {
+          dx = Math.cos(i + j)
+          dy = Math.sin(i + j)
+          d = 1
+        }
+        const part = (d - (named === ANY ? apart : named)) / 2 / d
+        moveX[i]! += dx * part
+        moveY[i]! += dy * part
+        moveX[j]! -= dx * part
+        moveY[j]! -= dy * part
+        moves[i]!++
+        moves[j]!++
+      }
+    for (let i = 0; i < count; i++) {
+      if (moves[i] === 0) continue
+      X[i]! += moveX[i]! / moves[i]!
+      Y[i]! += moveY[i]! / moves[i]!
+    }
+  }
+  for (const [i, circle] of circles.entries()) Object.assign(circle, { x: X[i], y: Y[i] })
+}

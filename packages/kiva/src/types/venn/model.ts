@@ -1,0 +1,83 @@
+// Sets, what they have in common, and notes in them.
+import { KivaError } from '../../contract/error.ts'
+
+/** A set, or the common part of several. */
+export interface VennSubset {
+  /** Sorted. */
+  sets: string[]
+  size: number
+  label?: string
+}
+
+export interface VennText {
+  sets: string[]
+  id: string
+  label?: string
+}
+
+export interface VennStyle {
+  targets: string[]
+  styles: Map<string, string>
+}
+
+export class VennModel {
+  readonly type = 'venn'
+  title?: string
+  subsets: VennSubset[] = []
+  textNodes: VennText[] = []
+  styles: VennStyle[] = []
+  known = new Set<string>()
+  /** Those of the last set or union, to which indented notes belong. */
+  current?: string[]
+
+  constructor(title?: string) {
+    if (title !== undefined) this.title = title
+  }
+
+  setDiagramTitle(title: string): void {
+    this.title = title
+  }
+
+  /** Without a size, the common part of two sets is a quarter of one, that of three a ninth. */
+  addSubsetData(ids: readonly string[], label: string | undefined, size = 10 / ids.length ** 2): void {
+    const sets = sortedSetNames(ids)
+    this.current = sets
+    if (sets.length === 1) this.known.add(sets[0]!)
+    this.subsets.push({ sets, size, ...(label && { label: stripQuotes(label) }) })
+  }
+
+  addTextData(sets: readonly string[], id: string, label: string | undefined): void {
+    const text = { sets: sortedSetNames(sets), id: stripQuotes(id) }
+    this.textNodes.push({ ...text, ...(label && { label: stripQuotes(label) }) })
+  }
+
+  addStyleData(targets: readonly string[], pairs: readonly (readonly [string, string])[]): void {
+    const styles = new Map(pairs.map(([property, value]) => [property, stripQuotes(value)]))
+    this.styles.push({ targets: sortedSetNames(targets), styles })
+  }
+
+  validateUnionIdentifiers(ids: readonly string[]): void {
+    const unknown = ids.map(stripQuotes).filter(id => !this.known.has(id))
+    if (unknown.length > 0) throw vennError(`unknown set identifier: ${unknown.join(', ')}`)
+  }
+}
+
+export function vennError(message: string): KivaError {
+  return new KivaError(message, 'semantic', { type: 'venn' })
+}
+
+export function stripQuotes(text: string): string {
+  const trimmed = text.trim()
+  return trimmed.length >= 2 && trimmed.startsWith('"') && trimmed.endsWith('"')
+    ? trimmed.slice(1, -1)
+    : trimmed
+}
+
+function sortedSetNames(ids: readonly string[]): string[] {
+  return ids.map(stripQuotes).sort()
+}
+
+/** Names the common part of these sets, whatever is in their names. */
+export function setKey(sets: readonly string[]): string {
+  return sets.length === 1 ? sets[0]! : JSON.stringify(sets)
+}

@@ -1,0 +1,97 @@
+// The sets and common parts that a text names, with what stands in them and where.
+import type { TextMeasurer } from '../../contract/options.ts'
+import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
+import { type SplitStyle, splitStyle } from '../../svg/style.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { VennCircle } from './circles.ts'
+import { setKey, type VennModel } from './model.ts'
+import { distanceTo, isTooCrowded, type Spot, smallestOf, vennLabelSpot } from './spots.ts'
+
+export interface LabelLine {
+  /** Of a note. The label of the set itself has none. */
+  id?: string
+  text: string
+  size: number
+  bits: number
+  block: LabelBlock
+}
+
+export interface Region {
+  sets: string[]
+  inside: VennCircle[]
+  lines: LabelLine[]
+  style: SplitStyle
+  spot: Spot
+  /** Other circles leave it too little room, so its texts lie across them. */
+  isAcross: boolean
+}
+
+const LEAST_MARGIN = 0.2
+
+export function vennRegions(
+  model: VennModel,
+  circles: readonly VennCircle[],
+  styleFor: (key: string) => SplitStyle,
+  fontSize: number,
+  measurer: TextMeasurer,
+): Region[] {
+  const byId = new Map(circles.map(circle => [circle.id, circle]))
+  const named = new Map<string, { sets: string[]; label: string | undefined }>()
+  for (const { sets, label } of model.subsets) named.set(setKey(sets), { sets, label })
+
+  const lineOf = (text: string, size: number, bits: number): LabelLine => ({
+    text,
+    size,
+    bits,
+    block: layoutLabel(text, false, measurer, size, 4000, bits),
+  })
+  const regions = new Map<string, Region>()
+  for (const [key, { sets: written, label }] of named) {
+    const sets = [...new Set(written)]
+    const inside = sets.map(id => byId.get(id)!)
+    const style = styleFor(key)
+    const isSet = written.length === 1
+    const text = label ?? (isSet ? sets[0] : undefined)
+    const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
+    const lines = text ? [lineOf(text, isSet ? fontSize : Math.round(0.875 * fontSize), bits)] : []
+    regions.set(key, { sets, inside, lines, style, ...spotFor(inside, circles) })
+  }
+  for (const { sets, id, label } of model.textNodes) {
+    const line = lineOf(label ?? id, Math.round(0.8125 * fontSize), 0)
+    regions.get(setKey(sets))?.lines.push({ ...line, id })
+  }
+  return [...regions.values()]
+}
+
+function spotFor(
+  inside: readonly VennCircle[],
+  circles: readonly VennCircle[],
+): Pick<Region, 'spot' | 'isAcross'> {
+  const smallest = smallestOf(inside)
+  const own = new Set(inside)
+  const outside = circles.filter(
+    circle => !own.has(circle) && distanceTo(circle, smallest.x, smallest.y) < circle.r + smallest.r,
+  )
+  const least = LEAST_MARGIN * smallest.r
+  if (outside.length === 0 || !isTooCrowded(inside, outside, least)) {
+    const spot = vennLabelSpot(inside, outside)
+    if (outside.length === 0 || spot.margin >= least) return { spot, isAcross: false }
+  }
+  return { spot: vennLabelSpot(inside, []), isAcross: true }
+}
+
+/** Styles by what they are for. Several for one add up. */
+export function vennStyles({ styles }: VennModel): (key: string) => SplitStyle {
+  const merged = new Map<string, Map<string, string>>()
+  for (const { targets, styles: own } of styles) {
+    const key = setKey(targets)
+    const all = merged.get(key) ?? new Map<string, string>()
+    for (const [property, value] of own) all.set(property, value)
+    merged.set(key, all)
+  }
+  // A number and its unit are two words to the grammar, and no length to a browser.
+  const withUnits = (value: string) => value.replace(/^([\d.]+) (?=(?:px|em|rem|pt)$)/, '$1')
+  return key =>
+    splitStyle([...(merged.get(key) ?? [])].map(([property, value]) => `${property}:${withUnits(value)}`))
+}

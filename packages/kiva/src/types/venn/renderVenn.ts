@@ -1,0 +1,150 @@
+// Circles that overlap as much as their sets do, with their names where there is most room.
+import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import { seriesColor } from '../../drawing/colors.ts'
+import { decodeAndEscape } from '../../drawing/escape.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { contrastInk, type SplitStyle } from '../../svg/style.ts'
+import { formatNumber } from '../../text/formatNumber.ts'
+import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import { type Circle, layoutVennCircles, type VennCircle } from './circles.ts'
+import { stripQuotes, type VennModel } from './model.ts'
+import { vennOverlapPath } from './overlapPath.ts'
+import { type Region, vennRegions, vennStyles } from './regions.ts'
+
+const RADIUS = 100
+const MOST_GROWTH = 1.6
+const LABEL_CLEARANCE = 4
+const WRAP_FACTOR = 1.8
+const LEAST_WRAP = 72
+const TITLE_GAP = 12
+
+export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
+  const { measurer, fontSize, padding } = drawingBasics(options)
+  const circles = layoutVennCircles(model.subsets)
+  const styleFor = vennStyles(model)
+  const regions = vennRegions(model, circles, styleFor, fontSize, measurer)
+  const scale = scaleFor(circles, regions)
+  for (const region of regions) {
+    const limit = Math.max(region.spot.margin * scale * WRAP_FACTOR, LEAST_WRAP)
+    for (const line of region.lines)
+      if (line.block.width > limit)
+        line.block = layoutLabel(line.text, false, measurer, line.size, limit, line.bits)
+  }
+
+  const bounds = boundsOf(circles, regions, scale)
+  const title = layoutBoldLabel(stripQuotes(model.title ?? ''), measurer, fontSize, 4000)
+  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
+  const across = bounds.right - bounds.left
+  const inner = Math.max(across, title.width)
+  const width = Math.ceil(inner + 2 * padding)
+  const height = Math.ceil(bounds.bottom - bounds.top + titleRoom + 2 * padding)
+  const left = padding + (inner - across) / 2 - bounds.left
+  const top = padding + titleRoom - bounds.top
+  const drawn = ({ x, y, r }: Circle): Circle => ({ x: x * scale + left, y: y * scale + top, r: r * scale })
+
+  const sets = circles.map((circle, index) => {
+    const { x, y, r } = drawn(circle)
+    const color = seriesColor(index)
+    const place = `cx="${formatNumber(x)}" cy="${formatNumber(y)}" r="${formatNumber(r)}"`
+    const attrs = `fill="${color}" fill-opacity="0.2" stroke="${color}"${styleFor(circle.id).shape}`
+    return `<circle class="kiva-venn-set" data-id="${decodeAndEscape(circle.id)}" ${place} ${attrs}/>`
+  })
+  const overlaps = regions.map(({ sets: ids, inside, style }) => {
+    const path = ids.length > 1 && style.shape ? vennOverlapPath(inside.map(drawn)) : ''
+    const id = decodeAndEscape(ids.join('|'))
+    return path && `<path class="kiva-venn-overlap" data-id="${id}" d="${path}" fill="none"${style.shape}/>`
+  })
+  const painted = regions.filter(({ sets: ids, style }) => ids.length > 1 && style.shape)
+  const labels = regions.map(region => {
+    const { x, y } = drawn({ ...region.spot, r: 0 })
+    return writeRegion(region, x, y, fontSize, baseStyle(region, painted), styleFor)
+  })
+  const group = (name: string, parts: readonly string[]) => {
+    const content = parts.join('')
+    return content && `<g class="${name}">${content}</g>`
+  }
+  const content =
+    writeTitle(title, width / 2, padding + title.height / 2) +
+    `<g class="kiva-venn-sets">${sets.join('')}</g>` +
+    group('kiva-venn-overlaps', overlaps) +
+    group('kiva-venn-labels', labels)
+  return {
+    svg: writeSvgRoot('venn', width, height, fontSize, options, {}, content),
+    width,
+    height,
+    links: [],
+  }
+}
+
+const sizeOf = ({ lines }: Region) => ({
+  w: lines.reduce((widest, { block }) => Math.max(widest, block.width), 0),
+  h: lines.reduce((sum, { block }) => sum + block.height, 0),
+})
+
+/** Circles grow until their labels fit, within reason. */
+function scaleFor(circles: readonly VennCircle[], regions: readonly Region[]): number {
+  const largest = circles.reduce((most, { r }) => Math.max(most, r), 0)
+  const scale = largest > 0 ? RADIUS / largest : 1
+  let growth = 1
+  for (const region of regions) {
+    const { margin } = region.spot
+    if (!(margin > 0)) continue
+    const { w, h } = sizeOf(region)
+    const needed = (Math.hypot(w, h) / 2 + LABEL_CLEARANCE) / (margin * scale)
+    growth = Math.max(growth, Math.min(needed, MOST_GROWTH))
+  }
+  return scale * growth
+}
+
+function boundsOf(circles: readonly VennCircle[], regions: readonly Region[], scale: number) {
+  if (circles.length === 0) return { left: 0, right: 0, top: 0, bottom: 0 }
+  const bounds = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity }
+  const include = (x: number, y: number, halfWidth: number, halfHeight: number) => {
+    bounds.left = Math.min(bounds.left, x - halfWidth)
+    bounds.right = Math.max(bounds.right, x + halfWidth)
+    bounds.top = Math.min(bounds.top, y - halfHeight)
+    bounds.bottom = Math.max(bounds.bottom, y + halfHeight)
+  }
+  for (const { x, y, r } of circles) include(x * scale, y * scale, r * scale, r * scale)
+  for (const region of regions) {
+    const { w, h } = sizeOf(region)
+    include(region.spot.x * scale, region.spot.y * scale, w / 2, h / 2)
+  }
+  return bounds
+}
+
+/** What lies under the texts of a region, as far as the user chose it. `painted` are the styled common parts. */
+function baseStyle({ sets, style, isAcross }: Region, painted: readonly Region[]): string {
+  if (isAcross) return ''
+  const own = new Set(sets)
+  const within = painted.findLast(other => other.sets.every(id => own.has(id)))
+  if (within) return within.style.shape
+  return sets.length === 1 && style.shape.includes('fill-opacity:') ? style.shape : ''
+}
+
+function writeRegion(
+  { sets, lines, style }: Region,
+  x: number,
+  y: number,
+  fontSize: number,
+  base: string,
+  styleFor: (key: string) => SplitStyle,
+): string {
+  if (lines.length === 0) return ''
+  let top = y - lines.reduce((sum, { block }) => sum + block.height, 0) / 2
+  const texts = lines.map(({ id, size, block }) => {
+    const textStyle = id === undefined ? style.text : styleFor(id).text
+    const ink = contrastInk(base, textStyle)
+    const fill = ink ? ` fill="${ink}"` : ''
+    const attrs =
+      id === undefined
+        ? ` class="kiva-label"${size === fontSize ? '' : ` font-size="${size}"`}${fill}`
+        : ` class="kiva-venn-text" data-id="${decodeAndEscape(id)}" font-size="${size}"${fill || ' fill="var(--_m)"'}`
+    const middle = top + block.height / 2
+    top += block.height
+    return writeLabelText(block, x, middle, attrs + textStyle)
+  })
+  return `<g class="kiva-venn-region" data-id="${decodeAndEscape(sets.join('|'))}">${texts.join('')}</g>`
+}

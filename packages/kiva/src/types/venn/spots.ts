@@ -1,0 +1,112 @@
+// Where a label lies deepest within some circles and outside of others.
+import type { Circle } from './circles.ts'
+
+export interface Spot {
+  x: number
+  y: number
+  /** From there to the nearest edge, negative when it lies beyond one. */
+  margin: number
+}
+
+const GRID = 10
+const COARSE_GRID = 4
+const MOST_ROUNDS = 40
+
+/** Less than `cutoff` may be more than it is: nobody asks further. */
+export function vennPointMargin(
+  inside: readonly Circle[],
+  outside: readonly Circle[],
+  x: number,
+  y: number,
+  cutoff = -Infinity,
+): number {
+  let margin = Infinity
+  for (const circle of inside) {
+    margin = Math.min(margin, circle.r - distanceTo(circle, x, y))
+    if (margin < cutoff) return margin
+  }
+  for (const circle of outside) {
+    margin = Math.min(margin, distanceTo(circle, x, y) - circle.r)
+    if (margin < cutoff) return margin
+  }
+  return margin
+}
+
+/**
+ * Says quickly, and only where it is certain, that no place has this margin, a fifth of the radius or more. From any
+ * such place it is less than a cell of the grid to a point that has nearly as much.
+ */
+export function isTooCrowded(inside: readonly Circle[], outside: readonly Circle[], margin: number): boolean {
+  const { x, y, r } = smallestOf(inside)
+  const nearly = margin - (r / COARSE_GRID) * Math.SQRT1_2
+  let covering = outside[0]
+  return !isOnGrid(x, y, r, COARSE_GRID, (px, py) => {
+    const covers = (circle: Circle) => distanceTo(circle, px, py) - circle.r < nearly
+    // What covers one point mostly covers the next one too.
+    if (covering && covers(covering)) return false
+    if (vennPointMargin(inside, [], px, py, nearly) < nearly) return false
+    covering = outside.find(covers)
+    return covering === undefined
+  })
+}
+
+/** Whether one of the points all over a circle passes. */
+function isOnGrid(
+  x: number,
+  y: number,
+  r: number,
+  grid: number,
+  passes: (x: number, y: number) => boolean,
+): boolean {
+  const cell = r / grid
+  for (let gy = -grid; gy <= grid; gy++)
+    for (let gx = -grid; gx <= grid; gx++)
+      if (gx * gx + gy * gy <= grid * grid && passes(x + gx * cell, y + gy * cell)) return true
+  return false
+}
+
+/** Of equally deep places the one nearest to the middle of the circles. */
+export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circle[]): Spot {
+  const [first] = inside
+  if (first && inside.length === 1 && outside.length === 0) return { x: first.x, y: first.y, margin: first.r }
+  const cx = inside.reduce((sum, { x }) => sum + x, 0) / inside.length
+  const cy = inside.reduce((sum, { y }) => sum + y, 0) / inside.length
+  const smallest = smallestOf(inside)
+  const tolerance = smallest.r * 1e-9
+  const best: Spot = { x: cx, y: cy, margin: vennPointMargin(inside, outside, cx, cy) }
+  let bestDistance = 0
+  const accept = (x: number, y: number) => {
+    const margin = vennPointMargin(inside, outside, x, y, best.margin - tolerance)
+    if (!(margin > best.margin - tolerance)) return false
+    const distance = Math.hypot(x - cx, y - cy)
+    if (!(margin > best.margin + tolerance || distance < bestDistance - tolerance)) return false
+    Object.assign(best, { x, y, margin })
+    bestDistance = distance
+    return true
+  }
+  isOnGrid(smallest.x, smallest.y, smallest.r, GRID, (x, y) => {
+    accept(x, y)
+    return false
+  })
+  let step = smallest.r / GRID
+  for (let round = 0; round < MOST_ROUNDS && step > smallest.r * 1e-6; round++) {
+    let isBetter = false
+    for (let k = 0; k < 8; k++) {
+      const angle = (k * Math.PI) / 4
+      if (accept(best.x + step * Math.cos(angle), best.y + step * Math.sin(angle))) isBetter = true
+    }
+    if (!isBetter) step /= 2
+  }
+  return best
+}
+
+/** To the centre. `Math.hypot` takes several times as long. */
+export function distanceTo(circle: Circle, x: number, y: number): number {
+  const dx = x - circle.x
+  const dy = y - circle.y
+  return Math.sqrt(dx * dx + dy * dy)
+}
+
+export function smallestOf<T extends Circle>(circles: readonly T[]): T {
+  return circles.reduce((smallest, circle) => (circle.r < smallest.r ? circle : smallest))
+}

@@ -1,0 +1,175 @@
+import { describe, expect, it } from 'vitest'
+import { parse } from '../../index.ts'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { type Circle, circleDistanceForOverlap, layoutVennCircles } from './circles.ts'
+import type { VennModel } from './model.ts'
+import { vennOverlapPath } from './overlapPath.ts'
+import { isTooCrowded, vennLabelSpot } from './spots.ts'
+
+const read = (lines: string) => parse(`venn-beta\n${lines}`) as unknown as VennModel
+
+describe('a venn diagram says', () => {
+  it('its sets and what they have in common', () => {
+    const { subsets, title } = read(
+      'title\ntitle "Us"\nSET A["The & A"] : 20\nset "B b" [ plain ]\nunion "B b", A\nset set-1: -.5',
+    )
+    expect(title).toBe('"Us"')
+    expect(subsets).toEqual([
+      { sets: ['A'], size: 20, label: 'The & A' },
+      { sets: ['B b'], size: 10, label: 'plain' },
+      { sets: ['A', 'B b'], size: 2.5 },
+      { sets: ['set-1'], size: -0.5 },
+    ])
+  })
+
+  it('notes, which belong to the set above them while they are indented', () => {
+    const { textNodes } = read(
+      'set A\n  text one["First"]\n\n  %% no\n  text 2\nset B text A, B both["Both"]\nunion A,B\n\ttext "last one"',
+    )
+    expect(textNodes).toEqual([
+      { sets: ['A'], id: 'one', label: 'First' },
+      { sets: ['A'], id: '2' },
+      { sets: ['A', 'B'], id: 'both', label: 'Both' },
+      { sets: ['A', 'B'], id: 'last one' },
+    ])
+  })
+
+  it('styles', () => {
+    const { styles } = read(
+      'set A\nstyle A fill:#ff0000, stroke-width:2px, color: "red", stroke: rgb( 1, 2,3 )',
+    )
+    expect([...styles[0]!.styles]).toEqual([
+      ['fill', '#ff0000'],
+      ['stroke-width', '2 px'],
+      ['color', 'red'],
+      ['stroke', 'rgb( 1, 2,3 )'],
+    ])
+  })
+})
+
+const STATEMENTS = "'EOF', 'NEWLINE', 'TITLE', 'SET', 'UNION', 'TEXT', 'INDENT_TEXT', 'STYLE'"
+
+it.each([
+  ['union B, A', 'unknown set identifier: B, A'],
+  ['set A union A', 'union requires multiple identifiers'],
+  ['set A\nstyle A fill:red\n  text x', "Expecting 'NUMERIC', 'IDENTIFIER', 'STRING', got 'NEWLINE'"],
+  ['set A:b', "Expecting 'NUMERIC', got 'IDENTIFIER'"],
+  ['set 1', "Expecting 'IDENTIFIER', 'STRING', got 'NUMERIC'"],
+  ['A', `Expecting ${STATEMENTS}, got 'IDENTIFIER'`],
+  ['set A style A fill', "Expecting 'COLON', got 'NEWLINE'"],
+  ['title a;b', 'Unrecognized text.'],
+  ['set 集合', 'Unrecognized text.'],
+  ['set A["a]', 'Unrecognized text.'],
+])('%j is refused', (lines, message) => {
+  expect(errorOf(`venn-beta\n${lines}`)?.message).toContain(message)
+})
+
+describe('its circles', () => {
+  const circles = (lines: string) => layoutVennCircles(read(lines).subsets)
+  const distance = (a: Circle, b: Circle) => Math.hypot(a.x - b.x, a.y - b.y)
+
+  it('have areas and common areas as large as they should be', () => {
+    const [a, b] = circles('set A: 20\nset B: 5\nunion A,B: 2') as Circle[] as [Circle, Circle]
+    expect([Math.PI * a.r ** 2, Math.PI * b.r ** 2].map(area => area.toFixed(6))).toEqual([
+      '20.000000',
+      '5.000000',
+    ])
+    const random = randomFrom(1)
+    let common = 0
+    const tries = 200_000
+    for (let at = 0; at < tries; at++) {
+      const point = { x: b.x + (random() * 2 - 1) * b.r, y: b.y + (random() * 2 - 1) * b.r, r: 0 }
+      if (distance(point, a) < a.r && distance(point, b) < b.r) common++
+    }
+    expect((common / tries) * 4 * b.r ** 2).toBeCloseTo(2, 1)
+  })
+
+  it.each([
+    [0, 3],
+    [-1, 3],
+    [Math.PI, 1],
+    [99, 1],
+  ])('with %d in common are as far apart as they can', (area, expected) => {
+    expect(circleDistanceForOverlap(2, 1, area)).toBe(expected)
+  })
+
+  it('keep apart without anything in common', () => {
+    const lines = Array.from({ length: 9 }, (_, at) => `set s${at}: ${at}`)
+    const placed = circles(`${lines.join('\n')}\nunion s7,s8`)
+    for (const [i, a] of placed.entries())
+      for (const b of placed.slice(i + 1))
+        expect(distance(a, b) < a.r + b.r).toBe(a === placed[7] && b === placed[8])
+  })
+
+  it('leave room for a label in the middle of three', () => {
+    const placed = circles('set A\nset B\nset C\nunion A,B: .3\nunion B,C: .3\nunion A,C: .3\nunion A,B,C')
+    expect(vennLabelSpot(placed, []).margin).toBeGreaterThan(0.12 * placed[0]!.r)
+  })
+
+  it('are too crowded only where no label finds a place', () => {
+    for (const seed of seeds(300)) {
+      const random = randomFrom(seed)
+      const circle = () => ({ x: random() * 3, y: random() * 3, r: 0.3 + random() })
+      const [inside, outside] = [[circle()], Array.from({ length: 8 }, circle)]
+      const least = 0.2 * inside[0]!.r
+      if (isTooCrowded(inside, outside, least))
+        expect(vennLabelSpot(inside, outside).margin).toBeLessThan(least)
+    }
+  })
+
+  it('have outlines of what is common to them', () => {
+    const at = (x: number, y: number, r = 1) => ({ x, y, r })
+    expect(vennOverlapPath([at(0, 0), at(1, 0)])).toBe('M0.5,-0.87A1,1 0 0 1 0.5,0.87A1,1 0 0 1 0.5,-0.87Z')
+    expect(vennOverlapPath([at(0, 0, 3), at(1, 0)])).toBe('M0,0A1,1 0 1 1 2,0A1,1 0 1 1 0,0Z')
+    expect(vennOverlapPath([at(0, 0), at(3, 0)])).toBe('')
+    expect(vennOverlapPath([at(0, 0), at(1, 0), at(0.5, 0.8)]).match(/A1,1 0 0 1/g)).toHaveLength(3)
+  })
+})
+
+describe('its drawing', () => {
+  const draw = (lines: string) => drawText(`venn-beta\n${lines}`).svg
+
+  it('has a circle for each set, and labels in the middle of their parts', () => {
+    expect(drawText('venn-beta')).toMatchObject({ width: 16, height: 16 })
+    const svg = draw('set "R&D"')
+    expect(svg).toMatch(/data-id="R&amp;D" cx="108" cy="108" r="100" fill="var\(--kiva-series-1,/)
+    expect(svg).toContain('<text class="kiva-label" x="108" y="113.6" text-anchor="middle">R&amp;D</text>')
+  })
+
+  it('paints common parts that have a style, and what stands there can be read', () => {
+    const lines = 'set A\nset B\nunion A,B["Both"]'
+    expect(draw(lines)).not.toContain('kiva-venn-overlap')
+    const svg = draw(`${lines}\nstyle B,A fill:#102040,stroke-width:2px\nstyle A,B stroke:red`)
+    expect(svg).toContain('fill="none" style="fill:#102040;stroke-width:2px;stroke:red;"/>')
+    expect(svg).toMatch(/class="kiva-label"[^>]*fill="var\(--kiva-fg-on-dark,#fff\)"[^>]*>Both</)
+    expect(svg).toMatch(/class="kiva-label" x="[^"]*" y="[^"]*" text-anchor="middle">A</)
+  })
+
+  it('is there for hundreds of sets in one union', () => {
+    const sets = Array.from({ length: 300 }, (_, at) => `s${at}`)
+    const svg = draw(`${sets.map(set => `set ${set}\n`).join('')}union ${sets.join()}["All"]`)
+    expect([svg.match(/<circle /g)?.length, faultsOf(svg)]).toEqual([300, []])
+  })
+
+  it('is there or refused, whatever is written', () => {
+    const pieces = ['set A\n', 'set B: 3\n', 'set C["c"]:0\n', 'union A,B\n', 'union A,B,C:9\n', 'set D: 1\n']
+    const more = [
+      '  text t["n"]\n',
+      'text A,B x\n',
+      'style A,B fill:red\n',
+      'union B,D: 1\n',
+      ':',
+      '[',
+      '\n',
+      'title t\n',
+    ]
+    for (const seed of seeds(200)) {
+      const text = randomText(seed, 'venn-beta\n', [...pieces, ...pieces, ...pieces, ...more])
+      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+    }
+    expect(
+      faultsOf(draw(`set A: ${'9'.repeat(400)}\nset B: ${'9'.repeat(308)}\nset C\nunion A,B,C`)),
+    ).toEqual([])
+  })
+})
