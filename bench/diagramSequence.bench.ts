@@ -1,5 +1,6 @@
 // Long sequence diagrams are read and drawn on the thread that scrolls.
 import { parse, render } from '../packages/kiva/src/index.ts'
+import { compareLongTexts, runOf } from './longDiagrams'
 import { compare } from './measure'
 
 const options = { limit: 1_000_000, outputLimit: 100_000_000 }
@@ -29,9 +30,7 @@ compare(
 
 // ---- What no one writes by hand
 
-const SHORT = 4_000
-const runOf = (piece: string) => (length: number) => piece.repeat(length / piece.length)
-const TEXTS: Record<string, (length: number) => string> = {
+compareLongTexts('sequenceDiagram', {
   blanks: runOf(' '),
   'blank lines': runOf(' \n'),
   dashes: runOf('a-'),
@@ -45,27 +44,4 @@ const TEXTS: Record<string, (length: number) => string> = {
       '\n',
     ),
   activations: runOf('activate A\n'),
-}
-
-for (const [name, write] of Object.entries(TEXTS)) {
-  const [less, more] = [write(SHORT), write(10 * SHORT)].map(text => `sequenceDiagram\n${text}`) as [
-    string,
-    string,
-  ]
-  compare(
-    `${name}, 40,000 characters against ten times 4,000`,
-    () => {
-      for (let i = 0; i < 10; i++) draw(less)
-    },
-    () => draw(more),
-    { atMost: 1.5 },
-  )
-}
-
-function draw(text: string): void {
-  try {
-    render(text, options)
-  } catch {
-    // Its error is part of the reading.
-  }
-}
+})

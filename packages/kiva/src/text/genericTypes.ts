@@ -24,9 +24,11 @@ function withBrackets(piece: string): string {
   if (count < 2) return piece
   const first = count % 2 === 1 && piece.startsWith('~') ? 1 : 0
   const rest = count - first
-  return parts.reduce((text, part, index) => {
+  const written = parts.map((part, index) => {
     const mark = index - 1 - first
-    if (mark < 0 || (rest % 2 === 1 && mark === (rest - 1) / 2)) return `${text}~${part}`
-    return `${text}${mark < rest / 2 ? '<' : '>'}${part}`
+    if (index === 0) return part
+    if (mark < 0 || (rest % 2 === 1 && mark === (rest - 1) / 2)) return `~${part}`
+    return `${mark < rest / 2 ? '<' : '>'}${part}`
   })
+  return written.join('')
 }

@@ -1,5 +1,6 @@
 // Agents that answer with diagrams: a script for each family of them.
 import { charts } from '../../samples/diagrams/charts.ts'
+import { classes } from '../../samples/diagrams/classes.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import { sequences } from '../../samples/diagrams/sequences.ts'
 import type { Script } from '../script.ts'
@@ -21,5 +22,10 @@ export const drawing: readonly Script[] = [
     shows:
       'a sign-in between four participants, with blocks, notes and activations, in English and in Chinese',
     run: turn => turn.say(sequences, 0.4),
+  },
+  {
+    words: ['class diagram', '类图'],
+    shows: 'classes with a namespace, cardinalities, generic types and a note, in English and in Chinese',
+    run: turn => turn.say(classes, 0.4),
   },
 ]

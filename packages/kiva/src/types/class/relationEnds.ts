@@ -12,13 +12,12 @@ const MOST_MOVE = 24
 const MOST_PARENTS = 10_000
 
 /** A line's end on a side of a box. */
-interface EdgeEndSlot extends LinkEnd {
+interface EdgeEndSlot {
+  end: LinkEnd
   cardinality: SmallText
   /** The line goes on to the right, or down: the cardinality stands on that side of it. */
   after: boolean
 }
-
-type Ends = { start?: EdgeEndSlot; end?: EdgeEndSlot }
 
 export interface CardinalityLabel {
   text: SmallText
@@ -30,41 +29,35 @@ export interface CardinalityLabel {
 
 /** Spreads the ends of relations over the sides of their boxes, and gives each cardinality its place. */
 export function placeRelationEnds(scene: ClassScene): CardinalityLabel[] {
-  const { nodes, edges } = scene
+  const { nodes, edges, fonts } = scene
+  const links = edges.map(({ link }) => link)
   const relationOf = new Map(edges.map(relation => [relation.link, relation]))
-  const endsOf = new Map<LayoutLink, Ends>()
-  const sides = endsBySide(
-    nodes,
-    edges.map(({ link }) => link),
-  ).map(ends =>
-    ends.map((end): EdgeEndSlot => {
-      const { link, at, side, toward } = end
-      const own = link.route[at + (side & 1)]!
-      const relation = relationOf.get(link)!
-      const slot = {
-        ...end,
-        cardinality: at === 0 ? relation.start : relation.end,
-        after: isLeftOrRight(side) ? toward > own : toward >= own,
-      }
-      endsOf.set(link, { ...endsOf.get(link), [at === 0 ? 'start' : 'end']: slot })
-      return slot
-    }),
-  )
+  const starts = new Map<LayoutLink, EdgeEndSlot>()
+  const ends = new Map<LayoutLink, EdgeEndSlot>()
+  const sides = endsBySide(nodes, links).map(side => side.map(end => slotOf(end, relationOf.get(end.link)!)))
+  for (const slots of sides)
+    for (const slot of slots) (slot.end.at === 0 ? starts : ends).set(slot.end.link, slot)
   for (const { link, loop } of edges)
     if (loop < 0 && link.route.length >= 6) link.route = routeOnShapes(link, nodes)
   for (const slots of sides) if (slots.length > 1) fanOut(slots, scene)
-  for (const { link } of edges) {
-    const { start, end } = endsOf.get(link) ?? {}
-    if (start) insertCardinalityStub(start, scene.fonts.smallLineHeight)
-    if (end) insertCardinalityStub(end, scene.fonts.smallLineHeight)
-  }
-  return edges.flatMap(relation => placeCardinalities(relation, endsOf.get(relation.link) ?? {}, scene))
+  for (const slots of [starts, ends])
+    for (const slot of slots.values()) insertCardinalityStub(slot, fonts.smallLineHeight)
+  return edges.flatMap(relation =>
+    placeCardinalities(relation, starts.get(relation.link), ends.get(relation.link), scene),
+  )
+}
+
+function slotOf(end: LinkEnd, { start, end: target }: Relation): EdgeEndSlot {
+  const { link, at, side, toward } = end
+  const own = link.route[at + (side & 1)]!
+  const after = isLeftOrRight(side) ? toward > own : toward >= own
+  return { end, cardinality: at === 0 ? start : target, after }
 }
 
 // ---- Ends that share a side
 
 function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): void {
-  const { node, side } = slots[0]!
+  const { node, side } = slots[0]!.end
   const { w, h, box } = nodes[node]!
   const isUpright = isLeftOrRight(side)
   const [length, middle] = isUpright ? [h, box.y] : [w, box.x]
@@ -82,13 +75,13 @@ function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): vo
   if (scale <= 0) return
   let place = middle - (sum * scale) / 2
   slots.forEach((slot, index) => {
-    moveEnd(slot, place, nodes)
+    moveEnd(slot.end, place, nodes)
     place += (gaps[index] ?? 0) * scale
   })
 }
 
 /** A line that runs straight to the border of a namespace moves with its end, and stays straight. */
-function moveEnd({ link, at, side, node }: EdgeEndSlot, place: number, nodes: ClassScene['nodes']): void {
+function moveEnd({ link, at, side, node }: LinkEnd, place: number, nodes: ClassScene['nodes']): void {
   const { route } = link
   const along = side & 1
   const step = at === 0 ? 3 : -3
@@ -127,22 +120,28 @@ const OUTWARDS: Record<Side, readonly [x: number, y: number]> = {
 }
 
 /** Beside a cardinality the line runs straight out of the box. */
-function insertCardinalityStub({ link, at, side, cardinality }: EdgeEndSlot, lineHeight: number): void {
+function insertCardinalityStub({ end: slot, cardinality }: EdgeEndSlot, lineHeight: number): void {
   if (cardinality.width === 0) return
+  const { link, at, side } = slot
   const { route } = link
   const isStart = at === 0
   const end = isStart ? 0 : route.length - 3
   const across = 1 - (side & 1)
   const distance = Math.abs(route[end + across]! - route[end + (isStart ? 3 : -3) + across]!)
   const wanted = isLeftOrRight(side) ? cardinality.width + 10 : lineHeight + 6
-  const length = Math.min(wanted, 0.35 * distance)
+  const length = Math.min(wanted, 0.7 * distance)
   if (length < 4) return
   const [dx, dy] = OUTWARDS[side]
   const stub = [route[end]! + dx * length, route[end + 1]! + dy * length, route[end + 2]!]
   route.splice(isStart ? 3 : end, 0, ...stub)
 }
 
-function placeCardinalities(relation: Relation, ends: Ends, scene: ClassScene): CardinalityLabel[] {
+function placeCardinalities(
+  relation: Relation,
+  first: EdgeEndSlot | undefined,
+  second: EdgeEndSlot | undefined,
+  scene: ClassScene,
+): CardinalityLabel[] {
   const { link, loop, start, end } = relation
   const { route, src, dst } = link
   if (loop >= 0) {
@@ -158,14 +157,14 @@ function placeCardinalities(relation: Relation, ends: Ends, scene: ClassScene): 
   if (route.length < 6) return []
   const last = route.length - 3
   return [
-    ...placeCardinality(start, src, route[0]!, route[1]!, ends.start?.side ?? 2, ends.start?.after ?? true),
+    ...placeCardinality(start, src, route[0]!, route[1]!, first?.end.side ?? 2, first?.after ?? true),
     ...placeCardinality(
       end,
       dst,
       route[last]!,
       route[last + 1]!,
-      ends.end?.side ?? 0,
-      ends.end?.after ?? true,
+      second?.end.side ?? 0,
+      second?.after ?? true,
     ),
   ]
 }
