@@ -1,18 +1,48 @@
 // Makes smaller copies of pictures, in a format that everybody can show.
+import { File } from 'expo-file-system'
 import { ImageManipulator, SaveFormat } from 'expo-image-manipulator'
 
-/** A JPEG copy, at this width or height if one is given. */
-export async function jpegCopy(
+export interface SmallerCopy {
+  uri: string
+  mimeType: 'image/jpeg' | 'image/png'
+}
+
+/** A JPEG at this width or height, if one is given. What has holes stays a PNG: a JPEG would fill them with black. */
+export async function smallerCopy(
   uri: string,
   { width, height, quality }: { width?: number; height?: number; quality: number },
-): Promise<string> {
+): Promise<SmallerCopy> {
   const context = ImageManipulator.manipulate(uri)
   if (width || height) context.resize({ width, height })
   const picture = await context.renderAsync()
+  const isPng = mayHaveHoles(uri)
+  const format = isPng ? SaveFormat.PNG : SaveFormat.JPEG
   try {
-    return (await picture.saveAsync({ compress: quality, format: SaveFormat.JPEG })).uri
+    const saved = await picture.saveAsync({ compress: quality, format })
+    return { uri: saved.uri, mimeType: isPng ? 'image/png' : 'image/jpeg' }
   } finally {
     picture.release()
     context.release()
+  }
+}
+
+const PNG = [0x89, 0x50, 0x4e, 0x47]
+const COLOR_TYPE_AT = 25
+/** A palette, which may have a hole among its colours, and the two kinds that tell of each point how dense it is. */
+const COLOR_TYPES_WITH_HOLES = new Set([3, 4, 6])
+
+function mayHaveHoles(uri: string): boolean {
+  try {
+    const file = new File(uri).open()
+    try {
+      const head = file.readBytesSync(COLOR_TYPE_AT + 1)
+      return (
+        PNG.every((byte, at) => head[at] === byte) && COLOR_TYPES_WITH_HOLES.has(head[COLOR_TYPE_AT] ?? 0)
+      )
+    } finally {
+      file.close()
+    }
+  } catch {
+    return false
   }
 }

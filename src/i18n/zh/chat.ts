@@ -96,6 +96,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Copy response': '复制回复',
   'Select text': '选择文本',
   'Ask about this': '就此提问',
+  'Hide on this phone': '在此手机上隐藏',
   'Edit and resend': '编辑并重新发送',
   'Fork chat from here': '从这里分叉对话',
   "Couldn't fork this chat": '无法分叉这个对话',

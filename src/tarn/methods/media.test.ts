@@ -42,6 +42,22 @@ test.each<[MediaRef, string]>([
   })
 })
 
+test.each(['/home/mia/c.png', 'c.png'])(
+  'the folder of chats without a project is handed out file by file: %s',
+  async path => {
+    const home = {
+      id: 'home',
+      title: 'Home',
+      workspaceRoot: '/home/mia',
+      kind: 'chat' as const,
+      updatedAt: '',
+    }
+    computer.shows([home], [])
+    const { uri } = (await source({ path, projectId: 'home' })) as { uri: string }
+    expect(new URL(uri).searchParams.get('grant')).toBe('g&1')
+  },
+)
+
 test.each<MediaRef>([
   { attachmentId: '..' },
   { attachmentId: '../api/auth/logout' },

@@ -4,7 +4,7 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { fileKind, fileViewer } from '../files/kinds'
 import type { MediaRef } from '../files/mediaRef'
-import { callsAnotherHost, isAbsolutePath, relativeInsideDir } from '../files/paths'
+import { callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { TarnRpcError } from '../link/failures'
 import {
   attachmentAddress,
@@ -13,6 +13,7 @@ import {
   isPictureAddress,
   type UriSource,
 } from '../media/computerAddresses'
+import { isChatContainer } from '../projects/chatHome'
 import { id, optional, record } from '../shapes/shapes'
 import { libraryItem } from './library'
 
@@ -76,9 +77,24 @@ export async function localFileQuery(computer: Computer, ref: MediaRef): Promise
   const { path, projectId, worktreePath, threadId } = ref
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => undefined) : undefined
   if (callsAnotherHost(path, cwd)) return unloadable()
-  const isOutside = isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '') === null
-  const grant = isOutside ? await grantFor(computer, path).catch(() => undefined) : undefined
+  const outside = pathOutside(computer, ref, cwd)
+  const grant = outside === null ? undefined : await grantFor(computer, outside).catch(() => undefined)
   return query({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
+}
+
+/**
+ * The whole path of a file that lies in no project; null for one that does. The folder in which chats without a
+ * project work is none, though the computer lists it as one.
+ */
+export function pathOutside(
+  computer: Computer,
+  { path, projectId }: { path: string; projectId?: string },
+  cwd: string | null | undefined,
+): string | null {
+  const project = projectId ? computer.live.projects.get(projectId) : undefined
+  const isInProject = !project || !isChatContainer(project, computer.places.paths)
+  if (!isAbsolutePath(path)) return isInProject || !cwd ? null : joinPath(cwd, path)
+  return isInProject && relativeInsideDir(path, cwd ?? '') !== null ? null : path
 }
 
 export function unloadable(): never {

@@ -6,7 +6,7 @@ import type { MediaRef } from '../files/mediaRef'
 import { baseName, callsAnotherHost, isAbsolutePath, joinPath, relativeInsideDir } from '../files/paths'
 import { flag, optional, or, record, text } from '../shapes/shapes'
 import { libraryItem } from './library'
-import { grantFor, sourceOf, unloadable } from './media'
+import { grantFor, pathOutside, sourceOf, unloadable } from './media'
 
 export interface FileContent {
   /** To show: inside the project, or the file's name. */
@@ -49,9 +49,10 @@ async function readFile(computer: Computer, ref: MediaRef, name?: string): Promi
   if (fileViewer(kind) !== 'code') return notText(path, kind)
   const cwd = projectId ? await computer.cwd(projectId, worktreePath).catch(() => null) : null
   if (callsAnotherHost(path, cwd ?? '')) return unloadable()
-  const relative = isAbsolutePath(path) ? relativeInsideDir(path, cwd ?? '') : path
-  if (relative === null) return readGranted(computer, path)
-  if (cwd) return readText(computer, { cwd, relativePath: relative }, path)
+  const outside = pathOutside(computer, ref, cwd)
+  if (outside !== null) return readGranted(computer, outside)
+  const relativePath = (isAbsolutePath(path) && relativeInsideDir(path, cwd ?? '')) || path
+  if (cwd) return readText(computer, { cwd, relativePath }, path)
   return threadId ? readOver(computer, ref, path) : unloadable()
 }
 

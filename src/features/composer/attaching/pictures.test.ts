@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { PickedPhoto } from '@/platform/photoPicker'
-import { jpegCopy } from '@/platform/pictures'
+import { smallerCopy } from '@/platform/pictures'
 import { mimeFor, tooLarge } from './limits'
 import { fromPhoto } from './pictures'
 
-vi.mock('@/platform/pictures', () => ({ jpegCopy: vi.fn(async () => 'copy.jpg') }))
+vi.mock('@/platform/pictures', () => ({
+  smallerCopy: vi.fn(async () => ({ uri: 'copy.jpg', mimeType: 'image/jpeg' })),
+}))
 vi.mock('@/platform/files', () => ({ files: { sizeOf: async () => 5 } }))
 
 const MB = 1_048_576
@@ -17,7 +19,7 @@ const photo = (more: Partial<PickedPhoto>): PickedPhoto => ({
   ...more,
 })
 
-beforeEach(() => vi.mocked(jpegCopy).mockClear())
+beforeEach(() => vi.mocked(smallerCopy).mockClear())
 
 test('a small picture of a common kind goes as it is', async () => {
   expect(await fromPhoto(photo({}))).toMatchObject({
@@ -25,7 +27,7 @@ test('a small picture of a common kind goes as it is', async () => {
     mimeType: 'image/png',
     uri: 'picked',
   })
-  expect(jpegCopy).not.toHaveBeenCalled()
+  expect(smallerCopy).not.toHaveBeenCalled()
 })
 
 test.each<[string, Partial<PickedPhoto>, object, boolean]>([
@@ -38,7 +40,7 @@ test.each<[string, Partial<PickedPhoto>, object, boolean]>([
   const attachment = await fromPhoto(photo(more))
   expect(attachment).toMatchObject({ name: 'IMG_1.jpg', mimeType: 'image/jpeg', uri: 'copy.jpg', size: 5 })
   expect(attachment.original !== undefined).toBe(keepsOriginal)
-  expect(jpegCopy).toHaveBeenCalledWith('picked', { ...scale, quality: 0.85 })
+  expect(smallerCopy).toHaveBeenCalledWith('picked', { ...scale, quality: 0.85 })
 })
 
 test('what is too large is told by name, with the limit of its kind', () => {

@@ -2,7 +2,7 @@
 import { t } from '@/i18n'
 import { files } from '@/platform/files'
 import type { PickedPhoto } from '@/platform/photoPicker'
-import { jpegCopy } from '@/platform/pictures'
+import { smallerCopy } from '@/platform/pictures'
 import { randomUuid } from '@/platform/random'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { LOST_FILE } from '@/tarn/outgoing/keptFiles'
@@ -33,14 +33,14 @@ export async function fromPhoto(
   }
   const side = width >= height ? 'width' : 'height'
   const scale = longest > LONGEST_SIDE && { [side]: LONGEST_SIDE }
-  const copy = await jpegCopy(uri, { ...scale, quality: QUALITY })
+  const copy = await smallerCopy(uri, { ...scale, quality: QUALITY })
   const hasOriginal = keepOriginal && isReadable && fileSize <= MAX_IMAGE_BYTES
   return {
     id,
-    name: `${fileName?.replace(/\.[^.]*$/, '') || 'photo'}.jpg`,
-    mimeType: 'image/jpeg',
-    size: (await files.sizeOf(copy)) ?? 0,
-    uri: copy,
+    name: `${fileName?.replace(/\.[^.]*$/, '') || 'photo'}.${copy.mimeType === 'image/png' ? 'png' : 'jpg'}`,
+    mimeType: copy.mimeType,
+    size: (await files.sizeOf(copy.uri)) ?? 0,
+    uri: copy.uri,
     data: '',
     ...(hasOriginal && { original: { uri, name, mimeType, size: fileSize } }),
   }

@@ -22,7 +22,9 @@ vi.mock('expo-media-library', () => {
   return { Asset, AssetField: {}, MediaType: {}, Query }
 })
 vi.mock('@/platform/photoLibrary', () => vi.importActual('../../../platform/photoLibrary.ts'))
-vi.mock('@/platform/pictures', () => ({ jpegCopy: async (uri: string) => `${uri}.small.jpg` }))
+vi.mock('@/platform/pictures', () => ({
+  smallerCopy: async (uri: string) => ({ uri: `${uri}.small.jpg`, mimeType: 'image/jpeg' }),
+}))
 
 import { photoLibrary } from '@/platform/photoLibrary'
 import { recentPhoto } from './recentPhoto'

@@ -58,7 +58,7 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: R
   }
   if (conversationId && isOnComputer(itemId)) {
     entries.push({
-      label: t('Delete'),
+      label: t('Hide on this phone'),
       icon: 'trash',
       destructive: true,
       onPress: () => deleteLocalMessage(conversationId, itemId),

@@ -53,7 +53,7 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
   }
   if (conversationId && !pending) {
     entries.push({
-      label: t('Delete'),
+      label: t('Hide on this phone'),
       icon: 'trash',
       destructive: true,
       onPress: () => deleteLocalMessage(conversationId, id),

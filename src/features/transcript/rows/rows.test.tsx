@@ -39,10 +39,15 @@ const reply = (id: string): TurnItem => ({ type: 'text', id, text: 'Mended', fil
 const turnOf = (...items: TurnItem[]): Turn => ({ id: 'turn', items, copyText: 'Mended', footer: true })
 
 test.each([
-  ['the newest', said('m'), {}, ['Copy', 'Edit and resend', 'Fork chat from here', 'Delete']],
-  ['one of a turn that works', said('m'), { turnLive: true }, ['Copy', 'Fork chat from here', 'Delete']],
-  ['an older one', said('m'), { standing: 'past' }, ['Copy', 'Fork chat from here', 'Delete']],
-  ['one just sent', said('pending:1'), {}, ['Copy', 'Delete']],
+  ['the newest', said('m'), {}, ['Copy', 'Edit and resend', 'Fork chat from here', 'Hide on this phone']],
+  [
+    'one of a turn that works',
+    said('m'),
+    { turnLive: true },
+    ['Copy', 'Fork chat from here', 'Hide on this phone'],
+  ],
+  ['an older one', said('m'), { standing: 'past' }, ['Copy', 'Fork chat from here', 'Hide on this phone']],
+  ['one just sent', said('pending:1'), {}, ['Copy', 'Hide on this phone']],
   ['one in the outbox', said('outbox:1', { pending: 'waiting' }), {}, ['Copy']],
 ] as const)('the menu of a message offers what can be done with it: %s', async (_, item, place, offered) => {
   const { standing, turnLive = false }: { standing?: Standing; turnLive?: boolean } = place
@@ -83,7 +88,7 @@ test('a reply forks and retries its whole turn, and is quoted, hidden and read b
   expect(actions.fork).toHaveBeenCalledWith('last')
   await choose('Ask about this')
   expect(quote).toHaveBeenCalledWith('Mended')
-  await choose('Delete')
+  await choose('Hide on this phone')
   expect([...getDeletedMessageIds('chat')]).toEqual(['first'])
 
   await read(row(turnOf(said('m'), reply('first'))), actions)
