@@ -230,7 +230,7 @@ test('a message that waits for its file goes where it was written, whatever is s
   await desktop.stall()
   await attachLog(phone)
   await phone.say('Read this')
-  await expect(page.getByText('Sending once the upload finishes…')).toBeVisible()
+  await expect(phone.field).toHaveValue('')
   await another.click()
   await expect(page.getByRole('heading', { name: 'Deploy the new lamp' })).toBeVisible()
   await desktop.resume()

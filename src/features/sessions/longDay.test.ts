@@ -4,6 +4,8 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
+import { NEW_TODO } from '@/tarn/outgoing/drafts'
+import { bindPairingScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
 import type { TestPhone } from '../connection/testPhone'
 import { seed, startStorm } from './storm'
 
@@ -28,6 +30,7 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
   const listsOf = ({ now }: TestPhone) =>
     JSON.parse(JSON.stringify(now.catalog, (key, value) => (key === 'branch' ? undefined : value)))
   const phone = await pairedPhone()
+  const scope = currentPairingScope()
   const workspace = () => phone.workspace.value()
   const chats = (await desktop.threads()).slice(0, 5).map(({ id }) => id)
   let chat = oneOf(chats)
@@ -67,6 +70,7 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     acknowledgedRisks: ['local-checkout'],
   })
 
+  const written: string[] = []
   const events = [
     () => open(oneOf(chats)),
     () =>
@@ -86,7 +90,11 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     () => tries(phone.now.command('automations.setEnabled', { id: oneOf(taskIds), enabled: random() < 0.5 })),
     () => tries(desktop.ask('automation.update', { id: oneOf(taskIds), ...task() })),
     () => tries(phone.now.command('automations.runNow', { id: oneOf(taskIds) })),
-    () => tries(phone.now.command('todos.add', { title: `To-do ${below(100)}` })),
+    function writeTodo() {
+      const text = `To-do ${written.push('')}`
+      written[written.length - 1] = text
+      tries(phone.outgoing.outbox.submitMessage({ conversationId: NEW_TODO, text }))
+    },
     () => tries(phone.now.command('todos.update', { id: oneOf(todoIds), completed: random() < 0.5 })),
     () => tries(desktop.ask('todo.delete', { id: oneOf(todoIds) })),
     function pocket() {
@@ -123,6 +131,8 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     const { definitions, runs } = (await desktop.ask('automation.list')) as Listing
     const { todos } = (await desktop.ask('todo.list')) as Listing
     expect(shown()).toEqual({ tasks: definitions, runs, todos })
+    const titles = shown().todos.map(({ title }) => title)
+    expect(titles.filter(title => written.includes(title)).sort()).toEqual([...written].sort())
     expect(phone.now.error).toBeNull()
     expect(listsOf(phone)).toEqual(listsOf(fresh))
     for (const id of chats) {
@@ -142,6 +152,8 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
       leaveFresh()
     }
     fresh.close()
+    // All phones of a test share it, and the one that went has taken it along.
+    bindPairingScope(scope)
   }
   phone.close()
   await desktop.close()

@@ -28,7 +28,10 @@ test('a queue goes on wherever the user is, also after a stop, and waits for him
     expect(await said(id)).toContain(first)
     if (goesOn) void workspace.stop(id)
     await clock.advance(120_000)
-    expect([first, await said(id)]).toEqual([first, goesOn ? [first, 'next', 'last'] : expect.not.arrayContaining(['next'])])
+    expect([first, await said(id)]).toEqual([
+      first,
+      goesOn ? [first, 'next', 'last'] : expect.not.arrayContaining(['next']),
+    ])
   }
   // Whoever writes on wants the chat to go on.
   queue.enqueue(open, 'and this')

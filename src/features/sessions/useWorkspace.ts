@@ -1,5 +1,5 @@
 // The workspace of the paired computer as screens read it: its lists, its conversations, and what can be done.
-import { createContext, use, useSyncExternalStore } from 'react'
+import { createContext, use, useState, useSyncExternalStore } from 'react'
 import type { PlainMessage } from '@/tarn/adapter/conversations'
 import type {
   Project,
@@ -153,6 +153,17 @@ export function useInWorkspace<Value>(select: (workspace: WorkspaceValue) => Val
   const { subscribe, value } = useWorkspaceStore()
   const read = () => select(value())
   return useSyncExternalStore(subscribe, read, read)
+}
+
+/**
+ * The row of an open chat. One that was archived at the computer meanwhile is in no list any more: `isListed` is false
+ * then, and it keeps the row that it had.
+ */
+export function useOpenChat(chatId?: string | null): { row: SessionSummary | undefined; isListed: boolean } {
+  const listed = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === chatId))
+  const [last, keep] = useState(listed)
+  if (listed && listed !== last) keep(listed)
+  return { row: listed ?? (last?.id === chatId ? last : undefined), isListed: listed !== undefined }
 }
 
 /** Null outside the provider. */

@@ -11,9 +11,12 @@ import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useFollowed } from '@/features/connection/useFollowed'
+import { OutboxCancel, outgoing, useOutgoing } from '@/features/sessions/outgoing'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import { useT } from '@/i18n'
 import { groupTodos } from '@/tarn/live/todos'
+import { NEW_TODO } from '@/tarn/outgoing/drafts'
 import { todoDetail } from '@/tarn/words/todos'
 import { CardRow } from '@/ui/choices/CardRow'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -100,6 +103,7 @@ export function TodosScreen() {
           <>
             <ScheduledTasksLink />
             <NewTodo />
+            <OnTheirWay />
             {error && !isLoaded && <Missing reason={error} />}
             {!error && !isLoaded && <ActivityIndicator color={muted} style={styles.waiting} />}
             {isLoaded && todos.length === 0 && (
@@ -194,7 +198,7 @@ function NewTodo() {
         // The same in the older word, which is the one that browsers' fields know.
         blurOnSubmit={false}
         maxLength={LONGEST_TITLE}
-        onSubmitEditing={() => void add()}
+        onSubmitEditing={add}
         style={styles.field}
       />
       <Pressable
@@ -203,7 +207,7 @@ function NewTodo() {
         aria-disabled={isEmpty}
         disabled={isEmpty}
         hitSlop={space.md}
-        onPress={() => void add()}
+        onPress={add}
         style={({ pressed }) => [styles.add, isEmpty && styles.off, pressed && PRESSED]}
       >
         <Icon name="add" size={18} color={onColor} />
@@ -212,7 +216,40 @@ function NewTodo() {
   )
 }
 
+const cancel = (id: string) => outgoing.outbox.cancelOutgoing(id)
+
+/** Those that the computer doesn't have yet. */
+function OnTheirWay() {
+  const styles = useStyles()
+  const { muted } = useColors()
+  const todos = useOutgoing(NEW_TODO)
+  if (todos.length === 0) return null
+  return (
+    <View aria-live="polite" style={styles.onTheirWay}>
+      {todos.map(({ id, text, state }) => (
+        <View key={id} style={styles.coming}>
+          <Icon name="clock" size={18} color={muted} />
+          <AppText tone="inkSecondary" numberOfLines={1} style={styles.linkLabel}>
+            {text}
+          </AppText>
+          <OutboxCancel value={cancel}>
+            <PendingLine id={id} state={state} />
+          </OutboxCancel>
+        </View>
+      ))}
+    </View>
+  )
+}
+
 const useStyles = themedStyles(colors => ({
+  onTheirWay: { marginTop: space.md },
+  coming: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    minHeight: sizes.touch,
+    paddingHorizontal: space.xl,
+  },
   waiting: { paddingVertical: space.xxxl },
   empty: { alignItems: 'center', gap: space.lg, paddingVertical: space.xxxl * 2 },
   link: {

@@ -2,8 +2,8 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
-import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
-import { clearDialogs } from '@/ui/dialogs/dialogQueue'
+import { outgoing } from '@/features/sessions/outgoing'
+import { bindPairingScope } from '@/tarn/pairing/pairingScope'
 import { useAddTodo } from './useAddTodo'
 
 let line: ReturnType<typeof useAddTodo>
@@ -13,32 +13,19 @@ function Line() {
   return null
 }
 
-test('a to-do whose answer got lost is sent again as the same one, until its words are cleared away', async () => {
+test('a to-do waits for the computer whatever becomes of the screen, and one that it refuses is back in the line', async () => {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
-  const ids: (string | undefined)[] = []
-  const command = async (_: string, __: unknown, id?: string) => {
-    ids.push(id)
-    throw new Error('No answer came')
-  }
-  const connection = { command } as unknown as ConnectionValue
-  const source = { subscribe: () => () => {}, value: () => connection }
+  bindPairingScope(JSON.stringify(['desk', 'phone']))
   const root = createRoot(document.createElement('div'))
-  await act(async () =>
-    root.render(
-      <ConnectionContext value={source}>
-        <Line />
-      </ConnectionContext>,
-    ),
-  )
-  await act(async () => line.write('Buy oil'))
-  await act(() => line.add())
-  expect(line.entry).toBe('Buy oil')
-  await act(() => line.add())
-  await act(async () => line.write(''))
-  await act(async () => line.write('Buy oil'))
-  await act(() => line.add())
-  expect(ids[1]).toBe(ids[0])
-  expect(ids[2]).not.toBe(ids[0])
-  clearDialogs()
+  await act(async () => root.render(<Line />))
+  await act(async () => line.write(' Buy oil '))
+  await act(async () => line.add())
+  const waiting = () => outgoing.outbox.messages.own().map(({ text }) => text)
+  expect([line.entry, waiting()]).toEqual(['', ['Buy oil']])
+  await act(async () => line.write('and wicks'))
+  await act(async () => root.render(null))
+  outgoing.outbox.cancelOutgoing(outgoing.outbox.messages.own()[0]?.id ?? '')
+  await act(async () => root.render(<Line />))
+  expect([line.entry, waiting()]).toEqual(['Buy oil\n\nand wicks', []])
   await act(async () => root.unmount())
 })

@@ -35,6 +35,14 @@ export class ChatGone extends TarnRpcError {
   }
 }
 
+export class TarnbotGone extends TarnRpcError {
+  override name = 'TarnbotGone'
+
+  constructor() {
+    super('This Tarnbot is no longer on your computer.')
+  }
+}
+
 /** A coordinated project that was deleted, at the computer or on another phone. */
 export class HubGone extends TarnRpcError {
   override name = 'HubGone'

@@ -7,7 +7,7 @@ import { modelName } from '../adapter/rows'
 import { configureSession, type SessionSettings } from '../adapter/sessionChanges'
 import { inTime } from '../clock'
 import type { Done } from '../link/ask'
-import { TarnRpcError } from '../link/failures'
+import { TarnbotGone, TarnRpcError } from '../link/failures'
 import type { ModelSelection } from '../live/records'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import { ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
@@ -180,7 +180,7 @@ export async function summaryOf(computer: Computer, tarnbotId: string): Promise<
   const find = (summaries: readonly ProjectAgentSummary[]) =>
     summaries.find(({ projectId }) => projectId === tarnbotId)
   const found = find(await agents.summaries()) ?? find(await agents.summaries(true))
-  if (!found) throw new TarnRpcError(t('This Tarnbot is no longer on your computer.'))
+  if (!found) throw new TarnbotGone()
   return found
 }
 

@@ -20,6 +20,9 @@ export function draftKey(fingerprint?: string | null, chatId?: string | null): s
 
 export const FIELD = 'field:'
 
+/** New to-dos wait in the outbox under this name, and are written in the field of that name. */
+export const NEW_TODO = `${FIELD}todo`
+
 /** Of a field that belongs to no chat. What two windows write there is not joined: the later one holds. */
 export function fieldKey(fingerprint: string | null | undefined, name: string): string {
   return draftKey(fingerprint, FIELD + name)

@@ -7,6 +7,7 @@ import type { Courier } from './courier'
 import type { Drafts } from './drafts'
 import type { MessageQueue } from './messageQueue'
 import type { Outbox } from './outbox'
+import { queuedRoomOf, roomConversationId } from './roomMessages'
 
 interface Written {
   readonly outbox: Outbox
@@ -17,10 +18,12 @@ interface Written {
 /** Brings it back to where new chats are written, and tells the user. */
 export function leaveGoneChats(written: Written, courier: Courier): Stop {
   let seen: ReturnType<Courier['chats']> = null
-  /** They are in no list, and yet there: archived ones are. */
+  /** They are in no list, and yet there: archived ones are, and group chats. */
   const unlisted = new Set<string>()
   const look = async () => {
     const chats = courier.chats()
+    // Much can go while nobody looks.
+    if (chats === null) unlisted.clear()
     if (chats === null || chats === seen) return
     seen = chats
     const listed = new Set(chats.map(({ id }) => id))
@@ -43,8 +46,12 @@ function chatsWithWords({ outbox, queue, drafts }: Written): Set<string> {
   const fingerprint = fingerprintOf(currentPairingScope())
   const drafted = fingerprint === null ? [] : drafts.chatsOf(fingerprint).flatMap(chat => chat ?? [])
   const messages = [...outbox.messages.own(), ...queue.messages.own()]
-  const chats = new Set([...drafted, ...messages.map(({ conversationId }) => conversationId)])
+  const spoken = messages.map(({ conversationId }) => {
+    const roomId = queuedRoomOf(conversationId)
+    return roomId === null ? conversationId : roomConversationId(roomId)
+  })
+  const chats = new Set([...drafted, ...spoken])
   for (const { start, conversationId } of outbox.messages.own()) if (start) chats.delete(conversationId)
   // Other names than the computer's own stand for something that is no chat yet.
-  return new Set([...chats].filter(chat => !chat.includes(':')))
+  return new Set([...chats].filter(chat => !chat.includes(':') || /^(room|tarnbot):/.test(chat)))
 }

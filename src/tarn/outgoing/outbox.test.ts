@@ -153,17 +153,27 @@ test('what waits in a chat that is deleted at the computer returns, whatever is 
   queue.enqueue('chat', 'queued', [file('log')])
   drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'half a word')
   drafts.writeDraft(draftKey(FINGERPRINT, 'archived'), 'stays')
-  drafts.writeDraft(draftKey(FINGERPRINT, 'room:1'), 'stays too')
-  phone.deleted.add('chat').add('room:1')
+  drafts.writeDraft(draftKey(FINGERPRINT, 'field:todo'), 'stays too')
+  drafts.writeDraft(draftKey(FINGERPRINT, 'room:1'), 'to all')
+  queue.enqueue('tarnbot-room:1', 'to all, queued')
+  phone.deleted.add('chat').add('field:todo')
   phone.chats = [{ id: 'chat' }]
   await phone.goOnline(true)
   expect(phone.refusals).toEqual([])
   phone.chats = []
   await phone.goOnline(true)
-  expect([draft(null), draft('chat'), queue.messages.all()]).toEqual(['queued\n\nhalf a word', '', []])
-  expect([draft('archived'), draft('room:1')]).toEqual(['stays', 'stays too'])
+  expect([draft(null), draft('chat')]).toEqual(['queued\n\nhalf a word', ''])
+  expect([draft('archived'), draft('field:todo')]).toEqual(['stays', 'stays too'])
   expect(phone.refusals).toHaveLength(1)
   expect(phone.refusals[0]).toContain('no longer on your computer')
+  // Group chats are in no list: each new link is a new look.
+  phone.deleted.add('room:1')
+  phone.chats = null
+  await phone.goOnline(true)
+  phone.chats = []
+  await phone.goOnline(true)
+  expect(draft(null)).toBe('queued\n\nhalf a word\n\nto all, queued\n\nto all')
+  expect([draft('room:1'), queue.messages.all()]).toEqual(['', []])
 })
 
 test('a message whose file is gone comes back without it instead of going out empty', async () => {

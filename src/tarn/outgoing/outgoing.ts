@@ -12,6 +12,7 @@ import { LastingFiles } from './lastingFiles'
 import { MessageQueue } from './messageQueue'
 import { ONE_WINDOW, type Windows } from './otherWindows'
 import { Outbox } from './outbox'
+import { roomOf, roomQueueId } from './roomMessages'
 import type { StoredMessage } from './storedMessages'
 import { UploadOrphans } from './uploadOrphans'
 import { Uploads } from './uploads'
@@ -60,7 +61,11 @@ export class Outgoing {
     const { drafts, uploads } = this
     const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
     this.queue = new MessageQueue(shared)
-    this.outbox = new Outbox({ ...shared, takeQueue: this.queue.takeQueue })
+    const takeQueue = (conversationId: string) => {
+      const roomId = roomOf(conversationId)
+      return this.queue.takeQueue(roomId === null ? conversationId : roomQueueId(roomId))
+    }
+    this.outbox = new Outbox({ ...shared, takeQueue })
   }
 
   /** Carries what waits as long as there is a courier. */

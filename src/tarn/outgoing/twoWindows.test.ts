@@ -124,6 +124,42 @@ test('both windows may be told that a message was refused, and it is in the draf
   expect([draftIn(one), draftIn(other)]).toEqual(['take this', 'take this'])
 })
 
+test.each([
+  ['at the same time', 0, ''],
+  ['one after the other', 1, ''],
+  ['at the same time, while something is written there', 0, 'earlier'],
+  ['one after the other, while something is written there', 1, 'earlier'],
+])(
+  'what was written in a chat that was deleted is under "New chat" once, when two windows notice %s',
+  async (_, turns, before) => {
+    const home = draftKey(FINGERPRINT)
+    for (const phone of [one, other]) {
+      phone.online = false
+      phone.chats = [{ id: 'chat' }]
+    }
+    await say(one, 'sent')
+    one.outgoing.queue.enqueue('chat', 'queued')
+    one.outgoing.drafts.writeDraft(key, 'half a word')
+    one.outgoing.drafts.writeDraft(home, before)
+    one.outgoing.drafts.flushDrafts()
+    await settle()
+    expect(draftIn(other)).toBe('half a word')
+    expect(other.outgoing.drafts.readDraft(home)).toBe(before)
+    for (const phone of [one, other]) {
+      phone.deleted.add('chat')
+      phone.chats = []
+    }
+    void one.goOnline(false)
+    for (let turn = 0; turn < turns; turn++) await settle()
+    await other.goOnline(false)
+    await settle()
+    for (const { outgoing } of [one, other])
+      expect(outgoing.drafts.readDraft(home)).toBe(
+        ['sent', 'queued', 'half a word', before].filter(Boolean).join('\n\n'),
+      )
+  },
+)
+
 test('without room the user is told, and what found none is kept as soon as there is some', async () => {
   one.answer = () => Promise.reject(unreachable())
   const { store } = one.outgoing

@@ -1,6 +1,6 @@
 // The menu of an open chat, with what only the computer's git knows: where the chat works and how much it changed.
 import { useEffect, useState } from 'react'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useOpenChat } from '@/features/sessions/useWorkspace'
 import type { Project } from '@/tarn/adapter/records'
 import { ChatMenu } from './ChatMenu'
 import { useChangedFiles } from './useChangedFiles'
@@ -18,7 +18,7 @@ export interface SessionMenuProps {
 const STAYS_AFTER_MS = 900
 
 export function SessionMenu({ project, sessionId, ...rest }: SessionMenuProps) {
-  const session = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === sessionId))
+  const { row: session } = useOpenChat(sessionId)
   const stays = useHasStayed(`${project.id}:${sessionId}`)
   const isReal = !project.container
   const branch = session?.branch || project.branch

@@ -5,7 +5,7 @@ import { Keyboard } from 'react-native'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import { useStartingMessage } from '@/features/sessions/outgoing'
 import { useConversation } from '@/features/sessions/useConversation'
-import { type ConversationStatus, useInWorkspace } from '@/features/sessions/useWorkspace'
+import { type ConversationStatus, useOpenChat } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { TranscriptViewChanges } from '@/features/transcript/contexts'
@@ -45,7 +45,7 @@ export function ChatScreen(props: ChatScreenProps) {
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
-  const session = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === sessionId))
+  const { row: session, isListed } = useOpenChat(sessionId)
   const worktreePath = session?.worktreePath
   const starting = useStartingMessage(sessionId)
   const status = useChatStatus(sessionId, starting)
@@ -63,8 +63,9 @@ export function ChatScreen(props: ChatScreenProps) {
     if (router.canGoBack()) router.back()
     else openNewChat(project.container ? {} : { projectId: project.id })
   }
-  const isThere = Boolean(starting || session || status.known || status.busy)
+  const isThere = Boolean(starting || isListed || status.known || status.busy)
   useLeaveGoneStart(sessionId, { isStarting: starting !== undefined, isGone: focused && !isThere }, goBack)
+  const isArchived = session !== undefined && !isListed && status.known && status.error === null
   const viewChanges = useStableCallback(() => {
     const params = {
       projectId: project.id,
@@ -78,7 +79,7 @@ export function ChatScreen(props: ChatScreenProps) {
       {...useStripBelow(focused, sessionId, status.error)}
       leading={{ icon: 'back', label: t('Back'), onPress: goBack }}
       title={session?.title ?? title ?? t('Chat')}
-      subtitle={(projectIdOf(project) && project.name) || label}
+      subtitle={isArchived ? t('Archived') : (projectIdOf(project) && project.name) || label}
       center={center}
       busy={status.busy}
       trailing={

@@ -1,7 +1,7 @@
 // The model, access and account of a chat, as its screens show and change them.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWorkspace } from '@/features/sessions/useWorkspace'
+import { useOpenChat, useWorkspace } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import type { RuntimeMode } from '@/tarn/agentProviders'
@@ -28,10 +28,10 @@ export interface SessionChoiceValue {
 /** Without a chat id the choice is that of the project's next new chat. */
 export function useSessionChoice(project: Project | undefined, chatId?: string | null): SessionChoiceValue {
   const { computer } = useConnection()
-  const { sessions, configureSession } = useWorkspace()
+  const { configureSession } = useWorkspace()
   const fingerprint = computer?.id
   const key = choiceKey(fingerprint, project?.id, chatId)
-  const session = chatId ? sessions.find(({ id }) => id === chatId) : undefined
+  const { row: session } = useOpenChat(chatId)
   const word = wordOf(session)
   const read = () => (chatId && session ? choices.readOver(key, chatId, word) : choices.read(key))
   const choice = useSyncExternalStore(choices.subscribe, read, read)

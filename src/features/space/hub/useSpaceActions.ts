@@ -1,4 +1,6 @@
 // What can be done to the pages of the space from their list. The computer does it; the list is then read anew.
+import { useNavigation } from 'expo-router'
+import { useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { type TextKey, t } from '@/i18n'
 import { type SpaceItemSummary, toSpaceItemSummary } from '@/tarn/space/items'
@@ -9,6 +11,9 @@ import type { SpaceShelf } from '../shelf'
 
 export function useSpaceActions(shelf: SpaceShelf) {
   const { command } = useConnection()
+  const navigation = useNavigation()
+  /** The title of a document that could not be made. */
+  const unmade = useRef('')
 
   const change = async (failure: TextKey, work: () => Promise<unknown>) => {
     try {
@@ -23,14 +28,21 @@ export function useSpaceActions(shelf: SpaceShelf) {
 
   return {
     async createDocument(): Promise<void> {
-      const answer = await promptText({ title: t('New document'), initial: '', confirm: t('Create') })
+      const answer = await promptText({
+        title: t('New document'),
+        initial: unmade.current,
+        confirm: t('Create'),
+      })
       if (answer === null) return
       const title = answer.trim() || t('Untitled document')
       try {
         const { page } = await command('pages.mutate', { op: 'create', title, kind: 'page' })
+        unmade.current = ''
         void shelf.load()
-        openSpaceItem(toSpaceItemSummary(page), [])
+        // Whoever left meanwhile stays where he is.
+        if (navigation.isFocused()) openSpaceItem(toSpaceItemSummary(page), [])
       } catch (reason) {
+        unmade.current = answer
         reportFailure(t("Couldn't create document"), reason)
       }
     },
