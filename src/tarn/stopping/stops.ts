@@ -171,10 +171,13 @@ export class Stops {
   }
 
   private show(held: Held, change: Partial<PressedStop>): void {
-    const { state, left } = held.shown
-    const next = { ...held.shown, ...change }
+    const before = held.shown
+    const next = { ...before, ...change }
     const isSame =
-      next.state === state && next.left?.control === left?.control && next.left?.chats === left?.chats
+      next.state === before.state &&
+      next.pressedAt === before.pressedAt &&
+      next.left?.control === before.left?.control &&
+      next.left?.chats === before.left?.chats
     held.shown = next
     if (!isSame || this.shown.size !== this.held.size) this.tell()
   }

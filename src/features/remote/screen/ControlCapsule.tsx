@@ -38,7 +38,19 @@ function Buttons({ session, pointer, canTakeOver, canAnnotate, ...on }: ControlC
   const t = useT()
   const { mode } = session.leaseState
   if (mode === 'stopped') {
-    return <StageButton look="primary" label={t('Resume watching')} onPress={session.resumeWatching} />
+    const isConfirmed = session.stop.state === 'stopped'
+    return (
+      <>
+        {!isConfirmed && (
+          <StageButton look="primary" label={t('Emergency stop')} onPress={session.emergencyStop} />
+        )}
+        <StageButton
+          look={isConfirmed ? 'primary' : undefined}
+          label={t('Resume watching')}
+          onPress={session.resumeWatching}
+        />
+      </>
+    )
   }
   if (mode === 'controlling') {
     const pointerName = pointer === 'touch' ? t('Touch') : t('Trackpad')

@@ -1,0 +1,64 @@
+// "Stop" means stop: wherever an agent works, whatever the link does, and also when the user goes away.
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { expect, type Phone, test } from './phone'
+
+const working = async (desktop: DemoDesktop) =>
+  (await desktop.threads()).filter(({ session }) => session?.status === 'running').length
+
+/** An agent that would go on for ever. */
+async function setToWork(phone: Phone, desktop: DemoDesktop, address: string): Promise<void> {
+  const before = await working(desktop)
+  await phone.open(address)
+  await phone.say('Please hang')
+  await expect.poll(() => working(desktop)).toBe(before + 1)
+}
+
+test('the emergency stop reaches a Tarnbot too, and says so when nobody works any more', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const id = await phone.openChat('lamp flicker')
+  const chat = new URL(page.url()).pathname
+  await setToWork(phone, desktop, '/tarnbot/tarnbot-ada')
+  await phone.open(chat)
+  await phone.say('Are there any ferries?')
+  await expect(page.getByText('I look for boats to North Isle')).toBeVisible()
+  await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
+  await phone.tap('Emergency stop')
+  await phone.sees('Stopped')
+  expect(await working(desktop)).toBe(0)
+})
+
+test('a stop without a link is told everywhere, and goes out with the link though its chat was left', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const id = await phone.openChat('lamp flicker')
+  await setToWork(phone, desktop, new URL(page.url()).pathname)
+  await desktop.goAway()
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await phone.sees('Stopping…')
+  await phone.tap('Back')
+  await phone.sees('Stop not confirmed')
+  await desktop.comeBack()
+  await desktop.untilQuiet(id)
+  await expect(page.getByText('Stop not confirmed')).toHaveCount(0)
+})
+
+test('a stop outlives the app', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.pair()
+  const id = await phone.openChat('lamp flicker')
+  await setToWork(phone, desktop, new URL(page.url()).pathname)
+  await desktop.goAway()
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await phone.sees('Stopping…')
+  await page.goto('about:blank')
+  await desktop.comeBack()
+  await phone.open('/')
+  await desktop.untilQuiet(id)
+})
