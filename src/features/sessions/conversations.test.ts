@@ -3,6 +3,7 @@ import { LINK_TEXTS } from '@/tarn/link/failures'
 import type { Thread } from '@/tarn/live/records'
 import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '@/tarn/live/sampleThreads'
 import { settle } from '@/tarn/manualClock'
+import { stopEverything } from '@/tarn/stopping/stopEverything'
 import { ScriptedPhone } from '../connection/scriptedPhone'
 
 let phone: ScriptedPhone
@@ -299,4 +300,23 @@ test('an app that is closed leaves nothing waiting', async () => {
   end()
   await settle()
   expect(phone.clock.waiting).toBe(0)
+})
+
+test('what waits behind a turn waits for the user after an emergency stop', async () => {
+  const { computer, outgoing, clock } = phone
+  computer.link.answer('computer.setControlEnabled', () => null)
+  computer.link.answer('tarnbotRoom.list', () => [])
+  await open(chat(10, working))
+  outgoing.queue.enqueue('chat', 'And then?')
+  await clock.advance(1000)
+  void stopEverything(computer.adapter)
+  await shows(chat(10))
+  computer.shows([sampleProject({ id: 'shop' })], [chat(0)])
+  await clock.advance(60_000)
+  const sent = () =>
+    computer.commands.filter(command => 'type' in command && command.type === 'thread.turn.start')
+  expect([sent().length, outgoing.queue.messages.of('chat').length]).toEqual([0, 1])
+  outgoing.queue.enqueue('chat', 'Go on')
+  await clock.advance(1000)
+  expect(sent()).toHaveLength(1)
 })

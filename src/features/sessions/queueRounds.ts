@@ -8,6 +8,7 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 import type { SendQueued, Standing } from '@/tarn/outgoing/messageQueue'
 import { queuedRoomOf, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
+import { lastEmergencyStop } from '@/tarn/stopping/stopEverything'
 import { tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
@@ -66,9 +67,11 @@ class QueueRounds {
         ? this.answerOf(conversationId)
         : UNKNOWN
       const fingerprint = fingerprintOf(currentPairingScope())
+      const [next] = queue.messages.of(conversationId)
+      const isStopped = next !== undefined && next.createdAt < lastEmergencyStop()
       queue.follow({
         conversationId,
-        standing,
+        standing: standing === 'free' && isStopped ? 'stuck' : standing,
         online,
         send,
         onRefused: this.courier.onRefused,

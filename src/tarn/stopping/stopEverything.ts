@@ -24,10 +24,16 @@ interface Press {
   pressedAt?: number
 }
 
+let lastPressedAt = Number.NEGATIVE_INFINITY
+
+/** What was written before it, and waits for its turn, must not set an agent to work again by itself. */
+export const lastEmergencyStop = (): number => lastPressedAt
+
 export function stopEverything(computer: Computer, { conversationId, pressedAt }: Press = {}): Promise<Done> {
   const { link, phone } = computer
   const leavesAtOnce = link.currentState === 'open' && pressedAt === undefined
   const at = pressedAt ?? phone.clock.now()
+  lastPressedAt = phone.clock.now()
   let isControlOff = false
   return stopsOf(computer).press(EVERYTHING, at, async attempt => {
     const switchOffControl = async (threadId: string) => {

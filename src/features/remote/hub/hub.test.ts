@@ -3,7 +3,7 @@ import type { SessionSummary } from '@/tarn/adapter/records'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { ODD, type Shape } from '@/tarn/shapes/shapes'
 import { ComputerFactsStore } from './computerFacts'
-import { connectionBadgeKind, controlWords, recentChats } from './hubWords'
+import { connectionBadgeKind, controlWords, formatTimeRange, recentChats } from './hubWords'
 
 const ready = {
   availability: { kind: 'available' },
@@ -45,6 +45,17 @@ test('what the computer said last is there at once, and no lost answer takes it 
   answers['computerHistory.listHistory'] = new Error('Activity history is disabled.')
   await next.load()
   expect(next.snapshot()).toMatchObject({ status: ready, history: [], historyState: 'disabled' })
+  next.forget()
+  expect([next.snapshot().loaded, new ComputerFactsStore(command, memory).snapshot().loaded]).toEqual([
+    false,
+    false,
+  ])
+})
+
+test('a time that is none costs only itself', () => {
+  const now = Date.now()
+  expect(formatTimeRange({ startMs: now, endMs: now })).toMatch(/\d.*–.*\d/)
+  expect(formatTimeRange({ startMs: now * 1e6, endMs: now })).toBe('')
 })
 
 test.each([
