@@ -32,7 +32,7 @@ classDiagram
   Keeper "0..*" --> "1" Logbook : writes
   note for Logbook "One page for each night & never a page less"
 `),
-  '同样的结构,用在港口:',
+  '同样的结构，用在港口：',
   fence(`
 classDiagram
   namespace 港口 {

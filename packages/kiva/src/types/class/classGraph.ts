@@ -6,6 +6,7 @@ import {
   type NamespaceRecord,
   RELATION_TYPE,
   type RelationEnd,
+  splitClassName,
 } from './model.ts'
 
 export interface ClassGraphNode {
@@ -68,7 +69,7 @@ export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean):
     nodes.push({ id, label, shape: 'classBox', parent: namespaceOf(record), classNode: record })
   }
   for (const note of model.notes.values()) {
-    const target = classIndex.get(note.class ?? '')
+    const target = classIndex.get(splitClassName(note.class ?? '').name)
     if (target !== undefined)
       edges.push({
         id: `edgeNote${note.index}`,
@@ -85,7 +86,7 @@ export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean):
   const interfaceIndex = new Map<string, number>()
   for (const { id, label, classId } of model.interfaces) {
     interfaceIndex.set(id, nodes.length)
-    const parent = nodes[classIndex.get(classId) ?? -1]?.parent ?? -1
+    const parent = nodes[classIndex.get(splitClassName(classId).name) ?? -1]?.parent ?? -1
     nodes.push({ id, label, shape: 'interface', parent })
   }
 

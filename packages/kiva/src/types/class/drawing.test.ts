@@ -70,7 +70,7 @@ describe('a class diagram', () => {
   })
 
   it('dashes its lines by what they mean', () => {
-    const svg = draw('A ..|> B', 'note for A "x"', 'A --> C')
+    const svg = draw('A ..|> B', 'note for A~T~ "x"', 'A --> C')
     expect(svg).toMatch(/kiva-relation" data-id="id_A_B_1"><path d="[^"]*" stroke-dasharray="6 4"/)
     expect(svg).toMatch(/kiva-note-edge" data-id="edgeNote0"><path d="[^"]*" stroke-dasharray="2 4"/)
     expect(svg).toMatch(/data-id="id_A_C_2"><path d="[^"]*"\/>/)
