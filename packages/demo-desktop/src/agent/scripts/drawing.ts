@@ -14,7 +14,7 @@ export const drawing: readonly Script[] = [
   {
     words: ['charts', 'bar chart', 'pie chart', '柱状图', '饼图'],
     shows:
-      'monthly sales as bars and a line, a budget as a pie, an energy flow, a treemap of a disk, priorities in four quadrants, common sets, two lamps on a radar chart, a packet',
+      'monthly sales as bars and a line, a budget as a pie, an energy flow, a treemap of a disk, priorities in four quadrants, common sets, two lamps on a radar chart, a packet, and one that is too large',
     run: turn => turn.say(charts, 0.4),
   },
   {

@@ -113,4 +113,6 @@ title 灯塔消息 Lamp message
 32-63: "Time & date"
 64-95: "Words"
 `),
+  'This one would be as high as a lighthouse hill, so it stays as it was written:',
+  fence('packet\n0-319999: "海 The whole sea"'),
 ].join('\n\n')

@@ -78,7 +78,8 @@ function drawSankey(
     const place = `x="${x}" y="${formatNumber(label.y + 0.35 * size)}" text-anchor="${label.isRight ? 'start' : 'end'}"`
     const halo = 'fill="none" stroke="var(--_bg)" stroke-width="3" stroke-linejoin="round"'
     const outline = `<text ${place} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>`
-    const shownValue = `<tspan class="kiva-sankey-value" fill="var(--_m)">${value}</tspan>`
+    // Muted ink can't be read on every band; the text's own, a little fainter, can.
+    const shownValue = `<tspan class="kiva-sankey-value" fill-opacity="0.75">${value}</tspan>`
     return (
       `<g class="kiva-label" data-id="${decodeAndEscape(model.nodes[index]!.id)}">` +
       `${settings.isOutlined ? outline : ''}<text ${place}>${name}${showValues ? ` ${shownValue}` : ''}</text></g>`

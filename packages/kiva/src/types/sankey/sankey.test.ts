@@ -114,7 +114,7 @@ describe('its drawing', () => {
 
   it('names values as the text wants them', () => {
     expect(draw({ prefix: '$', suffix: 3 })).toContain(
-      '>R&amp;D <tspan class="kiva-sankey-value" fill="var(--_m)">$6.243<',
+      '>R&amp;D <tspan class="kiva-sankey-value" fill-opacity="0.75">$6.243<',
     )
     expect(draw()).toContain('<title>b → R&amp;D: 1.24</title>')
     expect(draw({ showValues: false })).not.toContain('tspan')
