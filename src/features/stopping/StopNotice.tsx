@@ -2,6 +2,7 @@
 import { usePathname } from 'expo-router'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import { stillGoing } from '@/tarn/stopping/stillGoing'
 import { EVERYTHING, type PressedStop } from '@/tarn/stopping/stops'
@@ -23,6 +24,7 @@ function Notice({ stops }: { stops: ReadonlyMap<string, PressedStop> }) {
   const styles = useStyles()
   const { onColor } = useColors()
   const { top } = useSafeAreaInsets()
+  const { removed } = useConnection()
   const everything = stops.get(EVERYTHING)
   // That screen tells it itself.
   if (usePathname() === '/remote-screen') return null
@@ -39,7 +41,7 @@ function Notice({ stops }: { stops: ReadonlyMap<string, PressedStop> }) {
           </AppText>
         </View>
         <AppText variant="secondary" tone="onColor">
-          {`${left} ${t('It will be stopped as soon as your computer can be reached.')}`}
+          {removed ? left : `${left} ${t('It will be stopped as soon as your computer can be reached.')}`}
         </AppText>
       </View>
     </View>
