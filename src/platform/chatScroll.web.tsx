@@ -78,7 +78,6 @@ const SCROLLER = {
   height: '100%',
   overflowX: 'hidden',
   overflowY: 'auto',
-  overscrollBehavior: 'contain',
   scrollbarWidth: 'none',
   // Or a display without fine pixels paints the whole list again on every frame of a scroll.
   willChange: 'scroll-position',

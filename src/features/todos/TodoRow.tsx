@@ -1,10 +1,12 @@
 // A to-do in the list: ticked off on its left, opened by its words.
+
 import type { Todo } from '@tarn/shared/automations/todo'
 import { memo } from 'react'
 import { Pressable, View } from 'react-native'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -20,6 +22,7 @@ export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onO
   const styles = useStyles()
   const { inkHint, onColor } = useColors()
   const isDone = Boolean(todo.completedAt)
+  const spoken = useSpokenValue(detail)
   return (
     <View style={styles.row}>
       <Pressable
@@ -34,7 +37,13 @@ export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onO
           {isDone && <Icon name="check" size={14} strokeWidth={2.5} color={onColor} />}
         </View>
       </Pressable>
-      <RowButton role="button" aria-label={todo.title} onPress={() => onOpen(todo)} style={styles.open}>
+      <RowButton
+        role="button"
+        aria-label={todo.title}
+        {...spoken.row}
+        onPress={() => onOpen(todo)}
+        style={styles.open}
+      >
         <AppText
           tone={isDone ? 'inkSecondary' : 'ink'}
           numberOfLines={1}
@@ -44,6 +53,7 @@ export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onO
         </AppText>
         {detail ? (
           <AppText
+            {...spoken.value}
             variant="caption"
             tone={late ? 'deletions' : 'inkSecondary'}
             numberOfLines={1}

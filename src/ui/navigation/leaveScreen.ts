@@ -1,7 +1,23 @@
-// Closes the current screen. One that was opened by its address has nothing behind it, and gives way to the home.
+// Closes the current screen. One that was loaded anew or opened by its address has nothing behind it: it gives way to
+// what was open before it in this browser, else to the place that it belongs to.
 import { router } from 'expo-router'
+import { pathOfPage, returnToEarlierPage } from '@/platform/earlierPage'
+
+/** Of the pages that no layout puts over their home. */
+const HOMES = [
+  ['/space/', '/space'],
+  ['/hub-chat/', '/hubs'],
+  ['/remote-screen', '/computer'],
+  ['/tarnbot-', '/tarnbots'],
+  ['/viewer', '/images'],
+] as const
 
 export function leaveScreen(): void {
-  if (router.canGoBack()) router.back()
-  else router.replace('/')
+  if (router.canGoBack()) {
+    router.back()
+    return
+  }
+  if (returnToEarlierPage()) return
+  const path = pathOfPage()
+  router.replace(HOMES.find(([start]) => path.startsWith(start))?.[1] ?? '/')
 }

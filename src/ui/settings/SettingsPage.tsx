@@ -1,12 +1,15 @@
 // The scrolling page of every settings-style screen, and its rows.
+
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { createContext, type ReactElement, type ReactNode, useContext } from 'react'
-import { RefreshControl, View } from 'react-native'
+import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { RefreshControl } from '@/platform/refreshControl'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { GradualFade } from '@/ui/navigation/GradualFade'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { inMiddle, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
@@ -96,6 +99,7 @@ export function SettingsRow({
 }: SettingsRowProps) {
   const styles = useStyles()
   const colors = useColors()
+  const spoken = useSpokenValue(value)
   const tone = destructive ? 'deletions' : 'ink'
   const chevron = showChevron && onPress && <Icon name="chevronRight" size={18} color={colors.inkHint} />
   const content = (
@@ -110,6 +114,7 @@ export function SettingsRow({
       </AppText>
       {value ? (
         <AppText
+          {...spoken.value}
           variant="secondary"
           tone="inkSecondary"
           numberOfLines={1}
@@ -123,7 +128,13 @@ export function SettingsRow({
   )
   if (!onPress) return <View style={styles.row}>{content}</View>
   return (
-    <RowButton accessibilityRole="button" accessibilityLabel={label} onPress={onPress} style={styles.row}>
+    <RowButton
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      {...spoken.row}
+      onPress={onPress}
+      style={styles.row}
+    >
       {content}
     </RowButton>
   )

@@ -1,7 +1,8 @@
 // What is installed and connected, with its switches, and the marketplaces that plugins come from.
 import { type ReactNode, useMemo } from 'react'
-import { RefreshControl, View } from 'react-native'
+import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { RefreshControl } from '@/platform/refreshControl'
 import type { AppItem, MarketplaceSource } from '@/tarn/apps/records'
 import { CardRow } from '@/ui/choices/CardRow'
 import { RowButton } from '@/ui/choices/RowButton'

@@ -1,4 +1,5 @@
 // A scheduled task in the list: when it runs, how it went last, and its switch.
+
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { memo } from 'react'
 import { View } from 'react-native'
@@ -8,6 +9,7 @@ import { runStatusLabel, runTone, runWhen } from '@/tarn/words/tasks'
 import { RowButton } from '@/ui/choices/RowButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { Icon } from '@/ui/icons/Icon'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { RunDot } from '../RunRow'
@@ -31,10 +33,17 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const ran = latest ? `${runStatusLabel(latest.status)} · ${runWhen(latest)}` : t('Has not run yet')
+  const spoken = useSpokenValue(detail)
   const hasSwitch = canPause(task) && task.proposalState !== 'pending'
   return (
     <View testID="task-row" style={styles.row}>
-      <RowButton role="button" aria-label={task.name} onPress={() => onOpen(task)} style={styles.open}>
+      <RowButton
+        role="button"
+        aria-label={task.name}
+        {...spoken.row}
+        onPress={() => onOpen(task)}
+        style={styles.open}
+      >
         <View style={styles.texts}>
           <View style={styles.title}>
             <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={styles.name}>
@@ -42,7 +51,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
             </AppText>
             {unread && <View role="img" aria-label={t('New result')} style={styles.news} />}
           </View>
-          <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
+          <AppText {...spoken.value} variant="secondary" tone="inkSecondary" numberOfLines={1}>
             {detail}
           </AppText>
           <View style={styles.run}>

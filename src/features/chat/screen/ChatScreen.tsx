@@ -1,4 +1,5 @@
 // An open chat with an agent. It hands its header and its composer to the frame and draws the page between them.
+
 import { useIsFocused, useRouter } from 'expo-router'
 import { type ReactElement, useEffect } from 'react'
 import { Keyboard } from 'react-native'
@@ -12,6 +13,7 @@ import { TranscriptViewChanges } from '@/features/transcript/contexts'
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { SessionMenu } from '../menu/SessionMenu'
 import { openNewChat } from '../navigate'
@@ -60,8 +62,8 @@ export function ChatScreen(props: ChatScreenProps) {
 
   const goBack = () => {
     Keyboard.dismiss()
-    if (router.canGoBack()) router.back()
-    else openNewChat(project.container ? {} : { projectId: project.id })
+    if (project.container || router.canGoBack()) leaveScreen()
+    else openNewChat({ projectId: project.id })
   }
   const isThere = Boolean(starting || isListed || status.known || status.busy)
   useLeaveGoneStart(sessionId, { isStarting: starting !== undefined, isGone: focused && !isThere }, goBack)

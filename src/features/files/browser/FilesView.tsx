@@ -1,9 +1,10 @@
 // The files of a project: its folders, or what a search in them found.
 import { useState } from 'react'
-import { RefreshControl, useWindowDimensions, View } from 'react-native'
+import { useWindowDimensions, View } from 'react-native'
 import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
+import { RefreshControl } from '@/platform/refreshControl'
 import type { WorkingFolder } from '@/tarn/methods/git'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { CardPart } from '@/ui/lists/CardPart'

@@ -1,10 +1,11 @@
 // The computer's library on the phone: looked through, put in order, opened.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, use, useState } from 'react'
-import { ActivityIndicator, RefreshControl, useWindowDimensions, View } from 'react-native'
+import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { openFile } from '@/features/media/openFile'
 import { t, useLanguage } from '@/i18n'
+import { RefreshControl } from '@/platform/refreshControl'
 import {
   filterLibrary,
   type LibraryRow as LibraryEntry,

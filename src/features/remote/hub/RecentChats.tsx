@@ -1,4 +1,5 @@
 // The chats of the computer: those that wait for the user, those that work, and the last others.
+
 import { router } from 'expo-router'
 import { ActivityIndicator, Pressable, Text, View } from 'react-native'
 import { chatHref, openConversationFromPage } from '@/features/chat/navigate'
@@ -11,6 +12,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { SettingsHeading } from '@/ui/settings/SettingsKit'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
@@ -59,6 +61,7 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
   const { ink } = useColors()
   const { id, projectId, title, branch, waiting, busy } = chat
   const meta = [waiting && t('Needs you'), project?.name, branch].filter(Boolean).join(' · ')
+  const spoken = useSpokenValue(meta || t('Computer'))
   const watch = () => {
     haptics.selection()
     router.push({ pathname: '/remote-screen', params: { mode: 'browser', threadId: id, title } })
@@ -68,6 +71,7 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
       <RowButton
         role="button"
         aria-label={title || t('Session')}
+        {...spoken.row}
         onPress={() => openConversationFromPage(chatHref(projectId, id))}
         style={styles.main}
       >
@@ -75,7 +79,7 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
           <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
             {title || t('Session')}
           </AppText>
-          <AppText variant="secondary" tone="muted" numberOfLines={1} style={tabularNums}>
+          <AppText {...spoken.value} variant="secondary" tone="muted" numberOfLines={1} style={tabularNums}>
             {meta || t('Computer')}
             {project && !project.container && project.additions + project.deletions > 0 && (
               <Text>

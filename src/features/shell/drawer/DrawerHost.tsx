@@ -1,10 +1,12 @@
 // Slides the whole workspace aside to show the drawer beneath it.
+
 import { usePathname } from 'expo-router'
 import { type ReactNode, useEffect } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { Gradient } from '@/platform/gradient'
 import Animated, { interpolate, useAnimatedStyle } from '@/platform/motion'
+import { useOwnFocus } from '@/platform/ownFocus'
 import { PanArea } from '@/platform/pan'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { hiddenWhen } from '@/ui/hiddenWhen'
@@ -37,6 +39,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   useBackButton(open, actions.close)
   useCloseOverModals(open, actions.close)
 
+  const focus = useOwnFocus(open)
   const drawerStyle = useAnimatedStyle(() => ({ opacity: shift.get() > 0 ? 1 : 0 }))
   const frameStyle = useAnimatedStyle(() => ({ transform: [{ translateX: shift.get() }] }))
   const dimStyle = useAnimatedStyle(() => ({
@@ -52,7 +55,9 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
         <PanArea pan={swipe} style={styles.host}>
           {hasDrawer && (
             <Animated.View style={[styles.drawer, { width }, drawerStyle]} {...hiddenWhen(!open)}>
-              <RowBoundary>{drawer}</RowBoundary>
+              <View {...focus} style={styles.focused}>
+                <RowBoundary>{drawer}</RowBoundary>
+              </View>
             </Animated.View>
           )}
           <Animated.View style={[styles.frame, frameStyle]}>
@@ -96,6 +101,7 @@ function useCloseOverModals(open: boolean, close: () => void): void {
 const useStyles = themedStyles(colors => ({
   host: { flex: 1, backgroundColor: colors.drawer, overflow: 'hidden' },
   drawer: { position: 'absolute', left: 0, top: 0, bottom: 0 },
+  focused: { flex: 1, outlineWidth: 0 },
   frame: { flex: 1, backgroundColor: colors.background },
   content: { flex: 1 },
   dim: { backgroundColor: colors.shadow, pointerEvents: 'none' },

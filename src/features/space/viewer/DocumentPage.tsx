@@ -1,8 +1,9 @@
 // The scrolling page of an item: what it is, what can be done with it, and its body. A long text is drawn in parts.
 import { router } from 'expo-router'
 import type { ReactNode } from 'react'
-import { RefreshControl, ScrollView, View } from 'react-native'
+import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
+import { RefreshControl } from '@/platform/refreshControl'
 import { kindDisplayLabel, type SpaceItemKind } from '@/tarn/space/items'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'

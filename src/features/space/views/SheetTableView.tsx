@@ -1,7 +1,8 @@
 // A spreadsheet of the space: one table at a time, its header always in sight.
 import { useState } from 'react'
-import { RefreshControl, ScrollView, View } from 'react-native'
+import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
+import { RefreshControl } from '@/platform/refreshControl'
 import type { SheetGrid, Workbook } from '@/tarn/space/sheets/workbook'
 import { SheetTabs } from '@/ui/table/SheetTabs'
 import { Table, type TableMeasures } from '@/ui/table/Table'

@@ -1,7 +1,8 @@
 // A presentation of the space, slide by slide, with what its speaker wanted to say.
 import { useLayoutEffect, useRef, useState } from 'react'
-import { Pressable, RefreshControl, ScrollView, type ScrollViewInstance, View } from 'react-native'
+import { Pressable, ScrollView, type ScrollViewInstance, View } from 'react-native'
 import { useT } from '@/i18n'
+import { RefreshControl } from '@/platform/refreshControl'
 import type { Slide } from '@/tarn/space/slides'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'

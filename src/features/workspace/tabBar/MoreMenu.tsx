@@ -1,7 +1,9 @@
 // The panel that grows out of the bar and lists the places that are no tabs.
+
 import { Platform, Pressable, StyleSheet, View } from 'react-native'
 import { type Place, tabLabel } from '@/features/shell/places/places'
 import Animated, { type SharedValue, useAnimatedStyle } from '@/platform/motion'
+import { useOwnFocus } from '@/platform/ownFocus'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/motion'
@@ -41,9 +43,11 @@ export function MoreMenu({ geo, motion, places, active, needsYou, closes, onChoo
     opacity: menuCapsuleOn.get(),
     transform: [{ translateY: menuRow.get() * ROW }],
   }))
+  const focus = useOwnFocus(!closes)
   const place = { left: geo.left - 2, width: geo.width + 4, height, bottom: BAR_MARGIN }
   return (
     <View
+      {...focus}
       style={[styles.panel, place, { pointerEvents: closes ? 'none' : 'auto' }]}
       accessibilityViewIsModal
       testID="tab-more-menu"
@@ -142,7 +146,7 @@ function MenuRowContent({ place, dot, selected, onPress }: MenuRowContentProps) 
 }
 
 const useStyles = themedStyles(colors => ({
-  panel: { position: 'absolute' },
+  panel: { position: 'absolute', outlineWidth: 0 },
   rows: { ...StyleSheet.absoluteFill, paddingVertical: PAD },
   surface: { ...StyleSheet.absoluteFill },
   look: {
