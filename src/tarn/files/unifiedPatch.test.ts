@@ -62,5 +62,7 @@ test('a moved file stands under its new name, however git writes it', () => {
   const moved = String.raw`diff --git a/old b/x
 rename from old
 rename to "\347\201\257.txt"`
-  expect(parseUnifiedPatch(moved)[0]?.relative).toBe('灯.txt')
+  const files = parseUnifiedPatch(moved)
+  expect(files[0]?.relative).toBe('灯.txt')
+  expect(withStatusOnly(files, [{ path: 'old', insertions: 0, deletions: 6 }])).toEqual(files)
 })

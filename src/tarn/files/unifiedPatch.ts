@@ -6,6 +6,8 @@ export type ChangeStatus = 'modified' | 'added' | 'deleted' | 'untracked'
 export interface ChangedFile {
   /** Below the repository's folder; of a moved file, where it is now. */
   relative: string
+  /** The name that a moved file had before. */
+  movedFrom?: string
   status: ChangeStatus
   additions: number
   deletions: number
@@ -23,6 +25,7 @@ export interface DiffLine {
 
 const HUNK = /^@@ -(\d+)(?:,\d+)? \+(\d+)(?:,\d+)? @@/
 const NEW_FILE = 'diff --git '
+const MOVED_FROM = 'rename from '
 const MOVED = 'rename to '
 
 export function parseUnifiedPatch(patch: string): ChangedFile[] {
@@ -46,6 +49,7 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
     } else if (isHead) {
       if (line.startsWith('new file mode')) file.status = 'added'
       if (line.startsWith('deleted file mode')) file.status = 'deleted'
+      if (line.startsWith(MOVED_FROM)) file.movedFrom = plainName(line.slice(MOVED_FROM.length))
       if (line.startsWith(MOVED)) file.relative = plainName(line.slice(MOVED.length))
     } else if (line.startsWith('+')) {
       file.additions++
@@ -67,9 +71,12 @@ export interface StatusFile {
   deletions: number
 }
 
-/** With the files that only git's status names: they are new, and git keeps no earlier text of them. */
+/**
+ * With the files that only git's status names: they are new, and git keeps no earlier text of them. Some computers'
+ * status also names what a moved file was called before; no file is there any more.
+ */
 export function withStatusOnly(files: readonly ChangedFile[], status: readonly StatusFile[]): ChangedFile[] {
-  const known = new Set(files.map(({ relative }) => relative))
+  const known = new Set(files.flatMap(({ relative, movedFrom }) => [relative, movedFrom]))
   const others = status.filter(({ path }) => !known.has(path))
   return [
     ...files,

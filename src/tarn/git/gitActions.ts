@@ -1,8 +1,10 @@
 // What the phone can have git do on the computer.
+
 import { type TextKey, t } from '@/i18n'
 import { branchesOf, forgetBranches } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import { type GitStatus, gitStatus } from '../adapter/gitStatus'
+import { withStatusOnly } from '../files/unifiedPatch'
 import { TarnRpcError } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 import { commitMessageFromSummary } from '../words/git'
@@ -52,7 +54,7 @@ export async function runGitAction(
     case 'unstage':
       return computer.tell(`git.${request.action}Files`, { cwd, paths: request.paths })
     case 'stageAll': {
-      const paths = (await statusOf(computer, cwd)).workingTree.files.map(({ path }) => path)
+      const paths = await unstagedPaths(computer, cwd)
       if (paths.length > 0) await computer.tell('git.stageFiles', { cwd, paths })
       return {}
     }
@@ -117,6 +119,17 @@ const summarised = record({ summary: or(text, '') })
 
 const statusOf = (computer: Computer, cwd: string): Promise<GitStatus> =>
   computer.ask('git.status', { cwd }, gitStatus)
+
+/** Git refuses a request whole that names a file which is neither in the folder nor among what is staged. */
+async function unstagedPaths(computer: Computer, cwd: string): Promise<string[]> {
+  const [{ workingTree }, changed, unstaged] = await Promise.all([
+    statusOf(computer, cwd),
+    changedFiles(computer, cwd, 'workingTree'),
+    changedFiles(computer, cwd, 'unstaged'),
+  ])
+  const added = withStatusOnly(changed, workingTree.files).filter(({ status }) => status === 'untracked')
+  return [...new Set([...unstaged, ...added].map(({ relative }) => relative))]
+}
 
 async function stagedPaths(computer: Computer, cwd: string): Promise<string[]> {
   return (await changedFiles(computer, cwd, 'staged')).map(({ relative }) => relative)

@@ -13,7 +13,7 @@ import type {
   WakeKind,
 } from './desktopLink'
 import { Exchanges, type Question } from './exchanges'
-import { disposed, TarnUnauthorizedError, unreachable } from './failures'
+import { disposed, outdated, TarnUnauthorizedError, unreachable } from './failures'
 import { Lifeline } from './lifeline'
 import type { LinkNetwork } from './network'
 import { Permits } from './permits'
@@ -136,7 +136,9 @@ export class TarnLink implements DesktopLink {
   async ready(timeoutMs: number): Promise<void> {
     if (this.isDisposed) throw disposed()
     if (this.currentState === 'unauthorized') throw new TarnUnauthorizedError()
-    if (this.currentState !== 'open') await this.opening.wait(timeoutMs, unreachable)
+    if (this.currentState !== 'open') {
+      await this.opening.wait(timeoutMs, () => (this.isOutdated ? outdated() : unreachable()))
+    }
   }
 
   wake(kind: WakeKind = 'short'): void {

@@ -60,6 +60,7 @@ export { UPDATE_TARN }
 
 export const LINK_TEXTS = {
   unreachable: "Can't reach Tarn on your computer.",
+  outdated: 'Update Tarn on your computer to use this phone app.',
   dropped: 'The connection to Tarn dropped. Try again.',
   tooLate: 'Tarn did not answer in time.',
   disposed: 'Disconnected',
@@ -67,6 +68,7 @@ export const LINK_TEXTS = {
 } as const
 
 export const unreachable = () => new TarnRpcError(LINK_TEXTS.unreachable)
+export const outdated = () => new TarnRpcError(LINK_TEXTS.outdated, UPDATE)
 export const dropped = () => new TarnRpcError(LINK_TEXTS.dropped)
 export const tooLate = () => new TarnRpcError(LINK_TEXTS.tooLate)
 export const disposed = () => new TarnRpcError(LINK_TEXTS.disposed)
@@ -81,6 +83,7 @@ export type Delivery = 'not sent' | 'unsure' | 'refused'
 // Only the link's own sentences count: a refusal may well speak of a file named "airdropped.png".
 const DELIVERIES = new Map<string, Delivery>([
   [LINK_TEXTS.unreachable, 'not sent'],
+  [LINK_TEXTS.outdated, 'not sent'],
   [LINK_TEXTS.dropped, 'unsure'],
   [LINK_TEXTS.tooLate, 'unsure'],
   [LINK_TEXTS.disposed, 'unsure'],

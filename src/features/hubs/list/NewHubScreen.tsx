@@ -1,4 +1,5 @@
 // Says what a new coordinated project is called, how it looks and what it is for.
+
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useRef, useState } from 'react'
@@ -19,6 +20,7 @@ import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { PRESSED } from '@/ui/pressed'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
+import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { sizes, space } from '@/ui/theme/theme'
@@ -61,7 +63,7 @@ export function NewHubScreen() {
   const title = t('New project (coordinated)')
   return (
     <View style={{ flex: 1 }}>
-      <Stack.Screen options={{ title, headerTitleAlign: 'center' }} />
+      <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
       <KeyboardAvoidScroll
         style={{ flex: 1 }}
         contentContainerStyle={{

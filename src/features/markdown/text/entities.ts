@@ -1,7 +1,39 @@
 // "&amp;" and its kin: texts that the computer makes of web pages and messages are full of them.
 
-const ENTITY = /&(?:#(\d{1,7})|#x([\da-f]{1,6})|(amp|lt|gt|quot|apos|nbsp));/gi
-const NAMED = new Map(Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: '\u00a0' }))
+const ENTITY = /&(?:#(\d{1,7})|#x([\da-f]{1,6})|([a-z]+));/gi
+/** Those that prose is written with; any other stands as it is written. */
+const NAMED = new Map(
+  Object.entries({
+    amp: '&',
+    lt: '<',
+    gt: '>',
+    quot: '"',
+    apos: "'",
+    nbsp: '\u00a0',
+    hellip: '…',
+    mdash: '—',
+    ndash: '–',
+    lsquo: '‘',
+    rsquo: '’',
+    ldquo: '“',
+    rdquo: '”',
+    laquo: '«',
+    raquo: '»',
+    copy: '©',
+    reg: '®',
+    trade: '™',
+    middot: '·',
+    bull: '•',
+    times: '×',
+    deg: '°',
+    euro: '€',
+    pound: '£',
+    sect: '§',
+    larr: '←',
+    rarr: '→',
+    shy: '\u00ad',
+  }),
+)
 const LAST_CHARACTER = 0x10ffff
 
 export function decodeEntities(text: string): string {

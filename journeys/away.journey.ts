@@ -1,0 +1,98 @@
+// Without its computer every page of the app says the same, in both languages: whether the computer is cut off, falls
+// silent, or is too old for this phone.
+import { readdirSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from '@playwright/test'
+import { expect, test } from './phone'
+
+const routes = path.resolve(import.meta.dirname, '../src/routes')
+const SAMPLES: Record<string, string> = {
+  projectId: 'project-lighthouse',
+  sessionId: 'thread-flicker',
+  automationId: 'task-papers',
+  hubId: 'hub-season',
+}
+/** Pictures and the live screen fill the window, and "Computer" says it in larger letters. */
+const OWN_WORDS = /^\/(gallery|pair|preview|viewer|remote-screen|computer|tarnbot-profile)\b/
+const IN_PROJECT = /^\/(changes|files)$/
+
+const addresses = readdirSync(routes, { recursive: true, encoding: 'utf8' })
+  .filter(file => file.endsWith('.tsx') && !/(^|\/)[_+]/.test(file))
+  .map(file => `/${file.replace(/(^|\/)index\.tsx$|\.tsx$/, '')}`)
+  .map(address => address.replace(/\[(\w+)\]/g, (_, name) => SAMPLES[name] ?? 'some'))
+  .filter(address => !OWN_WORDS.test(address))
+  .map(address => (IN_PROJECT.test(address) ? `${address}?projectId=project-lighthouse` : address))
+  .sort()
+
+/** As the app goes itself: a page that is loaded anew would begin to count anew. */
+const goTo = (page: Page, address: string) =>
+  page.evaluate(to => {
+    history.pushState(null, '', to)
+    dispatchEvent(new PopStateEvent('popstate', { state: null }))
+  }, address)
+
+const LANGUAGES = [
+  {
+    locale: 'en-US',
+    unreachable: "Can't reach your computer. Showing what's saved.",
+    outdated: 'Update Tarn on your computer to use this phone app.',
+    reconnect: 'Reconnect now',
+  },
+  {
+    locale: 'zh-CN',
+    unreachable: '连不上你的电脑，现在显示的是已保存的内容。',
+    outdated: '请更新电脑上的 Tarn，再使用手机应用。',
+    reconnect: '立即重新连接',
+  },
+]
+
+for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
+  test.describe(locale, () => {
+    test.use({ locale })
+
+    test('every page says why the computer is away, and waits for nothing', async ({
+      phone,
+      page,
+      desktop,
+    }) => {
+      test.setTimeout(300_000)
+      let way: 'open' | 'cut' | 'silent' = 'open'
+      await page.route(/\/(api|ws)\//, route =>
+        way === 'open' ? route.continue() : way === 'cut' ? route.abort() : undefined,
+      )
+      await page.routeWebSocket(/\/ws\?/, socket => {
+        if (way === 'open') socket.connectToServer()
+        else if (way === 'cut') socket.close()
+      })
+      await phone.pair()
+      const everyPageSays = async (words: string) => {
+        await expect(page.getByText(words).filter({ visible: true })).toHaveCount(1, { timeout: 30_000 })
+        for (const address of addresses) {
+          await goTo(page, address)
+          await expect(page.getByText(words).filter({ visible: true }), address).toHaveCount(1)
+          await expect(page.getByRole('progressbar').filter({ visible: true }), address).toHaveCount(0)
+          await expect(
+            page.getByText(/fetch|network ?error/i).filter({ visible: true }),
+            address,
+          ).toHaveCount(0)
+        }
+      }
+      way = 'cut'
+      await desktop.dropEveryLink()
+      await everyPageSays(unreachable)
+      way = 'silent'
+      await everyPageSays(unreachable)
+
+      way = 'open'
+      await desktop.refuse('GET /ws/negotiate', 'Too old.', { status: 426 })
+      await page.getByText(reconnect).filter({ visible: true }).click()
+      await everyPageSays(outdated)
+
+      await goTo(page, '/tasks')
+      await desktop.behave()
+      await page.getByText(reconnect).filter({ visible: true }).click()
+      await expect(page.getByText('Buy lamp glass')).toBeVisible()
+      await expect(page.getByText(outdated)).toHaveCount(0)
+    })
+  })
+}
