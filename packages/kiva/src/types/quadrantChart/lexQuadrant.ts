@@ -139,6 +139,11 @@ export function lexQuadrant(text: string): TokenList<QuadrantKind> {
 
   /** Reads what the character begins. False where nothing can begin with it. */
   const readNext = () => {
+    // Within a run of blanks that its first one has shown to lead to nothing.
+    if (text[at] === ' ' && at < noKeywordBefore && at < noPointBefore) {
+      add('SPACE', at + 1)
+      return true
+    }
     if (text.startsWith('%%', at)) {
       at = nextOf('\n', at)
       return true

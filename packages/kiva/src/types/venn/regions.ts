@@ -36,6 +36,7 @@ export function vennRegions(
   fontSize: number,
   measurer: TextMeasurer,
 ): Region[] {
+  const neighboursOf = neighbourFinder(circles)
   const byId = new Map(circles.map(circle => [circle.id, circle]))
   const named = new Map<string, { sets: string[]; label: string | undefined }>()
   for (const { sets, label } of model.subsets) named.set(setKey(sets), { sets, label })
@@ -55,7 +56,7 @@ export function vennRegions(
     const text = label ?? (isSet ? sets[0] : undefined)
     const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
     const lines = text ? [lineOf(text, isSet ? fontSize : Math.round(0.875 * fontSize), bits)] : []
-    regions.set(key, { sets, inside, lines, style, ...spotFor(inside, circles) })
+    regions.set(key, { sets, inside, lines, style, ...spotFor(inside, neighboursOf) })
   }
   for (const { sets, id, label } of model.textNodes) {
     const line = lineOf(label ?? id, Math.round(0.8125 * fontSize), 0)
@@ -64,15 +65,31 @@ export function vennRegions(
   return [...regions.values()]
 }
 
+/** Finds the circles that a circle overlaps, itself among them, without looking at all of thousands. */
+function neighbourFinder(circles: readonly VennCircle[]): (circle: VennCircle) => VennCircle[] {
+  const sorted = circles.slice().sort((a, b) => a.x - b.x)
+  const largest = circles.reduce((most, { r }) => Math.max(most, r), 0)
+  return ({ x, y, r }) => {
+    let [from, to] = [0, sorted.length]
+    while (from < to) {
+      const middle = (from + to) >> 1
+      if (sorted[middle]!.x < x - r - largest) from = middle + 1
+      else to = middle
+    }
+    const found: VennCircle[] = []
+    for (let at = from; at < sorted.length && sorted[at]!.x <= x + r + largest; at++)
+      if (distanceTo(sorted[at]!, x, y) < sorted[at]!.r + r) found.push(sorted[at]!)
+    return found
+  }
+}
+
 function spotFor(
   inside: readonly VennCircle[],
-  circles: readonly VennCircle[],
+  neighboursOf: (circle: VennCircle) => readonly VennCircle[],
 ): Pick<Region, 'spot' | 'isAcross'> {
   const smallest = smallestOf(inside)
   const own = new Set(inside)
-  const outside = circles.filter(
-    circle => !own.has(circle) && distanceTo(circle, smallest.x, smallest.y) < circle.r + smallest.r,
-  )
+  const outside = neighboursOf(smallest).filter(circle => !own.has(circle))
   const least = LEAST_MARGIN * smallest.r
   if (outside.length === 0 || !isTooCrowded(inside, outside, least)) {
     const spot = vennLabelSpot(inside, outside)
