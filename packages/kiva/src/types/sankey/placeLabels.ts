@@ -31,6 +31,27 @@ export function anchorOf({ node }: NodeLabel, isRight: boolean, nodeWidth: numbe
   return isRight ? node.x + nodeWidth + GAP : node.x - GAP
 }
 
+function spanOf(label: NodeLabel, isRight: boolean, nodeWidth: number): [left: number, right: number] {
+  const anchor = anchorOf(label, isRight, nodeWidth)
+  return isRight ? [anchor, anchor + label.width] : [anchor - label.width, anchor]
+}
+
+/** How many labels lie on others, wherever they were moved. */
+export function countOverlaps(labels: readonly NodeLabel[], nodeWidth: number, size: number): number {
+  if (labels.length > MOST_MOVED) return 0
+  const spans = labels.map(label => spanOf(label, label.isRight, nodeWidth))
+  return labels.filter((label, index) => {
+    const [left, right] = spans[index]!
+    return spans.some(
+      ([otherLeft, otherRight], other) =>
+        other < index &&
+        left < otherRight &&
+        right > otherLeft &&
+        Math.abs(labels[other]!.y - label.y) < size,
+    )
+  }).length
+}
+
 /** Widens `bounds` by the labels where they stand at first; none is moved beyond. */
 export function placeLabels(
   labels: readonly NodeLabel[],
@@ -40,12 +61,8 @@ export function placeLabels(
 ): void {
   const reach = 0.75 * size
   const band = 1.5 * size
-  const spanOf = (label: NodeLabel, isRight: boolean): [left: number, right: number] => {
-    const anchor = anchorOf(label, isRight, nodeWidth)
-    return isRight ? [anchor, anchor + label.width] : [anchor - label.width, anchor]
-  }
   for (const label of labels) {
-    const [left, right] = spanOf(label, label.isRight)
+    const [left, right] = spanOf(label, label.isRight, nodeWidth)
     bounds.left = Math.min(bounds.left, left)
     bounds.right = Math.max(bounds.right, right)
     bounds.top = Math.min(bounds.top, label.y - reach)
@@ -64,20 +81,20 @@ export function placeLabels(
     }
   }
   const clashes = (label: NodeLabel, { isRight, y }: Spot) => {
-    const [left, right] = spanOf(label, isRight)
+    const [left, right] = spanOf(label, isRight, nodeWidth)
     return (near.get(Math.floor(y / band)) ?? []).some(other => {
       if (other === label || Math.abs(other.y - y) >= band) return false
-      const [otherLeft, otherRight] = spanOf(other, other.isRight)
+      const [otherLeft, otherRight] = spanOf(other, other.isRight, nodeWidth)
       return left < otherRight + GAP && right > otherLeft - GAP
     })
   }
   const isWithin = (label: NodeLabel, { isRight, y }: Spot) => {
-    const [left, right] = spanOf(label, isRight)
+    const [left, right] = spanOf(label, isRight, nodeWidth)
     const { top, bottom } = bounds
     return left >= bounds.left && right <= bounds.right && y - reach >= top && y + reach <= bottom
   }
   const hitsNode = (label: NodeLabel, { isRight, y }: Spot) => {
-    const [left, right] = spanOf(label, isRight)
+    const [left, right] = spanOf(label, isRight, nodeWidth)
     return labels.some(
       ({ node }) =>
         node !== label.node &&

@@ -11,18 +11,29 @@ import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { type FlowNode, layoutSankey } from './layoutSankey.ts'
 import type { SankeyModel } from './model.ts'
-import { anchorOf, type Bounds, type NodeLabel, placeLabels } from './placeLabels.ts'
+import { anchorOf, type Bounds, countOverlaps, type NodeLabel, placeLabels } from './placeLabels.ts'
 import { type SankeySettings, sankeySettings } from './settings.ts'
 import { roundTo2, writeFlows } from './writeFlows.ts'
 
 const LEAST_WIDTH = 160
+/** Where nobody chose a width and names lie on each other, as between many columns, a diagram gets wider. */
+const WIDER = [1.5, 2.25]
 const TITLE_GAP = 12
 
 export function renderSankey(model: SankeyModel, config: DiagramConfig, options: RenderOptions): Drawing {
   const settings = sankeySettings(config)
-  const least = Math.min(LEAST_WIDTH, settings.width)
   const draw = (width: number) => drawSankey(model, settings, options, width)
-  return fitByShrinking(options, settings.width, least, draw, { mayCompact: false })
+  if (settings.hasOwnWidth || (options.maxWidth ?? 0) > 0) {
+    const least = Math.min(LEAST_WIDTH, settings.width)
+    return fitByShrinking(options, settings.width, least, width => draw(width).drawing, { mayCompact: false })
+  }
+  let best = draw(settings.width)
+  for (const factor of WIDER) {
+    if (best.overlaps === 0) break
+    const wider = draw(factor * settings.width)
+    if (wider.overlaps < best.overlaps) best = wider
+  }
+  return best.drawing
 }
 
 function drawSankey(
@@ -30,7 +41,7 @@ function drawSankey(
   settings: SankeySettings,
   options: RenderOptions,
   width: number,
-): Drawing {
+): { drawing: Drawing; overlaps: number } {
   const { measurer, fontSize, padding } = drawingBasics(options)
   const { height, showValues, nodeStyle } = settings
   const nodeWidth = Math.min(settings.nodeWidth, width)
@@ -99,10 +110,9 @@ function drawSankey(
     `<g transform="translate(${x},${y})">${writeFlows(model, flows, settings, nodeWidth, options)}` +
     `<g class="kiva-sankey-nodes">${writtenNodes.join('')}</g>` +
     `<g class="kiva-labels" font-size="${size}">${writtenLabels.join('')}</g></g>`
+  const svg = writeSvgRoot('sankey', outerWidth, outerHeight, fontSize, options, {}, content)
   return {
-    svg: writeSvgRoot('sankey', outerWidth, outerHeight, fontSize, options, {}, content),
-    width: outerWidth,
-    height: outerHeight,
-    links: [],
+    drawing: { svg, width: outerWidth, height: outerHeight, links: [] },
+    overlaps: countOverlaps(labels, nodeWidth, size),
   }
 }

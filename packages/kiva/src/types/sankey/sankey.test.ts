@@ -140,6 +140,14 @@ describe('its drawing', () => {
     expect(stringHash('abc')).toBe('7aigaz3772q3')
   })
 
+  it('gets wider where names would lie on each other, unless somebody chose its width', () => {
+    const rows = Array.from({ length: 7 }, (_, at) => `The lighthouse ${at},The lighthouse ${at + 1},5`)
+    const chain = `sankey\n${rows.join('\n')}`
+    expect(drawText(chain).width).toBe(1366)
+    expect(drawText(chain, { config: { sankey: { width: 600 } } }).width).toBe(616)
+    expect(drawText(chain, { maxWidth: 700 }).width).toBe(616)
+  })
+
   it('gets narrower where there is no room', () => {
     const rows = 'sankey\na,b,1'
     expect(drawText(rows, { maxWidth: 300 }).width).toBe(300)

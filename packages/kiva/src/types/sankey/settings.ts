@@ -15,6 +15,7 @@ export function sankeySettings(config: DiagramConfig) {
   const nodeColors = configSection(section, 'nodeColors')
   return {
     width: configNumber(section, 'width', 600, 1, 10_000),
+    hasOwnWidth: configNumber(section, 'width', 0, 1, 10_000) > 0,
     height: configNumber(section, 'height', 400, 1, 10_000),
     nodeWidth: configNumber(section, 'nodeWidth', 10, 1, 200),
     nodePadding: configNumber(section, 'nodePadding', 12, 0, 200) + (showValues ? VALUE_ROOM : 0),
