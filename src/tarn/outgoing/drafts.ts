@@ -204,11 +204,20 @@ const paragraphs = (...texts: readonly string[]) =>
 function followed(here: string, before: string, now: string): string {
   if ([before.trim(), now.trim()].includes(here.trim())) return now
   // What the other window sent or took away is gone here too, and what was added here stays.
-  if (here.startsWith(before)) return paragraphs(now, here.slice(before.length))
+  if (here.startsWith(before)) return paragraphs(now, unlessIn(now, here.slice(before.length)))
   // What was sent or taken away here doesn't return with what the other window wrote beside it.
-  if (now.startsWith(before)) return paragraphs(here, now.slice(before.length))
+  if (now.startsWith(before)) return paragraphs(here, unlessIn(here, now.slice(before.length)))
   if (now.endsWith(before)) return paragraphs(now.slice(0, -before.length), here)
   return here.includes(now) ? here : paragraphs(now, here)
+}
+
+/** Both windows may have brought back the same message, and one of them more with it. */
+function unlessIn(text: string, added: string): string {
+  const known = text.split('\n\n')
+  return added
+    .split('\n\n')
+    .filter(paragraph => !known.includes(paragraph))
+    .join('\n\n')
 }
 
 function followedFiles(

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { unreachable } from '../link/failures'
+import { ChatGone, unreachable } from '../link/failures'
 import { settle } from '../manualClock'
 import { DRAFT_SAVE_MS, draftKey } from './drafts'
 import { OTHER_WINDOW_MS } from './otherWindows'
@@ -159,6 +159,21 @@ test.each([
       )
   },
 )
+
+test('it is there once also when one window still writes there while the other hears of it', async () => {
+  for (const phone of [one, other]) phone.answer = () => Promise.reject(new ChatGone())
+  one.online = false
+  await say(one, 'sent')
+  other.outgoing.drafts.writeDraft(key, 'half a word')
+  for (const phone of [one, other]) {
+    phone.deleted.add('chat')
+    phone.chats = []
+  }
+  await Promise.all([one.goOnline(true), other.goOnline(true)])
+  await settle()
+  for (const { outgoing } of [one, other])
+    expect(outgoing.drafts.readDraft(draftKey(FINGERPRINT))).toBe('sent\n\nhalf a word')
+})
 
 test('without room the user is told, and what found none is kept as soon as there is some', async () => {
   one.answer = () => Promise.reject(unreachable())
