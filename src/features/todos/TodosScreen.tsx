@@ -227,11 +227,13 @@ function OnTheirWay() {
   return (
     <View aria-live="polite" style={styles.onTheirWay}>
       {todos.map(({ id, text, state }) => (
-        <View key={id} style={styles.coming}>
-          <Icon name="clock" size={18} color={muted} />
-          <AppText tone="inkSecondary" numberOfLines={1} style={styles.linkLabel}>
-            {text}
-          </AppText>
+        <View key={id}>
+          <View style={styles.coming}>
+            <Icon name="clock" size={18} color={muted} />
+            <AppText tone="inkSecondary" numberOfLines={1} style={styles.linkLabel}>
+              {text}
+            </AppText>
+          </View>
           <OutboxCancel value={cancel}>
             <PendingLine id={id} state={state} />
           </OutboxCancel>
@@ -247,7 +249,7 @@ const useStyles = themedStyles(colors => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.lg,
-    minHeight: sizes.touch,
+    paddingTop: space.md,
     paddingHorizontal: space.xl,
   },
   waiting: { paddingVertical: space.xxxl },
