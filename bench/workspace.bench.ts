@@ -70,6 +70,7 @@ function openChat(turns: number, window: { tail?: number }): () => void {
     clock,
     conversations,
     cachedShown: new Set<string>(),
+    current: new Set([ID]),
     startGrace: new Map<string, number>(),
     keeping: { remember() {} },
     outbox: { hasUnsureOutgoing: () => false },

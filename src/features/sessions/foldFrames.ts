@@ -1,5 +1,7 @@
 // Brings a conversation up to date from the frames of its watch, all of them in one change.
+import type { Turn } from '@/tarn/conversation/types'
 import { applyFrames, type WatchFrame } from '@/tarn/turns/frames'
+import { noteHeard } from './computerClock'
 import { type ConversationState, historyBefore } from './conversations'
 import { isStartingUp } from './fullRead'
 import { countUserItems, stillPending } from './pendingTurn'
@@ -7,7 +9,7 @@ import type { WorkspaceCore } from './workspaceCore'
 
 export type FoldingCore = Pick<
   WorkspaceCore,
-  'clock' | 'conversations' | 'cachedShown' | 'startGrace' | 'keeping'
+  'clock' | 'conversations' | 'cachedShown' | 'current' | 'startGrace' | 'keeping'
 >
 
 /** False when the frames don't fit what is on screen. */
@@ -18,6 +20,11 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
   if (!applied) return false
 
   const { turns, busy, usageLimit, questions, older, error } = applied
+  // What a watch begins with may be old.
+  if (core.current.has(id)) {
+    const at = heardAt(turns)
+    if (at > heardAt(before.turns ?? [])) noteHeard(at, core.clock.now())
+  }
   if (startGrace.has(id) && countUserItems(turns) > 0) startGrace.delete(id)
   core.cachedShown.delete(id)
   const question = questions.reduce<ConversationState['question']>(
@@ -37,6 +44,12 @@ export function foldFrames(core: FoldingCore, id: string, frames: WatchFrame[]):
   })
   core.keeping.remember(id, turns)
   return true
+}
+
+/** When the turn that runs reported last; 0 when none runs. */
+function heardAt(turns: readonly Turn[]): number {
+  const header = turns.at(-1)?.items.find(item => item.type === 'header')
+  return header?.live ? header.lastEventAt : 0
 }
 
 /** An agent that was told to stop looks idle. When it works on all the same, the user must get to stop it again. */

@@ -1,6 +1,7 @@
 // What a working turn says of itself. Only the row that asks is drawn again each second, never the turn.
 import { use, useEffect, useState } from 'react'
 import { useWithinReach } from '@/features/connection/useConnection'
+import { computerNow } from '@/features/sessions/computerClock'
 import type { LiveHeaderItem, WorkItem } from '@/tarn/conversation/types'
 import { formatLiveStatusLine } from '@/tarn/words/liveStatus'
 import { foldLabel } from '@/tarn/words/workFold'
@@ -13,7 +14,7 @@ export function useStatusLabel(item: LiveHeaderItem | WorkItem): string {
   const isHeard = useWithinReach()
   // Nothing counts while the user is asked something, nor what the computer no longer tells of.
   const counts = item.type === 'header' && !item.waitingFor && isHeard
-  const now = useSeconds(counts, item.type === 'header' && !isHeard ? item.lastEventAt : Date.now)
+  const now = useSeconds(counts, item.type === 'header' && !isHeard ? item.lastEventAt : computerNow)
   if (item.type === 'header') return formatLiveStatusLine(item, now)
   return foldLabel({ live: true, entries: item.phases })
 }
@@ -26,7 +27,7 @@ function useSeconds(runs: boolean, start: number | (() => number)): number {
   const [now, setNow] = useState(start)
   useEffect(() => {
     if (!ticks) return
-    const tick = () => setNow(Date.now())
+    const tick = () => setNow(computerNow())
     tick()
     const timer = setInterval(tick, TICK_MS)
     return () => clearInterval(timer)

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { computerNow, noteHeard } from './computerClock'
+
+test('a phone whose clock is minutes off counts as the computer does, and a slow message changes nothing', () => {
+  expect(computerNow(1_000_000)).toBe(1_000_000)
+  noteHeard(760_000, 1_000_000)
+  noteHeard(770_000, 1_030_000)
+  expect(computerNow(1_040_000)).toBe(800_000)
+  for (let at = 2_000_000; at < 2_010_000; at += 1000) noteHeard(at, at + 200)
+  expect(computerNow(2_011_000)).toBe(2_011_000)
+})
