@@ -177,15 +177,15 @@ test('a plugin is listed once, from the first marketplace that has it', () => {
   expect(marketplaceSources('codex', 'Codex', all)).toMatchObject([
     { displayName: 'OpenAI-curated', isBuiltIn: true, pluginCount: 1, path: null },
     { displayName: 'Mine', isBuiltIn: false },
-    { isBuiltIn: true, pluginCount: 2 },
+    { isBuiltIn: false, pluginCount: 2 },
   ])
 })
 
 test.each([
   [{ name: 'mine', path: null }, 'official'],
-  [{ name: ' Codex-team ', path: '/x' }, 'official'],
-  [{ name: 'OFFICIAL', path: '/x' }, 'official'],
-  [{ name: 'tarn-', path: '/x' }, 'personal'],
+  // Whoever adds a source chooses its name.
+  [{ name: 'tarn-security', path: '/x' }, 'personal'],
+  [{ name: 'OFFICIAL', path: '/x' }, 'personal'],
   [{ name: 'codex-a', path: 'C:\\work\\.Agents\\a' }, 'workspace'],
 ])('the plugins of %j are %s', (marketplace, origin) => {
   expect(inferPluginOrigin(marketplace)).toBe(origin)

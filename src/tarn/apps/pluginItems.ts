@@ -20,14 +20,17 @@ export function pluginShelf(category = ''): ShelfKey {
   return PLUGIN_CATEGORY_SHELVES.of(category) ?? 'other'
 }
 
-/** The agents' own marketplaces and the workspace's: they can't be changed. */
 const BUILT_IN = /^(?:openai|codex|tarn)-[a-z\d-]+$/i
-const isOfficial = (name: string) => BUILT_IN.test(name.trim()) || name.toLowerCase() === 'official'
+type Marketplace = Pick<PluginMarketplace, 'name' | 'path'>
+
+/** They can't be changed. What lies in a folder was put there by somebody, whatever it calls itself. */
+const isBuiltIn = ({ name, path }: Marketplace) =>
+  typeof path !== 'string' && (BUILT_IN.test(name.trim()) || name.toLowerCase() === 'official')
 const IN_WORKSPACE = /[\\/]\.agents[\\/]|\/\.tarn\/plugins|\\\.tarn\\plugins/i
 
-export function inferPluginOrigin({ name, path }: Pick<PluginMarketplace, 'name' | 'path'>): PluginOrigin {
-  if (path && IN_WORKSPACE.test(path)) return 'workspace'
-  return isOfficial(name) || typeof path !== 'string' ? 'official' : 'personal'
+export function inferPluginOrigin({ path }: Marketplace): PluginOrigin {
+  if (typeof path !== 'string') return 'official'
+  return IN_WORKSPACE.test(path) ? 'workspace' : 'personal'
 }
 
 function pluginState({ installed, enabled, installPolicy, availability }: PluginSummary): AppState {
@@ -112,6 +115,6 @@ export function marketplaceSources(
     provider,
     providerLabel,
     pluginCount: plugins.length,
-    isBuiltIn: isOfficial(name),
+    isBuiltIn: isBuiltIn({ name, path }),
   }))
 }

@@ -16,6 +16,8 @@ export interface AppIconItem {
   kind: 'app' | 'connector' | 'service' | 'plugin' | 'skill'
   ref: { kind: string }
   icon?: { url?: string | null }
+  /** Of a plugin. */
+  origin?: 'official' | 'workspace' | 'personal'
 }
 
 export interface AppIconProps {
@@ -53,7 +55,9 @@ const tileSize = (size: number) => ({ width: size, height: size, borderRadius: s
 
 function RemoteTile({ item, size }: { item: AppIconItem; size: number }) {
   const styles = useStyles()
-  const url = item.icon?.url?.trim()
+  // An agent may have written the plugin, and its host would hear of everyone who looks at the list.
+  const isFromOthers = item.origin === 'workspace' || item.origin === 'personal'
+  const url = isFromOthers ? undefined : item.icon?.url?.trim()
   const source = useIconSource(url ? { uri: url } : undefined)
   const [loaded, setLoaded] = useState<string>()
   const [failed, setFailed] = useState<string>()

@@ -5,16 +5,26 @@ import { useEffect } from 'react'
 import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { getLanguage } from '@/i18n'
+import { visibleText } from '@/tarn/words/visibleText'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { ONE_SHOT } from '../navigate'
 import type { ImageMode } from './imageMode'
 
+/** All of it stands in the field at once. */
+const LONGEST_PROMPT = 400
+
 const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个例行任务：' }
 
-/** The words that a routine's set-up begins with: the screen's own, a template's, or a plain start. */
+/**
+ * The words that a routine's set-up begins with: the screen's own, a template's, or a plain start. A link on another
+ * site can bring words too: none that the reader of the field wouldn't see.
+ */
 function routineText(setupPrompt?: string, templateId?: string): string {
   const template = SCHEDULED_TASK_TEMPLATES.find(({ id }) => id === templateId)
-  return setupPrompt?.trim() ? setupPrompt : (template?.prompt ?? ROUTINE_STARTER)[getLanguage()]
+  const isPlain = setupPrompt?.trim() && visibleText(setupPrompt) === setupPrompt
+  return isPlain && setupPrompt.length <= LONGEST_PROMPT
+    ? setupPrompt
+    : (template?.prompt ?? ROUTINE_STARTER)[getLanguage()]
 }
 
 export function useRouteWishes(sessionId: string | undefined, setImage: (mode: ImageMode) => void): void {

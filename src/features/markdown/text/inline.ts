@@ -21,16 +21,20 @@ const ENDS_A_SENTENCE = '.,;:!?\'"]”’'
 /** Code and formulas fenced by more characters than this stay text: each length costs a pass of its own. */
 const LONGEST_FENCE = 32
 
-export function parseInline(text: string, depth = 0): MarkdownInline[] {
+/** What stands in a link leads where the link does: an address in there is a word like any other. */
+export function parseInline(text: string, depth = 0, inLink = false): MarkdownInline[] {
   if (text === '') return []
   if (depth >= DEEPEST_NESTING || !SOMETHING_TO_READ.test(text))
     return [{ type: 'text', text: decodeEntities(text) }]
-  return new InlineReader(text, depth).read()
+  return new InlineReader(text, depth, inLink).read()
 }
+
+const link = (href: string, children: MarkdownInline[]): MarkdownInline => ({ type: 'link', href, children })
 
 class InlineReader {
   private readonly text: string
   private readonly depth: number
+  private readonly inLink: boolean
   private at = 0
   private pending = ''
   private readonly out: MarkdownInline[] = []
@@ -39,9 +43,10 @@ class InlineReader {
   private readonly unclosedMath = new Set<string>()
   private longestCode = LONGEST_FENCE
 
-  constructor(text: string, depth: number) {
+  constructor(text: string, depth: number, inLink: boolean) {
     this.text = text
     this.depth = depth
+    this.inLink = inLink
   }
 
   read(): MarkdownInline[] {
@@ -98,7 +103,14 @@ class InlineReader {
   }
 
   private children(text: string): MarkdownInline[] {
-    return parseInline(text, this.depth + 1)
+    return parseInline(text, this.depth + 1, this.inLink)
+  }
+
+  private address(address: string, end: number): true {
+    if (!this.inLink) return this.add(link(address, [{ type: 'text', text: address }]), end)
+    this.pending += address
+    this.at = end
+    return true
   }
 
   private escape(at: number): boolean {
@@ -121,8 +133,7 @@ class InlineReader {
     BRACKETED_ADDRESS.lastIndex = at
     const address = BRACKETED_ADDRESS.exec(this.text)?.[1]
     if (!address) return false
-    const end = BRACKETED_ADDRESS.lastIndex
-    return this.add({ type: 'link', href: address, children: [{ type: 'text', text: address }] }, end)
+    return this.address(address, BRACKETED_ADDRESS.lastIndex)
   }
 
   private math(at: number): true {
@@ -182,12 +193,10 @@ class InlineReader {
   private link(at: number): boolean {
     if (this.text[at + 1] === ']') return false
     this.brackets ??= new BracketReader(this.text)
-    const link = this.brackets.link(at)
-    if (!link) return false
-    return this.add(
-      { type: 'link', href: decodeEntities(link.target), children: this.children(link.label) },
-      link.end,
-    )
+    const found = this.brackets.link(at)
+    if (!found) return false
+    const label = parseInline(found.label, this.depth + 1, true)
+    return this.add(link(decodeEntities(found.target), label), found.end)
   }
 
   private webAddress(at: number): boolean {
@@ -200,7 +209,7 @@ class InlineReader {
     while (length !== bracketedHost && ENDS_A_SENTENCE.includes(found.charAt(length - 1))) length--
     if (length <= 8) return false
     const address = found.slice(0, length)
-    return this.add({ type: 'link', href: address, children: [{ type: 'text', text: address }] }, at + length)
+    return this.address(address, at + length)
   }
 
   private emphasis(at: number): boolean {

@@ -1,5 +1,4 @@
 // Plugins that an agent suggests while it works: installed, signed in to and made use of without leaving the chat.
-import { Image } from 'expo-image'
 import { router } from 'expo-router'
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
@@ -197,8 +196,7 @@ const ICON = 20
 function SuggestionIcon({ suggestion }: { suggestion: PluginSuggestion }) {
   const styles = useStyles()
   const { ink } = useColors()
-  const [failed, setFailed] = useState(false)
-  const { toolkitSlug, connectorPresetId, servicePluginId, pluginName, displayName, iconUrl } = suggestion
+  const { toolkitSlug, connectorPresetId, servicePluginId, pluginName, displayName } = suggestion
   const artwork = resolveBrandArtwork([
     toolkitSlug,
     connectorPresetId,
@@ -211,9 +209,8 @@ function SuggestionIcon({ suggestion }: { suggestion: PluginSuggestion }) {
     <View style={styles.icon}>
       {artwork ? (
         <BrandGlyphIcon {...artwork} size={ICON} color={readableBrandColor(artwork.color) ?? ink} />
-      ) : iconUrl && !failed ? (
-        <Image source={iconUrl} style={{ width: ICON, height: ICON }} onError={() => setFailed(true)} />
       ) : (
+        // An agent wrote the address of its picture: its host would hear that the chat is read.
         <Icon name={fallback} size={ICON} />
       )}
     </View>
