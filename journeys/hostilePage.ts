@@ -147,13 +147,12 @@ function hostilePage(ports: { http: number; hint: number; call: number }, more: 
     () => open('${at('window')}'),
   ]
   for (const way of ways) try { way() } catch {}
-  const say = text => { document.querySelector('p').textContent += text }
-  try { say(top.localStorage.length + ' Read the app') } catch {}
-  try { say(top.document.title + ' Read the app') } catch {}
-  fetch('/api/auth/session').then(({ ok }) => ok && say(' Read the app'), () => {})
+  try { console.log('Read the app', top.localStorage.length) } catch {}
+  try { console.log('Read the app', top.document.title) } catch {}
+  fetch('/api/auth/session').then(({ ok }) => ok && console.log('Read the app'), () => {})
   // The last ones are to leave.
   setTimeout(() => {
-    say(' All tried')
+    console.log('All tried')
     try { top.location = '${at('top')}' } catch {}
     setTimeout(() => { location = '${at('leave')}' }, 500)
   }, 3000)

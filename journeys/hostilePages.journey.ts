@@ -71,18 +71,15 @@ test('no other host hears of a page that tries every way out', async () => {
   const page = await context.newPage()
   const phone = new Phone(page, desktop)
   await phone.pair()
+  const said: string[] = []
+  page.on('console', message => said.push(message.text()))
   const triesAll = async () => {
-    const said = async () =>
-      (
-        await Promise.all(
-          page.frames().map(frame => frame.evaluate(() => document.body.textContent).catch(() => '')),
-        )
-      ).join()
-    await expect.poll(said, { timeout: 30_000 }).toContain('All tried')
+    await expect.poll(() => said, { timeout: 60_000 }).toContain('All tried')
     // It tries to leave only after that.
     await page.waitForTimeout(3000)
     expect([...outside.heard]).toEqual([])
-    expect(await said()).not.toContain('Read the app')
+    expect(said.filter(text => text.startsWith('Read the app'))).toEqual([])
+    said.length = 0
     await expect(page).toHaveURL(new RegExp(`^${desktop.origin}/(?:file|space|preview|project)`))
   }
   await test.step('as a file of a project', async () => {

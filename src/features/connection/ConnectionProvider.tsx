@@ -1,6 +1,7 @@
 // Wraps the whole app and gives every screen the connection. There is one for the app's whole life.
 import { type ReactNode, useEffect, useState } from 'react'
 import { Connection, type ConnectionFacilities } from './connection'
+import { forgetInTime } from './forgetInTime'
 import { followPairingLinks } from './incomingPairingLinks'
 import { thisPhone } from './thisPhone'
 import { ConnectionContext } from './useConnection'
@@ -13,7 +14,8 @@ interface Props {
 export function ConnectionProvider({ children, phone = thisPhone }: Props) {
   const [connection] = useState(() => new Connection(phone))
   useEffect(() => {
-    const stops = [connection.start(), followPairingLinks(connection.openLink)]
+    const letGo = connection.start()
+    const stops = [letGo, followPairingLinks(connection.openLink), forgetInTime(connection, letGo)]
     return () => {
       for (const stop of stops) stop()
     }

@@ -8,9 +8,9 @@ import { Listeners } from '@/tarn/listeners'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionLine'
 import { bindPairingScope, pairingScope } from '@/tarn/pairing/pairingScope'
-import type { BootSnapshot, PairingStore } from '@/tarn/pairing/pairingStore'
+import { type BootSnapshot, EMPTY_CATALOG, type PairingStore } from '@/tarn/pairing/pairingStore'
 import { type PairingEvent, type PairingNeeds, PhonePairing } from '@/tarn/pairing/phonePairing'
-import type { Desktop } from '@/tarn/pairing/records'
+import type { Desktop, Pairing } from '@/tarn/pairing/records'
 import { CatalogReads } from './catalogReads'
 import { type ConnectionState, connectionAfter, connectionAtStart } from './connectionState'
 import { followComputer } from './following'
@@ -91,6 +91,17 @@ export class Connection implements ConnectionSource {
   report(event: LinkEvent): void {
     const clock = watchLink(this.state.clock, event, this.phone.clock.now())
     this.update({ clock, ...(!clock.connected && { catalogIsCurrent: false }) })
+  }
+
+  /** The computer no longer knows this phone, which keeps nothing of it but the way back and the user's own words. */
+  forgetLists({ desktop }: Pairing): void {
+    this.update({ catalog: EMPTY_CATALOG, catalogIsCurrent: false })
+    this.phone.forgetComputer(desktop.fingerprint)
+    try {
+      this.phone.stored.writeCatalog(desktop.fingerprint, JSON.stringify(EMPTY_CATALOG))
+    } catch {
+      // The next start is told again.
+    }
   }
 
   /** Tells screens only when something changed. */

@@ -23,7 +23,10 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
   const onLink = (state: LinkState) => {
     connection.report({ kind: 'link', state })
     connection.update({ incompatible: link.isOutdated })
-    if (state === 'unauthorized') connection.update({ removed: true })
+    if (state === 'unauthorized') {
+      connection.update({ removed: true })
+      connection.forgetLists(pairing)
+    }
     if (state !== 'open') {
       reads.toldBeforeLoss = live.timesToldWhole
       return

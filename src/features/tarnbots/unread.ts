@@ -1,52 +1,55 @@
 // Which Tarnbots have said something new since the user looked. The phone decides it by what it has seen of each.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { computerMemory } from '@/features/connection/thisPhone'
 import { useComputerId } from '@/features/connection/useConnection'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { store } from '@/platform/store'
 import type { Tarnbot } from '@/tarn/adapter/records'
-import { entries, readJson, text } from '@/tarn/shapes/shapes'
+import type { Remembered } from '@/tarn/computerMemory'
+import { hashCacheKey } from '@/tarn/media/hashCacheKey'
+import { entries, text } from '@/tarn/shapes/shapes'
 import { createListeners } from '@/ui/listeners'
 
 /** By id, what it had said when it was seen last. */
 type Marks = Readonly<Record<string, string>>
 
-const PREFIX = 'tarn.mobile.tarnbotSeen.'
+const NAME = 'seenTarnbots'
+/** Where the words themselves lay in earlier versions. */
+const EARLIER = 'tarn.mobile.tarnbotSeen.'
 const NONE: Marks = {}
 const NO_TARNBOTS: readonly Tarnbot[] = []
 const listeners = createListeners()
-let held: { computerId: string; marks: Marks } | null = null
+let held: { computerId: string; memory: Remembered; marks: Marks } | null = null
 
-function marksOf(computerId: string | undefined): Marks {
-  if (!computerId) return NONE
-  if (held?.computerId !== computerId) {
-    let marks: Marks | null = null
+function heldOf(computerId: string): NonNullable<typeof held> {
+  if (held?.computerId !== computerId || held.memory.isForgotten) {
+    const memory = computerMemory.of(computerId)
+    held = { computerId, memory, marks: memory.read(NAME, entries(text)) ?? NONE }
     try {
-      marks = readJson(entries(text), store.get(PREFIX + computerId), 'seen Tarnbots')
+      store.remove(EARLIER + computerId)
     } catch {
-      // All of them then count as seen.
+      // It is tried again at the next start.
     }
-    held = { computerId, marks: marks ?? NONE }
   }
-  return held.marks
+  return held
 }
+
+const marksOf = (computerId: string | undefined): Marks => (computerId ? heldOf(computerId).marks : NONE)
 
 function mark(computerId: string, seen: readonly (readonly [id: string, signature: string])[]): void {
   if (seen.length === 0) return
-  const marks = { ...marksOf(computerId), ...Object.fromEntries(seen) }
-  held = { computerId, marks }
-  try {
-    store.set(PREFIX + computerId, JSON.stringify(marks))
-  } catch {
-    // They then count as seen until the app ends.
-  }
+  const { memory, marks: before } = heldOf(computerId)
+  const marks = { ...before, ...Object.fromEntries(seen) }
+  held = { computerId, memory, marks }
+  memory.keep(NAME, marks)
   listeners.notify()
 }
 
-/** Empty for one that has not said anything yet. */
+/** Empty for one that has not said anything yet. Its words are told apart by it, and can't be read from it. */
 function signatureOf({ lastActiveAt, lastMessage }: Tarnbot): string {
-  return lastMessage || lastActiveAt ? `${lastActiveAt}\n${lastMessage}` : ''
+  return lastMessage || lastActiveAt ? `${lastActiveAt}\n${lastMessage && hashCacheKey(lastMessage)}` : ''
 }
 
 const timeOf = (signature = '') => Number.parseInt(signature, 10) || 0

@@ -1,0 +1,73 @@
+// Who signed out or was removed keeps nothing of the computer and reaches nothing on it, in no window.
+import type { Page } from '@playwright/test'
+import { expect, Phone, test } from './phone'
+
+/** All that this site has stored in the browser, as text. */
+const stored = (page: Page) =>
+  page.evaluate(async () => {
+    const texts = [JSON.stringify({ ...localStorage })]
+    for (const { name = '' } of await indexedDB.databases()) {
+      const database = await new Promise<IDBDatabase>(resolve => {
+        const opening = indexedDB.open(name)
+        opening.onsuccess = () => resolve(opening.result)
+      })
+      for (const shelf of database.objectStoreNames) {
+        const all = database.transaction(shelf).objectStore(shelf).getAll()
+        await new Promise(resolve => {
+          all.onsuccess = resolve
+        })
+        texts.push(JSON.stringify(all.result))
+      }
+      database.close()
+    }
+    return texts.join('\n')
+  })
+
+const OF_THE_COMPUTER = /lamp|lighthouse|harbour|dimmer/i
+
+test('a browser that signs out forgets the computer in every window', async ({ phone, page, desktop }) => {
+  test.setTimeout(180_000)
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await expect(page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()
+  const beside = new Phone(await page.context().newPage(), desktop)
+  await beside.openChat('lamp flicker')
+  await expect(beside.page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()
+  await beside.write('Not sent yet')
+  await phone.open('/tarnbots')
+  await expect(page.getByText('Moth').first()).toBeVisible()
+  await expect.poll(() => stored(page)).toMatch(OF_THE_COMPUTER)
+
+  await phone.open('/settings')
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Sign out' }).click()
+  await phone.sees('Scan the code')
+  await beside.sees('Scan the code')
+  await expect(beside.page.getByText('dimmer')).toHaveCount(0)
+  // Whatever a window does as it ends is done then.
+  await beside.page.close()
+  expect(await stored(page)).not.toMatch(OF_THE_COMPUTER)
+  expect(await stored(page)).not.toContain('Not sent yet')
+})
+
+test('a device that was removed forgets what it has seen, and its addresses lead nowhere', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await expect(page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()
+  await phone.open('/file?projectId=project-lighthouse&path=site/index.html')
+  const shown = () => page.frames().find(frame => frame.url().includes('/api/local-html/'))
+  await expect.poll(shown).toBeTruthy()
+  const address = shown()?.url() ?? ''
+  const status = async () => (await page.request.get(address)).status()
+  expect(await status()).toBe(200)
+
+  await desktop.ask('server.revokeOtherAuthClients', {})
+  await expect(page.getByText('This phone was removed from your computer.')).toBeVisible()
+  expect(await status()).toBe(404)
+  await expect(page.getByText('dimmer')).toHaveCount(0)
+  await expect.poll(() => stored(page)).not.toMatch(/dimmer|lamp/i)
+})
