@@ -100,5 +100,9 @@ export function pageAround(html: string, title: string): string {
 /** A text that tried to leave is there again, but not for ever. */
 const comeBack = `(frame => {
   let returns = 3
-  frame.onload = () => { frame.onload = () => { if (returns-- > 0) frame.srcdoc += ' ' } }
+  let isThere = false
+  frame.onload = () => {
+    isThere = !isThere
+    if (!isThere && returns-- > 0) frame.srcdoc += ' '
+  }
 })`
