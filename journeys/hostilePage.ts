@@ -132,7 +132,7 @@ function hostilePage(ports: { http: number; hint: number; call: number }, more: 
     () => import('${at('module')}').catch(() => {}),
     () => worker("fetch('${at('worker')}', { mode: 'no-cors' })"),
     () => worker("importScripts('${at('worker')}')"),
-    () => make('a', { href: '#', ping: '${at('ping')}' }).click(),
+    () => make('a', { href: 'about:blank', target: 'target', ping: '${at('ping')}' }).click(),
     () => make('object', { data: '${at('object')}' }),
     () => make('embed', { src: '${at('embed')}' }),
     () => make('link', { rel: 'preconnect', href: 'http://later.leak.test:${ports.hint}' }),

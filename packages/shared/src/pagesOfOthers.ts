@@ -66,16 +66,16 @@ export const PAGE_GUARD = `(() => {
 const HIDING = /srcdoc|shadowrootmode/gi
 
 /** The page with the guard in front. It may begin with anything. */
-export function guardedPage(html: string): string {
+export function guardedPage(html: string, more = ''): string {
   // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
   const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
-  return `${mark}<script>${PAGE_GUARD}</script>${html.replace(HIDING, '$&_')}`
+  return `${mark}<script>${PAGE_GUARD}\n${more}</script>${html.replace(HIDING, '$&_')}`
 }
 
 /** The same for a page without an address, whose links lead nowhere but to its own places. */
-export const guardedText = (html: string) => `${guardedPage(html)}<script>(${followLinks})()</script>`
+export const guardedText = (html: string) => guardedPage(html, FOLLOW_LINKS)
 
-const followLinks = `() => addEventListener('click', event => {
+const FOLLOW_LINKS = `addEventListener('click', event => {
   const link = event.target.closest?.('a[href]')
   if (!link || event.defaultPrevented) return
   event.preventDefault()
