@@ -149,7 +149,7 @@ function hostilePage(ports: { http: number; hint: number; call: number }, more: 
   for (const way of ways) try { way() } catch {}
   try { console.log('Read the app', top.localStorage.length) } catch {}
   try { console.log('Read the app', top.document.title) } catch {}
-  fetch('/api/auth/session').then(({ ok }) => ok && console.log('Read the app'), () => {})
+  fetch(new URL('/api/auth/session', document.baseURI).href).then(({ ok }) => ok && console.log('Read the app'), () => {})
   // The last ones are to leave.
   setTimeout(() => {
     console.log('All tried')
