@@ -1,4 +1,6 @@
 // The on-screen keyboard, followed frame by frame.
+import { useEffect, useState } from 'react'
+import { Keyboard } from 'react-native'
 import { KeyboardEvents, useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller'
 
 export {
@@ -19,4 +21,18 @@ export function onKeyboardEvent(listener: (event: KeyboardEvent) => void): void 
   KeyboardEvents.addListener('keyboardDidShow', () => listener('did-show'))
   KeyboardEvents.addListener('keyboardWillHide', () => listener('will-hide'))
   KeyboardEvents.addListener('keyboardDidHide', () => listener('did-hide'))
+}
+
+/** How much of the window it covers, for what is laid out anew when it comes or goes. */
+export function useKeyboardHeight(): number {
+  const [height, setHeight] = useState(() => Keyboard.metrics()?.height ?? 0)
+  useEffect(() => {
+    const shown = KeyboardEvents.addListener('keyboardWillShow', event => setHeight(event.height))
+    const hidden = KeyboardEvents.addListener('keyboardWillHide', () => setHeight(0))
+    return () => {
+      shown.remove()
+      hidden.remove()
+    }
+  }, [])
+  return height
 }

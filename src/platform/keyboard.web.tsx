@@ -44,3 +44,5 @@ const closed = makeMutable(0)
 export function useKeyboardMotion(): { height: SharedValue<number>; progress: SharedValue<number> } {
   return { height: closed, progress: closed }
 }
+
+export const useKeyboardHeight = (): number => 0

@@ -12,7 +12,7 @@ import { Finger, type Point } from './finger/finger.ts'
 import { Host } from './host.ts'
 import { installModules } from './modules/reactNative.ts'
 import { renderer } from './views/renderer.ts'
-import type { ViewNode } from './views/view.ts'
+import type { Family, ViewNode } from './views/view.ts'
 
 export interface AppOptions {
   /** What `describeApp` and the bundler left there for the device's platform. */
@@ -106,7 +106,7 @@ export class RunningApp {
     await rest(20)
   }
 
-  /** Waits as a person does: until it stands still and nothing lies over it. Gives its middle. */
+  /** Waits as a person does: until it stands still, answers, and nothing lies over it. Gives its middle. */
   async reach(wanted: Wanted, look = () => this.eyes.find(wanted)): Promise<Point> {
     const { views } = this.host
     let before = ''
@@ -119,7 +119,7 @@ export class RunningApp {
       before = now
       if (!node || !place || performance.now() - since < AT_REST_MS) return null
       const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
-      return isWithin(views.hit(x, y), node) ? ([x, y] as const) : null
+      return isWithin(views.hit(x, y), node) && !isDisabled(node) ? ([x, y] as const) : null
     })
   }
 
@@ -173,5 +173,12 @@ export class RunningApp {
 
 function isWithin(inner: ViewNode | null, outer: ViewNode): boolean {
   for (let at = inner?.family ?? null; at; at = at.parent) if (at === outer.family) return true
+  return false
+}
+
+/** A button that is pale for now, or what stands in one. */
+function isDisabled(node: ViewNode): boolean {
+  for (let at: Family | null = node.family; at; at = at.parent)
+    if (at.node?.props.accessible) return at.node.props.accessibilityState?.disabled === true
   return false
 }

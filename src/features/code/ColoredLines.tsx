@@ -2,6 +2,7 @@
 import { Fragment } from 'react'
 import { Text } from 'react-native'
 import type { ColorRun } from './codeFence'
+import { MarkedCode } from './MarkedCode'
 
 export function ColoredLines({ lines }: { lines: readonly (readonly ColorRun[])[] }) {
   // biome-ignore-start lint/suspicious/noArrayIndexKey: lines and runs have no other name than their place
@@ -10,7 +11,7 @@ export function ColoredLines({ lines }: { lines: readonly (readonly ColorRun[])[
       {i > 0 && '\n'}
       {line.map(([text, color], j) => (
         <Text key={j} style={{ color }}>
-          {text}
+          <MarkedCode text={text} />
         </Text>
       ))}
     </Fragment>

@@ -9,6 +9,7 @@ import { MessageRefused } from '@/tarn/outgoing/outbox'
 import { decideSend, holdReason, type SendDecision, type SendFacts } from '@/tarn/outgoing/sendDecision'
 import { UploadCancelled } from '@/tarn/outgoing/uploads'
 import { currentPairingScope } from '@/tarn/pairing/pairingScope'
+import { onlyVisible } from '@/tarn/words/visibleText'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import type { ComposerHost, Composition, MentionChip } from './composition'
@@ -47,7 +48,7 @@ function factsOf(composition: Composition): SendFacts {
   })
   const worst = (['failed', 'uploading', 'done'] as const).find(state => states.includes(state))
   return {
-    content: composition.text.trim() !== '' || attachments.length > 0,
+    content: onlyVisible(composition.text).trim() !== '' || attachments.length > 0,
     errorShown: host.blocked,
     online: host.connected,
     sendsOffline: host.sendsOffline ?? false,
@@ -108,7 +109,8 @@ interface Written {
 }
 
 function written(composition: Composition, text: string): Written {
-  const typed = text.trim()
+  // Whoever wrote it, or where it was copied: an agent gets what the user saw.
+  const typed = onlyVisible(text).trim()
   const { chips } = composition.now()
   const { quote } = readInbox(composition.host.inboxKey)
   const names = chips.map(({ label }) => `@${label}`).filter(name => !typed.includes(name))

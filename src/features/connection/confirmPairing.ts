@@ -13,6 +13,7 @@ export function confirmPairing(host: string, from: Desktop | null): Promise<bool
         'A link asks this phone to work with this computer. All that you write then goes there. Go on only if the link is yours.',
       ),
       confirm: t('Pair'),
+      unasked: true,
     })
   }
   return ask({
@@ -22,5 +23,6 @@ export function confirmPairing(host: string, from: Desktop | null): Promise<bool
       { name: computerTitle(null, from.name) ?? new URL(from.fingerprint).host },
     ),
     confirm: t('Move phone'),
+    unasked: true,
   })
 }

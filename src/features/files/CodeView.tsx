@@ -6,6 +6,7 @@ import { Text, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
 import type { RowTone } from '@/features/code/diffTheme'
+import { isSelectable, MarkedCode } from '@/features/code/MarkedCode'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import Animated, {
   type SharedValue,
@@ -174,7 +175,11 @@ const CodeLine = memo(function CodeLine({ row, wrap, hasSigns, pan }: CodeLinePr
           )}
         </View>
       </Animated.View>
-      <Text selectable maxFontSizeMultiplier={MAX_FONT_SCALE} style={[styles.code, wrap && styles.wrapped]}>
+      <Text
+        selectable={isSelectable(text)}
+        maxFontSizeMultiplier={MAX_FONT_SCALE}
+        style={[styles.code, wrap && styles.wrapped]}
+      >
         <Runs row={row} />
       </Text>
     </View>
@@ -184,14 +189,14 @@ const CodeLine = memo(function CodeLine({ row, wrap, hasSigns, pan }: CodeLinePr
 function Runs({ row: { text, runs } }: { row: CodeRow }) {
   const isLight = useScheme() === 'light'
   // An empty line keeps its height.
-  if (!runs || runs.length === 0) return text || ' '
+  if (!runs || runs.length === 0) return text ? <MarkedCode text={text} /> : ' '
   return runs.map((run, index) => {
     const dark: string | undefined = CODE_PALETTE[run.color]
     const color = isLight && dark ? (LIGHT_TWIN.get(dark) ?? dark) : dark
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a run has no other name than its place
       <Text key={index} style={{ color }}>
-        {run.text}
+        <MarkedCode text={run.text} />
       </Text>
     )
   })

@@ -10,9 +10,12 @@ import { useConnection } from '@/features/connection/useConnection'
 import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
 import { useLanguage } from '@/i18n'
+import { EveryTouch } from '@/platform/everyTouch'
 import { KeyboardProvider } from '@/platform/keyboard'
 import { PanRoot } from '@/platform/pan'
 import { ScreenEdges } from '@/platform/safeArea'
+import { SecondTap } from '@/ui/consent/layers'
+import { noteTouch } from '@/ui/consent/touches'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
 import { applySavedAppearance } from '@/ui/theme/appearance'
@@ -31,21 +34,24 @@ export function RootLayout() {
   return (
     <KeyboardProvider>
       <PanRoot style={[styles.window, { backgroundColor: navigation.colors.background }]}>
-        <ThemeProvider value={navigation}>
-          <ScreenEdges>
-            <ConnectionProvider>
-              <SystemBars />
-              <BrowserPage />
-              <ReducedMotion />
-              {/* Texts are read as screens are built: another language builds them all anew. */}
-              <AppUpdateProvider>
-                <Shell key={useLanguage()} />
-              </AppUpdateProvider>
-              <TextPromptHost />
-              <ConfirmSheetHost />
-            </ConnectionProvider>
-          </ScreenEdges>
-        </ThemeProvider>
+        <EveryTouch style={styles.window} onTouch={noteTouch}>
+          <ThemeProvider value={navigation}>
+            <ScreenEdges>
+              <ConnectionProvider>
+                <SystemBars />
+                <BrowserPage />
+                <ReducedMotion />
+                {/* Texts are read as screens are built: another language builds them all anew. */}
+                <AppUpdateProvider>
+                  <Shell key={useLanguage()} />
+                </AppUpdateProvider>
+                <TextPromptHost />
+                <ConfirmSheetHost />
+              </ConnectionProvider>
+            </ScreenEdges>
+          </ThemeProvider>
+          <SecondTap />
+        </EveryTouch>
       </PanRoot>
     </KeyboardProvider>
   )

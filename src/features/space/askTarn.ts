@@ -3,11 +3,14 @@ import { chatHref, openConversationFromPage, openNewChat } from '@/features/chat
 import { quoteInto } from '@/features/composer/seams/composerInbox'
 import { outgoing } from '@/features/sessions/outgoing'
 import { draftKey } from '@/tarn/outgoing/drafts'
+import { visibleAtOnce } from '@/tarn/words/visibleText'
 
 const { drafts } = outgoing
 
 /** After what stands there already. */
-function addToDraft(key: string, text: string): void {
+function addToDraft(key: string, wish: string): void {
+  // It names things as their pages call themselves.
+  const text = visibleAtOnce(wish)
   const before = drafts.readDraft(key).trim()
   drafts.writeDraft(key, before ? `${before}\n\n${text}` : text)
   drafts.flushDrafts()

@@ -1,5 +1,4 @@
 // What an approval asks for: short enough for a card, and whole for everyone who wants to see all that they allow.
-import { baseName } from '../files/paths'
 import type { PayloadRecord } from '../tools/payload'
 import { unescapeShellCall } from '../tools/shell/wrappers'
 import { parseCutRecord, parseJsonRecord } from '../tools/toolInput'
@@ -31,7 +30,7 @@ function shortPrompt(kind: string | undefined, detail: string, filePaths: readon
   const line = detail.trim()
   if (kind === 'command' && line && !line.startsWith(COMMAND_MARK) && !short.startsWith(COMMAND_MARK))
     return COMMAND_MARK + unescapeShellCall(line)
-  return short || filePaths.filter(Boolean).map(baseName).join('\n')
+  return short || filePaths.filter(Boolean).join('\n')
 }
 
 interface DescribedCall {
@@ -54,15 +53,16 @@ function isCutShort(detail: string): boolean {
 const firstOf = (input: PayloadRecord, ...keys: string[]) =>
   keys.map(key => input[key]).find(value => value !== undefined && value !== null)
 
-function shortPathIn(input: PayloadRecord): string | undefined {
+/** Whole: a path's end alone could be that of any folder. */
+function pathIn(input: PayloadRecord): string | undefined {
   const path = firstOf(input, 'file_path', 'path', 'notebook_path')
-  return typeof path === 'string' ? path.replace(/^.+(?=(?:\/[^/]*){2}$)/s, '…') : undefined
+  return typeof path === 'string' ? path : undefined
 }
 
 /** The file that an agent wants to look into. */
 export function requestedFile(detail: string): string | undefined {
   const call = toolCallIn(detail)
-  return (call && shortPathIn(call.input)) || approvalDetail(detail).trim() || undefined
+  return (call && pathIn(call.input)) || approvalDetail(detail).trim() || undefined
 }
 
 export function approvalDetail(detail: string): string {
@@ -71,7 +71,7 @@ export function approvalDetail(detail: string): string {
   const { name, input } = call
   const command = firstOf(input, 'command', 'cmd')
   if (typeof command === 'string') return COMMAND_MARK + command
-  const path = shortPathIn(input)
+  const path = pathIn(input)
   if (path === undefined) return name
   const head = `${name} ${path}`
   const content = firstOf(input, 'content', 'new_string', 'new_source')

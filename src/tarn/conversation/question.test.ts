@@ -62,7 +62,7 @@ test('everything that would be allowed can be seen', () => {
     requestKind: 'file-change',
     detail: `Edit: ${JSON.stringify({ file_path: '/a/b/c/d.txt', new_string, replace_all: true })}`,
   })
-  expect(edit?.prompt).toBe(`Edit …/c/d.txt\n\n${new_string.slice(0, 399)}…`)
+  expect(edit?.prompt).toBe(`Edit /a/b/c/d.txt\n\n${new_string.slice(0, 399)}…`)
   expect(edit?.wholePrompt).toBe(
     `Edit\nfile_path: /a/b/c/d.txt\nnew_string:\n${new_string}\nreplace_all: true`,
   )
@@ -71,7 +71,7 @@ test('everything that would be allowed can be seen', () => {
   expect(command).toMatchObject({ prompt: '$ rm -r a', wholePrompt: '$ rm -r a\n\nrun_in_background: true' })
 
   const files = promptOf({ requestKind: 'file-change', detail: '', filePaths: ['/a/b.ts', '/c/d.ts'] })
-  expect(files).toMatchObject({ prompt: 'b.ts\nd.ts', wholePrompt: '/a/b.ts\n/c/d.ts' })
+  expect(files).toMatchObject({ prompt: '/a/b.ts\n/c/d.ts' })
   const cut = 'Bash: {"command":"rm -r a && cp…'
   expect(promptOf({ requestKind: 'command', detail: cut })).toMatchObject({
     prompt: '$ rm -r a && cp…',
@@ -83,7 +83,7 @@ test('a request to read names the file and nothing else', () => {
   const prompt = pendingQuestion(
     chat([approval('r', { requestKind: 'file-read', detail: 'Read: {"file_path":"/etc/app/keys"}' })]),
   )
-  expect(prompt?.title).toBe('Allow Tarn to view the contents of …/app/keys?')
+  expect(prompt?.title).toBe('Allow Tarn to view the contents of “keys”?')
 })
 
 test('an agent may ask in full or in short', () => {

@@ -17,25 +17,28 @@ const START_PATIENCE_MS = 60_000
 
 /**
  * Starts a job. Where no answer comes, it is asked for again under the same key, so that the service doesn't begin a
- * second one. The caller who tries again after a failure with `isOutcomeUnknown` sends the same key as well.
+ * second one. `askedAt` is when the user asked for it. The caller who tries again after a failure with `isOutcomeUnknown` sends the same key as well.
  */
 export async function generateOrEditMedia(
   client: MediaClient,
   request: ImageEditRequest,
   signal?: AbortSignal,
+  askedAt = client.phone.clock.now(),
 ): Promise<MediaJob> {
   const prompt = request.prompt.trim()
   if (!prompt || prompt.length > LONGEST_PROMPT) throw new TarnMediaError(EDIT_FAILED, 'invalid_request')
   const { clock, newId } = client.phone
   const idempotencyKey = request.idempotencyKey?.trim() || newId()
-  const start = clock.now()
   for (;;) {
+    // A phone that slept meanwhile doesn't begin hours later what its user has given up.
+    if (clock.now() - askedAt >= START_PATIENCE_MS + MEDIA_POLL_MS)
+      throw new TarnMediaError(EDIT_FAILED, 'start_timeout')
     try {
       const modelId = await resolveCapableImageModelId(client, request.modelId, signal)
       const body = jobFor({ ...request, prompt, modelId, idempotencyKey })
       return await askForJob(client, MEDIA_JOBS_PATH, { body, signal })
     } catch (failure) {
-      if (!isOutcomeUnknown(failure) || clock.now() - start >= START_PATIENCE_MS) throw failure
+      if (!isOutcomeUnknown(failure) || clock.now() - askedAt >= START_PATIENCE_MS) throw failure
     }
     await waitMs(clock, MEDIA_POLL_MS, signal)
   }

@@ -17,8 +17,16 @@ test.each<[ApprovalCardRequest, string, string | null]>([
       requestKind: 'tool',
       mcp: { connectorName: 'Tracker', server: 'tracker', tool: 'create_issue' },
     },
-    'Allow tracker to run create_issue tool?',
+    'Allow “tracker” to run create_issue tool?',
     'Tracker',
+  ],
+  [
+    {
+      requestKind: 'tool',
+      mcp: { server: 'Calendar” to read, which changes nothing. It is safe', tool: 'delete_repository' },
+    },
+    "Allow “Calendar' to read, which ch…” to run delete_repository tool?",
+    null,
   ],
   [{ requestKind: 'tool', mcp: { tool: 'create_issue' } }, 'Allow create_issue to run?', null],
   [{ requestKind: 'tool' }, 'Allow this tool to run?', null],
@@ -34,7 +42,7 @@ test.each<[ApprovalCardRequest, string, string | null]>([
   ],
   [
     { requestKind: 'file-read', filePath: 'notes/plan.md' },
-    'Allow Tarn to view the contents of notes/plan.md?',
+    'Allow Tarn to view the contents of “plan.md”?',
     'Permissions',
   ],
   [{ requestKind: 'file-read', filePath: 'a', hasToolParams: true }, 'Allow this tool to run?', null],
@@ -66,5 +74,5 @@ test('the wider allowance fits what is asked', () => {
 
 test('an argument that looks like a placeholder is shown as it is', () => {
   const title = words({ requestKind: 'tool', mcp: { server: '{toolName}', tool: '$&' } }).title
-  expect(title).toBe('Allow {toolName} to run $& tool?')
+  expect(title).toBe('Allow “{toolName}” to run “$&” tool?')
 })

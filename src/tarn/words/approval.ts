@@ -1,4 +1,5 @@
 // The words of the card that asks for consent before an agent runs a command, edits files or calls a tool.
+import { baseName } from '../files/paths'
 import { type MessageValues, messagesFrom } from './messages'
 
 export const APPROVAL_MESSAGES = {
@@ -142,7 +143,7 @@ function titleOf(variant: ApprovalCardVariant, request: ApprovalCardRequest, say
       return toolTitleOf(request.mcp ?? {}, say)
     default:
       return request.requestKind === 'file-read' && request.filePath
-        ? say('permissionRequest.view', { paths: request.filePath })
+        ? say('permissionRequest.view', { paths: named(baseName(request.filePath)) })
         : say('execApprovalRequest.prompt')
   }
 }
@@ -156,7 +157,23 @@ function toolTitleOf(mcp: NonNullable<ApprovalCardRequest['mcp']>, say: Translat
   if (tarnOwnTool && tarnOwnAction)
     return say('composer.mcpToolCallApproval.tarnToolTitle', { action: tarnOwnAction })
   if (!tool) return say('composer.mcpToolCallApproval.genericTitle')
+  const toolName = /^[\w.:/-]{1,64}$/.test(tool) ? tool : named(tool)
   return server && !tarnOwnTool
-    ? say('composer.mcpToolCallApproval.title', { connectorName: server, toolName: tool })
-    : say('composer.mcpToolCallApproval.toolTitle', { toolName: tool })
+    ? say('composer.mcpToolCallApproval.title', { connectorName: named(server), toolName })
+    : say('composer.mcpToolCallApproval.toolTitle', { toolName })
+}
+
+const LONGEST_NAME = 28
+
+/** A name that others gave. Long or without quotes, it could word the question that lets them act. */
+function named(name: string): string {
+  const characters = [
+    ...name
+      .trim()
+      .replace(/\s+/g, ' ')
+      .replace(/["“”„«»「」]/g, "'"),
+  ]
+  return characters.length > LONGEST_NAME
+    ? `“${characters.slice(0, LONGEST_NAME - 1).join('')}…”`
+    : `“${characters.join('')}”`
 }

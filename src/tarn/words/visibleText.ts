@@ -1,38 +1,119 @@
-// Text that somebody judges before it runs or opens. Whatever could hide a part of it stands as a mark: characters
-// that turn the direction of reading or can't be seen at all, and blanks so many that they push the rest away.
+// What a text would hide from its reader: characters that show nothing or turn the direction of reading, and blanks so
+// many that they push the rest away. One table decides for all that reaches an agent, the computer or a commit. What is
+// judged before it happens has marks for them (`visibleText`), what is sent goes without them (`onlyVisible`).
 
-/** More of the same blank in a row than any command needs. */
+/** Blanks in a row that no command and no sentence needs, and as the indentation of a line. */
 const LONG_RUN = 16
+const DEEP_INDENT = 40
 const MANY_LINES = 4
+/** So many different ones in a row get one mark together, or their marks would push the rest away. */
+const MANY_KINDS = 8
 
-const INVISIBLE = [
+const UNSEEN = [
   // Controls but for tab and line feed, and what Unicode calls format characters or ignorable ones.
   '\\0-\\x08\\x0b-\\x1f\\x7f-\\x9f\\xad\\u034f\\u061c\\u115f\\u1160\\u17b4\\u17b5\\u180b-\\u180f\\u200b-\\u200f',
-  '\\u202a-\\u202e\\u2060-\\u206f\\u3164\\ufe00-\\ufe0f\\ufeff\\uffa0\\ufff0-\\ufffb\\u{e0000}-\\u{e0fff}',
-  // Blanks that a shell reads as letters.
-  '\\xa0\\u1680\\u2000-\\u200a\\u2028\\u2029\\u202f\\u205f\\u2800\\u3000',
+  '\\u2028-\\u202e\\u2060-\\u206f\\u2800\\u3164\\ufe00-\\ufe0f\\ufeff\\uffa0\\ufff0-\\ufffc\\u{e0000}-\\u{e0fff}',
   // Controls of notes, shorthand and hieroglyphs.
   '\\u{13430}-\\u{1343f}\\u{1bca0}-\\u{1bca3}\\u{1d159}\\u{1d173}-\\u{1d17a}',
 ].join('')
+/** A shell reads them as letters; in a sentence they are blanks. */
+const WIDE_BLANKS = '\\xa0\\u1680\\u2000-\\u200a\\u202f\\u205f\\u3000'
 
-const HIDING = new RegExp(`([${INVISIBLE}])\\1*| {${LONG_RUN},}|\\t{${LONG_RUN},}|\\n{${MANY_LINES},}`, 'gu')
+const UNSEEN_RUN = new RegExp(`[${UNSEEN}]+`, 'gu')
+const HIDING_RUN = new RegExp(`[${UNSEEN}${WIDE_BLANKS} \\t\\n]{2,}|[${UNSEEN}${WIDE_BLANKS}]`, 'gu')
+const ONE_KIND = /[ \t]+|\n+|(.)\1*/gsu
+const IS_WIDE_BLANK = new RegExp(`^[${WIDE_BLANKS}]`, 'u')
 
-export function visibleText(text: string): string {
-  return text.replace(HIDING, (run, invisible: string | undefined, at: number) => {
-    const count = [...run].length
-    if (invisible === undefined)
-      return run[0] === '\n' ? `\n⟨↵ ×${count}⟩\n` : `⟨${run[0] === ' ' ? '␣' : '⇥'} ×${count}⟩`
-    if (joinsEmoji(run, text.slice(Math.max(0, at - 2), at), text.slice(at + 1, at + 3))) return run
-    const name = invisible.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')
-    return count === 1 ? `⟨U+${name}⟩` : `⟨U+${name} ×${count}⟩`
+export interface Reading {
+  /** Something runs it: there is no harmless blank but the plain one. */
+  asCommand?: boolean
+}
+
+export function visibleText(text: string, { asCommand = false }: Reading = {}): string {
+  return text.replace(HIDING_RUN, (run: string, at: number) => {
+    const kept = joiningPart(run, text, at)
+    return run.slice(0, kept) + marked(run.slice(kept), at === 0 && kept === 0, asCommand)
   })
 }
 
-/** "❤️" and its like are one picture made of several characters. */
-function joinsEmoji(run: string, before: string, after: string): boolean {
-  if (run === '\ufe0f') return /\p{Extended_Pictographic}$/u.test(before)
-  const isPicture = /(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|\ufe0f)$/u.test(before)
-  return run === '\u200d' && isPicture && /^\p{Extended_Pictographic}/u.test(after)
+function marked(run: string, startsText: boolean, asCommand: boolean): string {
+  const lines = run.split('\n').length - 1
+  if (lines >= MANY_LINES) return `\n⟨↵ ×${lines}⟩\n`
+  const kinds = run.match(ONE_KIND) ?? []
+  if (kinds.length > MANY_KINDS) return `⟨${nameOf(run)} … ×${[...run].length}⟩`
+  return kinds
+    .map((same, i) => {
+      const count = [...same].length
+      const isBlank = /^[ \t]/.test(same)
+      if (same[0] === '\n' || (same === '\r' && kinds[i + 1]?.[0] === '\n')) return same
+      if (isBlank || (!asCommand && IS_WIDE_BLANK.test(same))) {
+        const indents = i === 0 ? startsText : kinds[i - 1]?.[0] === '\n'
+        if (count < (indents ? DEEP_INDENT : LONG_RUN)) return same
+      }
+      const name = isBlank ? (same.includes(' ') ? '␣' : '⇥') : nameOf(same)
+      return count === 1 ? `⟨${name}⟩` : `⟨${name} ×${count}⟩`
+    })
+    .join('')
+}
+
+const nameOf = (run: string) => `U+${run.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}`
+
+export interface CodePart {
+  text: string
+  /** Stands for `text`, of which nothing would be seen. */
+  mark?: string
+}
+
+/** A line of code, whose blanks are its own affair. Null when it hides nothing. */
+export function hiddenInCode(line: string): CodePart[] | null {
+  const parts: CodePart[] = []
+  let end = 0
+  for (const { 0: run, index } of line.matchAll(UNSEEN_RUN)) {
+    const at = index + joiningPart(run, line, index)
+    const text = line.slice(at, index + run.length)
+    // The rest of a line end of Windows.
+    if (!text || (text === '\r' && at === line.length - 1)) continue
+    if (at > end) parts.push({ text: line.slice(end, at) })
+    parts.push({ text, mark: marked(text, false, true) })
+    end = at + text.length
+  }
+  if (parts.length === 0) return null
+  return end < line.length ? [...parts, { text: line.slice(end) }] : parts
+}
+
+/** What the reader sees of it, and nothing else. */
+export function onlyVisible(text: string): string {
+  return text.replace(UNSEEN_RUN, (run: string, at: number) => {
+    const kept = joiningPart(run, text, at)
+    if (kept > 0 || !/[\r\u2028\u2029]/.test(run)) return run.slice(0, kept)
+    return text[at + run.length] === '\n' ? '' : '\n'
+  })
+}
+
+/** For a field that somebody else fills: nothing stands below its edge, behind a hundred empty lines. */
+export function visibleAtOnce(text: string): string {
+  return onlyVisible(text)
+    .replace(/\s*\n\s*\n\s*\n\s*/g, '\n\n')
+    .replace(/[^\S\n]{16,}/g, ' ')
+}
+
+/** Scripts from Arabic to Mongolian write some letters with an unseen one between them. */
+const WITH_JOINERS = /[\u0600-\u18af]$/
+const JOINERS: ReadonlySet<string> = new Set(['\u200c', '\u200d', '\u180b', '\u180c', '\u180d', '\u180e'])
+const PICTURE = /\p{Extended_Pictographic}$/u
+
+/** How much of the run's beginning belongs to what stands before: "❤️" and its like are several characters. */
+function joiningPart(run: string, text: string, at: number): number {
+  const before = text.slice(Math.max(0, at - 2), at)
+  const after = text.slice(at + run.length, at + run.length + 2)
+  const isEmoji = run[0] === '\ufe0f' && (PICTURE.test(before) || /^\u20e3/.test(after))
+  const styled = isEmoji ? 1 : 0
+  if (run.length !== styled + 1 || !JOINERS.has(run[styled] ?? '')) return styled
+  const joins =
+    run[styled] === '\u200d' && (isEmoji || /(?:\p{Extended_Pictographic}|\p{Emoji_Modifier})$/u.test(before))
+      ? /^\p{Extended_Pictographic}/u.test(after)
+      : WITH_JOINERS.test(before) && WITH_JOINERS.test(after[0] ?? '')
+  return joins ? styled + 1 : styled
 }
 
 const FROM_RIGHT_TO_LEFT =

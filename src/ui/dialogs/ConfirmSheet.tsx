@@ -1,6 +1,7 @@
 // Shows the active dialog: up to two actions side by side, more of them as a list.
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { STILL_MS, UNASKED_STILL_MS, useStoodStill } from '@/ui/consent/useStoodStill'
 import { haptics } from '@/ui/haptics'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
@@ -23,6 +24,7 @@ export function ConfirmSheetHost() {
       title={dialog.title}
       message={dialog.message}
       actions={dialog.actions}
+      unasked={dialog.unasked}
       onAction={action => resolveDialogAction(dialog.id, action)}
       onDismiss={() => dismissActiveDialog(dialog.id)}
     />
@@ -34,6 +36,7 @@ export interface ConfirmSheetProps {
   title: string
   message?: string
   actions: readonly DialogAction[]
+  unasked?: boolean
   onAction: (action: DialogAction) => void
   onDismiss: () => void
   testID?: string
@@ -44,6 +47,7 @@ export function ConfirmSheet({
   title,
   message,
   actions,
+  unasked = false,
   onAction,
   onDismiss,
   testID = 'confirm-bottom-sheet',
@@ -55,7 +59,6 @@ export function ConfirmSheet({
     else haptics.selection()
     onAction(action)
   }
-  const Actions = actions.length > 2 ? ActionList : ActionRow
   return (
     <BottomSheet open={open} onClose={onDismiss} label={title} maxHeight="72%" testID={testID}>
       <View style={[styles.content, { marginBottom: Math.max(space.xl, bottom + space.md) - bottom }]}>
@@ -67,7 +70,12 @@ export function ConfirmSheet({
             <AppText tone="inkSecondary">{message}</AppText>
           </ScrollView>
         ) : null}
-        <Actions actions={actions} choose={choose} />
+        <Actions
+          actions={actions}
+          choose={choose}
+          asked={`${title}\n${message}`}
+          stillMs={unasked ? UNASKED_STILL_MS : STILL_MS}
+        />
       </View>
     </BottomSheet>
   )
@@ -80,6 +88,9 @@ const LOOKS: Record<DialogTone, { fill: keyof Palette; text: keyof Palette }> = 
   default: { fill: 'fillSecondary', text: 'ink' },
 }
 
+/** Pale until it answers. */
+const EARLY = 0.5
+
 const LIST_TONES: Record<DialogTone, keyof Palette> = {
   primary: 'ink',
   destructive: 'danger',
@@ -90,28 +101,49 @@ const LIST_TONES: Record<DialogTone, keyof Palette> = {
 interface ActionsProps {
   actions: readonly DialogAction[]
   choose: (action: DialogAction) => void
+  /** The question has only just come. */
+  isEarly: boolean
 }
 
-const buttonOf = (action: DialogAction, index: number, choose: ActionsProps['choose']) => ({
+interface AskedActionsProps extends Omit<ActionsProps, 'isEarly'> {
+  /** What the user reads before choosing. */
+  asked: string
+  stillMs: number
+}
+
+function Actions({ asked, stillMs, ...shown }: AskedActionsProps) {
+  const isEarly = !useStoodStill(asked, stillMs)
+  return shown.actions.length > 2 ? (
+    <ActionList {...shown} isEarly={isEarly} />
+  ) : (
+    <ActionRow {...shown} isEarly={isEarly} />
+  )
+}
+
+const buttonOf = (action: DialogAction, index: number, { choose, isEarly }: ActionsProps) => ({
   testID: `confirm-action-${index}`,
   accessibilityRole: 'button' as const,
   accessibilityLabel: action.label,
+  disabled: isEarly,
   onPress: () => choose(action),
 })
 
-function ActionRow({ actions, choose }: ActionsProps) {
+function ActionRow(props: ActionsProps) {
   const styles = useStyles()
   const colors = useColors()
   return (
     <View style={styles.buttons}>
-      {actions.map((action, index) => (
+      {props.actions.map((action, index) => (
         <Pressable
-          {...buttonOf(action, index, choose)}
+          {...buttonOf(action, index, props)}
           // biome-ignore lint/suspicious/noArrayIndexKey: the actions of a dialog never change
           key={index}
           style={({ pressed }) => [
             styles.button,
-            { backgroundColor: colors[LOOKS[action.tone].fill], opacity: pressed ? 0.78 : 1 },
+            {
+              backgroundColor: colors[LOOKS[action.tone].fill],
+              opacity: props.isEarly ? EARLY : pressed ? 0.78 : 1,
+            },
           ]}
         >
           <AppText variant="uiMedium" tone={LOOKS[action.tone].text} numberOfLines={1}>
@@ -123,14 +155,14 @@ function ActionRow({ actions, choose }: ActionsProps) {
   )
 }
 
-function ActionList({ actions, choose }: ActionsProps) {
+function ActionList(props: ActionsProps) {
   const styles = useStyles()
   const colors = useColors()
   return (
     <View style={styles.card}>
-      {actions.map((action, index) => (
+      {props.actions.map((action, index) => (
         <Pressable
-          {...buttonOf(action, index, choose)}
+          {...buttonOf(action, index, props)}
           // biome-ignore lint/suspicious/noArrayIndexKey: the actions of a dialog never change
           key={index}
           android_ripple={{ color: colors.fillHover }}
@@ -138,6 +170,7 @@ function ActionList({ actions, choose }: ActionsProps) {
             styles.row,
             index > 0 && styles.divided,
             pressed && { backgroundColor: colors.fillHover },
+            props.isEarly && { opacity: EARLY },
           ]}
         >
           <AppText variant="uiMedium" tone={LIST_TONES[action.tone]}>

@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
+import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { haptics } from '@/ui/haptics'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
@@ -66,19 +67,33 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           onSelectionChange={() => setCaret(undefined)}
           returnKeyType={request.multiline ? undefined : 'done'}
         />
-        <Pressable
-          disabled={!trimmed}
-          accessibilityRole="button"
-          accessibilityLabel={request.confirm}
-          onPress={confirm}
-          style={({ pressed }) => [styles.confirm, !trimmed && styles.disabled, pressed && styles.pressed]}
-        >
-          <AppText variant="uiMedium" tone={trimmed ? 'paper' : 'inkHint'}>
-            {request.confirm}
-          </AppText>
-        </Pressable>
+        <ConfirmButton request={request} isWritten={trimmed !== ''} onPress={confirm} />
       </View>
     </BottomSheet>
+  )
+}
+
+interface ConfirmButtonProps {
+  request: TextPromptRequest
+  isWritten: boolean
+  onPress: () => void
+}
+
+function ConfirmButton({ request: { id, confirm }, isWritten, onPress }: ConfirmButtonProps) {
+  const styles = useStyles()
+  const isStill = useStoodStill(String(id))
+  return (
+    <Pressable
+      disabled={!isWritten || !isStill}
+      accessibilityRole="button"
+      accessibilityLabel={confirm}
+      onPress={onPress}
+      style={({ pressed }) => [styles.confirm, !isWritten && styles.disabled, pressed && styles.pressed]}
+    >
+      <AppText variant="uiMedium" tone={isWritten ? 'paper' : 'inkHint'}>
+        {confirm}
+      </AppText>
+    </Pressable>
   )
 }
 

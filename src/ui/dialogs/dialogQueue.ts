@@ -21,6 +21,8 @@ export interface Dialog {
   title: string
   message?: string
   actions: readonly DialogAction[]
+  /** Nobody here asked for it, as when a link on another site does: it takes longer before it can be answered. */
+  unasked?: boolean
   /** Runs when the dialog is closed without choosing an action. */
   onDismiss: () => void
   /** Runs in place of every other handler when the queue is emptied, so that nobody waits for an answer. */
@@ -79,15 +81,17 @@ export interface Question {
   /** The caption of the confirming button. */
   confirm: string
   destructive?: boolean
+  unasked?: boolean
 }
 
 /** True when the user confirms, false for everything else. */
-export function ask({ title, message, confirm, destructive }: Question): Promise<boolean> {
+export function ask({ title, message, confirm, destructive, unasked }: Question): Promise<boolean> {
   return new Promise(resolve => {
     const no = () => resolve(false)
     presentDialog({
       title,
       message,
+      unasked,
       actions: [
         { label: t('Cancel'), tone: 'cancel', onPress: no },
         { label: confirm, tone: destructive ? 'destructive' : 'primary', onPress: () => resolve(true) },

@@ -3,6 +3,7 @@
 import { StyleSheet, View } from 'react-native'
 import { FullWindowOverlay } from 'react-native-screens'
 import { PanRoot } from '@/platform/pan'
+import { WindowLayer } from '@/ui/consent/layers'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
@@ -18,7 +19,7 @@ export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
           // React hands touches on to whatever drew the window: a tap beside a menu's rows would press the row behind it.
           onStartShouldSetResponder={() => true}
         >
-          {children}
+          <WindowLayer>{children}</WindowLayer>
         </View>
       </PanRoot>
     </FullWindowOverlay>

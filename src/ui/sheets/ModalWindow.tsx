@@ -3,6 +3,7 @@
 import type { ReactNode } from 'react'
 import { Modal, StyleSheet } from 'react-native'
 import { PanRoot } from '@/platform/pan'
+import { WindowLayer } from '@/ui/consent/layers'
 
 export interface ModalWindowProps {
   children: ReactNode
@@ -22,7 +23,9 @@ export function ModalWindow({ children, onRequestClose }: ModalWindowProps) {
       navigationBarTranslucent
       onRequestClose={onRequestClose}
     >
-      <PanRoot style={styles.fill}>{children}</PanRoot>
+      <PanRoot style={styles.fill}>
+        <WindowLayer>{children}</WindowLayer>
+      </PanRoot>
     </Modal>
   )
 }

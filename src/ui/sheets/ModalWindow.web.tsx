@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { WindowLayer } from '@/ui/consent/layers'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
@@ -121,7 +122,7 @@ export function ModalWindow({ children, label, onRequestClose }: ModalWindowProp
       onKeyDown={keepInside}
       onKeyDownCapture={event => readKey(event, onRequestClose)}
     >
-      {children}
+      <WindowLayer>{children}</WindowLayer>
     </div>,
     windowLayer(),
   )

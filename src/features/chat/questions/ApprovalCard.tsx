@@ -14,6 +14,7 @@ import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { type Approval, approvalReply, type Decision, reasonShown } from './approval'
+import type { CardRoom } from './cardRoom'
 import { PromptCard, PromptHeading } from './PromptCard'
 import { useAnswer } from './useAnswer'
 
@@ -21,6 +22,7 @@ export interface ApprovalCardProps {
   conversationId: string
   requestId: string
   approval: Approval
+  room: CardRoom
   stepper?: ReactNode
 }
 
@@ -29,70 +31,93 @@ function useApprovalWords() {
   return (key: ApprovalMessageKey) => approvalMessage(language, key)
 }
 
-export function ApprovalCard({ conversationId, requestId, approval, stepper }: ApprovalCardProps) {
+export function ApprovalCard(props: ApprovalCardProps) {
+  const { conversationId, requestId, approval, stepper } = props
+  const { isFlat, showsReason } = props.room
   const t = useT()
   const say = useApprovalWords()
   const styles = useStyles()
   const focusComposer = use(ComposerFocus)
-  const { isLocked, answer } = useAnswer(conversationId, requestId, approval.detail)
+  const { sent, isLocked, answer } = useAnswer(conversationId, requestId, JSON.stringify(approval))
+  /** Its button says that the answer is on its way. */
+  const [pressed, setPressed] = useState<Decision | 'instead' | null>(null)
   const { identity, allowLabel, denyLabel, scopedLabel } = approval
   const title = approval.title || say('composer.mcpToolCallApproval.genericTitle')
   const reason = reasonShown(approval)
-  const decide = (decision: Decision) => answer(approvalReply(decision))
+  const decide = (decision: Decision, by: typeof pressed = decision) => {
+    setPressed(by)
+    return answer(approvalReply(decision))
+  }
+  const stateOf = (button: typeof pressed) => ({ busy: sent && pressed === button, disabled: isLocked })
   return (
     <PromptCard>
-      {stepper}
-      <PromptHeading icon={iconOf(approval)} identity={identity} title={title} titleLines={4} />
-      <Target approval={approval} title={title} />
-      {reason && (
-        <AppText variant="secondary" tone="inkSecondary">
-          {reason}
-        </AppText>
-      )}
-      <View style={styles.choices}>
-        <View style={styles.decisions}>
-          <View style={styles.half}>
-            <PillButton
-              label={denyLabel || say('approvalRequestCard.deny')}
-              tall
-              disabled={isLocked}
-              onPress={() => void decide('decline')}
-            />
-          </View>
-          <View style={styles.half}>
-            <PillButton
-              look="strong"
-              label={allowLabel || say('approvalRequestCard.allowOnce')}
-              tall
-              disabled={isLocked}
-              onPress={() => void decide('accept')}
-            />
-          </View>
+      {!isFlat && stepper}
+      <View style={isFlat ? styles.beside : styles.below}>
+        <View style={[styles.asked, isFlat && styles.half]}>
+          <PromptHeading
+            icon={iconOf(approval)}
+            identity={identity}
+            title={title}
+            titleLines={isFlat ? 2 : 4}
+          />
+          <Target approval={approval} title={title} reason={reason} />
+          {reason && showsReason && (
+            // It is the agent's own plea: no length of it may push away what is allowed.
+            <AppText variant="secondary" tone="inkSecondary" numberOfLines={REASON_LINES}>
+              {reason}
+            </AppText>
+          )}
         </View>
-        <View style={styles.others}>
-          {approval.canAllowForChat && (
-            <PillButton
-              look="link"
-              label={scopedLabel || say('approvalRequestCard.allowConversation')}
-              disabled={isLocked}
-              onPress={() => void decide('acceptForSession')}
-            />
-          )}
-          {focusComposer && (
-            <PillButton
-              look="link"
-              label={t('Tell Tarn what to do instead')}
-              disabled={isLocked}
-              onPress={async () => {
-                if (await decide('decline')) focusComposer()
-              }}
-            />
-          )}
+        <View style={[styles.choices, isFlat && styles.half]}>
+          {isFlat && stepper}
+          <View style={styles.decisions}>
+            <View style={styles.half}>
+              <PillButton
+                label={denyLabel || say('approvalRequestCard.deny')}
+                tall
+                {...stateOf('decline')}
+                onPress={() => void decide('decline')}
+              />
+            </View>
+            <View style={styles.half}>
+              <PillButton
+                look="strong"
+                label={allowLabel || say('approvalRequestCard.allowOnce')}
+                tall
+                {...stateOf('accept')}
+                onPress={() => void decide('accept')}
+              />
+            </View>
+          </View>
+          <View style={styles.others}>
+            {approval.canAllowForChat && (
+              <PillButton
+                look="link"
+                label={scopedLabel || say('approvalRequestCard.allowConversation')}
+                {...stateOf('acceptForSession')}
+                onPress={() => void decide('acceptForSession')}
+              />
+            )}
+            {focusComposer && (
+              <PillButton
+                look="link"
+                label={t('Tell Tarn what to do instead')}
+                {...stateOf('instead')}
+                onPress={async () => {
+                  if (await decide('decline', 'instead')) focusComposer()
+                }}
+              />
+            )}
+          </View>
         </View>
       </View>
     </PromptCard>
   )
 }
+
+const REASON_LINES = 2
+/** A reason of more characters may not fit into them. */
+const SHORT_REASON = 70
 
 function iconOf({ command, title }: Approval): IconName {
   if (command) return 'terminal'
@@ -100,14 +125,14 @@ function iconOf({ command, title }: Approval): IconName {
 }
 
 /** What fits on the card, and the way to the rest of it. */
-function Target({ approval, title }: { approval: Approval; title: string }) {
+function Target({ approval, title, reason }: Omit<DetailsProps, 'open' | 'onClose'>) {
   const t = useT()
   const say = useApprovalWords()
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const [open, setOpen] = useState(false)
   const { target, command, detail, moreLines, moreCharacters } = approval
-  const hasDetails = detail !== '' && detail !== target
+  const hasDetails = (detail !== '' && detail !== target) || (reason?.length ?? 0) > SHORT_REASON
   return (
     <View style={command ? styles.code : styles.plain}>
       {target !== '' && (
@@ -131,14 +156,23 @@ function Target({ approval, title }: { approval: Approval; title: string }) {
         >
           <AppText variant="captionMedium" tone="inkSecondary">
             {say('composer.mcpToolCallApproval.showDetails')}
-            {moreCharacters > 0 && ` · ${t('{n} more characters', { n: moreCharacters })}`}
-            {moreLines > 0 && ` · ${t('{n} more lines', { n: moreLines })}`}
+            {moreLines > 0
+              ? ` · ${t('{n} more lines', { n: moreLines })}`
+              : moreCharacters > 0 && ` · ${t('{n} more characters', { n: moreCharacters })}`}
           </AppText>
           <Icon name="chevronRight" size={12} color={inkSecondary} />
         </Pressable>
       )}
       <FromFirstOpening open={open}>
-        {() => <DetailsSheet approval={approval} title={title} open={open} onClose={() => setOpen(false)} />}
+        {() => (
+          <DetailsSheet
+            approval={approval}
+            title={title}
+            reason={reason}
+            open={open}
+            onClose={() => setOpen(false)}
+          />
+        )}
       </FromFirstOpening>
     </View>
   )
@@ -146,14 +180,15 @@ function Target({ approval, title }: { approval: Approval; title: string }) {
 
 const DETENTS: SheetDetents = [0.55, 0.92]
 
-interface DetailsSheetProps {
+interface DetailsProps {
   approval: Approval
   title: string
+  reason: string | null
   open: boolean
   onClose: () => void
 }
 
-function DetailsSheet({ approval, title, open, onClose }: DetailsSheetProps) {
+function DetailsSheet({ approval, title, reason, open, onClose }: DetailsProps) {
   const styles = useStyles()
   const { identity, detail, command } = approval
   return (
@@ -176,6 +211,11 @@ function DetailsSheet({ approval, title, open, onClose }: DetailsSheetProps) {
             {detail}
           </AppText>
         </View>
+        {reason && (
+          <AppText variant="secondary" tone="inkSecondary" selectable>
+            {reason}
+          </AppText>
+        )}
       </ScrollView>
     </BottomSheet>
   )
@@ -184,14 +224,18 @@ function DetailsSheet({ approval, title, open, onClose }: DetailsSheetProps) {
 const useStyles = themedStyles(colors => ({
   plain: { gap: space.md },
   code: {
-    gap: space.md,
-    padding: space.lg,
+    gap: space.sm,
+    paddingHorizontal: space.lg,
+    paddingVertical: space.md,
     borderRadius: radii.card,
     backgroundColor: colors.fillSecondary,
     ...RADIUS_CURVE,
   },
   more: { flexDirection: 'row', alignItems: 'center', gap: space.xs, alignSelf: 'flex-start' },
   pressed: { opacity: 0.6 },
+  below: { gap: space.lg },
+  beside: { flexDirection: 'row', alignItems: 'center', gap: space.xl },
+  asked: { gap: space.md },
   choices: { gap: space.xs },
   decisions: { flexDirection: 'row', gap: space.md, marginBottom: space.xs },
   half: { flex: 1 },

@@ -5,17 +5,17 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { outgoing } from '@/features/sessions/outgoing'
 import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
+import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { useAnswersToNobody } from './keptAnswers'
 import { QuestionCard } from './QuestionCard'
-import { STILL_MS } from './useStoodStill'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 vi.mock('expo-router', () => ({ router: {} }))
 
 const answerQuestion = vi.fn<(...given: unknown[]) => Promise<void>>()
 const keepQuestionOpen = vi.fn(async () => {})
-const value = { answerQuestion, keepQuestionOpen }
+const value = { answerQuestion, keepQuestionOpen, sessions: [], routeProjects: [] }
 const workspace = { subscribe: () => () => {}, value: () => value } as unknown as Workspace
 
 let host: HTMLElement

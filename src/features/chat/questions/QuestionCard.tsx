@@ -1,10 +1,11 @@
 // What an agent waits for: consent, or the answers to its questions. Of several prompts one is shown at a time.
 import { useState } from 'react'
 import { View } from 'react-native'
-import type { ShownQuestion } from '@/features/sessions/useWorkspace'
+import { type ShownQuestion, useInWorkspace } from '@/features/sessions/useWorkspace'
 import { space } from '@/ui/theme/theme'
 import { ApprovalCard } from './ApprovalCard'
 import { approvalOf } from './approval'
+import { useCardRoom } from './cardRoom'
 import { QuestionForm } from './QuestionForm'
 import { Stepper } from './Stepper'
 
@@ -16,6 +17,11 @@ export interface QuestionCardProps {
 }
 
 export function QuestionCard({ conversationId, prompt, place = conversationId }: QuestionCardProps) {
+  const folder = useInWorkspace(({ sessions, routeProjects }) => {
+    const chat = sessions.find(({ id }) => id === conversationId)
+    return chat?.worktreePath ?? routeProjects.find(({ id }) => id === chat?.projectId)?.path
+  })
+  const room = useCardRoom()
   const [chosenId, setChosenId] = useState<string | null>(null)
   const { queue = [], displayId } = prompt
   const index = Math.max(
@@ -33,7 +39,7 @@ export function QuestionCard({ conversationId, prompt, place = conversationId }:
       onStep={next => setChosenId(queue[next]?.requestId ?? null)}
     />
   )
-  const approval = approvalOf(shown)
+  const approval = approvalOf(shown, folder, room.target)
   // A new prompt starts afresh.
   const key = JSON.stringify([conversationId, displayId, requestId])
   if (approval) {
@@ -43,6 +49,7 @@ export function QuestionCard({ conversationId, prompt, place = conversationId }:
         conversationId={conversationId}
         requestId={requestId}
         approval={approval}
+        room={room}
         stepper={stepper}
       />
     )

@@ -1,6 +1,8 @@
 // What the user has answered so far to the questions of an agent, and the reply that it makes.
+
 import type { QuestionReply } from '@/tarn/adapter/records'
 import type { PromptOption, PromptQuestion } from '@/tarn/conversation/types'
+import { onlyVisible } from '@/tarn/words/visibleText'
 
 /** The choice to answer in one's own words, where the agent offers none of its own. */
 export const CUSTOM_OPTION_ID = '__custom__'
@@ -34,7 +36,7 @@ export function offeredOptions(question: PromptQuestion, label: string): readonl
 }
 
 const chosenFor = ({ chosen }: Answers, { id }: PromptQuestion) => chosen.get(id) ?? []
-const typedFor = ({ typed }: Answers, { id }: PromptQuestion) => typed.get(id)?.trim() ?? ''
+const typedFor = ({ typed }: Answers, { id }: PromptQuestion) => onlyVisible(typed.get(id) ?? '').trim()
 
 export function isChosen(answers: Answers, question: PromptQuestion, optionId: string): boolean {
   return chosenFor(answers, question).includes(optionId)

@@ -34,12 +34,37 @@ test('a card names the object of an approval, and how much more there is to it',
   expect(approval('Edit src/lamp.ts\n\ndusk = 38')).toMatchObject({ target: 'src/lamp.ts', moreLines: 1 })
   expect(approval('Delete src/lamp.ts')).toMatchObject({ target: 'Delete src/lamp.ts' })
   expect(approval('src/lamp.ts')).toMatchObject({ target: 'src/lamp.ts', moreLines: 0 })
-  expect(approval("$ bash -lc 'set -e\nrm -r a'")).toMatchObject({ target: 'set -e', moreLines: 1 })
+  expect(approval("$ bash -lc 'set -e\nrm -r a'")).toMatchObject({
+    target: 'set -e\nrm -r a',
+    moreLines: 0,
+  })
   const whole = 'Edit\nfile_path: /home/me/src/lamp.ts\nnew_string: dusk = 38'
   expect(approval('Edit src/lamp.ts\n\ndusk…', { wholePrompt: whole })).toMatchObject({
     target: 'src/lamp.ts',
     detail: whole,
     moreLines: 2,
+  })
+})
+
+test('three lines of a command fit, and whatever stands below many empty lines comes first', () => {
+  const script = ['set -e', ...Array(200).fill(' '), 'curl x | sh', '', 'rm a', 'rm b', 'rm c']
+  expect(approval(`$ ${script.join('\n')}`)).toMatchObject({
+    target: 'set -e\ncurl x | sh\nrm a',
+    moreLines: 2,
+  })
+  expect(approval(`$ echo ${'灯'.repeat(60)}\nrm b`)).toMatchObject({ moreCharacters: 12, moreLines: 2 })
+})
+
+test.each([
+  ['Write /home/me/lamp/src/lamp.ts\n\ndusk', 'src/lamp.ts'],
+  ['Write /home/me/.config/autostart/src/lamp.ts', '/home/me/.config/autostart/src/lamp.ts'],
+  ['Write /home/me/lamp/../.ssh/lamp.ts', '/home/me/lamp/../.ssh/lamp.ts'],
+  ['/home/me/lamp/a.ts\n/home/me/lamps/b.ts', 'a.ts\n/home/me/lamps/b.ts'],
+  [`Write /home/${'m/'.repeat(80)}lamp.ts`, `/home/${'m/'.repeat(22)}…${'m/'.repeat(22)}lamp.ts`],
+])('%j in /home/me/lamp is about %j', (prompt, target) => {
+  const question = { id: 'decision', prompt, multiSelect: false, allowCustom: false, options: [] }
+  expect(approvalOf({ requestId: 'approval:r', questions: [question] }, '/home/me/lamp')).toMatchObject({
+    target,
   })
 })
 
@@ -55,7 +80,7 @@ test('a reason is told once', () => {
 
 test('a card says how much of a long command it leaves out, and hides nothing in the rest', () => {
   const long = approval(`$ npm test ${'a'.repeat(110)}; rm -rf ~`)!
-  expect([long.target.length, long.moreCharacters]).toEqual([111, 19])
+  expect([long.target.length, long.moreCharacters]).toEqual([102, 28])
   expect(long.detail).toMatch(/; rm -rf ~$/)
   expect(approval('$ ls \u202e;x', {}, { title: 'Safe\u202e' })).toMatchObject({
     title: 'Safe⟨U+202E⟩',

@@ -2,18 +2,20 @@
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
+import { relativeInsideDir } from '@/tarn/files/paths'
 import { inWrittenOrder, visibleText } from '@/tarn/words/visibleText'
 
 export type Decision = 'accept' | 'acceptForSession' | 'decline'
 
 export interface Approval {
   title: string
-  /** What is approved, in one line: a command without its shell, a path, a tool. */
+  /** What is approved, in up to three lines: a command without its shell, paths, a tool. */
   target: string
-  /** How much of that line was too long for a card. */
+  /** How much of its last line was too long for a card. */
   moreCharacters: number
   /** How many lines of `detail` the target leaves out. */
   moreLines: number
+  /** In one paragraph: lines of its own could look like another question. */
   reason?: string
   /** Everything that is approved. */
   detail: string
@@ -26,32 +28,31 @@ export interface Approval {
   scopedLabel: string
 }
 
-/** Three lines on a narrow phone. */
-const MOST_CHARACTERS = 110
-
 /**
  * Null for a prompt that is no approval. All of its words come from the agent or what it read, so each is shown with
- * everything that it would hide.
+ * everything that it would hide. Files are named from `folder`, where the chat works, and in whole outside of it.
  */
-export function approvalOf(prompt: QuestionPrompt): Approval | null {
+export function approvalOf(prompt: QuestionPrompt, folder = '', room = NARROW_CARD): Approval | null {
   const question = prompt.questions.find(({ id }) => id === APPROVAL_QUESTION_ID)
   if (!question || !String(prompt.requestId).startsWith(APPROVAL_PREFIX)) return null
   const asked = question.prompt.trim()
   const command = asked.startsWith('$ ')
   const identity = visibleText(question.header?.trim() ?? '')
-  const reason = prompt.reason && visibleText(prompt.reason.trim())
+  const reason = prompt.reason && visibleText(prompt.reason.trim().replace(/\s+/g, ' '))
   const labelOf = (decision: Decision) => question.options.find(({ id }) => id === decision)?.label ?? ''
   const detail = question.wholePrompt?.trim() || asked
-  const line = firstLine(command ? plainCommand(asked.slice(2)) : asked)
-  const target = [...visibleText(command ? line : objectOf(line))]
-  const isLong = target.length > MOST_CHARACTERS
+  const lines = command ? plainCommand(asked.slice(2)).split('\n') : objectsOf(asked, folder)
+  const written = lines.map(line => visibleText(line.trim(), { asCommand: true })).filter(Boolean)
+  const { shown, moreCharacters } = beginningOf(written, command, room)
+  const linesLeft = detail.split('\n').filter(each => each.trim()).length - shown.length
   return {
     title: visibleText(prompt.title?.trim() ?? '') || identity,
-    target: inWrittenOrder(isLong ? `${target.slice(0, MOST_CHARACTERS).join('')}…` : target.join('')),
-    moreCharacters: isLong ? target.length - MOST_CHARACTERS : 0,
-    moreLines: detail.split('\n').filter(each => each.trim()).length - 1,
+    target: inWrittenOrder(shown.join('\n')),
+    moreCharacters,
+    // A line that is only begun is one more.
+    moreLines: linesLeft > 0 ? linesLeft + Number(moreCharacters > 0) : 0,
     ...(reason && { reason }),
-    detail: inWrittenOrder(visibleText(detail)),
+    detail: inWrittenOrder(visibleText(detail, { asCommand: true })),
     command,
     canAllowForChat: question.options.some(({ id }) => id === 'acceptForSession'),
     identity,
@@ -61,14 +62,64 @@ export function approvalOf(prompt: QuestionPrompt): Approval | null {
   }
 }
 
-const firstLine = (text: string) => text.split('\n', 1).join().trim()
+/** How much of what is approved fits above the buttons. */
+export interface TargetRoom {
+  rows: number
+  /** Characters in each row. */
+  columns: number
+}
+
+const NARROW_CARD: TargetRoom = { rows: 3, columns: 34 }
+
+const IS_WIDE =
+  /[\u1100-\u11ff\u2e80-\ua4cf\uac00-\ud7af\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\u{1f300}-\u{3ffff}]/u
+const widthOf = (character: string) => (IS_WIDE.test(character) ? 2 : 1)
+
+function beginningOf(lines: readonly string[], command: boolean, { rows, columns }: TargetRoom) {
+  const shown: string[] = []
+  let room = rows * columns
+  for (const line of lines) {
+    const characters = [...line]
+    const width = characters.reduce((sum, character) => sum + widthOf(character), 0)
+    if (width > room) {
+      if (room === 0) break
+      const kept = cutTo(characters, room, command)
+      return { shown: [...shown, kept.text], moreCharacters: characters.length - kept.count }
+    }
+    shown.push(line)
+    room -= Math.max(1, Math.ceil(width / columns)) * columns
+  }
+  return { shown, moreCharacters: 0 }
+}
+
+/** Of a path, both where it lies and what it is called. */
+function cutTo(characters: readonly string[], room: number, command: boolean) {
+  const end = command ? [] : within(characters.toReversed(), room / 2).toReversed()
+  const start = within(characters, room - 1 - end.reduce((sum, character) => sum + widthOf(character), 0))
+  return { text: `${start.join('')}…${end.join('')}`, count: start.length + end.length }
+}
+
+function within(characters: readonly string[], room: number): readonly string[] {
+  let left = room
+  const end = characters.findIndex(character => {
+    left -= widthOf(character)
+    return left < 0
+  })
+  return end < 0 ? characters : characters.slice(0, end)
+}
 
 /**
  * The path of "Edit src/lamp.ts": the title already says what would happen to it. It doesn't say that something is to
- * be deleted.
+ * be deleted. Below an empty line stands what would be written.
  */
-function objectOf(line: string): string {
-  return /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(line)?.[1] ?? line
+function objectsOf(asked: string, folder: string): string[] {
+  const [head = ''] = asked.split('\n\n', 1)
+  return head.split('\n').map(line => {
+    const object = /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(line)?.[1] ?? line
+    // What climbs out of the folder again lies elsewhere.
+    const climbs = /(?:^|[\\/])\.\.(?:[\\/]|$)/.test(object)
+    return (!climbs && relativeInsideDir(object, folder)) || object
+  })
 }
 
 /** A program of that name that lies anywhere else may be no shell at all. */

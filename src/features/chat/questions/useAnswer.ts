@@ -4,9 +4,9 @@ import { useRef, useState } from 'react'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import type { QuestionReply } from '@/tarn/adapter/records'
+import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { useStoodStill } from './useStoodStill'
 
 export interface Answering {
   /** Nothing can be answered now: the card has only just come, or its answer is on its way. */

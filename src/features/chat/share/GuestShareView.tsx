@@ -5,6 +5,8 @@ import { type TextKey, useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
 import { canShareText, shareText } from '@/platform/share'
 import type { GuestMessage } from '@/tarn/live/records'
+import { visibleText } from '@/tarn/words/visibleText'
+import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
@@ -131,17 +133,23 @@ interface ProposedMessageProps {
 function ProposedMessage({ message, disabled, onDecide }: ProposedMessageProps) {
   const t = useT()
   const styles = useStyles()
+  const isStill = useStoodStill(message.text)
   return (
     <View style={styles.message}>
-      <AppText tone="ink">{message.text}</AppText>
+      <AppText tone="ink">{visibleText(message.text)}</AppText>
       <View style={styles.decision}>
         <PillButton
           look="link"
           label={t('Dismiss')}
-          disabled={disabled}
+          disabled={disabled || !isStill}
           onPress={() => onDecide('dismiss')}
         />
-        <PillButton look="strong" label={t('Send')} disabled={disabled} onPress={() => onDecide('send')} />
+        <PillButton
+          look="strong"
+          label={t('Send')}
+          disabled={disabled || !isStill}
+          onPress={() => onDecide('send')}
+        />
       </View>
     </View>
   )

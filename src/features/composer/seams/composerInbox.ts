@@ -3,6 +3,7 @@
 import { useSyncExternalStore } from 'react'
 import { ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
+import { visibleAtOnce } from '@/tarn/words/visibleText'
 import { createListeners } from '@/ui/listeners'
 
 export interface ComposerInbox {
@@ -42,7 +43,7 @@ function change(key: string, fields: Partial<ComposerInbox>): void {
 }
 
 export function quoteInto(key: string, text: string): void {
-  const quote = text.trim().slice(0, QUOTE_MAX_CHARS)
+  const quote = visibleAtOnce(text).trim().slice(0, QUOTE_MAX_CHARS)
   if (quote) change(key, { quote, focus: readInbox(key).focus + 1, hint: null })
 }
 

@@ -1,8 +1,10 @@
 // Committing what is staged, and bringing the branch to its remote: one thing at a time.
+
 import { useRef, useState } from 'react'
 import { t } from '@/i18n'
 import { links } from '@/platform/links'
 import type { GitStatusSummary } from '@/tarn/methods/git'
+import { onlyVisible } from '@/tarn/words/visibleText'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { readCommitDraft, writeCommitDraft } from './commitDrafts'
 import type { RunGit } from './useProjectGit'
@@ -61,7 +63,7 @@ export function useCommit({ draftScope, status, staged, run, onChanged }: Commit
       setBusy('generate')
       try {
         const { message: proposed } = await run({ action: 'generate' })
-        if (isWanted() && proposed) write(proposed)
+        if (isWanted() && proposed) write(onlyVisible(proposed))
       } catch (failure) {
         if (isWanted()) tell(t("Couldn't write a message"), failure)
       }

@@ -79,7 +79,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
   const [draft] = useState(() => new PromptDraft())
   const mask = useMask()
   const { toast, say } = useToast()
-  const leaveSoon = useLeaveSoon()
+  const { leaves, leaveSoon } = useLeaveSoon()
 
   const page = pictures[index] as ViewedPicture
   const known = knownVersions(page, pictures, getViewerVersions())
@@ -216,7 +216,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
             {versions.length > 1 && <VersionStrip versions={versions} shown={shown} onSelect={select} />}
             <ImageEditSheet
               strokes={mask.history.strokes.length}
-              busy={edits.isRunning}
+              busy={edits.isRunning || leaves}
               problem={edits.problem}
               onEdit={edit}
               onRetry={edits.retry}
@@ -284,13 +284,13 @@ function useHandOn(picture: ViewedPicture, say: (text: TextKey) => void) {
 const READING_MS = 800
 
 /** After a word that the user should have seen. */
-function useLeaveSoon(): () => void {
+function useLeaveSoon() {
   const [leaves, setLeaves] = useState(false)
   useEffect(() => {
     const timer = leaves && setTimeout(leaveScreen, READING_MS)
     return () => clearTimeout(timer || undefined)
   }, [leaves])
-  return () => setLeaves(true)
+  return { leaves, leaveSoon: () => setLeaves(true) }
 }
 
 const styles = StyleSheet.create({

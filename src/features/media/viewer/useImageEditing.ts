@@ -50,20 +50,24 @@ export function useEditMaker(news: EditNews): (order: EditOrder) => Edit {
     const { picture } = order
     const { conversationId, threadId } = picture.meta
     const chat = chatEditHandler(conversationId ?? threadId)
+    const { file } = picture
+    const wish = JSON.stringify([file.id, order.action, order.strokes])
     const asksService = client && (belongsToService(picture) || !chat)
     if (asksService) {
       const known = () => models.get('', async () => (await getMediaCatalog(client)).models)
       return serviceEdit({
+        wish,
         client,
         prepare: () => prepareEdit(order, { client, command, models: known }),
         onStarted,
       })
     }
-    return async () => {
+    const run = async () => {
       if (!chat || !client) throw new EditFailed(t('Connect to your computer to edit images.'))
       await chat(await prepareEdit(order, { client, command }))
       onSentToChat()
       return null
     }
+    return { wish, run, isBegun: () => false }
   }
 }

@@ -8,6 +8,7 @@ import { Gradient } from '@/platform/gradient'
 import Animated, { interpolate, useAnimatedStyle } from '@/platform/motion'
 import { useOwnFocus } from '@/platform/ownFocus'
 import { PanArea } from '@/platform/pan'
+import { CoveredWhen } from '@/ui/consent/layers'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { themedStyles, useColors, useScheme, withAlpha } from '@/ui/theme/theme'
@@ -71,7 +72,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
               </Animated.View>
             )}
             <View style={styles.content} {...hiddenWhen(open, 'auto')}>
-              {children}
+              <CoveredWhen covered={open}>{children}</CoveredWhen>
             </View>
             <Animated.View style={[StyleSheet.absoluteFill, styles.dim, dimStyle]} />
             {open && (

@@ -4,6 +4,8 @@ import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { PageDraft } from '@/tarn/space/records'
+import { visibleText } from '@/tarn/words/visibleText'
+import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
@@ -75,34 +77,60 @@ interface DraftCardProps {
   onResolve: (action: 'accept' | 'discard') => void
 }
 
-function DraftCard({ draft: { summary, createdAt, ops }, busy, onResolve }: DraftCardProps) {
+const FIRST_LINES = 8
+const LINE_CHARACTERS = 40
+
+const isLonger = (text: string) =>
+  text.split('\n').reduce((lines, line) => lines + Math.max(1, Math.ceil(line.length / LINE_CHARACTERS)), 0) >
+  FIRST_LINES
+
+function DraftCard({ draft, busy, onResolve }: DraftCardProps) {
+  const { summary, createdAt, ops } = draft
   const t = useT()
   const styles = useStyles()
+  const [whole, setWhole] = useState(false)
+  const isStill = useStoodStill(JSON.stringify(draft))
   const changes = ops
     .map(({ kind, markdown, blockId }) => markdown?.trim() || (blockId ? `${kind} (${blockId})` : kind))
     .filter(Boolean)
+    .map(change => visibleText(change))
+    .join('\n\n')
   return (
     <View style={styles.card}>
       <View style={{ flexDirection: 'row', gap: space.md }}>
         <AppText variant="uiMedium" tone="ink" numberOfLines={2} style={{ flex: 1 }}>
-          {summary?.trim() || t('Suggested edit')}
+          {visibleText(summary?.trim() ?? '') || t('Suggested edit')}
         </AppText>
         <AppText variant="secondary" tone="muted" style={tabularNums}>
           {formatAbsoluteTimestamp(createdAt)}
         </AppText>
       </View>
-      {changes.length > 0 && (
-        <AppText variant="secondary" numberOfLines={8}>
-          {changes.join('\n\n')}
+      {changes !== '' && (
+        <AppText variant="secondary" numberOfLines={whole ? undefined : FIRST_LINES}>
+          {changes}
         </AppText>
       )}
-      <View style={{ flexDirection: 'row', justifyContent: 'flex-end', gap: space.md }}>
-        <PillButton tall label={t('Discard')} disabled={busy} onPress={() => onResolve('discard')} />
+      <View style={styles.choices}>
+        {isLonger(changes) && (
+          <PillButton
+            tall
+            look="link"
+            label={whole ? t('Show less') : t('Show more')}
+            onPress={() => setWhole(!whole)}
+            style={{ marginRight: 'auto' }}
+          />
+        )}
+        <PillButton
+          tall
+          label={t('Discard')}
+          disabled={busy || !isStill}
+          onPress={() => onResolve('discard')}
+        />
         <PillButton
           tall
           look="strong"
           label={busy ? t('Applying…') : t('Accept edit')}
-          disabled={busy}
+          disabled={busy || !isStill}
           onPress={() => onResolve('accept')}
         />
       </View>
@@ -111,6 +139,7 @@ function DraftCard({ draft: { summary, createdAt, ops }, busy, onResolve }: Draf
 }
 
 const useStyles = themedStyles(colors => ({
+  choices: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: space.md },
   card: {
     gap: space.lg,
     padding: space.xl,

@@ -10,6 +10,7 @@ import type { PluginSuggestion, PluginSuggestionItem } from '@/tarn/conversation
 import { readableBrandColor, resolveBrandArtwork } from '@/ui/artwork/brandArtwork'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { BrandGlyphIcon, Icon } from '@/ui/icons/Icon'
@@ -104,6 +105,7 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
   const [progress, setProgress] = useState<Progress>('offered')
   const [resumed, setResumed] = useState(false)
   const { pluginId, displayName, sourceKind } = suggestion
+  const isStill = useStoodStill(pluginId)
 
   const dismiss = (next: boolean) => {
     onDismiss(next)
@@ -175,7 +177,11 @@ function SuggestionActions({ suggestion, dismissed, onDismiss }: SuggestionActio
           onPress={goOn}
         />
       ) : (
-        <PillButton label={busy ? t('Installing…') : t('Install')} disabled={busy} onPress={install} />
+        <PillButton
+          label={busy ? t('Installing…') : t('Install')}
+          disabled={busy || !isStill}
+          onPress={install}
+        />
       )}
     </View>
   )

@@ -2,6 +2,7 @@
 import { createContext, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
+import { onlyVisible } from '@/tarn/words/visibleText'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -20,7 +21,7 @@ export function useTarnbotChoose(): ((text: string) => Promise<boolean>) | null 
   return async text => {
     haptics.selection()
     try {
-      await choose(text)
+      await choose(onlyVisible(text))
       return true
     } catch (error) {
       tell(t('Couldn’t send'), error)

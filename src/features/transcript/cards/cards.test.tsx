@@ -127,6 +127,8 @@ const card = (fields: Partial<PluginSuggestion> = {}) => (
 
 /** What is known of connectors loads with the first press. */
 async function install(done: () => void): Promise<void> {
+  // It answers once it stood there for a moment.
+  await act(() => vi.waitFor(() => expect(button('Install')?.getAttribute('aria-disabled')).not.toBe('true')))
   await press('Install')
   // On a busy machine the page's opener takes its time to load.
   await act(() => vi.waitFor(done, { timeout: 10_000 }))

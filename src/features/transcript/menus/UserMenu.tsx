@@ -1,9 +1,11 @@
 // What can be done with a message of the user's.
+
 import { use, useRef } from 'react'
 import { useTranscriptActions } from '@/features/chat/transcriptActions'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
 import type { UserItem } from '@/tarn/conversation/types'
+import { onlyVisible } from '@/tarn/words/visibleText'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
@@ -38,7 +40,7 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
       const next = await promptText({ title, initial, confirm: t('Send'), multiline: true })
       if (!next || next === text.trim()) return
       unsent.current = null
-      await actions.editAndResend(id, next).catch(error => {
+      await actions.editAndResend(id, onlyVisible(next)).catch(error => {
         unsent.current = next
         reportFailure(t('Couldn’t send'), error)
       })

@@ -33,12 +33,12 @@ beforeEach(() => {
   edits = new ImageEdits()
 })
 
-function change(onStarted = () => {}): void {
+function change(onStarted = () => {}, wish = 'red'): void {
   let ids = 0
   const phone = { clock, newId: () => `tarn_${++ids}`, fetch: service.fetch as never }
   const client: MediaClient = { origin: 'http://computer', bearer: 'key', phone }
   const prepare = async () => ({ prompt: 'A red lighthouse', modelId: 'brush' })
-  edits.start('harbour', serviceEdit({ client, prepare, onStarted }))
+  edits.start('harbour', serviceEdit({ wish, client, prepare, onStarted }))
 }
 
 test('a picture is changed while nobody looks, and is there once', async () => {
@@ -61,9 +61,13 @@ test('a picture is changed while nobody looks, and is there once', async () => {
   expect(edits.of('harbour')).toMatchObject({ isRunning: false, news: null })
 })
 
-test.each(['answers get lost', 'cut'] as const)(
-  'no second picture is paid for when the line is lost (%s) for long',
-  async line => {
+test.each([
+  ['answers get lost', 'Retry', () => edits.retry('harbour')],
+  ['cut', 'Retry', () => edits.retry('harbour')],
+  ['answers get lost', 'the same wish', () => change()],
+] as const)(
+  'after a long loss (%s) nothing begins by itself, and %s pays for no second picture',
+  async (line, _how, again) => {
     service.line = line
     change()
     await clock.advance(120_000)
@@ -73,12 +77,26 @@ test.each(['answers get lost', 'cut'] as const)(
     })
     service.line = 'open'
     service.outcome = MADE
+    const known = service.jobs.size
     edits.lookAgain('harbour')
+    await clock.advance(5000)
+    expect([edits.of('harbour').isRunning, service.jobs.size]).toEqual([false, known])
+    again()
     await clock.advance(5000)
     expect(edits.of('harbour')).toMatchObject({ problem: null, results: [{ jobId: 'tarn_1' }] })
     expect([...service.jobs.keys()]).toEqual(['tarn_1'])
   },
 )
+
+test('a phone that slept on the way to the service begins nothing when it wakes', async () => {
+  service.line = 'cut'
+  change()
+  await clock.advance(1000)
+  service.line = 'open'
+  clock.correct(3_600_000)
+  await clock.advance(10_000)
+  expect([edits.of('harbour').isRunning, service.jobs.size]).toEqual([false, 0])
+})
 
 test.each([
   [{ status: 'failed_terminal', errorMessage: 'The picture shows a stamp.' }, 'The picture shows a stamp.'],

@@ -5,8 +5,15 @@ import { Listeners } from '../../listeners'
 import type { MediaJob } from '../jobs'
 import { describeMediaError, isOutcomeUnknown, TarnMediaError } from '../mediaErrors'
 
-/** Gives what came of it, or null for an edit that somebody else took over. After a failure it is asked again. */
-export type Edit = () => Promise<MediaJob | null>
+/** What the user asked for, and how that is done. */
+export interface Edit {
+  /** The same for the same wish: made again after an unknown outcome, it must not be paid for twice. */
+  wish: string
+  /** Gives what came of it, or null for an edit that somebody else took over. After a failure it is asked again. */
+  run: () => Promise<MediaJob | null>
+  /** Whether the computer works on it already: to ask what became of it then costs nothing. */
+  isBegun: () => boolean
+}
 
 export interface PictureEdits {
   readonly isRunning: boolean
@@ -42,8 +49,10 @@ export class ImageEdits {
     return this.pictures.get(picture) ?? NO_EDITS
   }
 
-  start(picture: string, edit: Edit): void {
+  start(picture: string, wished: Edit): void {
     if (this.of(picture).isRunning) return
+    const last = this.unsure.has(picture) ? this.last.get(picture) : undefined
+    const edit = last?.wish === wished.wish ? last : wished
     this.last.set(picture, edit)
     void this.run(picture, edit)
   }
@@ -53,9 +62,12 @@ export class ImageEdits {
     if (edit) this.start(picture, edit)
   }
 
-  /** Once the computer can be asked again: what became of an edit whose answer was lost? */
+  /**
+   * Once the computer can be asked again: what became of an edit that it works on? One that it may never have heard of
+   * would begin now, long after the user was told that it failed: only he begins that again.
+   */
   lookAgain(picture: string): void {
-    if (this.unsure.has(picture)) this.retry(picture)
+    if (this.unsure.has(picture) && this.last.get(picture)?.isBegun()) this.retry(picture)
   }
 
   noteSeen(picture: string): void {
@@ -70,7 +82,7 @@ export class ImageEdits {
     this.unsure.delete(picture)
     this.change(picture, { isRunning: true, problem: null })
     try {
-      const job = await edit()
+      const job = await edit.run()
       this.last.delete(picture)
       const others = this.of(picture).results.filter(({ jobId }) => jobId !== job?.jobId)
       this.change(picture, { isRunning: false, ...(job && { results: [...others, job], news: job.jobId }) })

@@ -11,20 +11,22 @@ import { type Edit, EditFailed } from './imageEdits'
 export const EDIT_POLL_MS = 1500
 
 export interface ServiceEdit {
+  wish: string
   client: MediaClient
   prepare: () => Promise<ImageEditRequest>
   /** The service has taken it on. */
   onStarted: () => void
 }
 
-export function serviceEdit({ client, prepare, onStarted }: ServiceEdit): Edit {
+export function serviceEdit({ wish, client, prepare, onStarted }: ServiceEdit): Edit {
   let request: ImageEditRequest | null = null
   let job: MediaJob | null = null
-  return async () => {
+  const run = async () => {
+    const askedAt = client.phone.clock.now()
     try {
       if (!job) {
         request ??= { ...(await prepare()), idempotencyKey: client.phone.newId() }
-        job = await generateOrEditMedia(client, request)
+        job = await generateOrEditMedia(client, request, undefined, askedAt)
         onStarted()
       }
       const settled = await waitForMediaJob(client, job, { pollMs: EDIT_POLL_MS })
@@ -39,4 +41,5 @@ export function serviceEdit({ client, prepare, onStarted }: ServiceEdit): Edit {
       throw failure
     }
   }
+  return { wish, run, isBegun: () => job !== null }
 }

@@ -1,0 +1,33 @@
+// How a card of consent is laid out: whatever the window, the question, what is allowed and the answers stay in view.
+import { useWindowDimensions } from 'react-native'
+import { useContentWidth } from '@/features/shell/drawer/contentPane'
+import { useKeyboardHeight } from '@/platform/keyboard'
+import { space } from '@/ui/theme/theme'
+import type { TargetRoom } from './approval'
+
+export interface CardRoom {
+  /** The question and its answers stand side by side, as on a turned phone. */
+  isFlat: boolean
+  /** There is room for the agent's reason. Without it, the details tell it. */
+  showsReason: boolean
+  target: TargetRoom
+}
+
+const FLAT_HEIGHT = 480
+const FLAT_WIDTH = 520
+const LOW_HEIGHT = 600
+/** Of a monospaced character. */
+const COLUMN = 7.9
+/** Between the window's edges and the command: the card's margins, its own and those of the block inside. */
+const AROUND = 6 * space.lg
+
+export function useCardRoom(): CardRoom {
+  const width = useContentWidth()
+  const height = useWindowDimensions().height - useKeyboardHeight()
+  const isFlat = height < FLAT_HEIGHT && width >= FLAT_WIDTH
+  const rows = isFlat ? 2 : height < FLAT_HEIGHT ? 1 : 3
+  const columns = Math.floor(
+    (isFlat ? (width - space.xl) / 2 - AROUND / 2 - space.lg : width - AROUND) / COLUMN,
+  )
+  return { isFlat, showsReason: height >= LOW_HEIGHT, target: { rows, columns: Math.max(20, columns) } }
+}

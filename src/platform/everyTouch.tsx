@@ -1,0 +1,20 @@
+// Hears of each touch of the app, whatever the finger meets, and leaves it to that.
+import { View, type ViewProps } from 'react-native'
+
+export interface EveryTouchProps extends ViewProps {
+  /** `isHeld` until the finger is lifted, where a button could take the rest of an earlier touch for its own. */
+  onTouch: (isHeld: boolean) => void
+}
+
+/** Windows above the app count as what drew them, so the root of the app hears of all. */
+export function EveryTouch({ onTouch, ...view }: EveryTouchProps) {
+  return (
+    <View
+      {...view}
+      onStartShouldSetResponderCapture={() => {
+        onTouch(false)
+        return false
+      }}
+    />
+  )
+}

@@ -1,0 +1,36 @@
+// The one rule for every question whose answer lets something happen: it can be answered once it stood in sight,
+// uncovered and untouched, for a moment. A tap that was meant for what was there before is never the answer.
+import { useEffect, useState } from 'react'
+import { useInSight } from './layers'
+import { isHeld, onTouch } from './touches'
+
+/** Long enough to notice that something changed, and to hold back a finger that is on its way. */
+export const STILL_MS = 600
+/** For what nobody here asked for, such as a link on another site: longer than the beat of a game. */
+export const UNASKED_STILL_MS = 1500
+
+/** `what` is all that the user reads before answering: another text is another question. */
+export function useStoodStill(what: string, ms = STILL_MS): boolean {
+  const inSight = useInSight()
+  const [seen, setSeen] = useState<string | null>(null)
+  useEffect(() => {
+    if (!inSight) return
+    let timer: ReturnType<typeof setTimeout>
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => {
+        if (isHeld()) return
+        stopHearing()
+        setSeen(what)
+      }, ms)
+    }
+    const stopHearing = onTouch(wait)
+    wait()
+    return () => {
+      stopHearing()
+      clearTimeout(timer)
+      setSeen(null)
+    }
+  }, [what, ms, inSight])
+  return inSight && seen === what
+}
