@@ -114,12 +114,13 @@ export class RunningApp {
     return this.until(`${wanted} is not within reach`, () => {
       const node = look()
       const place = node && views.place(node)
-      const now = JSON.stringify(place)
+      const isOff = node !== null && isDisabled(node)
+      const now = JSON.stringify([place, isOff])
       if (now !== before) since = performance.now()
       before = now
       if (!node || !place || performance.now() - since < AT_REST_MS) return null
       const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
-      return isWithin(views.hit(x, y), node) && !isDisabled(node) ? ([x, y] as const) : null
+      return isWithin(views.hit(x, y), node) && !isOff ? ([x, y] as const) : null
     })
   }
 
@@ -179,6 +180,6 @@ function isWithin(inner: ViewNode | null, outer: ViewNode): boolean {
 /** A button that is pale for now, or what stands in one. */
 function isDisabled(node: ViewNode): boolean {
   for (let at: Family | null = node.family; at; at = at.parent)
-    if (at.node?.props.accessible) return at.node.props.accessibilityState?.disabled === true
+    if (at.node?.props.accessibilityState?.disabled) return true
   return false
 }
