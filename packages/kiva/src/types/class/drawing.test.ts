@@ -228,3 +228,25 @@ it('a style that hundreds of classes share is worked out once', () => {
   const plain = cpuTime(() => drawn(classes))
   expect(cpuTime(() => drawn(`${classes}\nclassDef x ${styles}fill:blue`))).toBeLessThan(1.5 * plain + 200)
 })
+
+it('cardinalities of several loops at one class can be told apart', () => {
+  for (const direction of ['TB', 'LR']) {
+    const loops = 'A "1" --> "0..1" A : next\nA "1" --> "0..1" A : previous'
+    const model = parseClassDiagram(`classDiagram\ndirection ${direction}\n${loops}\n`, {}, undefined)
+    const scene = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
+    const labels = placeRelationEnds(scene).map(({ text, x, y }) => ({ x, y, w: text.width, h: text.height }))
+    const names = scene.edges.map(({ link }) => ({
+      x: link.labelX,
+      y: link.labelY,
+      w: link.labelW,
+      h: link.labelH,
+    }))
+    for (const texts of [labels, names])
+      texts.forEach((a, index) => {
+        for (const b of texts.slice(index + 1))
+          expect(
+            Math.abs(a.x - b.x) * 2 > a.w + b.w - 0.01 || Math.abs(a.y - b.y) * 2 > a.h + b.h - 0.01,
+          ).toBe(true)
+      })
+  }
+})

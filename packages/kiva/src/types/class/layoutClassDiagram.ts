@@ -65,10 +65,8 @@ export function layoutClassDiagram(
   const nodeSep = configSize(section, 'nodeSpacing', 40)
   const hasCardinalities = edges.some(({ start, end }) => start.width > 0 || end.width > 0)
   let rankSep = configSize(section, 'rankSpacing', hasCardinalities ? 72 : 56)
-  if (!isSideways(direction)) {
-    widenForEnds(nodes, edges)
-    rankSep += formulaRoom(edges, fonts)
-  }
+  growForEnds({ nodes, edges, direction }, fonts)
+  if (!isSideways(direction)) rankSep += formulaRoom(edges, fonts)
   for (const { node, w, h, box } of nodes)
     if (node.shape === 'classBox') box.span = Math.max(0, (isSideways(direction) ? h : w) - 24)
   const size = layoutClusters(
@@ -80,28 +78,46 @@ export function layoutClassDiagram(
   return { nodes, edges, direction, fonts, nodeSep, ...size }
 }
 
-const WIDEST_FOR_ENDS = 480
+const MOST_FOR_ENDS = 480
+
+interface SideEnds {
+  count: number
+  /** The widest cardinality among them. */
+  widest: number
+}
 
 /** Lines that leave a class side by side need a place each, and room for their cardinalities. */
-function widenForEnds(nodes: readonly ClassBoxMetrics[], edges: readonly Relation[]): void {
-  const ends = nodes.map(() => ({ out: { count: 0, widest: 0 }, in: { count: 0, widest: 0 } }))
-  const add = (side: { count: number; widest: number }, { width }: SmallText) => {
+function growForEnds(
+  { nodes, edges, direction }: Pick<ClassScene, 'nodes' | 'edges' | 'direction'>,
+  fonts: ClassFonts,
+): void {
+  const ends = nodes.map((): [out: SideEnds, into: SideEnds] => [
+    { count: 0, widest: 0 },
+    { count: 0, widest: 0 },
+  ])
+  const add = (side: SideEnds, { width }: SmallText) => {
     side.count++
     side.widest = Math.max(side.widest, width)
   }
   for (const { link, loop, start, end } of edges) {
     if (loop >= 0) continue
-    add(ends[link.src]!.out, start)
-    add(ends[link.dst]!.in, end)
+    add(ends[link.src]![0], start)
+    add(ends[link.dst]![1], end)
   }
-  const demand = ({ count, widest }: { count: number; widest: number }) =>
-    count > 1 ? (count - 1) * (widest > 0 ? widest + 24 : 14) + 24 : 0
+  const isLevel = isSideways(direction)
+  const gapOf = (widest: number) => {
+    if (isLevel) return widest > 0 ? fonts.smallLineHeight + 8 : 0
+    return widest > 0 ? widest + 24 : 14
+  }
+  const demand = ({ count, widest }: SideEnds) => (count > 1 ? (count - 1) * gapOf(widest) + 24 : 0)
+  const side = isLevel ? 'h' : 'w'
   nodes.forEach((metrics, index) => {
     if (metrics.node.shape !== 'classBox') return
-    const wanted = Math.min(Math.max(demand(ends[index]!.out), demand(ends[index]!.in)), WIDEST_FOR_ENDS)
-    if (wanted <= metrics.w) return
-    metrics.box.w += wanted - metrics.w
-    metrics.w = wanted
+    const [out, into] = ends[index]!
+    const wanted = Math.min(Math.max(demand(out), demand(into)), MOST_FOR_ENDS)
+    if (wanted <= metrics[side]) return
+    metrics.box[side] += wanted - metrics[side]
+    metrics[side] = wanted
   })
 }
 

@@ -9,6 +9,8 @@ import type { SmallText } from './measureClasses.ts'
 
 const SIDE_MARGIN = 24
 const MOST_MOVE = 24
+/** Between two ranks, where no box is near. */
+const LONGEST_LEAD = 40
 const MOST_PARENTS = 10_000
 
 /** A line's end on a side of a box. */
@@ -42,9 +44,12 @@ export function placeRelationEnds(scene: ClassScene): CardinalityLabel[] {
   for (const slots of sides) if (slots.length > 1) fanOut(slots, scene)
   for (const slots of [starts, ends])
     for (const slot of slots.values()) insertCardinalityStub(slot, fonts.smallLineHeight)
-  return edges.flatMap(relation =>
-    placeCardinalities(relation, starts.get(relation.link), ends.get(relation.link), scene),
-  )
+  const taken = new Map<number, number>()
+  return edges.flatMap(relation => {
+    const { link, loop } = relation
+    if (loop >= 0) return placeLoopTexts(relation, scene, taken)
+    return placeCardinalities(relation, starts.get(link), ends.get(link))
+  })
 }
 
 function slotOf(end: LinkEnd, { start, end: target }: Relation): EdgeEndSlot {
@@ -80,17 +85,25 @@ function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): vo
   })
 }
 
-/** A line that runs straight to the border of a namespace moves with its end, and stays straight. */
+/** A line that runs straight to its first bend, or to the border of a namespace, moves with its end. */
 function moveEnd({ link, at, side, node }: LinkEnd, place: number, nodes: ClassScene['nodes']): void {
   const { route } = link
   const along = side & 1
+  const across = 1 - along
   const step = at === 0 ? 3 : -3
   const neighbour = route[at + step + along]!
+  const isOnRun = (point: number) => Math.abs((route[point + along] ?? Number.NaN) - neighbour) < 0.5
   let last = at + step
-  const isStraight = () =>
-    last >= 0 && last < route.length && Math.abs(route[last + along]! - neighbour) < 0.5
-  while (isStraight() && !onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)) last += step
-  if (isStraight() && Math.abs(neighbour - place) <= MOST_MOVE)
+  let isAtBorder = onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)
+  while (!isAtBorder && isOnRun(last + step)) {
+    last += step
+    isAtBorder = onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)
+  }
+  const isFirstBend =
+    route[last + step] !== undefined &&
+    isOnRun(at) &&
+    Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_LEAD
+  if ((isAtBorder || isFirstBend) && Math.abs(neighbour - place) <= MOST_MOVE)
     for (let point = at + step; point !== last + step; point += step) route[point + along] = place
   route[at + along] = place
 }
@@ -140,20 +153,9 @@ function placeCardinalities(
   relation: Relation,
   first: EdgeEndSlot | undefined,
   second: EdgeEndSlot | undefined,
-  scene: ClassScene,
 ): CardinalityLabel[] {
-  const { link, loop, start, end } = relation
+  const { link, start, end } = relation
   const { route, src, dst } = link
-  if (loop >= 0) {
-    const { at, foot, side } = loopPlace(relation, scene)
-    const labelStart = loopLabelStart(scene.nodes[src]!, relation)
-    const [labelX, labelY] = at(labelStart + (side === 1 ? link.labelW : link.labelH) / 2, 0)
-    Object.assign(link, { labelX, labelY })
-    return [
-      ...placeCardinality(start, src, ...at(0, -foot), side, false),
-      ...placeCardinality(end, src, ...at(0, foot), side, true),
-    ]
-  }
   if (route.length < 6) return []
   const last = route.length - 3
   return [
@@ -169,14 +171,40 @@ function placeCardinalities(
   ]
 }
 
+/** The texts of several loops at one box stand in a row. `taken` is how long it is already, by box. */
+function placeLoopTexts(
+  relation: Relation,
+  scene: ClassScene,
+  taken: Map<number, number>,
+): CardinalityLabel[] {
+  const { link, start, end } = relation
+  const node = scene.nodes[link.src]!
+  const { at, footOf, side } = loopPlace(relation, scene)
+  const [labelLength, length] =
+    side === 1
+      ? [link.labelW, Math.max(start.width, end.width)]
+      : [link.labelH, Math.max(start.height, end.height)]
+  const [labelX, labelY] = at(loopLabelStart(node, relation) + labelLength / 2, 0)
+  Object.assign(link, { labelX, labelY })
+  const before = taken.get(link.src) ?? 0
+  if (start.width > 0 || end.width > 0) taken.set(link.src, before + length + 6)
+  const outermost = footOf(node.loops - 1)
+  return [
+    ...placeCardinality(start, link.src, ...at(before, -outermost), side, false),
+    ...placeCardinality(end, link.src, ...at(before, outermost), side, true),
+  ]
+}
+
 /** A loop stands on the side where other lines don't: on the right, or below where these run from side to side. */
 export function loopPlace({ link, loop }: Relation, { nodes, direction }: ClassScene) {
   const { w, h, box } = nodes[link.src]!
   const isBelow = isSideways(direction)
+  /** How far from the middle of the side a loop begins and ends. */
+  const footOf = (index: number) => Math.min((isBelow ? w : h) / 2 - 4, 8 + 6 * index)
   return {
     side: isBelow ? 2 : 1,
-    /** How far from the middle of the side the loop begins and ends. */
-    foot: Math.min((isBelow ? w : h) / 2 - 4, 8 + 6 * loop),
+    footOf,
+    foot: footOf(loop),
     /** `away` from the side, `along` it. */
     at: (away: number, along: number): [x: number, y: number] =>
       isBelow ? [box.x + along, box.y + h / 2 + away] : [box.x + w / 2 + away, box.y + along],
