@@ -1,10 +1,13 @@
 // What the computer keeps telling, as screens read it: followed from the first screen on, and shown at once to the
 // next.
+
 import { useMemo, useSyncExternalStore } from 'react'
 import type { Told } from '@/tarn/live/liveState'
 import type { TarnLive } from '@/tarn/live/tarnLive'
 import type { Pairing } from '@/tarn/pairing/records'
-import { adapterFor } from './thisPhone'
+import { afterPaint } from '@/ui/activity/afterPaint'
+import { keepFollowed, readKept } from './keptFollowed'
+import { adapterFor, computerMemory } from './thisPhone'
 import { useConnection } from './useConnection'
 
 export type FollowedName = 'tasks' | 'todos'
@@ -12,6 +15,8 @@ type ToldOf<Name extends FollowedName> = ReturnType<TarnLive[Name]['snapshot']>
 
 /** By computer: a new credential or address begins with an empty picture, and must not show it. */
 const lastKnown = new Map<string, Told<unknown>>()
+
+const lastKept = new Map<string, unknown>()
 
 const nothing: Told<null> = { state: null, known: false, error: null }
 const never = () => () => {}
@@ -37,8 +42,32 @@ function followedOf(pairing: Pairing, name: FollowedName) {
   const key = `${pairing.desktop.fingerprint}\n${name}`
   const followed = liveOf(pairing)?.[name]
   if (!followed) return null
+  const memory = computerMemory.of(pairing.desktop.fingerprint)
+  if (!lastKnown.has(key)) {
+    const state = readKept(memory, name)
+    if (state) lastKnown.set(key, { state, known: true, error: null })
+  }
+  const keep = () => {
+    const { state, known } = followed.snapshot()
+    if (!known || lastKept.get(key) === state) return
+    lastKept.set(key, state)
+    keepFollowed(memory, name, state)
+  }
   return {
-    subscribe: followed.subscribe,
+    /** It is kept when it is first told, and as it was when nobody looks any more. */
+    subscribe(listener: () => void) {
+      let isKept = followed.snapshot().known
+      const stop = followed.subscribe(() => {
+        listener()
+        if (isKept || !followed.snapshot().known) return
+        isKept = true
+        afterPaint(keep)
+      })
+      return () => {
+        stop()
+        keep()
+      }
+    },
     snapshot(): Told<unknown> {
       const told = followed.snapshot()
       if (told.known) lastKnown.set(key, told)

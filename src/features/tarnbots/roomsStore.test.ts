@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { ManualClock } from '@/tarn/manualClock'
 import type { Command } from '@/tarn/methods/vocabulary'
+import { read, type Shape } from '@/tarn/shapes/shapes'
 import { ROOMS_POLL_MS, RoomsStore } from './roomsStore'
 
 test('one reading at a time, one more when something changed meanwhile, and no news draws nothing', async () => {
@@ -8,7 +9,12 @@ test('one reading at a time, one more when something changed meanwhile, and no n
   const waiting: ((rooms: object[]) => void)[] = []
   const command = (() =>
     new Promise(resolve => waiting.push(rooms => resolve({ rooms })))) as unknown as Command
-  const store = new RoomsStore({ clock, command, isAppActive: () => true })
+  const kept = new Map<string, unknown>()
+  const memory = {
+    read: <Value>(name: string, shape: Shape<Value>) => read(shape, kept.get(name) ?? null, name),
+    keep: (name: string, value: unknown) => void kept.set(name, value),
+  }
+  const store = new RoomsStore({ clock, command, isAppActive: () => true, memory })
   let told = 0
   store.subscribe(() => told++)
   const leave = store.readAlong()
@@ -31,4 +37,7 @@ test('one reading at a time, one more when something changed meanwhile, and no n
   leave()
   await clock.advance(10 * ROOMS_POLL_MS)
   expect(waiting).toHaveLength(3)
+
+  const afterStart = new RoomsStore({ clock, command, isAppActive: () => true, memory })
+  expect(afterStart.snapshot()).toMatchObject({ rooms: [{ id: 'new' }], loaded: false })
 })

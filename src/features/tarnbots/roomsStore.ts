@@ -1,9 +1,11 @@
 // The rooms of the paired computer, read every few seconds while a screen shows them.
 import type { TarnbotRoom } from '@/tarn/adapter/records'
 import type { Clock, Stop } from '@/tarn/clock'
+import type { Remembered } from '@/tarn/computerMemory'
 import { Listeners } from '@/tarn/listeners'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { oneAtATime } from '@/tarn/oneAtATime'
+import { flag, id, list, number, oneOf, or, record, type Shape, text } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 export const ROOMS_POLL_MS = 5000
@@ -14,17 +16,32 @@ export interface KnownRooms {
   loaded: boolean
 }
 
-const NO_ROOMS: KnownRooms = { rooms: [], loaded: false }
+const KEPT_AS = 'tarnbot rooms'
+const keptRooms: Shape<TarnbotRoom[]> = list(
+  record({
+    id,
+    name: or(text, ''),
+    section: or(text, ''),
+    responder: or(text, 'lead'),
+    members: or(list(record({ id, name: or(text, ''), icon: or(text, ''), color: or(text, '') })), []),
+    working: or(flag, false),
+    lastMessage: or(text, ''),
+    lastCarries: or<'photo' | 'file' | null>(oneOf('photo', 'file'), null),
+    lastActiveAt: or(number, 0),
+  }),
+)
 
 interface Needs {
   clock: Clock
   command: Command
   isAppActive: () => boolean
+  /** Where they are kept until the next start. */
+  memory: Pick<Remembered, 'read' | 'keep'>
 }
 
 /** Of one pairing: the next one begins another. */
 export class RoomsStore {
-  private now = NO_ROOMS
+  private now: KnownRooms
   private readers = 0
   private stop: Stop = () => {}
   private readonly listeners = new Listeners()
@@ -32,6 +49,7 @@ export class RoomsStore {
 
   constructor(needs: Needs) {
     this.needs = needs
+    this.now = { rooms: needs.memory.read(KEPT_AS, keptRooms) ?? [], loaded: false }
   }
 
   readonly snapshot = (): KnownRooms => this.now
@@ -57,6 +75,9 @@ export class RoomsStore {
       const { rooms } = await this.needs.command('tarnbot.rooms', {})
       if (this.now.loaded && structuralEqual(rooms, this.now.rooms)) return
       this.now = { rooms, loaded: true }
+      // Nobody works there as far as the next start knows.
+      const atRest = rooms.map(room => ({ ...room, working: false }))
+      this.needs.memory.keep(KEPT_AS, atRest)
       this.listeners.tell()
     } catch {
       // The next reading may succeed; what is known holds.

@@ -1,5 +1,7 @@
 // Tarnbots and rooms as the user has arranged them, for every list that shows them.
+
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { computerMemory } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
@@ -13,9 +15,11 @@ import { type KnownRooms, RoomsStore } from './roomsStore'
 
 let held: { deviceKey: string; rooms: RoomsStore } | null = null
 
-function roomsOf(deviceKey: string, command: Command): RoomsStore {
-  if (held?.deviceKey !== deviceKey)
-    held = { deviceKey, rooms: new RoomsStore({ clock: systemClock, command, isAppActive }) }
+function roomsOf(deviceKey: string, computerId: string, command: Command): RoomsStore {
+  if (held?.deviceKey !== deviceKey) {
+    const memory = computerMemory.of(computerId)
+    held = { deviceKey, rooms: new RoomsStore({ clock: systemClock, command, isAppActive, memory }) }
+  }
   return held.rooms
 }
 
@@ -23,8 +27,8 @@ function roomsOf(deviceKey: string, command: Command): RoomsStore {
 export const refreshTarnbotRooms = (): Promise<void> => held?.rooms.refresh() ?? Promise.resolve()
 
 export function useTarnbotRooms(): KnownRooms {
-  const { deviceKey, command, connected } = useConnection()
-  const rooms = roomsOf(deviceKey, command)
+  const { deviceKey, computer, command, connected } = useConnection()
+  const rooms = roomsOf(deviceKey, computer?.id ?? '', command)
   const reads = useAppActive() && connected && isBuiltPlace('tarnbots')
   useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
   return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)

@@ -3,7 +3,7 @@
 import type { Stop } from '../clock'
 import { Approach, type ApproachEvents } from './approach'
 import type { LinkCredentials, LinkState, WakeKind } from './desktopLink'
-import { TarnRpcError, TarnUnauthorizedError, UPDATE } from './failures'
+import { LINK_TEXTS, TarnRpcError, TarnUnauthorizedError, UPDATE } from './failures'
 import { PING } from './frames'
 import type { NegotiateReply } from './handshake'
 import { Heartbeat } from './heartbeat'
@@ -22,6 +22,9 @@ const SECOND_LOOK_MS = 1500
 const OLD_SOCKET_CHANCE_MS = 120
 /** So long a silent socket is kept beside its successor. */
 const LONGEST_MESSAGE_MS = 300_000
+
+const isAnswer = (failure: unknown): failure is TarnRpcError =>
+  failure instanceof TarnRpcError && failure.message !== LINK_TEXTS.unreachable
 
 export interface LifelineEvents {
   changed(state: LinkState): void
@@ -45,7 +48,7 @@ export interface LifelineEvents {
 export class Lifeline {
   state: LinkState = 'connecting'
   negotiated: NegotiateReply | null = null
-  /** What the last try to connect found. */
+  /** What the computer said last. */
   isOutdated = false
   private socket: LinkSocket | null = null
   /**
@@ -116,7 +119,8 @@ export class Lifeline {
       },
       failed: failure => {
         this.approach = null
-        this.isOutdated = failure instanceof TarnRpcError && failure.code === UPDATE
+        // Silence says nothing about its version.
+        if (isAnswer(failure)) this.isOutdated = failure.code === UPDATE
         if (!(failure instanceof TarnUnauthorizedError)) {
           this.retryLater()
           return
