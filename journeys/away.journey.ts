@@ -91,7 +91,7 @@ for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
       await goTo(page, '/tasks')
       await desktop.behave()
       await page.getByText(reconnect).filter({ visible: true }).click()
-      await expect(page.getByText('Buy lamp glass')).toBeVisible()
+      await expect(page.getByText('Oil the hinges')).toBeVisible()
       await expect(page.getByText(outdated)).toHaveCount(0)
     })
   })
