@@ -17,10 +17,11 @@ export interface ProjectWorktrees {
 const NONE: readonly WorktreeRow[] = []
 
 export function useProjectWorktrees(projectId: string, enabled = true): ProjectWorktrees {
-  const { command } = useConnection()
+  const { command, connected } = useConnection()
   const [answer, setAnswer] = useState<
     (Pick<ProjectWorktrees, 'worktrees' | 'complete'> & { projectId: string }) | null
   >(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a link that is back can say what it couldn't before
   useEffect(() => {
     if (!enabled) return
     let isCurrent = true
@@ -36,7 +37,7 @@ export function useProjectWorktrees(projectId: string, enabled = true): ProjectW
     return () => {
       isCurrent = false
     }
-  }, [projectId, enabled, command])
+  }, [projectId, enabled, command, connected])
   const current = answer?.projectId === projectId ? answer : null
   const worktrees = current?.worktrees ?? known.get(projectId)
   return {
