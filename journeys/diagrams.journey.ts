@@ -30,6 +30,16 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   await expect(full).toHaveCount(0)
 })
 
+test('charts are drawn, and one that no phone could paint stays as it was written', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Show me some charts')
+  await expect(page.getByText('0-319999')).toBeVisible()
+  await expect(page.getByTestId('markdown-diagram')).toHaveCount(8)
+  await expect(page.getByTestId('markdown-diagram-svg').last().getByText('Time & date')).toBeVisible()
+})
+
 onPhones('phones draw diagrams and open them', async ({ phone }) => {
   await phone.pair()
   await phone.openChat('lamp flicker')

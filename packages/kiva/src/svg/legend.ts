@@ -15,17 +15,16 @@ export function writeSwatch(x: number, middle: number, attrs: string): string {
   return `<rect ${place} width="${SWATCH}" height="${SWATCH}" rx="2"${attrs}/>`
 }
 
-/** `id` is a name as the diagram wrote it; without one the row is named by its label alone. */
+/** `id` is a name as the diagram wrote it. */
 export function writeLegendItem(
-  id: string | undefined,
+  id: string,
   swatch: string,
   label: LabelBlock,
   x: number,
   middle: number,
 ): string {
-  const named = id === undefined ? '' : ` data-id="${decodeAndEscape(id)}"`
   const text = writeLabelText(label, x + SWATCH_COLUMN + label.width / 2, middle, '')
-  return `<g class="kiva-legend-item"${named}>${swatch}${text}</g>`
+  return `<g class="kiva-legend-item" data-id="${decodeAndEscape(id)}">${swatch}${text}</g>`
 }
 
 export function widestOf(blocks: readonly LabelBlock[]): number {
