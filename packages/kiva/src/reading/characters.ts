@@ -46,3 +46,8 @@ export function isSpaceTabOrBreak(char: string | undefined): boolean {
 export function isWhiteSpaceChar(char: string | undefined): boolean {
   return char !== undefined && isSpaceChar(char.charCodeAt(0))
 }
+
+/** For keywords in any case. Every character keeps its place. */
+export function asciiLowerCase(text: string): string {
+  return text.replace(/[A-Z]+/g, letters => letters.toLowerCase())
+}

@@ -9,7 +9,7 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
   protected mode: Mode
   private readonly suspended: Mode[] = []
   private readonly outermost: Mode
-  private readonly tokens: TokenList<Kind | 'INVALID' | '$end'> = { kinds: [], texts: [], starts: [] }
+  protected readonly tokens: TokenList<Kind | 'INVALID' | '$end'> = { kinds: [], texts: [], starts: [] }
 
   /** Each reads what stands at `at` and moves on, or says that nothing there fits. */
   protected abstract readonly rules: Record<Mode, () => boolean>

@@ -1,5 +1,6 @@
 // Walks over the tokens of a hand-written lexer, and words the errors of its grammar.
-import { grammarError, lexicalError } from './positions.ts'
+import { KivaError } from '../contract/error.ts'
+import { grammarError, lexicalError, locateSourcePosition } from './positions.ts'
 
 /**
  * Parallel lists. Kinds are named as error messages name them. The last one is "$end", or "INVALID" where the lexer
@@ -9,6 +10,8 @@ export interface TokenList<Kind extends string> {
   kinds: Kind[]
   texts: string[]
   starts: number[]
+  /** Why the lexer stopped, where it can say more than that it found no token. */
+  error?: string
 }
 
 export interface CursorOptions<Kind extends string> {
@@ -73,7 +76,11 @@ export class TokenCursor<Kind extends string> {
   /** `expected` lists kinds in single quotes, separated by ", ". */
   fail(expected: string): never {
     const place = this.options.placeOf?.(this.start) ?? this.start
-    if (this.kind === 'INVALID') throw lexicalError(this.type, this.source, place)
+    if (this.kind === 'INVALID') {
+      const { type, source, tokens } = this
+      if (tokens.error === undefined) throw lexicalError(type, source, place)
+      throw new KivaError(tokens.error, 'syntax', { type, ...locateSourcePosition(source, place) })
+    }
     const found = this.options.nameOf?.(this.kind, this.text) ?? this.kind
     throw grammarError(this.type, this.source, place, `Expecting ${expected}, got '${found}'`)
   }

@@ -23,6 +23,8 @@ export interface EdgeLook {
   style?: SplitStyle
   /** Classes besides "kiva-edge". */
   kind?: string
+  /** For a line that isn't in the ink of all others, where no group around it asks for one that can be read. */
+  ink?: string
   /** Attributes of the line alone, such as its dashes. */
   line?: string
   isThick?: boolean
@@ -54,7 +56,7 @@ export function writeEdges<Link extends SceneLink>(
 }
 
 function writeEdge(
-  { id, style, kind, line, isThick, writeMarks }: EdgeLook,
+  { id, style, kind, ink: ownInk, line, isThick, writeMarks }: EdgeLook,
   path: DrawnPath,
   grounds: Grounds,
 ) {
@@ -67,9 +69,10 @@ function writeEdge(
   let marks = writeMarks(path, ink || (style?.stroke === undefined ? 'var(--_l)' : escapeXml(style.stroke)))
   const region = ink && findEnclosingRegion(d, ends, filled, tokens)
   if (region) marks = regionFillAttrs(marks, region)
+  const stroke = ink || ownInk
   const group =
     `class="kiva-edge${kind ? ` ${kind}` : ''}" data-id="${decodeAndEscape(id)}"` +
-    `${ink ? ` stroke="${ink}"` : ''}${style?.line ?? ''}`
+    `${stroke ? ` stroke="${stroke}"` : ''}${style?.line ?? ''}`
   return { casing, line: `<g ${group}><path d="${d}"${line ?? ''}/>${marks}</g>` }
 }
 

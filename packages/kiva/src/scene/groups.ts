@@ -12,6 +12,25 @@ import type { Scene } from './scene.ts'
 
 const TITLE_TOP = 8
 
+const MOST_TITLE_ROOM = 240
+
+/** A group that links cross is wider, so that its title finds room beside them. */
+export const roomBesideTitle = (titleWidth: number) => Math.min(titleWidth + 24, MOST_TITLE_ROOM)
+
+/** All groups around the ends of links that join two of them. `parents` holds the group around each node, -1 for none. */
+export function crossedGroups(
+  parents: readonly number[],
+  links: readonly (readonly [src: number, dst: number])[],
+): ReadonlySet<number> {
+  const crossed = new Set<number>()
+  for (const ends of links) {
+    if (parents[ends[0]] === parents[ends[1]]) continue
+    for (const end of ends)
+      for (let at = parents[end]!; at >= 0 && !crossed.has(at); at = parents[at]!) crossed.add(at)
+  }
+  return crossed
+}
+
 export interface GroupLook {
   id: string
   title: LabelBlock

@@ -53,6 +53,13 @@ export function effectiveDeclarations(declarations: readonly string[]): string[]
   return [...readDeclarations(declarations)].map(([property, value]) => `${property}:${value}`)
 }
 
+const MOST_DECLARATIONS = 100
+
+/** A list that is longer than anyone needs, as `effectiveDeclarations` gives it. */
+export function shortDeclarations(declarations: readonly string[]): readonly string[] {
+  return declarations.length > MOST_DECLARATIONS ? effectiveDeclarations(declarations) : declarations
+}
+
 /** Each declaration is "property:value". */
 export function splitStyle(declarations: readonly string[]): SplitStyle {
   const shape = new Map<string, string>()

@@ -7,7 +7,7 @@ import type { LabelBlock, LabelRun } from './label.ts'
 import { FIRST_FORMULA, type Formula, type Markup, MOST_FORMULAS, parseInlineMarkup } from './markup.ts'
 import { canBreak, type Lines, measureRuns, wrapRuns } from './wrapRuns.ts'
 
-const EMPTY: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
+export const NO_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
 /** What makes a label more than plain text; the last two are entity markers and icon names. */
 const MARKUP = /[<\\\n*_&\ufb02]|fa[bklrs]?:fa-/
@@ -21,7 +21,7 @@ export function layoutLabel(
   maxWidth: number,
   style = 0,
 ): LabelBlock {
-  if (!text) return EMPTY
+  if (!text) return NO_LABEL
   const markup = { markdown, base: style }
   if (mathEnabled() && text.includes('$$') && !/[\ue000-\uf8ff]/.test(text)) {
     const sources: string[] = []

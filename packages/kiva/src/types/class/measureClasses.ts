@@ -3,6 +3,7 @@ import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { BOLD, ITALIC, MONOSPACE } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
 import { decodeEntities } from '../../reading/entities.ts'
+import { crossedGroups, roomBesideTitle } from '../../scene/groups.ts'
 import type { SceneBox } from '../../scene/scene.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { effectiveDeclarations, type SplitStyle, splitStyle, styleReader } from '../../svg/style.ts'
@@ -55,7 +56,6 @@ export interface ClassFonts {
 
 const NO_WRAP = 4000
 const NAMESPACE_PADDING = 20
-const MOST_TITLE_ROOM = 240
 
 export function classFonts(options: RenderOptions): ClassFonts {
   const { measurer, fontSize, smallSize: edgeSize } = drawingBasics(options)
@@ -94,7 +94,11 @@ export function measureGraph(
 ): ClassBoxMetrics[] {
   const styleOf = classStyleReader(model)
   const filled = new Set(nodes.map(({ parent }) => parent))
-  const crossed = crossedNamespaces({ nodes, edges })
+  const drawn = edges.filter(({ source, target }) => source >= 0 && target >= 0)
+  const crossed = crossedGroups(
+    nodes.map(({ parent }) => parent),
+    drawn.map(({ source, target }) => [source, target] as const),
+  )
   const { fonts } = rules
   const { measurer, fontSize, edgeSize } = fonts
   return nodes.map((node, index) => {
@@ -140,7 +144,7 @@ function plainBox(node: ClassGraphNode, label: LabelBlock, w: number, h: number)
 function namespaceGroup(node: ClassGraphNode, label: LabelBlock, isCrossed: boolean): ClassBoxMetrics {
   const metrics = plainBox(node, label, 0, 0)
   // Room for the title beside the lines that come in through it.
-  const room = isCrossed ? Math.min(label.width + 24, MOST_TITLE_ROOM) : 0
+  const room = isCrossed ? roomBesideTitle(label.width) : 0
   Object.assign(metrics.box, {
     isGroup: true,
     padX: NAMESPACE_PADDING,
@@ -151,17 +155,6 @@ function namespaceGroup(node: ClassGraphNode, label: LabelBlock, isCrossed: bool
     span: Number.POSITIVE_INFINITY,
   })
   return metrics
-}
-
-/** All namespaces around the ends of lines that join two of them. */
-function crossedNamespaces({ nodes, edges }: ClassGraph): ReadonlySet<number> {
-  const crossed = new Set<number>()
-  for (const { source, target } of edges) {
-    if (source < 0 || target < 0 || nodes[source]!.parent === nodes[target]!.parent) continue
-    for (const end of [source, target])
-      for (let at = nodes[end]!.parent; at >= 0 && !crossed.has(at); at = nodes[at]!.parent) crossed.add(at)
-  }
-  return crossed
 }
 
 /** Classes with the same style classes share what these say. */

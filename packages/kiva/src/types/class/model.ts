@@ -2,7 +2,7 @@
 import { KivaError } from '../../contract/error.ts'
 import { sanitizeUrl } from '../../drawing/links.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { effectiveDeclarations } from '../../svg/style.ts'
+import { shortDeclarations } from '../../svg/style.ts'
 import { ClassMember } from './member.ts'
 
 export const LINE_TYPE = { LINE: 0, DOTTED_LINE: 1 } as const
@@ -86,8 +86,6 @@ export function splitClassName(written: string): { name: string; type: string } 
 
 /** A path of namespaces gives each of its parts the whole path as its id. Together they may have this many letters. */
 const MOST_ID_LETTERS = 4_000_000
-/** A longer list keeps of each property only the last value. */
-const MOST_DECLARATIONS = 100
 
 export class ClassDiagramModel {
   readonly type = 'class'
@@ -214,7 +212,7 @@ export class ClassDiagramModel {
 
   /** Classes that get the style class later find it when they are drawn. */
   defineClass(names: readonly string[], styles: readonly string[]): void {
-    const declarations = shortened(styles.flatMap(style => style.split(',')))
+    const declarations = shortDeclarations(styles.flatMap(style => style.split(',')))
     for (const name of names) {
       const styleClass = this.styleClasses.get(name) ?? { id: name, styles: [] }
       this.styleClasses.set(name, styleClass)
@@ -224,7 +222,7 @@ export class ClassDiagramModel {
       for (const record of this.withCssClass.get(name) ?? []) {
         let longer = extended.get(record.styles)
         if (!longer) {
-          longer = shortened([...record.styles, ...declarations])
+          longer = shortDeclarations([...record.styles, ...declarations])
           extended.set(record.styles, longer)
         }
         record.styles = longer
@@ -234,7 +232,8 @@ export class ClassDiagramModel {
 
   setCssStyle(name: string, styles: readonly string[]): void {
     const record = this.classes.get(name)
-    if (record) record.styles = shortened([...record.styles, ...styles.flatMap(style => style.split(','))])
+    if (record)
+      record.styles = shortDeclarations([...record.styles, ...styles.flatMap(style => style.split(','))])
   }
 
   setTooltip(names: string, tooltip: string | undefined): void {
@@ -330,10 +329,6 @@ export class ClassDiagramModel {
       namespace.notes.set(note.id, note)
     }
   }
-}
-
-function shortened(declarations: readonly string[]): readonly string[] {
-  return declarations.length > MOST_DECLARATIONS ? effectiveDeclarations(declarations) : declarations
 }
 
 /** A label as it stands behind a name: with its colon. */

@@ -1,0 +1,238 @@
+import { describe, expect, it } from 'vitest'
+import { KivaError } from '../../contract/error.ts'
+import type { RenderOptions } from '../../contract/options.ts'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { render } from '../../index.ts'
+import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { layoutStateDiagram } from './layoutStateDiagram.ts'
+import { newItem } from './measureStates.ts'
+import { parseStateDiagram } from './parseStateDiagram.ts'
+import { transitionPaths } from './transitionPaths.ts'
+import { drawRegionDividers, placeStateTitleX } from './writeComposites.ts'
+
+const OPTIONS = { measurer: fallbackMeasurer }
+const drawn = (lines: string[], options: RenderOptions = {}) =>
+  render(`stateDiagram-v2\n${lines.join('\n')}`, { ...OPTIONS, ...options })
+const draw = (...lines: string[]) => drawn(lines).svg
+const layoutOf = (...lines: string[]) => {
+  const model = parseStateDiagram(`stateDiagram\n${lines.join('\n')}\n`, {}, undefined)
+  return layoutStateDiagram(model, {}, OPTIONS, false)
+}
+const itemOf = (scene: ReturnType<typeof layoutOf>, id: string) =>
+  scene.items.find(({ node }) => node?.id === id)!
+
+it('nothing but a start is a dot', () => {
+  expect(drawn([])).toMatchObject({ width: 16, height: 16 })
+  const { svg, width, height } = drawn(['[*]'])
+  expect([width, height]).toEqual([30, 30])
+  expect(svg).toContain(
+    '<g class="kiva-node kiva-state-start" data-id="root_start" transform="translate(15,15)"><circle r="7" fill="var(--_l)"/></g>',
+  )
+})
+
+describe('the size of', () => {
+  it.each([
+    [1, 72],
+    [5, 216],
+    [8, 320],
+  ])('a fork with %i ways out', (count, length) => {
+    const lines = ['state F <<fork>>', ...Array.from({ length: count }, (_, at) => `F --> S${at}`)]
+    expect(itemOf(layoutOf(...lines), 'F')).toMatchObject({ w: length, h: 8 })
+    expect(itemOf(layoutOf('direction LR', ...lines), 'F')).toMatchObject({ w: 8, h: length })
+  })
+
+  it('a state doesn’t grow with its loops, but its room does', () => {
+    const one = itemOf(layoutOf('A --> A'), 'A')
+    expect([one.w, one.box.w - one.w]).toEqual([56, 2 * 26])
+    expect(itemOf(layoutOf('A --> A', 'A --> A'), 'A').box.w - one.w).toBe(2 * 34)
+  })
+
+  it('an empty composite state is that of its title', () => {
+    const { box, label, titleH } = itemOf(layoutOf('state Empty {', '}'), 'Empty')
+    expect([box.w, box.h]).toEqual([label.width + 32, titleH + 32])
+  })
+})
+
+describe('a title of a composite state', () => {
+  it.each([
+    ['in the middle of nothing', [], 200],
+    ['beside a transition in the middle', [200], 136],
+    ['at the right where the left is crossed', [130, 200], 264],
+    ['where most room is', [120, 200, 270], 136],
+  ])('stands %s', (_, points, x) => {
+    const rows = new Map([[100, points]])
+    expect(placeStateTitleX({ x: 200, y: 150, w: 200, h: 100 }, 40, rows)).toBe(x)
+  })
+
+  it('that is crossed everywhere has a halo', () => {
+    const svg = draw('state S {', 'A', '}', ...'BCDEFGHIJKLMN'.split('').map(from => `${from} --> A`))
+    expect(svg).toMatch(/<g class="kiva-cluster-title" data-id="S"><text fill="none" stroke=/)
+  })
+})
+
+it.each([
+  [
+    'side by side',
+    [
+      [50, 50],
+      [150, 50],
+    ],
+    '<path class="kiva-divider" d="M100,10V90"/>',
+  ],
+  [
+    'below each other',
+    [
+      [50, 50],
+      [60, 150],
+    ],
+    '<path class="kiva-divider" d="M0,100H200"/>',
+  ],
+  [
+    'across',
+    [
+      [50, 50],
+      [70, 70],
+    ],
+    '<rect x="10" y="10" width="80" height="80" class="kiva-divider" rx="10"/><rect x="30" y="30" width="80" height="80" class="kiva-divider" rx="10"/>',
+  ],
+  ['alone', [[50, 50]], ''],
+])('regions %s', (_, places, svg) => {
+  const regions = places.map(([x, y]) => newItem('region', { ...newLayoutNode(80, 80), x: x!, y: y! }))
+  expect(drawRegionDividers(regions, [0, 10, 200, 90])).toBe(svg)
+})
+
+describe('a transition', () => {
+  const rectOf = (svg: string, id: string) =>
+    new RegExp(`data-id="${id}"[^>]*><rect x="(\\S+)" y="(\\S+)" width="(\\S+)" height="(\\S+)"`)
+      .exec(svg)!
+      .slice(1)
+      .map(Number) as [number, number, number, number]
+  const pathOf = (svg: string, id: string) =>
+    new RegExp(`data-id="${id}"[^>]*><path d="([^"]*)"`).exec(svg)![1]!
+
+  it('from a composite state to what it holds begins under its title, one back ends at its border', () => {
+    const svg = draw('state P {', 'A --> B', 'P --> A', 'B --> P', '}')
+    const [, top, , height] = rectOf(svg, 'P')
+    const title = Number(/M\S+,(\S+)H/.exec(svg.slice(svg.indexOf('data-id="P"')))![1])
+    expect(pathOf(svg, 'edge1')).toMatch(new RegExp(`^M\\S+,${title}L`))
+    expect(pathOf(svg, 'edge2')).toMatch(new RegExp(`,${top + height - 7}$`))
+  })
+
+  it('to a note is dashed and has no head', () => {
+    expect(draw('note left of A : x')).toMatch(
+      /<g class="kiva-edge kiva-note-edge" data-id="A----note-0-A" stroke="var\(--_b\)"><path d="[^"]*" stroke-dasharray="3 4"\/><\/g>/,
+    )
+  })
+
+  it('to itself stands beside its state, or below where others run from side to side', () => {
+    const { items, transitions } = layoutOf('direction LR', 'A --> A : tick')
+    const { box, h } = items[0]!
+    const scene = layoutOf('direction LR', 'A --> A : tick')
+    const path = transitionPaths(scene)(scene.transitions[0]!)!
+    expect([path.sx, path.sy, path.ex]).toEqual([box.x + 8, box.y + h / 2, box.x - 8])
+    expect(transitions[0]!.loop).toBe(0)
+    expect(scene.transitions[0]!.link.labelY).toBeGreaterThan(box.y + h / 2 + 19)
+  })
+})
+
+it('a state may be a link, and shows the classes that the user gave it', () => {
+  const lines = ['A:::hot --> B', 'classDef hot fill:#f00', 'click A "https://example.com" "Read <it>"']
+  const { svg, links } = drawn(lines)
+  expect(links).toEqual([{ id: 'A', href: 'https://example.com', internal: false }])
+  expect(svg).toMatch(
+    /<g class="kiva-node kiva-state hot" data-id="A"[^>]*><a href="https:\/\/example.com" target="_blank" rel="noopener"><title>Read &lt;it&gt;<\/title><rect /,
+  )
+  expect(drawn(lines, { links: false }).links).toEqual([])
+  expect(draw('A', 'click A href "javascript:alert(1)"')).not.toContain('javascript')
+})
+
+it('turns where it is too wide', () => {
+  const lines = ['direction LR', ...Array.from({ length: 8 }, (_, at) => `Step${at} --> Step${at + 1}`)]
+  const wide = drawn(lines).width
+  expect(wide).toBeGreaterThan(640)
+  expect(drawn(lines, { maxWidth: 500 }).width).toBeLessThan(200)
+  expect(drawn(lines, { maxWidth: 700 }).width).toBe(wide)
+  expect(drawn(lines, { maxWidth: 500, autoDirection: false }).width).toBe(wide)
+})
+
+/** States, some within others, with transitions between any two, and notes. */
+function randomText(random: () => number): string[] {
+  const below = (most: number) => Math.floor(random() * most)
+  const pick = <T>(list: readonly T[]) => list[below(list.length)]!
+  const count = 2 + below(8)
+  const lines = [`direction ${pick(['TB', 'BT', 'LR', 'RL'])}`]
+  for (let at = 0; at < count; at++) {
+    const inner = `state C${at} {\ndirection ${pick(['TB', 'LR'])}\n[*] --> I${at}\n${random() < 0.4 ? '--\n' : ''}J${at}\n}`
+    lines.push(random() < 0.3 ? inner : `C${at} : ${'word '.repeat(1 + below(8))}`)
+  }
+  for (let at = below(3 * count); at > 0; at--) {
+    const ends = [0, 0].map(() => `${pick(['C', 'C', 'I', 'J'])}${below(count)}`)
+    lines.push(`${ends.join(' --> ')}${random() < 0.3 ? ` : ${'label '.repeat(1 + below(5))}` : ''}`)
+  }
+  for (let at = below(3); at > 0; at--)
+    lines.push(`note ${pick(['left', 'right'])} of C${below(count)} : a note`)
+  return lines
+}
+
+it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
+  const scene = layoutOf(...randomText(randomFrom(seed)))
+  const { items, transitions } = scene
+  const shown = items.filter(({ kind, box }) => kind !== 'hidden' && !box.isGroup)
+  shown.forEach((a, index) => {
+    for (const b of shown.slice(index + 1)) {
+      const isApart =
+        Math.abs(a.box.x - b.box.x) * 2 >= a.w + b.w || Math.abs(a.box.y - b.box.y) * 2 >= a.h + b.h
+      expect(isApart, `${a.node!.id} and ${b.node!.id}`).toBe(true)
+    }
+  })
+  const pathOf = transitionPaths(scene)
+  for (const transition of transitions) {
+    const { link, loop, within } = transition
+    const { sx, sy, ex, ey } = pathOf(transition)!
+    const ends = [
+      [within?.atStart ? within.composite : link.src, sx, sy],
+      [within && !within.atStart ? within.composite : link.dst, ex, ey],
+    ] as const
+    for (const [index, x, y] of ends) {
+      const { w, h, box, titleH, node } = items[index]!
+      const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
+      const [dx, dy] = [Math.abs(x - box.x) - width / 2, Math.abs(y - box.y) - height / 2]
+      const isUnderTitle = within && loop < 0 && Math.abs(y - (box.y - box.h / 2 + titleH)) < 0.5
+      if (!isUnderTitle) expect(Math.abs(Math.max(dx, dy)), `an end at ${node?.id}`).toBeLessThan(0.5)
+    }
+  }
+})
+
+it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const pieces = [
+    ...['A', 'B', '状态', '[*]', ' --> ', ' : x', ':::x', '--', '{', '}', '"', '\n', '\n', '\n', ' '],
+    ...[
+      'state A {\n',
+      'state B {\n',
+      'state "x" as A',
+      'state F <<fork>>',
+      'note left of A : y',
+      'note right of B\n',
+    ],
+    ...[
+      'end note',
+      'class A x',
+      'classDef x fill:red',
+      'style B fill:#000',
+      'click A "x" "y"',
+      'direction LR',
+    ],
+    ...['A --> A', 'B --> A', 'A --> B', 'A----note-0', 'divider-id-1', 'state "x" as A----parent'],
+  ]
+  for (let round = 0; round < 700; round++) {
+    const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)]!)
+    const text = parts.join(random() < 0.5 ? '' : '\n')
+    try {
+      drawn([text])
+    } catch (error) {
+      if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
+    }
+  }
+})

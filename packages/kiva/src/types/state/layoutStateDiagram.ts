@@ -1,0 +1,178 @@
+// From the graph of a state diagram to its places.
+import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
+import { isSideways, normalizeDirection, translateLayout } from '../../layout/cluster/geometry.ts'
+import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
+import { newLayoutLink, newLayoutNode } from '../../layout/cluster/records.ts'
+import { configSection, configSize, configValue } from '../../reading/config.ts'
+import { crossedGroups, roomBesideTitle } from '../../scene/groups.ts'
+import { LOOP_REACH, type SceneLink } from '../../scene/scene.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import { markerLength } from '../../svg/edges.ts'
+import { styleReader } from '../../svg/style.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import { measureState, newGroupLayoutNode, newItem, type StateItem, type TextRoom } from './measureStates.ts'
+import type { StateDiagramModel } from './model.ts'
+import { encloses, planStates, type StatePlan } from './planStates.ts'
+import type { StateGraphEdge } from './stateGraph.ts'
+
+export interface Transition extends SceneLink {
+  edge: StateGraphEdge
+  /** The composite state that it leaves or enters from within, and at which end of it that happens. */
+  within?: { composite: number; atStart: boolean }
+}
+
+export interface StateScene {
+  items: StateItem[]
+  transitions: Transition[]
+  /** By item: whether transitions run past it from top to bottom, or back. */
+  isUpright: boolean[]
+  curve: string | undefined
+  /** Of the drawing, with its padding. */
+  width: number
+  height: number
+}
+
+const NEXT_LOOP = 8
+
+export function layoutStateDiagram(
+  model: StateDiagramModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  topDown: boolean,
+): StateScene {
+  const section = configSection(config, 'state')
+  const { measurer, fontSize, smallSize, padding } = drawingBasics(options)
+  const wrappingWidth = configSize(section, 'wrappingWidth', 200)
+  const room = { measurer, fontSize, smallSize, wrappingWidth }
+  const direction = topDown ? 'TB' : normalizeDirection(model.direction)
+
+  const plan = planStates(model.graph, !isSideways(direction))
+  const { isUpright } = plan
+  const styleOf = styleReader()
+  const items = plan.nodes.map((node, index) => {
+    const style = styleOf(node.cssCompiledStyles, node.cssStyles)
+    const item = measureState(node, style, isUpright[index]!, plan.degree[index]!, room)
+    return { ...item, order: plan.order[index]! }
+  })
+  const joined = plan.edges.map(({ start, end }) => [start, end] as const)
+  for (const group of crossedGroups(plan.parents, joined)) {
+    const { box, label } = items[group]!
+    if (label.width > 0) box.minW += roomBesideTitle(label.width)
+  }
+  const transitions = joinStates(plan, items, room)
+  placeInGroups(plan, items, transitions)
+  numberSiblings(items)
+
+  const written = configValue(configSection(config, 'flowchart'), 'curve')
+  const curve = typeof written === 'string' ? written : undefined
+  const boxes = items.map(({ box }) => box)
+  const links = transitions.map(({ link }) => link)
+  const size = layoutClusters(boxes, links, direction, {
+    nodeSep: configSize(section, 'nodeSpacing', 40),
+    edgeSep: 16,
+    rankSep: configSize(section, 'rankSpacing', 44),
+    portSep: 20,
+    tracks: curve === 'step' || curve === 'stepBefore' || curve === 'stepAfter',
+    straight: curve === 'linear',
+    headRoom: markerLength('arrow_point'),
+  })
+  translateLayout(boxes, links, padding, padding)
+  const width = Math.ceil(size.width + 2 * padding)
+  const height = Math.ceil(size.height + 2 * padding)
+  return { items, transitions, isUpright, curve, width, height }
+}
+
+/** Hidden items for ends of transitions between a composite state and what it holds are added to `items`. */
+function joinStates(plan: StatePlan, items: StateItem[], room: TextRoom): Transition[] {
+  const { measurer, smallSize, wrappingWidth } = room
+  const anchorIn = (composite: number, atStart: boolean) => {
+    const anchor = newItem('hidden', { ...newLayoutNode(0, 0), parent: composite })
+    if (atStart) anchor.order = -1
+    return items.push(anchor) - 1
+  }
+  return plan.edges.map(({ edge, start, end }) => {
+    const label = layoutLabel(edge.label, true, measurer, smallSize, wrappingWidth)
+    const link = newLayoutLink(start, end)
+    if (label.width > 0) Object.assign(link, { labelW: label.width + 12, labelH: label.height + 4 })
+    const transition = { edge, label, link, loop: -1, labelsBefore: 0 }
+    if (start === end) {
+      const item = items[start]!
+      transition.loop = item.loops++
+      transition.labelsBefore = item.loopLabels
+      item.loopLabels += label.height
+    } else if (encloses(plan, start, end)) {
+      link.src = anchorIn(start, true)
+      return { ...transition, within: { composite: start, atStart: true } }
+    } else if (encloses(plan, end, start)) {
+      link.dst = anchorIn(end, false)
+      return { ...transition, within: { composite: end, atStart: false } }
+    }
+    return transition
+  })
+}
+
+/**
+ * Gives loops their room beside their state. Notes stand beside theirs in a group that isn't drawn, and so do loops of
+ * composite states, whose own size isn't known yet.
+ */
+function placeInGroups(plan: StatePlan, items: StateItem[], transitions: readonly Transition[]): void {
+  const { parents, noteTargets, hasNote, isUpright } = plan
+  const widestLabels = new Map<number, number>()
+  for (const { link, loop } of transitions)
+    if (loop >= 0) widestLabels.set(link.src, Math.max(widestLabels.get(link.src) ?? 0, link.labelW))
+
+  parents.forEach((parent, index) => {
+    if (noteTargets[index]! >= 0) return
+    const item = items[index]!
+    const { box, loops, loopLabels } = item
+    box.parent = parent
+    let room = 0
+    if (loops > 0) {
+      const reach = loopReach(loops - 1)
+      const widest = widestLabels.get(index)!
+      room = isUpright[index] ? reach + widest : 0.75 * reach + 4 + loopLabels
+      if (!box.isGroup) {
+        const across = isUpright[index] ? 2 * room : 0
+        box.w = Math.max(box.w + across, isUpright[index] ? 0 : widest)
+        box.h = Math.max(box.h + 2 * room - across, isUpright[index] ? loopLabels : 0)
+        room = 0
+      }
+    }
+    if (!hasNote[index] && room === 0) return
+    const group = isUpright[index] ? newGroupLayoutNode(room, 0, 0) : newGroupLayoutNode(0, room, room)
+    group.dir = isUpright[index] ? 'LR' : 'TB'
+    group.parent = parent
+    box.parent = items.push({ ...newItem('hidden', group), order: item.order }) - 1
+  })
+  noteTargets.forEach((target, index) => {
+    if (target >= 0) items[index]!.box.parent = items[target]!.box.parent
+  })
+}
+
+export const loopReach = (loop: number) => LOOP_REACH + NEXT_LOOP * loop
+
+/** Starts come first, then what transitions name first. */
+function numberSiblings(items: readonly StateItem[]): void {
+  const children = new Map<number, number[]>()
+  items.forEach(({ box }, index) => {
+    const siblings = children.get(box.parent)
+    if (siblings) siblings.push(index)
+    else children.set(box.parent, [index])
+  })
+  const rankOf = (index: number) => (items[index]!.kind === 'start' ? -2 : items[index]!.order)
+  const waiting: number[] = []
+  const enter = (group: number) => {
+    const siblings = children.get(group) ?? []
+    siblings.sort((a, b) => compareRanks(rankOf(b), rankOf(a)) || b - a)
+    for (const index of siblings) waiting.push(index)
+  }
+  enter(-1)
+  let seq = 0
+  for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+    items[next]!.box.seq = seq++
+    enter(next)
+  }
+}
+
+/** Infinity minus itself is no number. */
+const compareRanks = (a: number, b: number) => (a === b ? 0 : a - b)

@@ -1,0 +1,206 @@
+// A state diagram, as its text describes it: the tree of its statements, and what its top level says.
+import { type StateGraph, stateToGraph } from './stateGraph.ts'
+import {
+  docDirection,
+  isDirection,
+  nameScopes,
+  type StateDocument,
+  type StatementRecord,
+  type StateNote,
+  type StateStatement,
+  type StateType,
+} from './tree.ts'
+
+export interface StateRecord {
+  stmt: 'state'
+  id: string
+  descriptions: string[]
+  type: StateType
+  doc?: StateDocument
+  note?: StateNote
+  classes: string[]
+  /** Declarations. States that were styled together share one list, so nobody may change it. */
+  styles: readonly string[]
+  textStyles: string[]
+}
+
+export interface StateStyleClass {
+  id: string
+  styles: string[]
+  textStyles: string[]
+}
+
+export interface StateRelation {
+  id1: string
+  id2: string
+  relationTitle: string
+}
+
+/** Both as written, with their quotes. */
+export interface StateLink {
+  url: string
+  tooltip: string
+}
+
+export class StateDiagramModel {
+  readonly type = 'state'
+  title?: string
+  accTitle?: string
+  accDescr?: string
+  rootDoc: StateDocument = []
+  /** What composite states hold isn't in these tables, but in the tree and in the graph. */
+  states = new Map<string, StateRecord>()
+  relations: StateRelation[] = []
+  classes = new Map<string, StateStyleClass>()
+  readonly links = new Map<string, StateLink>()
+  graph: StateGraph = { nodes: [], edges: [] }
+  dividerCount = 0
+
+  setRootDoc(document: StateDocument): void {
+    this.rootDoc = document
+    this.translate()
+    this.extract(document)
+  }
+
+  translate(): void {
+    nameScopes(this.rootDoc, () => this.getDividerId())
+  }
+
+  extract(from: StateDocument | StateStatement): void {
+    const document = Array.isArray(from) ? from : (from.doc ?? [])
+    this.states = new Map()
+    this.relations = []
+    this.classes = new Map()
+    for (const statement of document) if (typeof statement !== 'string') this.read(statement)
+    this.graph = stateToGraph(document, this.states, this.classes)
+  }
+
+  private read(statement: StatementRecord): void {
+    switch (statement.stmt) {
+      case 'state':
+        this.addStatement(statement)
+        break
+      case 'relation':
+        this.addRelation(statement.state1, statement.state2, statement.description)
+        break
+      case 'classDef':
+        this.addStyleClass(statement.id.trim(), statement.classes)
+        break
+      case 'style': {
+        const styles = statement.styleClass.split(',').map(style => style.replaceAll(';', '').trim())
+        for (const record of this.named(statement.id.trim())) record.styles = styles
+        break
+      }
+      case 'applyClass':
+        this.setCssClass(statement.id.trim(), statement.styleClass)
+        break
+      case 'click':
+        this.addLink(statement.id.id, statement.url, statement.tooltip)
+    }
+  }
+
+  // ---- States
+
+  addState(
+    written: string,
+    type: StateType = 'default',
+    doc?: StateDocument,
+    descriptions?: string | readonly string[],
+    note?: StateNote,
+    classes: readonly string[] = [],
+  ): void {
+    const id = written.trim()
+    let record = this.states.get(id)
+    if (!record) {
+      record = { stmt: 'state', id, descriptions: [], type, classes: [], styles: [], textStyles: [] }
+      this.states.set(id, record)
+    }
+    if (doc) record.doc ??= doc
+    if (note) record.note = note
+    if (descriptions) for (const text of [descriptions].flat()) this.addDescription(id, text.trim())
+    for (const name of classes) this.setCssClass(id, name.trim())
+  }
+
+  private addStatement({ id, type, doc, description, note, classes }: StateStatement): void {
+    this.addState(id, type, doc, description, note, classes)
+  }
+
+  getState(id: string): StateRecord | undefined {
+    return this.states.get(id)
+  }
+
+  addDescription(id: string, text: string): void {
+    this.states.get(id)?.descriptions.push(text.startsWith(':') ? text.slice(1).trim() : text)
+  }
+
+  addRelation(first: StateStatement, second: StateStatement, relationTitle = ''): void {
+    this.addStatement(first)
+    this.addStatement(second)
+    this.relations.push({ id1: first.id.trim(), id2: second.id.trim(), relationTitle })
+  }
+
+  // ---- Styles and links. Lists of states are separated by commas.
+
+  /** Creates the states that don't exist yet. */
+  named(ids: string): StateRecord[] {
+    return ids.split(',').map(id => {
+      if (!this.states.has(id)) this.addState(id)
+      return (this.states.get(id) ?? this.states.get(id.trim()))!
+    })
+  }
+
+  addStyleClass(name: string, styles = ''): void {
+    const styleClass = this.classes.get(name) ?? { id: name, styles: [], textStyles: [] }
+    this.classes.set(name, styleClass)
+    if (!styles) return
+    for (const piece of styles.split(',')) {
+      const style = piece.replace(';', '').trim()
+      if (piece.includes('color'))
+        styleClass.textStyles.push(style.replace('fill', 'bgFill').replace('color', 'fill'))
+      styleClass.styles.push(style)
+    }
+  }
+
+  setCssClass(ids: string, name: string): void {
+    for (const record of this.named(ids)) record.classes.push(name)
+  }
+
+  addLink(id: string, url: string, tooltip: string): void {
+    this.links.set(id, { url, tooltip })
+  }
+
+  // ---- The diagram
+
+  getDividerId(): string {
+    this.dividerCount++
+    return `divider-id-${this.dividerCount}`
+  }
+
+  /** That of the whole diagram: the last one that a statement gives. */
+  get direction(): string {
+    return docDirection(this.rootDoc)
+  }
+
+  /** The first one that a statement gives, which `setDirection` changes. */
+  getDirection(): string {
+    return this.rootDoc.find(isDirection)?.value ?? 'TB'
+  }
+
+  setDirection(value: string): void {
+    const first = this.rootDoc.find(isDirection)
+    if (first) first.value = value
+    else this.rootDoc.unshift({ stmt: 'dir', value })
+  }
+
+  trimColon(text: string): string {
+    return text.replace(/^:/, '').trim()
+  }
+
+  setAccTitle(text: string): void {
+    this.accTitle = text.trimStart()
+  }
+
+  setAccDescription(text: string): void {
+    this.accDescr = text.replace(/\n\s+/g, '\n')
+  }
+}

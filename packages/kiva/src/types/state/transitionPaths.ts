@@ -1,0 +1,122 @@
+// The paths of transitions, from outline to outline.
+import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
+import type { LayoutLink } from '../../layout/cluster/records.ts'
+import { clampToRange } from '../../reading/config.ts'
+import type { DrawnPath } from '../../scene/edges.ts'
+import { routeOnShapes } from '../../scene/ends.ts'
+import { boxEdges } from '../../scene/grounds.ts'
+import { path } from '../../shapes/outlines.ts'
+import { buildEdgePath } from '../../svg/edgePath.ts'
+import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
+import { loopReach, type StateScene, type Transition } from './layoutStateDiagram.ts'
+import { isBar, type StateItem } from './measureStates.ts'
+
+const BAR_END = 6
+
+export const markerOf = ({ edge }: Transition) => (edge.pattern ? undefined : 'arrow_point')
+
+/** All transitions that end at one side of a state begin their last bends at one distance. */
+export function transitionPaths(scene: StateScene): (transition: Transition) => DrawnPath | undefined {
+  const { items, transitions, curve } = scene
+  const insets = createMarkerInsets()
+  const sideAt = ({ route }: LayoutLink, at: number, item: number) =>
+    nodeSideOfPoint(route, at, items[item]!.box)
+  for (const transition of transitions) {
+    const { link, loop } = transition
+    if (loop < 0 && link.route.length >= 6)
+      insets.add(link.dst, sideAt(link, link.route.length - 3, link.dst), markerOf(transition))
+  }
+  return transition => {
+    const { link, loop } = transition
+    const { src, dst, route } = link
+    if (loop >= 0) return loopPath(transition, scene)
+    if (route.length < 6) return undefined
+    const start = insets.of(src, sideAt(link, 0, src))
+    const end = insets.of(dst, sideAt(link, route.length - 3, dst))
+    return buildEdgePath(
+      drawnRoute(transition, items),
+      curve,
+      0,
+      markerLength(markerOf(transition)),
+      start,
+      end,
+    )
+  }
+}
+
+function drawnRoute({ link, within }: Transition, items: readonly StateItem[]): number[] {
+  const route = routeOnShapes(link, items)
+  alignWithBar(route, 0, 3, items[link.src]!)
+  alignWithBar(route, route.length - 3, route.length - 6, items[link.dst]!)
+  if (!within) return route
+  const { composite, atStart } = within
+  return atStart
+    ? [...borderPoint(items[composite]!, route, 0, true), ...route]
+    : [...route, ...borderPoint(items[composite]!, route, route.length - 3, false)]
+}
+
+/** Transitions meet the long sides of a bar where they come from, not all in its middle. */
+function alignWithBar(route: number[], end: number, neighbour: number, { kind, w, h, box }: StateItem): void {
+  if (!isBar(kind)) return
+  const isLong = nodeSideOfPoint(route, end, { ...box, w, h })
+  const along = w > h ? 0 : 1
+  if (isLong < 0 || isLong % 2 !== along) return
+  const [middle, length] = along === 0 ? [box.x, w] : [box.y, h]
+  const room = length / 2 - BAR_END
+  route[end + along] = clampToRange(route[neighbour + along]!, middle - room, middle + room)
+}
+
+/** Where a composite state's content begins or ends, in line with a point of the route. */
+function borderPoint({ box, titleH }: StateItem, route: readonly number[], at: number, atStart: boolean) {
+  const [left, top, right, bottom] = boxEdges(box)
+  const [x, y] = [route[at]!, route[at + 1]!]
+  switch (box.dir) {
+    case 'LR':
+      return [atStart ? left : right, y, 1]
+    case 'RL':
+      return [atStart ? right : left, y, 1]
+    case 'BT':
+      return [x, atStart ? bottom : top + titleH, 0]
+    default:
+      return [x, atStart ? top + titleH : bottom, 0]
+  }
+}
+
+/** Stands on the side where other transitions don't: on the right, or below where these run from side to side. */
+function loopPath(transition: Transition, { items, isUpright }: StateScene): DrawnPath {
+  const { link, loop, label, labelsBefore } = transition
+  const { w, h, box, loops, loopLabels } = items[link.src]!
+  const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
+  const isBeside = isUpright[link.src]!
+  const foot = Math.max(Math.min((isBeside ? height : width) / 2 - 4, 8 + 6 * loop), 2)
+  const out = loopReach(loop)
+  const length = Math.hypot(out, foot)
+  const share = markerLength(markerOf(transition)) / length
+  /** `away` from the state's side, `along` it. */
+  const at = (away: number, along: number): [x: number, y: number] =>
+    isBeside ? [box.x + width / 2 + away, box.y + along] : [box.x - along, box.y + height / 2 + away]
+
+  const [sx, sy] = at(0, -foot)
+  const [x1, y1] = at(out, -2 * foot)
+  const [x2, y2] = at(out, 2 * foot)
+  const [x3, y3] = at(out * share, foot + foot * share)
+  const [ex, ey] = at(0, foot)
+
+  const labelStart = loopReach(loops - 1)
+  const labelMiddle = labelsBefore + label.height / 2
+  const [labelX, labelY] = isBeside
+    ? at(labelStart + 4 + link.labelW / 2, labelMiddle - loopLabels / 2)
+    : at(0.75 * labelStart + 4 + labelMiddle, 0)
+  Object.assign(link, { labelX, labelY })
+  return {
+    d: path`M${sx},${sy}C${x1},${y1} ${x2},${y2} ${x3},${y3}`,
+    sx,
+    sy,
+    sdx: isBeside ? -1 : 0,
+    sdy: isBeside ? 0 : -1,
+    ex,
+    ey,
+    edx: (isBeside ? -out : foot) / length,
+    edy: (isBeside ? -foot : -out) / length,
+  }
+}
