@@ -3,6 +3,7 @@ import { charts } from '../../samples/diagrams/charts.ts'
 import { classes } from '../../samples/diagrams/classes.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import { sequences } from '../../samples/diagrams/sequences.ts'
+import { states } from '../../samples/diagrams/states.ts'
 import type { Script } from '../script.ts'
 
 export const drawing: readonly Script[] = [
@@ -27,5 +28,10 @@ export const drawing: readonly Script[] = [
     words: ['class diagram', '类图'],
     shows: 'classes with a namespace, cardinalities, generic types and a note, in English and in Chinese',
     run: turn => turn.say(classes, 0.4),
+  },
+  {
+    words: ['state diagram', '状态图'],
+    shows: "an order's states, two of them at once, with a note and a choice, in English and in Chinese",
+    run: turn => turn.say(states, 0.4),
   },
 ]

@@ -1,17 +1,13 @@
 // Where relations meet the sides of their boxes, and where their cardinalities stand.
 import { isSideways } from '../../layout/cluster/geometry.ts'
-import type { LayoutLink, LayoutNode, Side } from '../../layout/cluster/records.ts'
-import { endsBySide, type LinkEnd, routeOnShapes } from '../../scene/ends.ts'
+import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
+import { endsBySide, type LinkEnd, moveEnd, routeOnShapes } from '../../scene/ends.ts'
 import { loopLabelStart } from '../../scene/scene.ts'
 import { isLeftOrRight } from '../../shapes/entry.ts'
 import type { ClassScene, Relation } from './layoutClassDiagram.ts'
 import type { SmallText } from './measureClasses.ts'
 
 const SIDE_MARGIN = 24
-const MOST_MOVE = 24
-/** Between two ranks, where no box is near. */
-const LONGEST_LEAD = 40
-const MOST_PARENTS = 10_000
 
 /** A line's end on a side of a box. */
 interface EdgeEndSlot {
@@ -83,44 +79,6 @@ function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts }: ClassScene): vo
     moveEnd(slot.end, place, nodes)
     place += (gaps[index] ?? 0) * scale
   })
-}
-
-/** A line that runs straight to its first bend, or to the border of a namespace, moves with its end. */
-function moveEnd({ link, at, side, node }: LinkEnd, place: number, nodes: ClassScene['nodes']): void {
-  const { route } = link
-  const along = side & 1
-  const across = 1 - along
-  const step = at === 0 ? 3 : -3
-  const neighbour = route[at + step + along]!
-  const isOnRun = (point: number) => Math.abs((route[point + along] ?? Number.NaN) - neighbour) < 0.5
-  let last = at + step
-  let isAtBorder = onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)
-  while (!isAtBorder && isOnRun(last + step)) {
-    last += step
-    isAtBorder = onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)
-  }
-  const isFirstBend =
-    route[last + step] !== undefined &&
-    isOnRun(at) &&
-    Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_LEAD
-  if ((isAtBorder || isFirstBend) && Math.abs(neighbour - place) <= MOST_MOVE)
-    for (let point = at + step; point !== last + step; point += step) route[point + along] = place
-  route[at + along] = place
-}
-
-function onEnclosingGroupBorder(node: number, x: number, y: number, nodes: ClassScene['nodes']): boolean {
-  let at = nodes[node]!.box.parent
-  for (let steps = 0; at >= 0 && steps < MOST_PARENTS; steps++) {
-    const { box } = nodes[at]!
-    if (isOnBorder(box, x, y)) return true
-    at = box.parent
-  }
-  return false
-}
-
-function isOnBorder({ x: cx, y: cy, w, h }: LayoutNode, x: number, y: number): boolean {
-  const [right, below] = [Math.abs(x - cx) - w / 2, Math.abs(y - cy) - h / 2]
-  return (Math.abs(below) < 0.5 && right <= 0.5) || (Math.abs(right) < 0.5 && below <= 0.5)
 }
 
 // ---- Cardinalities

@@ -125,6 +125,17 @@ describe('a transition', () => {
     )
   })
 
+  it.each([
+    ['beside a note', ['A --> B', 'B --> A', 'note right of A : a note\nof B']],
+    ['in a group that runs the other way', ['state G {', 'direction LR', 'A', '}', 'A --> B', 'B --> A']],
+    ['at a choice', ['state A <<choice>>', 'A --> B', 'B --> A']],
+  ])('doesn’t leave a state where another one enters it: %s', (_, lines) => {
+    const scene = layoutOf(...lines)
+    const pathOf = transitionPaths(scene)
+    const [leaving, entering] = scene.transitions.map(each => pathOf(each)!)
+    expect(Math.abs(leaving!.sx - entering!.ex)).toBeGreaterThan(10)
+  })
+
   it('to itself stands beside its state, or below where others run from side to side', () => {
     const { items, transitions } = layoutOf('direction LR', 'A --> A : tick')
     const { box, h } = items[0]!

@@ -12,6 +12,7 @@ import { styleReader } from '../../svg/style.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { measureState, newGroupLayoutNode, newItem, type StateItem, type TextRoom } from './measureStates.ts'
 import type { StateDiagramModel } from './model.ts'
+import { partEnds } from './partEnds.ts'
 import { encloses, planStates, type StatePlan } from './planStates.ts'
 import type { StateGraphEdge } from './stateGraph.ts'
 
@@ -77,6 +78,7 @@ export function layoutStateDiagram(
     headRoom: markerLength('arrow_point'),
   })
   translateLayout(boxes, links, padding, padding)
+  partEnds(items, transitions)
   const width = Math.ceil(size.width + 2 * padding)
   const height = Math.ceil(size.height + 2 * padding)
   return { items, transitions, isUpright, curve, width, height }

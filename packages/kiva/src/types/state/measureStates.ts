@@ -147,6 +147,7 @@ export function newItem(kind: StateKind, box: LayoutNode): StateItem {
     lines: [],
     titleH: 0,
     order: Number.POSITIVE_INFINITY,
+    ...(kind === 'choice' && { shape: 'diam' }),
   }
 }
 
