@@ -64,7 +64,7 @@ test('the gallery says why it is empty, and fills by itself once the computer is
   await expect(newest).toBeVisible()
   await desktop.goAway()
   await page.getByRole('tab', { name: 'Videos' }).click()
-  await phone.sees('Computer offline')
+  await expect(page.getByText(/^This isn't saved on this phone yet/)).toBeVisible({ timeout: 20_000 })
   await desktop.comeBack()
   await expect(page.getByRole('button', { name: 'Morning comes over the ridge' })).toBeVisible()
 

@@ -63,7 +63,6 @@ export const zh_media: Readonly<Record<string, string>> = {
   'No images or videos yet': '还没有图片或视频',
   'Create one': '去生成',
   'Loading more…': '正在加载更多…',
-  'Computer offline': '电脑未连接',
   'Sign in required': '请先登录个人账号',
   'Enterprise API key requires a personal account': '企业 API Key 需使用个人账号',
   "Couldn't share the video": '无法分享视频',
