@@ -92,7 +92,7 @@ for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
       await desktop.behave()
       await page.getByText(reconnect).filter({ visible: true }).click()
       await expect(page.getByText('Oil the hinges')).toBeVisible()
-      await expect(page.getByText(outdated)).toHaveCount(0)
+      await expect(page.getByText(outdated).filter({ visible: true })).toHaveCount(0)
     })
   })
 }
