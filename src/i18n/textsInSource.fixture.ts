@@ -130,7 +130,7 @@ export function textsInSource(root: string, reads: (file: string) => boolean) {
     const nodes: Expression[] = []
     const collect = (node: Node): void => {
       if (isTypeNode(node) || NO_VALUES.has(node.kind)) return
-      if (isStringLiteralLikeNode(node) || bringsText(node)) nodes.push(node)
+      if (isStringLiteralLikeNode(node) ? !isName(node) : bringsText(node)) nodes.push(node as Expression)
       node.forEachChild(collect)
     }
     collect(file)
@@ -157,12 +157,15 @@ export function textsInSource(root: string, reads: (file: string) => boolean) {
   }
 }
 
+/** The quoted name of a field, as in a table of texts by their reasons. */
+const isName = (node: Node): boolean => 'name' in node.parent && node.parent.name === node
+
 /** Names, and what is called or looked into, are no texts of their own. */
 function bringsText(node: Node): node is Expression {
   const { parent } = node
   if (!BRINGS_TEXT.has(node.kind)) return false
   if (isBinaryExpression(node)) return node.operatorToken.kind === SyntaxKind.PlusToken
-  if ('name' in parent && parent.name === node) return parent.kind === SyntaxKind.ShorthandPropertyAssignment
+  if (isName(node)) return parent.kind === SyntaxKind.ShorthandPropertyAssignment
   return !(LOOKS_INTO.has(parent.kind) && 'expression' in parent && parent.expression === node)
 }
 

@@ -30,6 +30,9 @@ test('Chinese has one form for every number, and shows what no table knows as it
   expect([t('{n} files', { n: 1 }), t('{n} files', { n: 2 })]).toEqual(['1 个文件', '2 个文件'])
   expect(t('{n} staged files', { n: 1234, count: '1,234' })).toBe('已暂存 1,234 个文件')
   expect(t('{days} in {months}', { days: '1 日', months: '3 月' })).toBe('3 月的1 日')
+  // A name in Latin letters has blanks around it, one in Chinese characters has none.
+  const names = ['Ada', '小灯'].map(name => t('Message {name}…', { name }))
+  expect(names).toEqual(['给 Ada 发消息…', '给小灯发消息…'])
   // Only one character fits under the effort slider.
   expect(t('Medium')).toBe('中')
   expect([tMaybe('__proto__'), tMaybe('constructor'), formatLocale()]).toEqual([

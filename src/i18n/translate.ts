@@ -45,9 +45,11 @@ export function t(text: TextKey, variables?: TextVariables): string {
 }
 
 function translate(text: string, variables?: TextVariables): string {
-  const found = (getLanguage() === 'zh' ? getZh().get(text) : undefined) ?? en.get(text) ?? text
+  const isChinese = getLanguage() === 'zh'
+  const found = (isChinese ? getZh().get(text) : undefined) ?? en.get(text) ?? text
   const chosen = found.includes('|') ? chooseForm(found, variables) : found
-  return variables ? fill(chosen, variables) : chosen
+  if (!variables) return chosen
+  return fill(isChinese ? withoutBlanks(chosen, variables) : chosen, variables)
 }
 
 function chooseForm(pair: string, variables?: TextVariables): string {
@@ -65,6 +67,17 @@ function fill(text: string, variables: TextVariables): string {
   return text.replace(/\{(\w+)\}/g, (whole, name: string) => {
     const value = own(variables, name)
     return value === undefined ? whole : String(value)
+  })
+}
+
+const BESIDE_A_PLACEHOLDER = /(?<=\p{Script=Han}) (?=\{(\w+)\})|(?<=\{(\w+)\}) (?=\p{Script=Han})/gu
+
+/** Chinese texts leave a blank beside Latin letters and digits, never between two characters of their own. */
+function withoutBlanks(text: string, variables: TextVariables): string {
+  return text.replace(BESIDE_A_PLACEHOLDER, (blank, behind?: string, before?: string) => {
+    const value = String(own(variables, behind ?? before ?? '') ?? '')
+    const touches = behind === undefined ? /\p{Script=Han}$/u : /^\p{Script=Han}/u
+    return touches.test(value) ? '' : blank
   })
 }
 

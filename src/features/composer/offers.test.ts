@@ -21,6 +21,7 @@ test.each([
   [`${'long '.repeat(20)}@${'x'.repeat(32)}`, { start: 100, query: 'x'.repeat(32) }],
   [`@${'x'.repeat(33)}`, null],
   ['a@b', null],
+  ['请问@Ad', { start: 2, query: 'Ad' }],
   ['@ab ', null],
   ['@a@b', null],
 ])('the mention typed at the end of %j', (text, mention) => {

@@ -2,8 +2,9 @@
 export const zh_automations: Readonly<Record<string, string>> = {
   'Scheduled tasks': '定时任务',
   Tasks: '任务',
-  '{n} runs finished': '完成了 {n} 次运行',
+  '{n} runs finished': '已完成 {n} 次运行',
   '{days} in {months}': '{months}的{days}',
+  'Day {days} of the month in {months}': '每年 {months} {days} 日',
 
   // When a task runs
   'Manual only': '仅手动运行',
@@ -26,7 +27,7 @@ export const zh_automations: Readonly<Record<string, string>> = {
   'Paused after repeated failures': '多次失败后已暂停',
   'Reached its run limit': '已达运行次数上限',
   'Finished: its stop condition was met': '已结束：满足停止条件',
-  'Its schedule has no more runs': '按其时间安排，不会再运行',
+  'Its schedule has no more runs': '没有后续运行了',
 
   // Runs
   'Needs approval': '等待批准',
@@ -43,7 +44,7 @@ export const zh_automations: Readonly<Record<string, string>> = {
   'Hide this result?': '隐藏此结果？',
   'The run leaves this list. Its conversation is kept.': '此次运行会从列表中移除，其对话会保留。',
   'Could not hide the result': '无法隐藏此结果',
-  "This run's conversation is in the Tarnbot's own chat.": '此次运行的对话在该 Tarnbot 自己的对话中。',
+  "This run's conversation is in the Tarnbot's own chat.": '这次运行的内容在这个 Tarnbot 的对话里。',
 
   // The list
   Yours: '我的',
@@ -55,10 +56,10 @@ export const zh_automations: Readonly<Record<string, string>> = {
   'Tell Tarn what should happen': '告诉 Tarn 要做什么',
   'Set up yourself': '自己设置',
   'Local scheduled tasks only run while your computer is awake and online.':
-    '本地定时任务只在电脑处于唤醒且联网状态时运行。',
+    '电脑未休眠且已联网时，本地定时任务才会运行。',
   'Could not change the task': '无法更改任务',
   'Import from CLI': '从命令行工具导入',
-  'Found {count} external CLI scheduled tasks': '发现 {count} 个命令行工具的定时任务',
+  'Found {count} external CLI scheduled tasks': '发现 {count} 个来自命令行工具的定时任务',
   'Import tasks from Claude, Codex, OpenCode, or Gemini into Tarn.':
     '将 Claude、Codex、OpenCode 或 Gemini 的任务导入 Tarn。',
   'Import all': '全部导入',
@@ -68,8 +69,8 @@ export const zh_automations: Readonly<Record<string, string>> = {
 
   // One task
   'This task is no longer on the computer.': '电脑上已没有此任务。',
-  'Next run {when} ({relative})': '下次运行：{when}（{relative}）',
-  'Last 7 days': '最近 7 天',
+  'Next run {when} ({relative})': '下次 {when}（{relative}）',
+  'Last 7 days: {words}': '最近 7 天：{words}',
   'Ran {runs} times': '运行 {runs} 次',
   'skipped {count}': '跳过 {count} 次',
   '{count} consecutive failures': '连续失败 {count} 次',
@@ -78,13 +79,13 @@ export const zh_automations: Readonly<Record<string, string>> = {
   'Stop this run': '停止此次运行',
   'Could not run the task': '无法运行任务',
   'What it does': '任务内容',
-  'Watch trigger': '监视条件',
+  'Watch trigger': '关注',
   'Ask Tarn to adjust rule': '让 Tarn 调整规则',
   'Runs so far': '已运行次数',
   '{count} of {limit}': '{count} / {limit}',
   'Delete task': '删除任务',
   'Delete this task?': '删除此任务？',
-  'Its schedule stops. Conversations from earlier runs are kept.': '其定时将停止，之前运行的对话会保留。',
+  'Its schedule stops. Conversations from earlier runs are kept.': '任务不再运行，以往的对话会保留。',
   'Could not delete the task': '无法删除任务',
 
   // To-dos

@@ -16,7 +16,7 @@ export const zh_browsing: Readonly<Record<string, string>> = {
   "Downloads the file to this phone and opens it with the system's viewer or another app.":
     '把文件下载到这部手机，并用系统查看器或其他应用打开。',
   "Couldn't open the file": '无法打开文件',
-  "This page's address names no file.": '这个页面的地址没有指明文件。',
+  "This page's address names no file.": '链接里没有指定文件。',
 
   'This document can’t be opened on the phone.': '无法在手机上打开这个文档。',
 

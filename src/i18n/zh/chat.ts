@@ -105,7 +105,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Checking whether your computer got it…': '正在确认电脑是否已收到…',
   'Cancel this message': '取消这条消息',
   'Sent from another chat': '来自另一个对话',
-  'Automation instructions': '自动化指令',
+  'Automation instructions': '定时任务指令',
   'Jump to latest': '跳到最新',
   'Jump to latest, new replies': '跳到最新，有新回复',
 
@@ -143,7 +143,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Waiting for your approval': '等待你批准',
   Question: '问题',
   Previous: '上一个',
-  Next: '下一个',
+  Next: '下一步',
   Skip: '跳过',
   Other: '其他',
   'Type your answer': '输入你的回答',
@@ -153,8 +153,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
   '{n} more characters': '还有 {n} 个字符',
   'Answer not sent': '回答未发送',
   'Optional question': '可以不回答',
-  'Continues without an answer in {seconds}s': '{seconds} 秒后不等回答继续',
-  '{index} of {total}': '第 {index} 个，共 {total} 个',
+  'Continues without an answer in {seconds}s': '{seconds} 秒后将跳过并继续',
+  '{index} of {total}': '第 {index} 题，共 {total} 题',
   '{index} of {total} waiting': '第 {index} 个，共 {total} 个待处理',
 
   'Open it on your computer': '请在电脑上打开',

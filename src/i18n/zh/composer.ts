@@ -37,7 +37,7 @@ export const zh_composer: Readonly<Record<string, string>> = {
     '在此设备腾出空间之前，关闭 Tarn 后你写的内容会丢失。',
   'What you wrote and haven’t sent yet is deleted.': '你写好但还没有发送的内容会被删除。',
   'Pending messages were kept for their original computer. They will not send automatically.':
-    '未发送的消息已为原来的电脑保留，不会自动发送。',
+    '未发送的消息仍属于原来的电脑，不会自动发送。',
 
   Photos: '照片',
   'All photos': '所有照片',
@@ -52,7 +52,7 @@ export const zh_composer: Readonly<Record<string, string>> = {
   'Up to {n} per message. Photos up to {image} MB, files up to {file} MB.':
     '每条消息最多 {n} 个。照片不超过 {image} MB，文件不超过 {file} MB。',
   '{name} is larger than {mb} MB, the most Tarn takes for one attachment.':
-    '{name} 超过 {mb} MB，Tarn 的单个附件最大只能这么大。',
+    '{name} 太大，单个附件不能超过 {mb} MB。',
   'Could not attach': '无法添加附件',
   "Couldn't upload an attachment": '附件上传失败',
   "The file you chose didn't reach Tarn. Choose it again.": 'Tarn 没有收到你选择的文件，请重新选择。',

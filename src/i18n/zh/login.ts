@@ -10,7 +10,7 @@ export const zh_login: Readonly<Record<string, string>> = {
   'Choose Pair a device, then Create one-time pairing code.': '选择“配对设备”，再点按“创建一次性配对码”。',
   'Connecting…': '正在连接…',
   'Signing out…': '正在退出登录…',
-  'Retry sign-out': '重新退出登录',
+  'Retry sign-out': '再次退出登录',
   'Back to saved chats': '返回已保存的对话',
 
   'Point the camera at the code on your computer': '将相机对准电脑上的配对码',

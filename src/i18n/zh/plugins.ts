@@ -102,7 +102,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'Could not open link': '无法打开链接',
   'This is no web address.': '这不是网页地址。',
   'Reconnect this connector in Tarn on your computer.': '请在电脑上的 Tarn 中重新连接此连接器。',
-  'Scan the QR code in the app to connect this plugin.': '请用其 App 扫描二维码来连接此插件。',
+  'Scan the QR code in the app to connect this plugin.': '请用对应的 App 扫码连接。',
   'Only plugins and skills can be turned on and off.': '只有插件和技能可以开启或关闭。',
   'Enter a marketplace URL or slug.': '请输入市场地址或标识。',
   'Marketplace name is required.': '缺少市场名称。',
@@ -135,7 +135,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'API key': 'API 密钥',
   'Client ID': '客户端 ID',
   'Client secret': '客户端密钥',
-  optional: '选填',
+  optional: '可选',
   'Redirect URL for your OAuth app': 'OAuth 应用的重定向地址',
   'Copy redirect URL': '复制重定向地址',
   "If this server asks you to sign in, the sign-in finishes at your computer's own address, which this phone cannot open. Add it from Tarn on your computer instead.":

@@ -19,7 +19,7 @@ export const zh_shell2: Readonly<Record<string, string>> = {
   'Checking…': '正在检查…',
   Unknown: '未知',
 
-  'Session alerts': '对话提醒',
+  'Session alerts': '对话通知',
   'Approvals and questions': '批准请求和提问',
   'Agent finished': '智能体完成工作',
   'Could not enable session notifications': '无法开启对话通知',
@@ -67,7 +67,7 @@ export const zh_shell2: Readonly<Record<string, string>> = {
   'Your conversations will show up here.': '你的对话会显示在这里。',
   'Sign out?': '要退出登录吗？',
   'This phone signs out of the computer. Use a new code to sign in again.':
-    '这部手机将退出这台电脑。再次登录需要新的配对码。',
+    '这部手机将与电脑解除配对，再次使用需要新的配对码。',
   'Could not sign out': '无法退出登录',
   'Accent color': '强调色',
   '{theme} (theme)': '{theme}（主题）',

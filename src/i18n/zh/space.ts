@@ -6,7 +6,7 @@ export const zh_space: Readonly<Record<string, string>> = {
   'Empty folder': '空文件夹',
   '{n} document|{n} documents': '{n} 篇文档',
   '{n} image|{n} images': '{n} 张图片',
-  '{n} other|{n} others': '{n} 个其他',
+  '{n} other|{n} others': '其他 {n} 项',
   Docs: '文档',
   Sheets: '表格',
   Boards: '画布',
@@ -24,7 +24,7 @@ export const zh_space: Readonly<Record<string, string>> = {
   'Back to Space': '返回资料空间',
   "Couldn't load Space": '无法加载资料空间',
   'New document': '新建文档',
-  'Manage Library': '管理文件库',
+  'Manage Library': '管理资料库',
   'Space will hold the documents, slides, sheets, and boards Tarn makes for you.':
     'Tarn 为你制作的文档、幻灯片、表格和画布都会放在资料空间里。',
   'No matching items.': '没有匹配的内容。',

@@ -8,7 +8,7 @@ export const zh_update: Record<string, string> = {
   'You are already on the latest version.': '当前已是最新版本。',
   'Current version': '当前版本',
   'Tarn v{version} is available': 'Tarn v{version} 可以更新了',
-  'Tap to review release notes and update.': '轻点查看更新说明并更新。',
+  'Tap to review release notes and update.': '点按查看更新说明并更新。',
   'Update now': '立即更新',
   'Release notes': '更新说明',
   Verified: '已验证',

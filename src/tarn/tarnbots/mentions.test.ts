@@ -7,7 +7,7 @@ test.each([
   ['@ann, look', 'Ann', true],
   ['(@Ann)', 'Ann', true],
   ['“@Ann”', 'Ann', true],
-  ['请看@Ann', 'Ann', false],
+  ['请看@Ann你怎么看', 'Ann', true],
   ['请看 @Ann，谢谢', 'Ann', true],
   ['me@Ann.com', 'Ann', false],
   ['@Anna', 'Ann', false],

@@ -1,17 +1,18 @@
 // Whom a message into a room speaks to: its members' names with "@" before them.
 import type { RoomMember } from '../adapter/records'
 
-const BEFORE = String.raw`(?:^|[\s([{"'«“])`
-const AFTER = String.raw`(?=$|[\s.,!?;:)\]}"'»”，。！？、：；])`
+// Chinese has no blanks between words: a name may stand right between two of its characters.
+const BEFORE = String.raw`(?:^|[\s([{"'«“\p{Script=Han}，。！？、：；（])`
+export const AFTER_MENTION = String.raw`(?=$|[\s.,!?;:)\]}"'»”，。！？、：；）\p{Script=Han}])`
 
 /** Also where one member's name is the beginning of another's: "@Ann Lee" doesn't mention Ann. */
 export function hasWholeMention(text: string, name: string, names: readonly string[]): boolean {
-  const mention = new RegExp(`${BEFORE}@${escapeRegExp(name)}${AFTER}`, 'iu')
+  const mention = new RegExp(`${BEFORE}@${escapeRegExp(name)}${AFTER_MENTION}`, 'iu')
   if (!mention.test(text)) return false
   const start = name.toLowerCase()
   const longer = names.filter(other => other.length > name.length && other.toLowerCase().startsWith(start))
   if (longer.length === 0) return true
-  const theirs = new RegExp(`@(?:${longer.map(escapeRegExp).join('|')})${AFTER}`, 'giu')
+  const theirs = new RegExp(`@(?:${longer.map(escapeRegExp).join('|')})${AFTER_MENTION}`, 'giu')
   return mention.test(text.replace(theirs, ''))
 }
 

@@ -162,21 +162,33 @@ function timeWords(cron: ParsedCron): { words: string; standsAlone: boolean } {
 }
 
 function dayAndMonthWords(cron: ParsedCron): string {
-  const months = [...cron.month.values]
-  const days = dayWords(cron)
-  return months.length < 12 ? t('{days} in {months}', { days, months: spans(months, monthWord) }) : days
+  if (cron.month.values.size === 12) return dayWords(cron)
+  const months = spans([...cron.month.values], monthWord)
+  const days = datesAlone(cron)
+  return days === null
+    ? t('{days} in {months}', { days: dayWords(cron), months })
+    : t('Day {days} of the month in {months}', { days, months })
 }
 
-function dayWords({ dayOfMonth, dayOfWeek }: ParsedCron): string {
-  const isAnyDate = dayOfMonth.wildcard || dayOfMonth.values.size === 31
-  const isAnyWeekday = dayOfWeek.wildcard || dayOfWeek.values.size === 7
+const isAnyDate = ({ dayOfMonth }: ParsedCron) => dayOfMonth.wildcard || dayOfMonth.values.size === 31
+const isAnyWeekday = ({ dayOfWeek }: ParsedCron) => dayOfWeek.wildcard || dayOfWeek.values.size === 7
+
+/** The days of the month where nothing else decides. */
+function datesAlone(cron: ParsedCron): string | null {
+  const isDecidedElsewhere = isAnyDate(cron) || !cron.dayOfWeek.wildcard
+  return isDecidedElsewhere ? null : spans([...cron.dayOfMonth.values])
+}
+
+function dayWords(cron: ParsedCron): string {
+  const { dayOfMonth, dayOfWeek } = cron
+  const [anyDate, anyWeekday] = [isAnyDate(cron), isAnyWeekday(cron)]
   // One field with every day decides when either may match, and says nothing when both have to.
   const isEither = !dayOfMonth.wildcard && !dayOfWeek.wildcard
-  if (isEither ? isAnyDate || isAnyWeekday : isAnyDate && isAnyWeekday) return t('Every day')
+  if (isEither ? anyDate || anyWeekday : anyDate && anyWeekday) return t('Every day')
   const dates = () => t('Day {days} of the month', { days: spans([...dayOfMonth.values]) })
-  if (isAnyWeekday) return dates()
+  if (anyWeekday) return dates()
   const weekdays = weekdayWords([...dayOfWeek.values])
-  return isAnyDate ? weekdays : t('{a} or {b}', { a: dates(), b: weekdays })
+  return anyDate ? weekdays : t('{a} or {b}', { a: dates(), b: weekdays })
 }
 
 function weekdayWords(days: readonly number[]): string {

@@ -132,6 +132,7 @@ export function intervalWords(seconds: number): string {
   if (seconds === HOUR) return t('Every hour')
   if (seconds > DAY && seconds % DAY === 0) return t('Every {n} days', { n: seconds / DAY })
   if (seconds % HOUR === 0) return t('Every {n} hours', { n: seconds / HOUR })
+  if (seconds === MINUTE) return t('Every minute')
   if (seconds % MINUTE === 0) return t('Every {n} min', { n: seconds / MINUTE })
   return t('Every {n} sec', { n: seconds })
 }

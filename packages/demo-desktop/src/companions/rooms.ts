@@ -388,7 +388,8 @@ function mentions(text: string, name: string, names: readonly string[]): boolean
     const isLonger = names.some(
       other => other.length > name.length && said.startsWith(`@${other.toLowerCase()}`, at),
     )
-    if (!isLonger && !/[\p{L}\p{N}]/u.test(said[at + wanted.length] ?? '')) return true
+    // Chinese goes on without a blank.
+    if (!isLonger && !/(?!\p{Script=Han})[\p{L}\p{N}]/u.test(said[at + wanted.length] ?? '')) return true
   }
   return false
 }

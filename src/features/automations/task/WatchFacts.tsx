@@ -17,7 +17,7 @@ import { space, themedStyles } from '@/ui/theme/theme'
 import { pageWords } from './taskWords'
 
 const USUAL_CONFIDENCE = 0.8
-const CHANGE_STARTER = { en: 'Change the routine "{name}": ', zh: '修改例行任务「{name}」：' }
+const CHANGE_STARTER = { en: 'Change the routine "{name}": ', zh: '修改定时任务「{name}」：' }
 
 export function WatchFacts({ watch, name }: { watch: TaskWatch; name: string }) {
   const t = useT()

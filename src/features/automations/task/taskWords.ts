@@ -46,7 +46,7 @@ export function usageWords(usage: AutomationUsage): string {
     ...(skipped > 0 ? [t('skipped {count}', { count: skipped })] : []),
     formatAutomationUsageCost(usage),
   ]
-  return `${t('Last 7 days')}: ${parts.join(' · ')}`
+  return t('Last 7 days: {words}', { words: parts.join(' · ') })
 }
 
 /** For one line. */

@@ -5,7 +5,7 @@ import { rememberedMentions } from '@/features/apps/rememberedApps'
 import type { MentionCandidate } from '@/features/composer/mentions/mentions'
 import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { getLanguage } from '@/i18n'
+import { getLanguage, tMaybe } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { chatApp } from '@/tarn/appChatReference'
 import type { AppItem, AppSource } from '@/tarn/apps/records'
@@ -75,7 +75,7 @@ function candidateOf(app: AppItem): MentionCandidate[] {
       id: `${app.kind}:${app.id}`,
       category: isSkill ? 'skill' : 'app',
       label: app.name,
-      subtitle: app.description,
+      subtitle: tMaybe(app.description),
       icon: isSkill ? 'sparkle' : 'plug',
       connected,
       keywords: [app.id, app.kind, app.category],

@@ -13,7 +13,7 @@ import type { ImageMode } from './imageMode'
 /** All of it stands in the field at once. */
 const LONGEST_PROMPT = 400
 
-const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个例行任务：' }
+const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个定时任务：' }
 
 /**
  * The words that a routine's set-up begins with: the screen's own, a template's, or a plain start. A link on another

@@ -28,7 +28,8 @@ export interface ActiveMention {
 }
 
 const LONGEST_QUERY = 32
-const AT_END = /(?:^|\s)@([^\s@]{0,32})$/
+/** Chinese has no blanks between words. */
+const AT_END = /(?:^|[\s\p{Script=Han}，。！？、；：（“])@([^\s@]{0,32})$/u
 
 /** The mention that is being typed, which is always the last thing in the text. */
 export function detectActiveMention(text: string): ActiveMention | null {

@@ -10,5 +10,5 @@ export function placeholderForTab(place: string, { name, busy }: { name?: string
   if (place === 'space') return t('Write or ask in Space…')
   const language = getLanguage()
   if (busy) return phoneWord(COMPOSER_WORDS.followUp, language)
-  return language === 'zh' ? '回复或长按说话' : COMPOSER_PLACEHOLDER
+  return phoneWord(COMPOSER_WORDS.askAnything, language)
 }

@@ -51,7 +51,12 @@ export function DirectoryRow(props: DirectoryRowProps) {
           {pinned && <Icon name="pin" size={13} color={inkHint} />}
           <View style={styles.gap} />
           {time !== '' && (
-            <AppText variant="caption" tone={unread ? 'accent' : 'inkHint'}>
+            <AppText
+              variant="caption"
+              tone={unread ? 'accent' : 'inkHint'}
+              numberOfLines={1}
+              style={styles.time}
+            >
               {time}
             </AppText>
           )}
@@ -84,5 +89,6 @@ const useStyles = themedStyles(colors => ({
   line: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
   name: { flexShrink: 1 },
   gap: { flex: 1 },
+  time: { flexShrink: 0 },
   working: { color: colors.inkSecondary },
 }))

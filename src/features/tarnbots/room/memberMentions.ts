@@ -1,7 +1,5 @@
 // Where a message in a room names one of its members.
-import { escapeRegExp } from '@/tarn/tarnbots/mentions'
-
-const AFTER = String.raw`(?=$|[\s.,!?:;)\]}"'»”，。！？、：；])`
+import { AFTER_MENTION, escapeRegExp } from '@/tarn/tarnbots/mentions'
 
 export interface TextPiece {
   text: string
@@ -13,7 +11,7 @@ export function memberMentions(text: string, memberNames: readonly string[]): Te
   if (names.length === 0) return [{ text, isMention: false }]
   // The longest first: "@Anna" doesn't name Ann.
   names.sort((a, b) => b.length - a.length)
-  const mention = new RegExp(`(@(?:${names.map(escapeRegExp).join('|')})${AFTER})`, 'iu')
+  const mention = new RegExp(`(@(?:${names.map(escapeRegExp).join('|')})${AFTER_MENTION})`, 'iu')
   return text
     .split(new RegExp(mention, 'giu'))
     .map((piece, place) => ({ text: piece, isMention: place % 2 === 1 }))
