@@ -164,7 +164,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
     '这个对话已经有了新消息。你写的内容已放进输入框。',
   'This chat is no longer on your computer. What you wrote is under “New chat”.':
     '这个对话已不在你的电脑上。你写的内容在“新建对话”里。',
-  'This chat runs in a project the computer no longer lists.': '这个对话所在的项目已不在电脑的列表中。',
+  'This chat runs in a project the computer no longer lists.': '这个对话所在的文件夹已不在电脑的列表中。',
   'Open chat {title}, {status}': '打开对话 {title}，{status}',
   'A chart or page': '图表或网页',
   "An app's card": '应用卡片',
@@ -190,7 +190,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Changes ({n})': '更改（{n}）',
   Recap: '总结',
   Usage: '用量',
-  'Project: {name}': '项目：{name}',
+  'Project: {name}': '文件夹：{name}',
   'Rename chat': '重命名对话',
   'Archive “{title}”?': '归档“{title}”？',
   'It moves to the archive in Tarn on your computer.': '它会移到电脑上 Tarn 的归档中。',

@@ -25,7 +25,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'Continuing…': '正在继续…',
   Resumed: '已继续',
   'Plugin id is required.': '缺少插件 ID。',
-  'Unknown item': '未知项目',
+  'Unknown item': '未知内容',
   'Could not install plugin': '无法安装插件',
   'Could not continue task': '无法继续任务',
   "I've installed and connected {name}. Please continue with my request.":
@@ -148,9 +148,9 @@ export const zh_plugins: Readonly<Record<string, string>> = {
     '智能体使用连接器时，请求会发送到该服务器，结果会提交给当前对话的 AI 服务商。请只添加你信任的服务器。密钥和登录信息保留在你的电脑上。',
 
   // An item's page
-  'This item is no longer available.': '此项目已不可用。',
+  'This item is no longer available.': '该内容已不可用。',
   'The sign-in stopped working. Connect again to keep using it.': '登录已失效，请重新连接后继续使用。',
-  'This item cannot be added from here.': '此项目无法在这里添加。',
+  'This item cannot be added from here.': '该内容无法在这里添加。',
   'This one needs setting up in Tarn on your computer first.': '此项目需要先在电脑上的 Tarn 中设置。',
   "This sign-in finishes at your computer's own address, which this phone cannot open. Connect it from Tarn on your computer.":
     '此登录会在电脑自己的地址上完成，而这部手机无法打开该地址。请在电脑上的 Tarn 中连接。',

@@ -8,7 +8,7 @@ export const zh_simple: Readonly<Record<string, string>> = {
   'Close sidebar': '关闭侧边栏',
   'Start the chat in…': '选择开始对话的文件夹',
   'Choose project': '选择项目',
-  'No project': '无项目',
+  'No project': '不使用文件夹',
 
   'Reconnecting…': '正在重新连接…',
   "Can't reach your computer. Showing what's saved.": '连不上你的电脑，现在显示的是已保存的内容。',

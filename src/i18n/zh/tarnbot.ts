@@ -87,7 +87,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   Restart: '重新启动',
   'Delete {name}?': '删除 {name}？',
   'This removes the Tarnbot, its conversation, memory and scheduled tasks from your computer. Linked projects stay unchanged.':
-    '这会从电脑上移除该 Tarnbot 及其对话、记忆和定时任务。关联的项目保持不变。',
+    '这会从电脑上移除该 Tarnbot 及其对话、记忆和定时任务。关联的文件夹保持不变。',
   'The group chat and its messages are removed. The Tarnbots in it stay.':
     '群聊及其消息将被移除。其中的 Tarnbot 会保留。',
 
@@ -220,6 +220,6 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'No matching memory entries.': '没有匹配的记忆。',
   'No memory entries yet.': '还没有记忆。',
   'Find a model': '查找模型',
-  "Connect to your computer to change this Tarnbot's projects.": '连接电脑后才能更改此 Tarnbot 的项目。',
-  'Can act only in checked projects.': '只能在勾选的项目中操作。',
+  "Connect to your computer to change this Tarnbot's projects.": '连接电脑后才能更改此 Tarnbot 的文件夹。',
+  'Can act only in checked projects.': '只能在勾选的文件夹中操作。',
 }
