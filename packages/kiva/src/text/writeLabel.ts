@@ -44,8 +44,10 @@ export function writeLabelText(
     let x = cx - widths[index]! / 2
     for (const run of line) {
       if (run.math) beside += writeFormula(run.math, x, middle, size, attrs)
-      else if (run.icon !== undefined) beside += writeIcon(run.icon, x, middle, ICON_SIZE * size, icons)
-      else if (run.text) spans += span(run, `${place(x, middle + below)} text-anchor="start"`, common)
+      else if (run.icon !== undefined) {
+        const side = ICON_SIZE * size
+        beside += writeIconSvg(run.icon, x, middle - side / 2, side, icons)
+      } else if (run.text) spans += span(run, `${place(x, middle + below)} text-anchor="start"`, common)
       x += run.width
     }
   })
@@ -62,9 +64,10 @@ function centredLine(line: readonly LabelRun[], start: string, common: number): 
   return line.map((run, index) => span(run, index === 0 ? start : '', common)).join('')
 }
 
-function writeIcon(name: string, x: number, middle: number, side: number, icons?: IconResolver): string {
+/** From its top left corner. */
+export function writeIconSvg(name: string, x: number, y: number, side: number, icons?: IconResolver): string {
   const attrs =
-    `class="kiva-icon" data-icon="${decodeAndEscape(name)}"${box(x, middle - side / 2, side, side)}` +
+    `class="kiva-icon" data-icon="${decodeAndEscape(name)}"${box(x, y, side, side)}` +
     ' viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"'
   return `<svg ${attrs}>${icons?.(name) || ''}</svg>`
 }

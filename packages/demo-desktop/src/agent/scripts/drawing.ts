@@ -1,7 +1,9 @@
 // Agents that answer with diagrams: a script for each family of them.
+import { boards } from '../../samples/diagrams/boards.ts'
 import { charts } from '../../samples/diagrams/charts.ts'
 import { classes } from '../../samples/diagrams/classes.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
+import { mindmaps } from '../../samples/diagrams/mindmaps.ts'
 import { sequences } from '../../samples/diagrams/sequences.ts'
 import { states } from '../../samples/diagrams/states.ts'
 import type { Script } from '../script.ts'
@@ -33,5 +35,15 @@ export const drawing: readonly Script[] = [
     words: ['state diagram', '状态图'],
     shows: "an order's states, two of them at once, with a note and a choice, in English and in Chinese",
     run: turn => turn.say(states, 0.4),
+  },
+  {
+    words: ['mind map', '思维导图'],
+    shows: 'a holiday as a mind map, in English and in Chinese',
+    run: turn => turn.say(mindmaps, 0.4),
+  },
+  {
+    words: ['kanban', 'board', '看板'],
+    shows: 'a team’s board with tickets, in English and in Chinese',
+    run: turn => turn.say(boards, 0.4),
   },
 ]

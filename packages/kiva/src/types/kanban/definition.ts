@@ -1,3 +1,15 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import { parseIndentedTree } from '../mindmap/parseIndentedTree.ts'
+import { KanbanModel } from './model.ts'
+import { renderKanban } from './renderKanban.ts'
 
-export const kanbanDiagram: UnfinishedDefinition = { type: 'kanban', math: true }
+export const kanbanDiagram: DiagramDefinition<KanbanModel> = {
+  type: 'kanban',
+  math: true,
+  parse: (text, _config, title) => {
+    const model = new KanbanModel(title)
+    parseIndentedTree(text, model, true)
+    return model
+  },
+  render: (model, config, options) => renderKanban(model, config, options),
+}

@@ -1,3 +1,15 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import { MindmapModel } from './model.ts'
+import { parseIndentedTree } from './parseIndentedTree.ts'
+import { renderMindmap } from './renderMindmap.ts'
 
-export const mindmapDiagram: UnfinishedDefinition = { type: 'mindmap', math: true }
+export const mindmapDiagram: DiagramDefinition<MindmapModel> = {
+  type: 'mindmap',
+  math: true,
+  parse: (text, _config, title) => {
+    const model = new MindmapModel(title)
+    parseIndentedTree(text, model, false)
+    return model
+  },
+  render: (model, config, options) => renderMindmap(model, config, options),
+}

@@ -1,0 +1,69 @@
+// An idea and its branches.
+import { KivaError } from '../../contract/error.ts'
+import { mindmapNodeType, type NodeType } from './nodeTypes.ts'
+import type { IndentedTreeModel, NodeDecoration } from './parseIndentedTree.ts'
+
+export interface MindmapNode {
+  /** Its place in `nodes`. */
+  id: number
+  nodeId: string
+  /** How much deeper it is indented than the root. */
+  level: number
+  descr: string
+  type: NodeType
+  children: MindmapNode[]
+  isRoot: boolean
+  /** Of its branch, which gives its colour. The root has none. */
+  section?: number
+  icon?: string
+  class?: string
+}
+
+const SECTIONS = 11
+
+export class MindmapModel implements IndentedTreeModel {
+  readonly type = 'mindmap'
+  title?: string
+  baseLevel = 0
+  /** Each after its parent, and each branch in one piece. */
+  nodes: MindmapNode[] = []
+  /** From the root to the node added last. */
+  open: MindmapNode[] = []
+  readonly getType = mindmapNodeType
+
+  constructor(title?: string) {
+    if (title !== undefined) this.title = title
+  }
+
+  addNode(indentation: number, nodeId: string, descr: string, type: NodeType): void {
+    const isRoot = this.nodes.length === 0
+    if (isRoot) this.baseLevel = indentation
+    const level = indentation - this.baseLevel
+    while (this.open.length > 0 && this.open.at(-1)!.level >= level) this.open.pop()
+    const parent = this.open.at(-1)
+    if (!parent && !isRoot) {
+      const message = `There can be only one root. No parent could be found for ("${descr}")`
+      throw new KivaError(message, 'semantic', { type: 'mindmap' })
+    }
+    const section = parent?.isRoot ? parent.children.length % SECTIONS : parent?.section
+    const node: MindmapNode = {
+      id: this.nodes.length,
+      nodeId,
+      level,
+      descr,
+      type,
+      children: [],
+      isRoot,
+      ...(section !== undefined && { section }),
+    }
+    parent?.children.push(node)
+    this.open.push(node)
+    this.nodes.push(node)
+  }
+
+  decorateNode(decoration: NodeDecoration): void {
+    const node = this.nodes.at(-1)
+    if (node && decoration.icon) node.icon = decoration.icon
+    if (node && decoration.class) node.class = decoration.class
+  }
+}

@@ -1,0 +1,30 @@
+// The shapes that nodes take from the brackets around their texts.
+
+export const DEFAULT = 0
+export const ROUNDED_RECT = 1
+export const RECT = 2
+export const CIRCLE = 3
+export const CLOUD = 4
+export const BANG = 5
+export const HEXAGON = 6
+
+export type NodeType = 0 | 1 | 2 | 3 | 4 | 5 | 6
+
+export function mindmapNodeType(open: string, close: string): NodeType {
+  switch (open) {
+    case '[':
+      return RECT
+    case '(':
+      return close === ')' ? ROUNDED_RECT : CLOUD
+    case '((':
+      return CIRCLE
+    case ')':
+      return CLOUD
+    case '))':
+      return BANG
+    case '{{':
+      return HEXAGON
+    default:
+      return DEFAULT
+  }
+}

@@ -1,0 +1,79 @@
+// Draws a mind map: around its root, or as an indented list where there is no room for that.
+import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import { seriesColor } from '../../drawing/colors.ts'
+import { contentWidthBudget } from '../../drawing/widths.ts'
+import { narrowestDrawing } from '../../render/narrowest.ts'
+import { path } from '../../shapes/outlines.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import { layoutList, layoutTree, type PlacedMindmap } from './layoutMindmap.ts'
+import { measureMindmap } from './measureMindmap.ts'
+import type { MindmapModel } from './model.ts'
+import { writeNode } from './writeNode.ts'
+
+const TITLE_GAP = 16
+
+export function renderMindmap(model: MindmapModel, config: DiagramConfig, options: RenderOptions): Drawing {
+  return narrowestDrawing(options, true, ({ topDown }) => drawMindmap(model, config, options, topDown), {
+    mayCompact: false,
+  })
+}
+
+function drawMindmap(
+  model: MindmapModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  compact: boolean,
+): Drawing {
+  const basics = drawingBasics(options)
+  const { measurer, fontSize, padding } = basics
+  const boxes = measureMindmap(model, config, options, basics, compact)
+  const placed = compact ? layoutList(boxes) : layoutTree(boxes)
+  const bounds = { left: 0, right: 0, top: 0, bottom: 0 }
+  for (const { x, top, w, h } of boxes) {
+    bounds.left = Math.min(bounds.left, x - w / 2)
+    bounds.right = Math.max(bounds.right, x + w / 2)
+    bounds.top = Math.min(bounds.top, top)
+    bounds.bottom = Math.max(bounds.bottom, top + h)
+  }
+  const heading = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
+  const band = heading.height > 0 ? heading.height + TITLE_GAP : 0
+  const drawnWidth = bounds.right - bounds.left
+  const contentWidth = Math.max(drawnWidth, heading.width)
+  const width = Math.ceil(contentWidth + 2 * padding)
+  const height = Math.ceil(bounds.bottom - bounds.top + band + 2 * padding)
+  const dx = padding - bounds.left + (contentWidth - drawnWidth) / 2
+  const dy = padding + band - bounds.top
+  const content =
+    writeTitle(heading, width / 2, padding + heading.height / 2) +
+    `<g transform="${path`translate(${dx},${dy})`}">${writeBranches(placed, fontSize, compact, options)}</g>`
+  return {
+    svg: writeSvgRoot('mindmap', width, height, fontSize, options, {}, content),
+    width,
+    height,
+    links: [],
+  }
+}
+
+/** The root comes last, on top of the lines that leave it. */
+function writeBranches(
+  { boxes, edges }: PlacedMindmap,
+  fontSize: number,
+  compact: boolean,
+  { icons }: RenderOptions,
+): string {
+  const branches: { section: number; edges: string; nodes: string }[] = []
+  for (const box of boxes.slice(1)) {
+    const section = box.node.section!
+    if (box.depth === 1) branches.push({ section, edges: '', nodes: '' })
+    const branch = branches.at(-1)!
+    branch.edges += `<path class="kiva-edge" d="${edges.get(box)}"/>`
+    branch.nodes += writeNode(box, seriesColor(section), fontSize, compact, icons)
+  }
+  const written = branches.map(({ section, edges: lines, nodes }) => {
+    const attrs = `fill="none" stroke="${seriesColor(section)}" stroke-width="1.5"`
+    return `<g class="kiva-branch kiva-section-${section}"><g class="kiva-edges" ${attrs}>${lines}</g>${nodes}</g>`
+  })
+  return written.join('') + (boxes[0] ? writeNode(boxes[0], '', fontSize, compact, icons) : '')
+}
