@@ -4,6 +4,7 @@ import { charts } from '../../samples/diagrams/charts.ts'
 import { classes } from '../../samples/diagrams/classes.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import { mindmaps } from '../../samples/diagrams/mindmaps.ts'
+import { plans } from '../../samples/diagrams/plans.ts'
 import { sequences } from '../../samples/diagrams/sequences.ts'
 import { states } from '../../samples/diagrams/states.ts'
 import type { Script } from '../script.ts'
@@ -25,6 +26,11 @@ export const drawing: readonly Script[] = [
     shows:
       'a sign-in between four participants, with blocks, notes and activations, in English and in Chinese',
     run: turn => turn.say(sequences, 0.4),
+  },
+  {
+    words: ['gantt', 'project plan', '甘特图'],
+    shows: 'a project plan without weekends, with milestones and the day of today, in English and in Chinese',
+    run: turn => turn.say(plans(new Date()), 0.4),
   },
   {
     words: ['class diagram', '类图'],

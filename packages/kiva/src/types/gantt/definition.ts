@@ -1,3 +1,10 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { GanttModel } from './model.ts'
+import { parseGantt } from './parseGantt.ts'
+import { renderGantt } from './renderGantt.ts'
 
-export const ganttDiagram: UnfinishedDefinition = { type: 'gantt' }
+export const ganttDiagram: DiagramDefinition<GanttModel> = {
+  type: 'gantt',
+  parse: (text, config, title) => parseGantt(text, config, title),
+  render: (model, config, options) => renderGantt(model, config, options),
+}

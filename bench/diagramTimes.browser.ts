@@ -1,0 +1,36 @@
+// Plans: what agents draw, and the most work that a plan may ask for.
+import { measureDrawings } from './drawings.ts'
+
+const TASKS = 40
+const DIAGRAMS = 30
+const MOST_WORK_FRAMES = 30
+
+function plan(seed: number): string {
+  const lines = ['gantt', `title Tower ${seed}`, 'dateFormat YYYY-MM-DD', 'excludes weekends']
+  for (let at = 0; at < TASKS; at++) {
+    if (at % 8 === 0) lines.push(`section Part ${at / 8}`)
+    const start = at % 8 === 0 ? `2026-0${1 + (seed % 9)}-05` : `after t${at - 1}`
+    lines.push(`Step ${at} of tower ${seed} : t${at}, ${start}, ${2 + ((at + seed) % 9)}d`)
+  }
+  return lines.join('\n')
+}
+
+/** Just below the work at which a chart is refused. */
+function endlessPlan(excludes: string, days: number, seed: number): string {
+  const tasks = Array.from(
+    { length: 99 },
+    (_, at) => `A : 20${10 + (at % 80)}-01-01, ${Math.floor(days / 99) - seed}d`,
+  )
+  return ['gantt', 'dateFormat YYYY-MM-DD', `excludes ${excludes}`, ...tasks].join('\n')
+}
+
+export default async function measurePlans(): Promise<boolean> {
+  const plans = Array.from({ length: DIAGRAMS }, (_, seed) => plan(seed))
+  const long = Array.from({ length: 9 }, (_, seed) => endlessPlan('sunday', 850_000, seed))
+  const dated = Array.from({ length: 9 }, (_, seed) => endlessPlan('sunday 2024-01-01', 560_000, seed))
+  return [
+    await measureDrawings(`${TASKS} tasks without weekends`, plans, 1),
+    await measureDrawings('as many days as a plan may have', long, MOST_WORK_FRAMES),
+    await measureDrawings('the same with days off of its own', dated, MOST_WORK_FRAMES),
+  ].every(Boolean)
+}

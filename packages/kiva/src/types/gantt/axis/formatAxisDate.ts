@@ -1,0 +1,86 @@
+// Writes the labels of the time axis from formats such as "%d %b".
+import {
+  daysBetween,
+  isoWeekNumber,
+  MONTHS,
+  padded,
+  startOfDay,
+  thursdayOf,
+  WEEKDAYS,
+} from '../dates/calendar.ts'
+import { timeInterval, weeksBetween } from './timeInterval.ts'
+
+type Pad = '' | ' ' | '0'
+
+const FLAGS: Partial<Record<string, Pad>> = { '-': '', _: ' ', '0': '0' }
+
+/** Whole weeks that have begun in the date's year. The days before its first one are week 0. */
+export function weekOfYear(date: Date, firstWeekday: number): number {
+  const { floor } = timeInterval('week', 1, firstWeekday)
+  const first = new Date(startOfYear(date).getTime() - 1)
+  floor(first)
+  const own = new Date(date)
+  floor(own)
+  return weeksBetween(first, own)
+}
+
+function startOfYear(date: Date): Date {
+  const start = new Date(date)
+  start.setMonth(0, 1)
+  return startOfDay(start)
+}
+
+export function formatAxisDate(format: string, date: Date): string {
+  return format.replace(/%([-_0]?)(.?)/gs, (_, flag: string, directive: string) => {
+    const pad = FLAGS[flag] ?? (directive === 'e' ? ' ' : '0')
+    const number = NUMBERS[directive]
+    if (number) return padNumber(number[1](date), number[0], pad)
+    return TEXTS[directive]?.(date) ?? directive
+  })
+}
+
+function padNumber(value: number, width: number, pad: Pad): string {
+  const digits = String(Math.abs(value))
+  return (value < 0 ? '-' : '') + (pad ? digits.padStart(width, pad) : digits)
+}
+
+const NUMBERS: Record<string, readonly [width: number, of: (date: Date) => number] | undefined> = {
+  d: [2, date => date.getDate()],
+  e: [2, date => date.getDate()],
+  g: [2, date => thursdayOf(date).getFullYear() % 100],
+  G: [4, date => thursdayOf(date).getFullYear() % 10_000],
+  H: [2, date => date.getHours()],
+  I: [2, date => date.getHours() % 12 || 12],
+  j: [3, date => 1 + daysBetween(startOfYear(date), date)],
+  L: [3, date => date.getMilliseconds()],
+  m: [2, date => date.getMonth() + 1],
+  M: [2, date => date.getMinutes()],
+  q: [1, date => Math.ceil((date.getMonth() + 1) / 3)],
+  Q: [1, date => date.getTime()],
+  s: [1, date => Math.floor(date.getTime() / 1000)],
+  S: [2, date => date.getSeconds()],
+  u: [1, date => date.getDay() || 7],
+  U: [2, date => weekOfYear(date, 0)],
+  V: [2, date => isoWeekNumber(date)],
+  w: [1, date => date.getDay()],
+  W: [2, date => weekOfYear(date, 1)],
+  y: [2, date => date.getFullYear() % 100],
+  Y: [4, date => date.getFullYear() % 10_000],
+}
+
+const TEXTS: Record<string, ((date: Date) => string) | undefined> = {
+  a: date => WEEKDAYS[date.getDay()]!.slice(0, 3),
+  A: date => WEEKDAYS[date.getDay()]!,
+  b: date => MONTHS[date.getMonth()]!.slice(0, 3),
+  B: date => MONTHS[date.getMonth()]!,
+  c: date => formatAxisDate('%x, %X', date),
+  f: date => `${padded(date.getMilliseconds(), 3)}000`,
+  p: date => (date.getHours() < 12 ? 'AM' : 'PM'),
+  x: date => formatAxisDate('%-m/%-d/%Y', date),
+  X: date => formatAxisDate('%-I:%M:%S %p', date),
+  Z: date => {
+    const west = date.getTimezoneOffset()
+    const minutes = Math.abs(west)
+    return `${west > 0 ? '-' : '+'}${padded(Math.floor(minutes / 60), 2)}${padded(minutes % 60, 2)}`
+  },
+}

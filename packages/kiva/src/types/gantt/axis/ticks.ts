@@ -1,0 +1,60 @@
+// Which times a chart marks on its axis.
+import { DAY_MS, MINUTE_MS, WEEK_MS, WEEKDAYS } from '../dates/calendar.ts'
+import { listTicks, type TimeUnit, timeInterval } from './timeInterval.ts'
+
+const HOUR_MS = 60 * MINUTE_MS
+const YEAR_MS = 365 * DAY_MS
+
+const TICK_STEPS: readonly (readonly [unit: TimeUnit, step: number, duration: number])[] = [
+  ...[1, 5, 15, 30].map(step => ['second', step, step * 1000] as const),
+  ...[1, 5, 15, 30].map(step => ['minute', step, step * MINUTE_MS] as const),
+  ...[1, 3, 6, 12].map(step => ['hour', step, step * HOUR_MS] as const),
+  ['day', 1, DAY_MS],
+  ['day', 2, 2 * DAY_MS],
+  ['week', 1, WEEK_MS],
+  ['month', 1, 30 * DAY_MS],
+  ['month', 3, 90 * DAY_MS],
+  ['year', 1, YEAR_MS],
+]
+
+/** About `count` of them, at places that people count in. */
+export function autoTickInterval(start: number, stop: number, count: number): number[] {
+  return listTicks(intervalFor(start, stop, count), start, stop, 4 * count + 8) ?? []
+}
+
+function intervalFor(start: number, stop: number, count: number) {
+  const target = (stop - start) / count
+  const next = TICK_STEPS.findIndex(([, , duration]) => duration > target)
+  if (next < 0) return timeInterval('year', niceStep((stop / YEAR_MS - start / YEAR_MS) / count))
+  if (next === 0) return timeInterval('millisecond', niceStep(target))
+  const [before, after] = [TICK_STEPS[next - 1]!, TICK_STEPS[next]!]
+  const [unit, step] = target / before[2] < after[2] / target ? before : after
+  return timeInterval(unit, step)
+}
+
+/** 1, 2 or 5 times a power of ten. */
+function niceStep(rough: number): number {
+  const power = 10 ** Math.floor(Math.log10(rough))
+  const rest = rough / power
+  const factor = [Math.sqrt(50), Math.sqrt(10), Math.sqrt(2)].findIndex(bound => rest >= bound)
+  return Math.max(1, power * ([10, 5, 2][factor] ?? 1))
+}
+
+const SETTING = /^([1-9]\d*)(millisecond|second|minute|hour|day|week|month)$/
+
+/** Ticks as the chart asks for them: nothing when it doesn't, or when they are more than `most`. */
+export function tickIntervalDates(
+  setting: string,
+  weekday: string,
+  start: number,
+  stop: number,
+  most: number,
+): number[] | undefined {
+  const match = SETTING.exec(setting)
+  if (!match) return undefined
+  const step = Number(match[1])
+  const firstWeekday = WEEKDAYS.findIndex(name => name.toLowerCase() === weekday)
+  const interval = timeInterval(match[2] as TimeUnit, step, Math.max(0, firstWeekday))
+  if ((stop - start) / (Math.min(step, interval.cycle) * interval.ms) > most) return undefined
+  return listTicks(interval, start, stop, most)
+}

@@ -1,0 +1,168 @@
+// Units of the time axis: where one begins, and where the next does. Both move a date in place.
+import { DAY_MS, daysBetween, isValidDate, MINUTE_MS, WEEK_MS } from '../dates/calendar.ts'
+
+export type TimeUnit = 'millisecond' | 'second' | 'minute' | 'hour' | 'day' | 'week' | 'month' | 'year'
+
+export interface TimeInterval {
+  /** Back to the start of the unit, or of the step, that holds the date. */
+  floor(date: Date): void
+  /** Forward by that many units, or steps. */
+  offset(date: Date, count: number): void
+  /** Steps begin where this number is a multiple of theirs. */
+  field?: (date: Date) => number
+  /** How many units pass before `field` begins again. */
+  cycle: number
+  /** The usual length of a unit. */
+  ms: number
+}
+
+const HOUR_MS = 60 * MINUTE_MS
+
+const toMidnight = (date: Date) => date.setHours(0, 0, 0, 0)
+const back = (date: Date, ms: number) => date.setTime(date.getTime() - ms)
+const pastMinute = (date: Date) => date.getSeconds() * 1000 + date.getMilliseconds()
+
+const steady = (ms: number) => (date: Date, count: number) => date.setTime(date.getTime() + count * ms)
+
+const UNITS: Record<Exclude<TimeUnit, 'week'>, TimeInterval> = {
+  millisecond: { floor() {}, offset: steady(1), cycle: Number.POSITIVE_INFINITY, ms: 1 },
+  second: {
+    floor: date => back(date, date.getMilliseconds()),
+    offset: steady(1000),
+    field: date => date.getUTCSeconds(),
+    cycle: 60,
+    ms: 1000,
+  },
+  minute: {
+    floor: date => back(date, pastMinute(date)),
+    offset: steady(MINUTE_MS),
+    field: date => date.getMinutes(),
+    cycle: 60,
+    ms: MINUTE_MS,
+  },
+  hour: {
+    floor: date => back(date, pastMinute(date) + date.getMinutes() * MINUTE_MS),
+    offset: steady(HOUR_MS),
+    field: date => date.getHours(),
+    cycle: 24,
+    ms: HOUR_MS,
+  },
+  day: {
+    floor: toMidnight,
+    offset: (date, count) => date.setDate(date.getDate() + count),
+    field: date => date.getDate() - 1,
+    cycle: 31,
+    ms: DAY_MS,
+  },
+  month: {
+    floor(date) {
+      date.setDate(1)
+      toMidnight(date)
+    },
+    offset: (date, count) => date.setMonth(date.getMonth() + count),
+    field: date => date.getMonth(),
+    cycle: 12,
+    ms: 30 * DAY_MS,
+  },
+  year: {
+    floor(date) {
+      date.setMonth(0, 1)
+      toMidnight(date)
+    },
+    offset: (date, count) => date.setFullYear(date.getFullYear() + count),
+    cycle: Number.POSITIVE_INFINITY,
+    ms: 365 * DAY_MS,
+  },
+}
+
+function weeksFrom(firstWeekday: number): TimeInterval {
+  return {
+    floor(date) {
+      date.setDate(date.getDate() - ((date.getDay() + 7 - firstWeekday) % 7))
+      toMidnight(date)
+    },
+    offset: (date, count) => date.setDate(date.getDate() + 7 * count),
+    cycle: Number.POSITIVE_INFINITY,
+    ms: WEEK_MS,
+  }
+}
+
+export function timeInterval(unit: TimeUnit, step: number, firstWeekday = 0): TimeInterval {
+  const base = unit === 'week' ? weeksFrom(firstWeekday) : UNITS[unit]
+  if (!(step > 1)) return base
+  if (unit === 'millisecond')
+    return {
+      ...base,
+      floor: date => date.setTime(Math.floor(date.getTime() / step) * step),
+      offset: steady(step),
+    }
+  if (unit === 'year')
+    return {
+      ...base,
+      floor(date) {
+        date.setFullYear(Math.floor(date.getFullYear() / step) * step)
+        base.floor(date)
+      },
+      offset: (date, count) => base.offset(date, count * step),
+    }
+  if (unit === 'week') return weekSteps(base, step)
+  const isBetween = (date: Date) => isValidDate(date) && base.field!(date) % step !== 0
+  return {
+    ...base,
+    floor(date) {
+      base.floor(date)
+      while (isBetween(date)) {
+        back(date, 1)
+        base.floor(date)
+      }
+    },
+    offset(date, count) {
+      for (let left = count; left > 0 && isValidDate(date); left--) {
+        do base.offset(date, 1)
+        while (isBetween(date))
+      }
+    },
+  }
+}
+
+/** Counted from the week in which 1970 began. */
+function weekSteps(base: TimeInterval, step: number): TimeInterval {
+  const reference = new Date(0)
+  base.floor(reference)
+  return {
+    ...base,
+    floor(date) {
+      base.floor(date)
+      const behind = weeksBetween(reference, date) % step
+      date.setDate(date.getDate() - 7 * (behind < 0 ? behind + step : behind))
+    },
+    offset: (date, count) => base.offset(date, count * step),
+  }
+}
+
+export function weeksBetween(from: Date, to: Date): number {
+  return Math.floor(daysBetween(from, to) / 7)
+}
+
+/** Nothing when there are more than `cap`. */
+export function listTicks(
+  interval: TimeInterval,
+  start: number,
+  stop: number,
+  cap: number,
+): number[] | undefined {
+  const ticks: number[] = []
+  const date = new Date(start - 1)
+  interval.floor(date)
+  interval.offset(date, 1)
+  interval.floor(date)
+  while (date.getTime() <= stop) {
+    if (ticks.length >= cap) return undefined
+    const tick = date.getTime()
+    ticks.push(tick)
+    interval.offset(date, 1)
+    interval.floor(date)
+    if (date.getTime() <= tick) break
+  }
+  return ticks
+}

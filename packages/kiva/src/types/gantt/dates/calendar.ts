@@ -1,0 +1,93 @@
+// Local calendar arithmetic. Names are English whatever the device speaks, since charts are written that way.
+
+export const MONTHS = [
+  ...(['January', 'February', 'March', 'April', 'May', 'June', 'July'] as const),
+  ...(['August', 'September', 'October', 'November', 'December'] as const),
+]
+export const WEEKDAYS = [
+  ...(['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const),
+]
+
+export const MINUTE_MS = 60_000
+export const DAY_MS = 86_400_000
+export const WEEK_MS = 7 * DAY_MS
+
+export function isValidDate(date: Date): boolean {
+  return !Number.isNaN(date.getTime())
+}
+
+export function startOfDay(date: Date): Date {
+  const start = new Date(date)
+  start.setHours(0, 0, 0, 0)
+  return start
+}
+
+/** Some clocks skip a midnight when they are changed. That day begins later, and the next one at midnight again. */
+const beginsDay = (date: Date) => startOfDay(date).getTime() === date.getTime()
+
+/** That many calendar days later, at the same time of day also where clocks are changed in between. */
+export function addDays(date: Date, days: number): Date {
+  const moved = new Date(date)
+  moved.setDate(moved.getDate() + days)
+  return beginsDay(date) ? startOfDay(moved) : moved
+}
+
+export const nextDay = (date: Date) => addDays(date, 1)
+
+/** The time as clocks on the wall count it: differences are whole days across a change of clocks. */
+export function wallTime(date: Date): number {
+  const time = date.getTime() - date.getTimezoneOffset() * MINUTE_MS
+  return beginsDay(date) ? Math.floor(time / DAY_MS) * DAY_MS : time
+}
+
+/** How often the clock comes to the same time again between two dates. */
+export function daysBetween(from: Date, to: Date): number {
+  return Math.floor((wallTime(to) - wallTime(from)) / DAY_MS)
+}
+
+const MS_OF_UNIT = new Map([
+  ['h', 3_600_000],
+  ['m', MINUTE_MS],
+  ['s', 1000],
+])
+
+/** Months and years keep the day of the month where the new month has it. An unknown unit counts milliseconds. */
+export function addToDate(date: Date, amount: number, unit: string): Date {
+  if (unit === 'd') return addDays(date, Math.round(amount))
+  if (unit === 'w') return addDays(date, Math.round(7 * amount))
+  if (unit !== 'M' && unit !== 'y') return new Date(date.getTime() + amount * (MS_OF_UNIT.get(unit) ?? 1))
+  const moved = new Date(date)
+  moved.setDate(1)
+  if (unit === 'M') moved.setMonth(moved.getMonth() + amount)
+  else moved.setFullYear(moved.getFullYear() + amount)
+  const lastDay = new Date(moved)
+  lastDay.setMonth(lastDay.getMonth() + 1, 0)
+  moved.setDate(Math.min(date.getDate(), lastDay.getDate()))
+  return moved
+}
+
+/** Of the Monday to Sunday in which the date lies. Weeks belong to the year of their Thursday. */
+export function thursdayOf(date: Date): Date {
+  return addDays(date, 4 - (date.getDay() || 7))
+}
+
+export function isoWeekNumber(date: Date): number {
+  const thursday = thursdayOf(date)
+  const january = startOfDay(thursday)
+  january.setMonth(0, 1)
+  return Math.floor(daysBetween(january, thursday) / 7) + 1
+}
+
+/** The current time unless the value is a finite number or a valid date. */
+export function resolveNow(value?: number | Date | null): number {
+  const time = value === undefined ? Number.NaN : Number(value)
+  return Number.isFinite(time) ? time : Date.now()
+}
+
+export const padded = (value: number | string, width: number) => String(value).padStart(width, '0')
+
+/** Hours and minutes east of UTC, rounded to quarters of an hour. */
+export function timezoneOffsetText(date: Date): string {
+  const east = -Math.round(date.getTimezoneOffset() / 15) * 15
+  return `${east < 0 ? '-' : '+'}${padded(Math.floor(Math.abs(east) / 60), 2)}:${padded(Math.abs(east) % 60, 2)}`
+}

@@ -1,0 +1,130 @@
+// Writes dates in the format of a chart, such as "DD.MM.YYYY".
+import {
+  isoWeekNumber,
+  isValidDate,
+  MONTHS,
+  padded,
+  thursdayOf,
+  timezoneOffsetText,
+  WEEKDAYS,
+} from './calendar.ts'
+
+const DEFAULT_FORMAT = 'YYYY-MM-DDTHH:mm:ssZ'
+
+/** Their results hold no letters, or stand in brackets, so that the second pass leaves them alone. */
+const FIRST = /Q|wo|ww?|WW?|zzz|z|gggg|GGGG|Do|X|x|kk?/g
+const SECOND = /YYYY|YY|M{1,4}|DD?|d{1,4}|HH?|hh?|a|A|mm?|ss?|ZZ?|SSS/g
+const UNSUPPORTED = new Set(['gggg', 'wo', 'w', 'ww', 'z', 'zzz'])
+
+/** Nothing when the format holds what can't be written. */
+export function formatDate(date: Date, format = ''): string | undefined {
+  if (!isValidDate(date)) return 'Invalid Date'
+  if (format === 'YYYY-MM-DD')
+    return `${padded(date.getFullYear(), 4)}-${padded(date.getMonth() + 1, 2)}-${padded(date.getDate(), 2)}`
+  let isSupported = true
+  const numbers = replaceTokens(
+    format || DEFAULT_FORMAT,
+    FIRST,
+    token => {
+      if (UNSUPPORTED.has(token)) isSupported = false
+      return writeFirst(date, token)
+    },
+    text => `[${text}]`,
+  )
+  return isSupported
+    ? replaceTokens(
+        numbers,
+        SECOND,
+        token => writeSecond(date, token),
+        text => text,
+      )
+    : undefined
+}
+
+/** Text in brackets is no token. Behind the last "]" nobody looks for the end of another "[". */
+function replaceTokens(
+  format: string,
+  tokens: RegExp,
+  write: (token: string) => string,
+  quote: (text: string) => string,
+): string {
+  const end = format.lastIndexOf(']') + 1
+  const bracketed = new RegExp(`\\[([^\\]]+)\\]|${tokens.source}`, 'g')
+  const head = format
+    .slice(0, end)
+    .replace(bracketed, (token, text?: string) => (text === undefined ? write(token) : quote(text)))
+  return head + format.slice(end).replace(tokens, write)
+}
+
+export function ordinal(day: number): string {
+  const isTeen = day >= 11 && day <= 13
+  return `${day}${(!isTeen && ['th', 'st', 'nd', 'rd'][day % 10]) || 'th'}`
+}
+
+function writeFirst(date: Date, token: string): string {
+  const hour = date.getHours() || 24
+  switch (token) {
+    case 'Q':
+      return String(Math.ceil((date.getMonth() + 1) / 3))
+    case 'Do':
+      return `[${ordinal(date.getDate())}]`
+    case 'GGGG':
+      return String(thursdayOf(date).getFullYear())
+    case 'W':
+      return String(isoWeekNumber(date))
+    case 'WW':
+      return padded(isoWeekNumber(date), 2)
+    case 'k':
+      return String(hour)
+    case 'kk':
+      return padded(hour, 2)
+    case 'X':
+      return String(Math.floor(date.getTime() / 1000))
+    case 'x':
+      return String(date.getTime())
+    default:
+      return token
+  }
+}
+
+function writeSecond(date: Date, token: string): string {
+  const month = MONTHS[date.getMonth()]!
+  const weekday = WEEKDAYS[date.getDay()]!
+  switch (token) {
+    case 'YYYY':
+      return padded(date.getFullYear(), 4)
+    case 'YY':
+      return String(date.getFullYear()).slice(-2)
+    case 'MMM':
+      return month.slice(0, 3)
+    case 'MMMM':
+      return month
+    case 'd':
+      return String(date.getDay())
+    case 'dd':
+    case 'ddd':
+      return weekday.slice(0, token.length)
+    case 'dddd':
+      return weekday
+    case 'a':
+      return date.getHours() < 12 ? 'am' : 'pm'
+    case 'A':
+      return date.getHours() < 12 ? 'AM' : 'PM'
+    case 'Z':
+      return timezoneOffsetText(date)
+    case 'ZZ':
+      return timezoneOffsetText(date).replace(':', '')
+    default:
+      // The others are numbers, as wide as their token.
+      return padded(numberOf(date, token[0]!), token.length)
+  }
+}
+
+function numberOf(date: Date, letter: string): number {
+  if (letter === 'M') return date.getMonth() + 1
+  if (letter === 'D') return date.getDate()
+  if (letter === 'H') return date.getHours()
+  if (letter === 'h') return date.getHours() % 12 || 12
+  if (letter === 'm') return date.getMinutes()
+  return letter === 's' ? date.getSeconds() : date.getMilliseconds()
+}

@@ -1,0 +1,176 @@
+import { describe, expect, it } from 'vitest'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { createLanes } from './firstFit.ts'
+import { parseGantt } from './parseGantt.ts'
+
+const now = new Date(2024, 0, 5, 12).getTime()
+const dated = 'gantt\ndateFormat YYYY-MM-DD\n'
+const draw = (text: string, options = {}) => drawText(dated + text, { now, ...options })
+const problemOf = (text: string) => errorOf(text)?.message.split('\n').at(-1)
+
+describe('the text of a gantt chart', () => {
+  it('sets up the chart', () => {
+    const text =
+      'gantt\nDATEFORMAT YYYY-MM-DD\ntopAxis inclusiveEndDates\ntitle\ntitle  Plan\naccDescr {\n one\n  two }\n' +
+      'excludes Weekends, 2024-01-01\nexcludes weekends\nweekday  Monday\nweekend friday\n' +
+      'todayMarker stroke:#0f0 ; x : 1d\n% a note\nsection\nA : crit, done, a1, 2024-01-01, 3d\n'
+    const model = parseGantt(text, { gantt: { displayMode: 'compact' } }, 'Front')
+    expect(model).toMatchObject({
+      ...{ dateFormat: 'YYYY-MM-DD', topAxis: true, inclusiveEndDates: true, title: ' Plan' },
+      ...{ accDescr: 'one\ntwo', weekday: 'monday', weekend: 'friday', displayMode: 'compact' },
+      ...{ todayMarker: 'stroke:#0f0 ', excludes: new Set(['weekends', '2024-01-01']) },
+    })
+    // A section without a name takes the next line.
+    expect(model.tasks).toMatchObject([{ task: '; x ', id: 'task1', raw: { end: '1d' } }])
+  })
+
+  it.each([
+    ['gantt\nTask A', "Expecting 'taskData', got 'NL'"],
+    ['gantt\nTask A :', "Expecting 'taskData', got ':'"],
+    ['ganttChart', "Expecting 'gantt', got 'taskTxt'"],
+    ['gantt\n2024-01-31 release : 1d', /'click', got 'date'$/],
+    ['gantt\naccDescription text', /got 'accDescription'$/],
+    ['gantt\naccDescr {', /got '1'$/],
+    ['gantt\nclick a, b href "x"', "Expecting 'callbackname', 'href', got 'taskTxt'"],
+    ['gantt\nclick a call cb', /'click', 'callbackargs', 'href', got 'callbackname'$/],
+    ['gantt\nclick a href "x" call f(1) : 1d', /'click', got 'taskData'$/],
+    ['gantt\nA : done, crit', 'Task "A" needs a duration or an end date.'],
+    ['gantt\nA : a, b, c, d', /^Task "A" has too many fields/],
+    ['gantt\nA : soon, 1d', 'Invalid date:soon'],
+    [
+      `${dated}excludes weekends monday tuesday wednesday thursday friday\nA : 2024-01-01, 1d`,
+      /^Failed to find/,
+    ],
+  ])('%j: %s', (text, problem) => expect(problemOf(text)).toMatch(problem))
+
+  it('ends when there is too much to do', () => {
+    const tasks = Array.from({ length: 30 }, () => 'A : 2024-01-01, 50000d').join('\n')
+    expect(errorOf(`${dated}excludes sunday\n${tasks}`)).toMatchObject({
+      code: 'limit',
+      message: 'The gantt chart takes too much work to schedule.',
+    })
+  })
+})
+
+describe('the drawing', () => {
+  it('has a bar for each task, a diamond for a milestone and neither without dates', () => {
+    const { svg, width } = draw(
+      'A : crit, a, 2024-01-01, 4d\nB : milestone, after a, 0d\nC : c, after d, 1d\nD : d, after c, 1d',
+    )
+    const groups = svg.match(/<g class="kiva-task .*?<\/g>/g)!
+    expect(width).toBe(800)
+    expect(groups[0]).toMatch(
+      /^<g class="kiva-task kiva-crit" data-id="a"><rect [^>]* height="24" fill="var\(--kiva-critical,#e45756\)"/,
+    )
+    expect(groups[1]).toMatch(/kiva-milestone" data-id="task1"><path d="M[\d.,L]+Z"/)
+    expect(groups[2]).toMatch(
+      /^<g class="kiva-task kiva-unscheduled" data-id="c"><text [^>]* fill="var\(--_m\)"/,
+    )
+    expect(svg).not.toContain('kiva-section kiva')
+  })
+
+  it('links tasks as far as links are allowed', () => {
+    const text =
+      'A : a, 2024-01-01, 1d\nB : b, after a, 1d\nclick a,b href "https://a.example/?x&y"\nclick b href "javascript:x()"'
+    expect(draw(text).links).toEqual([{ id: 'a', href: 'https://a.example/?x&y', internal: false }])
+    expect(draw(text, { links: false }).svg).not.toContain('<a ')
+  })
+
+  it('marks today unless it is told not to', () => {
+    const today = (text: string) =>
+      /<g class="kiva-today">.*?<\/g>/.exec(draw(`${text}\nA : 2024-01-01, 9d`).svg)?.[0]
+    expect(today('')).toMatch(/stroke-width="2"\/><path/)
+    expect(today('todayMarker stroke:#0f0,stroke-width:5px')).toMatch(
+      /style="stroke:#0f0;stroke-width:5px;"\/><\/g>/,
+    )
+    expect(today('todayMarker off')).toBeUndefined()
+  })
+
+  it('shades days off', () => {
+    const shades = (text: string) =>
+      draw(text)
+        .svg.match(/<g class="kiva-excluded".*?<\/g>/)?.[0]
+        .match(/<rect/g)?.length
+    expect(shades('excludes weekends\nA : 2024-01-01, 20d')).toBe(4)
+    expect(shades('excludes weekends\nA : 2024-01-01, 2030-02-01')).toBeUndefined()
+  })
+
+  it('writes a label once where ticks share it', () => {
+    const { svg } = draw('axisFormat %Y\ntickInterval 1month\nA : 2023-01-01, 2024-12-31')
+    expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)).toHaveLength(2)
+    expect(/<path d="([^"]*)" stroke="var\(--_b\)" stroke-d/.exec(svg)![1]!.match(/M/g)).toHaveLength(24)
+  })
+
+  it('packs tasks that do not overlap into one row', () => {
+    const compact = 'A : 2024-01-01, 2d\nB : 2024-01-03, 2d\nC : 2024-01-02, 2d'
+    const text = `---\ndisplayMode: compact\n---\n${dated}`
+    expect(drawText(text + compact, { now }).height).toBe(draw(compact).height - 30)
+  })
+
+  it('draws a chart without dates as its title', () => {
+    expect(drawText('gantt')).toMatchObject({ width: 17, height: 17 })
+    expect(drawText('gantt\ntitle Plan').svg).toContain('>Plan<')
+  })
+})
+
+it('gives the first free lane', () => {
+  for (const seed of seeds(20)) {
+    const random = randomFrom(seed)
+    const spans = Array.from({ length: 40 }, () => [random(), random()] as const)
+    const takeLane = createLanes(spans.length)
+    const ends: number[] = []
+    for (const [from, length] of spans) {
+      const free = ends.findIndex(end => end <= from)
+      const lane = free < 0 ? ends.length : free
+      ends[lane] = from + length
+      expect(takeLane(from, from + length)).toBe(lane)
+    }
+  }
+})
+
+it('reads and draws whatever it is given, or says what is wrong', () => {
+  const pieces = [
+    ...[
+      'section A\n',
+      'section ',
+      'A : a, 2024-01-01, 3d\n',
+      'B : b, after a, 2w\n',
+      'C : c, after b d, until a\n',
+    ],
+    ...[
+      'D : d, after c, 9h\n',
+      'V : vert, v, 2024-01-09, 0d\n',
+      'M : milestone, 2024-02-01, 0d\n',
+      ': , ,\n',
+      '\n',
+    ],
+    ...[
+      'excludes weekends\n',
+      'includes 2024-01-06\n',
+      'dateFormat YYYY-MM-DD\n',
+      'dateFormat [D D] L\n',
+      'title T\n',
+    ],
+    ...[
+      'axisFormat %',
+      '%-e %Q\n',
+      'tickInterval 1week\n',
+      'tickInterval 99999month\n',
+      'click a href "b"\n',
+      '<b>&"',
+      '%%{',
+    ],
+    ...[
+      'E : 99999999999999y\n',
+      'F : 2024-01-01, 0.001ms\n',
+      'weekend friday\n',
+      'accDescr { x }\n',
+      'topAxis ',
+    ],
+  ]
+  for (const seed of seeds(300)) {
+    const text = randomText(seed, dated, pieces)
+    if (!errorOf(text)) expect(faultsOf(drawText(text, { now }).svg), text).toEqual([])
+  }
+})

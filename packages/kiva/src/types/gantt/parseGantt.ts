@@ -1,0 +1,136 @@
+// Reads a gantt chart's statements into its model.
+import type { DiagramConfig } from '../../contract/options.ts'
+import { configSection, configValue } from '../../reading/config.ts'
+import { cleanTexts, type OwnTexts } from '../../reading/ownTexts.ts'
+import { TokenCursor } from '../../reading/tokenCursor.ts'
+import { type GanttToken, lexGantt } from './lexGantt.ts'
+import { GanttModel, mergeDateEntries } from './model.ts'
+
+const STATEMENT =
+  "'EOF', 'SPACE', 'NL', 'weekday_monday', 'weekday_tuesday', 'weekday_wednesday', 'weekday_thursday', " +
+  "'weekday_friday', 'weekday_saturday', 'weekday_sunday', 'weekend_friday', 'weekend_saturday', " +
+  "'dateFormat', 'inclusiveEndDates', 'topAxis', 'axisFormat', 'tickInterval', 'excludes', 'includes', " +
+  "'todayMarker', 'title', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'section', 'taskTxt', 'click'"
+
+export function parseGantt(text: string, config: DiagramConfig, title?: string): GanttModel {
+  const model = new GanttModel()
+  const displayMode = configValue(configSection(config, 'gantt'), 'displayMode')
+  if (typeof displayMode === 'string') model.displayMode = displayMode
+  Object.assign(model, cleanTexts(new GanttParser(text, model).read(), title))
+  return model
+}
+
+class GanttParser {
+  private readonly cursor: TokenCursor<GanttToken>
+  private readonly model: GanttModel
+  private readonly texts: OwnTexts = {}
+
+  constructor(text: string, model: GanttModel) {
+    this.cursor = new TokenCursor('gantt', text, lexGantt(text), {
+      nameOf: kind => (kind === '$end' ? '1' : kind),
+    })
+    this.model = model
+  }
+
+  read(): OwnTexts {
+    this.cursor.expect('gantt')
+    while (!this.cursor.accept('EOF')) this.readStatement()
+    return this.texts
+  }
+
+  private readStatement(): void {
+    const { cursor, model } = this
+    const { kind } = cursor
+    if (kind === 'NL') cursor.take()
+    else if (kind === 'taskTxt') {
+      const name = cursor.take()
+      model.addTask(name, cursor.expect('taskData'))
+    } else if (kind === 'section') model.addSection(this.takeValue(kind))
+    else if (kind === 'click') this.readClick()
+    else if (kind.startsWith('weekday_')) {
+      cursor.take()
+      model.weekday = kind.slice('weekday_'.length)
+    } else if (kind === 'weekend_friday' || kind === 'weekend_saturday') {
+      cursor.take()
+      model.weekend = kind === 'weekend_friday' ? 'friday' : 'saturday'
+    } else if (!this.readSetting() && !this.readOwnText()) cursor.fail(STATEMENT)
+  }
+
+  /** A word and its value are one token, with a single character between them. */
+  private takeValue(keyword: GanttToken): string {
+    return this.cursor.take().slice(keyword.length + 1)
+  }
+
+  private readSetting(): boolean {
+    const { model, cursor } = this
+    const { kind } = cursor
+    switch (kind) {
+      case 'dateFormat':
+      case 'axisFormat':
+      case 'tickInterval':
+      case 'todayMarker':
+        model[kind] = this.takeValue(kind)
+        return true
+      case 'includes':
+      case 'excludes':
+        mergeDateEntries(model[kind], this.takeValue(kind))
+        return true
+      case 'inclusiveEndDates':
+      case 'topAxis':
+        cursor.take()
+        model[kind] = true
+        return true
+      default:
+        return false
+    }
+  }
+
+  private readOwnText(): boolean {
+    const { cursor, texts } = this
+    const { kind } = cursor
+    if (kind === 'title') texts.title = this.takeValue(kind)
+    else if (kind === 'acc_title') {
+      cursor.take()
+      texts.accTitle = cursor.expect('acc_title_value').trim()
+    } else if (kind === 'acc_descr') {
+      cursor.take()
+      texts.accDescr = cursor.expect('acc_descr_value').trim()
+    } else if (kind === 'acc_descr_multiline_value') texts.accDescr = cursor.take().trim()
+    else return false
+    return true
+  }
+
+  /** A link, a function to call, or both in either order. Nobody calls the function. */
+  private readClick(): void {
+    const { cursor, model } = this
+    const ids = cursor.take()
+    const isCall = cursor.kind === 'callbackname'
+    if (!isCall && cursor.kind !== 'href') cursor.fail("'callbackname', 'href'")
+    let url: string | undefined
+    /** What may still follow, besides another statement. */
+    const open: GanttToken[] = []
+    if (isCall) {
+      cursor.take()
+      if (!cursor.accept('callbackargs')) open.push('callbackargs')
+      if (cursor.peek(0) === 'href') url = cursor.take()
+      else open.push('href')
+    } else {
+      url = cursor.take()
+      if (!cursor.accept('callbackname')) open.push('callbackname')
+      else if (!cursor.accept('callbackargs')) open.push('callbackargs')
+    }
+    if (url === undefined) model.setClickable(ids)
+    else {
+      model.setLink(ids, url)
+      open.splice(0, isCall ? 2 : 0)
+    }
+    if (!isStatementStart(cursor.kind)) cursor.fail([STATEMENT, ...open.map(kind => `'${kind}'`)].join(', '))
+  }
+}
+
+const REFUSED = new Set<GanttToken>([
+  ...(['gantt', 'date', 'accDescription', 'taskData', ':', 'href', 'callbackname', 'callbackargs'] as const),
+  ...(['acc_title_value', 'acc_descr_value', 'open_directive', 'INVALID', '$end'] as const),
+])
+
+const isStatementStart = (kind: GanttToken) => !REFUSED.has(kind)

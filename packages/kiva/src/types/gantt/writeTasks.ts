@@ -1,0 +1,117 @@
+// The bars of tasks, and their names inside or beside them.
+import type { DiagramLink, RenderOptions, TextMeasurer } from '../../contract/options.ts'
+import { decodeAndEscape } from '../../drawing/escape.ts'
+import { wrapLink } from '../../drawing/links.ts'
+import { outlinePath, path, rectAt } from '../../shapes/outlines.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutLabel, sliceLabelLine } from '../../text/layoutLabel.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import type { GanttFrame } from './frame.ts'
+import type { GanttModel } from './model.ts'
+import { type GanttRows, hasDates } from './rows.ts'
+import type { ScheduledTask } from './schedule.ts'
+import type { GanttSettings } from './settings.ts'
+
+const LABEL_GAP = 8
+const MIN_BAR = 2
+
+export interface TaskBar {
+  task: ScheduledTask
+  label: LabelBlock
+  row: number
+  /** Absent without dates. */
+  sides?: readonly [left: number, right: number]
+  labelX: number
+  isLabelInside: boolean
+}
+
+/** Line breaks become blanks. */
+export function oneLineLabel(text: string, measurer: TextMeasurer, size: number): LabelBlock {
+  const label = layoutLabel(text.replace(/<br\s*\/?>/gi, ' '), false, measurer, size, 4000)
+  return label.lines.length > 1 ? sliceLabelLine(label, 0) : label
+}
+
+export function layoutBar(
+  task: ScheduledTask,
+  rows: GanttRows,
+  frame: GanttFrame,
+  { fontSize, barHeight }: GanttSettings,
+  measurer: TextMeasurer,
+): TaskBar {
+  const label = oneLineLabel(task.task, measurer, fontSize)
+  const { width } = label
+  const row = rows.rowOf.get(task)!
+  const besides = { task, label, row, isLabelInside: false }
+  if (!hasDates(task)) return { ...besides, labelX: frame.plotLeft + LABEL_GAP + width / 2 }
+
+  const start = frame.xOf(task.startTime.getTime())
+  const end = frame.xOf((task.renderEndTime ?? task.endTime).getTime())
+  let [left, right] = [start, Math.max(end, start + MIN_BAR)]
+  if (task.milestone) {
+    const middle = (start + frame.xOf(task.endTime.getTime())) / 2
+    ;[left, right] = [middle - barHeight / 2, middle + barHeight / 2]
+  }
+  const sides = [left, right] as const
+  if (!task.milestone && width + 2 * LABEL_GAP <= right - left)
+    return { ...besides, sides, labelX: (left + right) / 2, isLabelInside: true }
+  const fitsRight = right + LABEL_GAP + width <= frame.rightEdge
+  const fitsLeft = left - LABEL_GAP - width >= frame.plotLeft
+  const isLeft = !fitsRight && fitsLeft
+  const labelX = isLeft ? left - LABEL_GAP - width / 2 : right + LABEL_GAP + width / 2
+  return { ...besides, sides, labelX }
+}
+
+export function writeTask(
+  bar: TaskBar,
+  { links: targets }: GanttModel,
+  frame: GanttFrame,
+  settings: GanttSettings,
+  links: DiagramLink[],
+  options: RenderOptions,
+): string {
+  const { task, label, labelX } = bar
+  const middle = frame.rowsTop + (bar.row + 0.5) * settings.rowStep
+  const fill = labelFill(bar)
+  const text = writeLabelText(label, labelX, middle, ` class="kiva-label"${fill && ` fill="${fill}"`}`)
+  let content = writeBar(bar, middle, settings.barHeight) + text
+  const target = targets.get(task.id)
+  if (target !== undefined) content = wrapLink(content, target, task.id, links, options)
+  return `<g class="${classesOf(bar)}" data-id="${decodeAndEscape(task.id)}">${content}</g>`
+}
+
+function classesOf({ task, sides }: TaskBar): string {
+  return [
+    'kiva-task',
+    task.active && 'kiva-active',
+    task.done && !task.active && 'kiva-done',
+    task.crit && 'kiva-crit',
+    task.milestone && 'kiva-milestone',
+    task.clickable && 'kiva-clickable',
+    !sides && 'kiva-unscheduled',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+function labelFill({ task, sides, isLabelInside }: TaskBar): string {
+  const isDone = task.done && !task.active
+  if (isLabelInside) return isDone || task.active ? '' : 'var(--_bg)'
+  return isDone || !sides ? 'var(--_m)' : ''
+}
+
+function writeBar({ task, sides }: TaskBar, middle: number, height: number): string {
+  if (!sides) return ''
+  const [left, right] = sides
+  const color = task.crit ? 'var(--kiva-critical,#e45756)' : 'var(--_c)'
+  const isDone = task.done && !task.active
+  const fill = isDone ? 'var(--_a)' : color
+  const colors =
+    ` fill="${fill}"${task.active ? ' fill-opacity="0.25"' : ''}` +
+    ` stroke="${isDone && !task.crit ? 'var(--_b)' : color}"`
+  if (!task.milestone)
+    return rectAt(left, middle - height / 2, right - left, height, `${colors} style="rx:var(--_r)"`)
+  const x = (left + right) / 2
+  const half = height / 2
+  const diamond = path`M${x},${middle - half}L${x + half},${middle}L${x},${middle + half}L${x - half},${middle}Z`
+  return outlinePath(diamond, `${colors} stroke-linejoin="round"`)
+}
