@@ -1,8 +1,10 @@
 // Agents that answer with diagrams: a script for each family of them.
 import { boards } from '../../samples/diagrams/boards.ts'
+import { causes } from '../../samples/diagrams/causes.ts'
 import { charts } from '../../samples/diagrams/charts.ts'
 import { classes } from '../../samples/diagrams/classes.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
+import { folders } from '../../samples/diagrams/folders.ts'
 import { mindmaps } from '../../samples/diagrams/mindmaps.ts'
 import { plans } from '../../samples/diagrams/plans.ts'
 import { sequences } from '../../samples/diagrams/sequences.ts'
@@ -51,5 +53,15 @@ export const drawing: readonly Script[] = [
     words: ['kanban', 'board', '看板'],
     shows: 'a team’s board with tickets, in English and in Chinese',
     run: turn => turn.say(boards, 0.4),
+  },
+  {
+    words: ['fishbone', '鱼骨图'],
+    shows: 'the causes of a late ferry as a fishbone, in English and in Chinese',
+    run: turn => turn.say(causes, 0.4),
+  },
+  {
+    words: ['folder tree', '目录树'],
+    shows: 'a folder tree, drawn in characters and merely indented',
+    run: turn => turn.say(folders, 0.4),
   },
 ]

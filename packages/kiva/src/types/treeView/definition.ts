@@ -1,3 +1,10 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { TreeViewModel } from './model.ts'
+import { parseTreeView } from './parseTreeView.ts'
+import { renderTreeView } from './renderTreeView.ts'
 
-export const treeViewDiagram: UnfinishedDefinition = { type: 'treeView' }
+export const treeViewDiagram: DiagramDefinition<TreeViewModel> = {
+  type: 'treeView',
+  parse: (text, _config, title) => parseTreeView(text, title),
+  render: (model, config, options) => renderTreeView(model, config, options),
+}

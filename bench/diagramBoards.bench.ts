@@ -1,0 +1,36 @@
+// Boards, trees and their kin with texts that nobody writes, but that an agent may send: twice the text may take at
+// most 2.3 times as long.
+import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
+import { render } from '../packages/kiva/src/index.ts'
+import { compare } from './measure'
+
+const SHORT = 20_000
+
+const TEXTS: Record<string, readonly string[]> = {
+  mindmap: [' a\n', '  [b]\n', ' ', '\n \n', '::icon(', '(', '"`', '%%'],
+  kanban: [' a\n', 'a@{x: 1}\n', ' ', 'word', '@{"', '::icon('],
+  ishikawa: [' a\n', ' ', '\n \n', '%%', 'word'],
+  'treeView-beta': [' a\n', ' ', 'a :::', '├── a\n', '"', 'a    '],
+}
+
+for (const [header, pieces] of Object.entries(TEXTS)) {
+  const texts = (length: number) =>
+    pieces.map(piece => `${header}\nr\n${piece.repeat(length / piece.length)}`)
+  const [short, long] = [texts(SHORT), texts(2 * SHORT)]
+  compare(
+    `${header}: 40,000 characters against twice 20,000`,
+    () => {
+      for (let i = 0; i < 2; i++) short.forEach(draw)
+    },
+    () => long.forEach(draw),
+    { atMost: 1.15 },
+  )
+}
+
+function draw(text: string): void {
+  try {
+    render(text, { measurer: fallbackMeasurer })
+  } catch {
+    // Its error is part of the reading.
+  }
+}

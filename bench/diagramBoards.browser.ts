@@ -1,0 +1,29 @@
+// How long mind maps, boards, fishbones and trees of files take from their texts to their drawings, in frames of the
+// display.
+import { measureDrawings } from './drawings.ts'
+
+const TEXTS = 30
+
+const lines = (count: number, line: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => line(at)).join('\n')
+
+/** No two are alike: `seed` is in their names. */
+const KINDS: Record<string, (seed: number) => string> = {
+  'a mind map of 40 nodes': seed =>
+    `mindmap\n  root((Holiday ${seed}))\n${lines(39, at => `${at % 5 === 0 ? '    ' : '      '}Thing ${at} 灯 ${seed}`)}`,
+  'a board of 40 cards': seed =>
+    `kanban\n${lines(44, at => (at % 11 === 0 ? `  Column ${at} of ${seed}` : `    c${at}[Paint the door ${at} red & white, 漆门 ${seed}]@{ ticket: LH-${at}${seed}, assigned: Ada, priority: High }`))}`,
+  'a fishbone of 40 causes': seed =>
+    `ishikawa\nLate ${seed}\n${lines(39, at => `${at % 6 === 0 ? '  ' : at % 3 ? '    ' : '      '}Cause ${at} 大雾 ${seed}`)}`,
+  'a tree of 40 files': seed =>
+    `treeView-beta\n${lines(40, at => `${at % 8 === 0 ? `folder ${at} ${seed}/` : `  file ${at} 文件 ${seed}.ts ## note ${at}`}`)}`,
+}
+
+export default async function measureBoards(): Promise<boolean> {
+  let isFast = true
+  for (const [name, write] of Object.entries(KINDS)) {
+    const texts = Array.from({ length: TEXTS }, (_, seed) => write(seed))
+    if (!(await measureDrawings(name, texts, 1))) isFast = false
+  }
+  return isFast
+}

@@ -1,0 +1,118 @@
+// Places the causes of one category along its bone. Bones run alternately level and slanted: causes are level, what
+// causes them slants as the category does. Everything is measured from where the category meets the spine, and grows
+// away from the spine, so that one layout serves both sides.
+import type { TextMeasurer } from '../../contract/options.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { IshikawaNode } from './model.ts'
+
+/** How far a slanted bone moves to the left for each step away from the spine. */
+export const SLOPE = 0.5
+export const LABEL_GAP = 5
+const CATEGORY_WIDTH = 180
+const CAUSE_WIDTH = 200
+const FIRST_RISE = 14
+const ROW_PADDING = 6
+const TIP = 8
+const BRANCH_STEP = 22
+const LEAF_LENGTH = 18
+
+export interface Bone {
+  label: LabelBlock
+  /** 2 for a cause of the category, 3 for one of that cause, and so on. */
+  depth: number
+  /** In the list of bones, -1 under the category. */
+  parent: number
+  /** Its place among its siblings, the nearest to the spine first. */
+  slot: number
+  kids: number
+  /** Its distance from the spine. */
+  rise: number
+  /** Where it leaves its parent, and where its label ends, from the category's bone at the same height. */
+  at: number
+  textEnd: number
+}
+
+export interface CategoryLayout {
+  node: IshikawaNode
+  label: LabelBlock
+  boxW: number
+  boxH: number
+  bones: Bone[]
+  rise: number
+  /** The room that it needs to its left. */
+  reach: number
+}
+
+export const isLevel = ({ depth }: Bone) => depth % 2 === 0
+
+/** `flip` above the spine, so that causes read from top to bottom there too. */
+export function layoutIshikawaBones(
+  node: IshikawaNode,
+  flip: boolean,
+  measurer: TextMeasurer,
+  size: number,
+  causeSize: number,
+): CategoryLayout {
+  const label = layoutLabel(node.text, false, measurer, size, CATEGORY_WIDTH)
+  const { bones, rows } = walkCauses(node, flip, text =>
+    layoutLabel(text, false, measurer, causeSize, CAUSE_WIDTH),
+  )
+  let rise = FIRST_RISE
+  for (const bone of rows) {
+    const height = Math.max(bone.label.height, Math.round(1.5 * causeSize)) + ROW_PADDING
+    bone.rise = rise + height / 2
+    rise += height
+  }
+  const boxW = label.width + 20
+  let reach = boxW / 2
+  for (const bone of bones) {
+    const parent = bones[bone.parent]
+    if (isLevel(bone)) {
+      bone.at = parent?.at ?? 0
+      bone.textEnd = bone.at - (bone.kids > 0 ? (bone.kids + 1) * BRANCH_STEP : LEAF_LENGTH) - LABEL_GAP
+    } else {
+      bone.at = parent!.at - (parent!.kids - bone.slot) * BRANCH_STEP
+      bone.textEnd = bone.at - LABEL_GAP
+    }
+    reach = Math.max(reach, bone.label.width - bone.textEnd)
+  }
+  return { node, label, boxW, boxH: label.height + 10, bones, rise: rise + TIP, reach }
+}
+
+/** `rows` are the bones from the spine outwards: a level bone before what leads to it, a slanted one after. */
+function walkCauses(
+  category: IshikawaNode,
+  flip: boolean,
+  labelOf: (text: string) => LabelBlock,
+): { bones: Bone[]; rows: Bone[] } {
+  const bones: Bone[] = []
+  const rows: Bone[] = []
+  const waiting: (Bone | { node: IshikawaNode; depth: number; parent: number; slot: number })[] = []
+  const visitChildren = ({ children }: IshikawaNode, depth: number, parent: number) => {
+    for (let slot = children.length - 1; slot >= 0; slot--)
+      waiting.push({ node: children[flip ? children.length - 1 - slot : slot]!, depth, parent, slot })
+  }
+  visitChildren(category, 2, -1)
+  while (waiting.length > 0) {
+    const next = waiting.pop()!
+    if ('label' in next) {
+      rows.push(next)
+      continue
+    }
+    const { node, ...place } = next
+    const bone: Bone = {
+      ...place,
+      label: labelOf(node.text),
+      kids: node.children.length,
+      rise: 0,
+      at: 0,
+      textEnd: 0,
+    }
+    bones.push(bone)
+    if (isLevel(bone)) rows.push(bone)
+    else waiting.push(bone)
+    visitChildren(node, bone.depth + 1, bones.length - 1)
+  }
+  return { bones, rows }
+}

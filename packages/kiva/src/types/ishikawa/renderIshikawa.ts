@@ -1,0 +1,11 @@
+import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import { narrowestDrawing } from '../../render/narrowest.ts'
+import { drawFishbone } from './drawFishbone.ts'
+import { drawIshikawaVertical } from './drawList.ts'
+import type { IshikawaModel } from './model.ts'
+
+export function renderIshikawa(model: IshikawaModel, options: RenderOptions): Drawing {
+  const draw = (vertical: boolean) =>
+    vertical ? drawIshikawaVertical(model, options) : drawFishbone(model, options)
+  return narrowestDrawing(options, true, ({ topDown }) => draw(topDown), { mayCompact: false })
+}

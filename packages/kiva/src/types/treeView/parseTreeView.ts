@@ -1,0 +1,104 @@
+// An entry a line, as deep as it is indented, with a class, an icon and a description behind its name.
+import { isBlankChar } from '../../reading/characters.ts'
+import { cleanTexts, type OwnTexts } from '../../reading/ownTexts.ts'
+import { currentParseContext, withParseContext } from '../../reading/parseContext.ts'
+import {
+  ACC_DESCR,
+  ACC_TITLE,
+  accDescrText,
+  accTitleText,
+  guardedTitleToken,
+  titleText,
+} from '../../reading/sharedTokens.ts'
+import { endOfMatch, type TokenDef, tokenize } from '../../reading/tokenize.ts'
+import { TokenParser } from '../../reading/tokenParser.ts'
+import { TreeViewModel, type TreeViewNotes } from './model.ts'
+import { normalizeBoxDrawing } from './normalizeBoxDrawing.ts'
+
+const HEADER = /treeView-beta(?=[\t ]*(?:%%|[\r\n]|$))/y
+
+const TREE_VIEW_TOKENS: readonly TokenDef[] = [
+  {
+    name: 'treeView-beta',
+    // Further down it is a name like any other.
+    match: (text, at, previous) => (previous < 0 ? endOfMatch(HEADER, text, at) : -1),
+    first: 't',
+  },
+  ACC_DESCR,
+  ACC_TITLE,
+  guardedTitleToken(/(?!%%)[^\n\r]/),
+  { name: 'CLASS_ANNOTATION', pattern: /[\t ]+:::[\t ]*[A-Za-z_][\w-]*/, first: '\t ' },
+  { name: 'ICON_ANNOTATION', pattern: /[\t ]+icon\([\w-]*(?::[\w-]+)?\)/, first: '\t ' },
+  { name: 'DESC_ANNOTATION', pattern: /[\t ]+##[^\n\r]*/, first: '\t ' },
+  { name: 'INDENTATION', pattern: /[\t ]+(?![\t \r\n]|%%|$)/, first: '\t ' },
+  { name: 'QUOTED_NAME', pattern: /"[^"]*"|'[^']*'/, first: '"\'' },
+  { name: 'WS', pattern: /[\t ]+/, first: '\t ', hidden: true },
+  { name: 'ML_COMMENT', pattern: /%%[^\n\r]*/, first: '%', hidden: true },
+  { name: 'NL', pattern: /\r?\n/, first: '\r\n', hidden: true },
+  { name: 'BARE_NAME', match: matchBareName },
+]
+const [HEADER_KIND, DESCR, ACCESSIBLE_TITLE, TITLE, CLASS, ICON, DESCRIPTION, INDENTATION, QUOTED] = [
+  0, 1, 2, 3, 4, 5, 6, 7, 8,
+]
+const BARE = 12
+
+const NO_NAME = /[\t \r\n"']|:::|icon\(|##/y
+const ANNOTATION = /##|icon\(|:::[\t ]*[A-Za-z_]/y
+
+/** To the end of the line, or to what is written behind the name. */
+export function matchBareName(text: string, position: number): number {
+  if (endOfMatch(NO_NAME, text, position) >= 0) return -1
+  let at = position
+  while (at < text.length && text[at] !== '\n' && text[at] !== '\r') {
+    const blank = at
+    while (isBlankChar(text.charCodeAt(at))) at++
+    if (at > blank && endOfMatch(ANNOTATION, text, at) >= 0) return blank
+    if (at === blank) at++
+  }
+  return at
+}
+
+/** Errors name places in the listing as it was written. */
+export function parseTreeView(source: string, frontMatterTitle?: string): TreeViewModel {
+  const { text, placeOf } = normalizeBoxDrawing(source)
+  const outer = currentParseContext()
+  const find = (at: number): [string, number] => outer?.find(placeOf(at)) ?? [source, placeOf(at)]
+  return withParseContext({ parsed: text, find }, () => parseTreeViewGrammar(text, frontMatterTitle))
+}
+
+function parseTreeViewGrammar(text: string, frontMatterTitle?: string): TreeViewModel {
+  const parser = new TokenParser(tokenize(text, TREE_VIEW_TOKENS, 'treeView'), TREE_VIEW_TOKENS, 'treeView')
+  const model = new TreeViewModel()
+  parser.expect(HEADER_KIND!)
+  model.setTexts(cleanTexts(readTexts(parser), frontMatterTitle))
+  while (parser.kind !== -1) {
+    const level = parser.kind === INDENTATION ? parser.take().length : 0
+    if (parser.kind !== QUOTED && parser.kind !== BARE) parser.fail('a name')
+    const name = parser.kind === QUOTED ? parser.take().slice(1, -1) : parser.take().replace(/[\t ]+$/, '')
+    model.addNode(level, name, readNotes(parser))
+  }
+  return model
+}
+
+function readTexts(parser: TokenParser): OwnTexts {
+  const texts: OwnTexts = {}
+  for (;;) {
+    if (parser.kind === DESCR) texts.accDescr = accDescrText(parser.take())
+    else if (parser.kind === ACCESSIBLE_TITLE) texts.accTitle = accTitleText(parser.take())
+    else if (parser.kind === TITLE) texts.title = titleText(parser.take())
+    else return texts
+  }
+}
+
+function readNotes(parser: TokenParser): TreeViewNotes {
+  const notes: TreeViewNotes = {}
+  for (;;) {
+    if (parser.kind === CLASS) notes.cssClass = parser.take().trim().slice(3).trim()
+    else if (parser.kind === ICON) notes.icon = parser.take().trim().slice('icon('.length, -1) || 'none'
+    else if (parser.kind === DESCRIPTION) {
+      const description = parser.take().trim().slice(2).trim()
+      if (description) notes.description = description
+      else delete notes.description
+    } else return notes
+  }
+}

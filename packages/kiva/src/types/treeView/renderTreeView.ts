@@ -1,0 +1,78 @@
+// Draws a tree of files: a row for each, with lines from every folder to what is in it.
+import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
+import { contentWidthBudget } from '../../drawing/widths.ts'
+import { path } from '../../shapes/outlines.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { formatNumber } from '../../text/formatNumber.ts'
+import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import { layoutRows, type TreeLayout, type TreeRow } from './layoutRows.ts'
+import type { TreeViewModel } from './model.ts'
+import { HIGHLIGHT_MARGIN, writeRow } from './writeRow.ts'
+
+const TITLE_GAP = 12
+/** Where the line down from a folder runs. */
+const GUIDE_X = 7
+const GUIDE_CORNER = 4
+
+export function renderTreeView(model: TreeViewModel, config: DiagramConfig, options: RenderOptions): Drawing {
+  const { maxWidth = 0 } = options
+  const drawing = drawTreeView(model, config, options, false)
+  if (!(maxWidth > 0) || drawing.width <= maxWidth) return drawing
+  const compact = drawTreeView(model, config, options, true)
+  return compact.width < drawing.width ? compact : drawing
+}
+
+function drawTreeView(
+  model: TreeViewModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  compact: boolean,
+): Drawing {
+  const basics = drawingBasics(options)
+  const { measurer, fontSize, padding } = basics
+  const tree = layoutRows(model, config, options, basics, compact)
+  const { rows, spacing } = tree
+  const heading = layoutBoldLabel(
+    model.title,
+    measurer,
+    fontSize,
+    compact ? contentWidthBudget(options) : 4000,
+  )
+  const left = padding + (rows.some(row => row.isHighlighted) ? HIGHLIGHT_MARGIN : 0)
+  const top = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
+  const width = Math.ceil(Math.max(tree.width, heading.width) + 2 * left)
+  const height = Math.ceil(top + tree.height + padding)
+
+  const guides = rows.filter(row => row.children.length > 0).map(row => guideOf(row, tree, left, top))
+  const guideAttrs = `fill="none" stroke="var(--_b)" stroke-width="${formatNumber(spacing.lineThickness)}"`
+  const content = [
+    writeTitle(heading, width / 2, padding + heading.height / 2),
+    guides.length > 0 && `<g class="kiva-tree-guides" ${guideAttrs}>${guides.join('')}</g>`,
+    ...rows.map(row => writeRow(row, tree, { left, top, width }, fontSize, options)),
+  ]
+  return {
+    svg: writeSvgRoot('treeView', width, height, fontSize, options, model, content.filter(Boolean).join('')),
+    width,
+    height,
+    links: [],
+  }
+}
+
+/** From a folder down to its last entry, with a branch to each of the others. */
+function guideOf(
+  { x, top, height, children }: TreeRow,
+  tree: TreeLayout,
+  left: number,
+  above: number,
+): string {
+  const guide = left + x + GUIDE_X
+  const end = Math.max(guide, left + x + tree.step - tree.spacing.paddingX)
+  const last = above + children.at(-1)!.middle
+  const radius = Math.min(GUIDE_CORNER, end - guide)
+  let data = path`M${guide},${above + top + height - 2}V${last - radius}`
+  if (radius > 0) data += path`Q${guide},${last} ${guide + radius},${last}H${end}`
+  if (end > guide)
+    for (const child of children.slice(0, -1)) data += path`M${guide},${above + child.middle}H${end}`
+  return `<path d="${data}"/>`
+}
