@@ -1,8 +1,8 @@
 // How the stops fare that were pressed on this phone, for whatever shows the work that they end.
 import { use, useSyncExternalStore } from 'react'
 import { t } from '@/i18n'
+import { type PressedStop, type Stops, stopsOf } from '@/tarn/adapter/stops'
 import type { Pairing } from '@/tarn/pairing/records'
-import { type PressedStop, type Stops, stopsOf } from '@/tarn/stopping/stops'
 import { adapterFor } from '../connection/thisPhone'
 import { ConnectionContext } from '../connection/useConnection'
 

@@ -2,8 +2,8 @@
 // is said to stand still stands still, and nothing that was stopped goes on.
 import { randomUUID } from 'node:crypto'
 import { afterEach, expect, test } from 'vitest'
+import { EVERYTHING, STOP_TOLD_MS, stopKey, stopsOf } from '@/tarn/adapter/stops'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
-import { EVERYTHING, STOP_TOLD_MS, stopKey, stopsOf } from '@/tarn/stopping/stops'
 import { seed, startStorm } from '../sessions/storm'
 
 const EVENTS = 120

@@ -1,9 +1,9 @@
 // A stop outlives the app: one that the computer hasn't confirmed is pressed again at the next start. It ends the work
 // that was meant, and none that began since.
 import { useEffect, useRef } from 'react'
+import { EVERYTHING, type PressedStop } from '@/tarn/adapter/stops'
 import { list, number, record, text } from '@/tarn/shapes/shapes'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
-import { EVERYTHING, type PressedStop } from '@/tarn/stopping/stops'
 import { adapterFor, computerMemory } from '../connection/thisPhone'
 import { useConnection } from '../connection/useConnection'
 

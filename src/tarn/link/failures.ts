@@ -74,6 +74,12 @@ export const tooLate = () => new TarnRpcError(LINK_TEXTS.tooLate)
 export const disposed = () => new TarnRpcError(LINK_TEXTS.disposed)
 export const unsupported = () => new TarnRpcError(t(UPDATE_TARN), UNSUPPORTED)
 
+/** The computer's Tarn, or the system it runs on, has no such thing. */
+export function isUnsupported(failure: unknown): boolean {
+  const { code, message } = failure as { code?: unknown; message?: unknown }
+  return code === UNSUPPORTED || /unsupported|method not found|unknown method/i.test(String(message))
+}
+
 /**
  * What a failed call tells about the message it carried: it never left the phone, it may or may not have
  * arrived, or the computer answered and said no.

@@ -4,6 +4,7 @@ import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/autom
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { modelName } from '../adapter/rows'
+import { stopKey, stopsOf } from '../adapter/stops'
 import { unavailable } from '../adapter/unavailable'
 import { harnessOf } from '../agentProviders'
 import type { Done } from '../link/ask'
@@ -12,7 +13,6 @@ import { automationRun, automationTask, todo } from '../live/taskShapes'
 import { isRunActive, type TarnbotScope } from '../live/tasks'
 import type { ModelPick } from '../models/modelChoices'
 import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
-import { stopKey, stopsOf } from '../stopping/stops'
 
 /** A project or Tarnbot that a task can belong to. */
 export interface TaskTarget {

@@ -1,6 +1,6 @@
 // Says what may still be at work after a stop of everything that the computer hasn't confirmed.
 import { t } from '@/i18n'
-import type { StillGoing } from './stops'
+import type { StillGoing } from '../adapter/stops'
 
 export function stillGoing(left: StillGoing | null): string {
   const { control = true, chats = 0 } = left ?? {}

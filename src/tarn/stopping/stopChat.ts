@@ -1,10 +1,10 @@
 // Ends the work of one chat: the work that the user saw when he pressed "Stop", and none that began since.
 import type { Computer } from '../adapter/computer'
 import { isBusy } from '../adapter/rows'
+import { type Attempt, beganAfter, stopKey, stopsOf } from '../adapter/stops'
 import { inTime } from '../clock'
 import type { Done } from '../link/ask'
 import { deliveryAfter, tooLate } from '../link/failures'
-import { type Attempt, beganAfter, stopKey, stopsOf } from './stops'
 
 /** So long a new link may take to tell what runs now. */
 const NEWS_MS = 3000

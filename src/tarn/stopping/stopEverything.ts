@@ -2,12 +2,12 @@
 // meant, also Tarnbots', coordinators', workers', those of rooms, and those that this phone hides.
 import type { Computer } from '../adapter/computer'
 import { isBusy } from '../adapter/rows'
+import { type Attempt, beganAfter, EVERYTHING, stopsOf } from '../adapter/stops'
 import type { Done } from '../link/ask'
+import { isUnsupported } from '../link/failures'
 import type { Thread } from '../live/records'
-import { isUnsupported } from '../remote/control/sendText'
 import { list } from '../shapes/shapes'
 import { desktopRoomInShort, phoneRoom } from '../tarnbots/rooms'
-import { type Attempt, beganAfter, EVERYTHING, stopsOf } from './stops'
 
 /** Stands for the computer where no chat is concerned. */
 const WHOLE_COMPUTER = 'desktop'

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
+import { EVERYTHING, type Stops, stopKey, stopsOf } from '../adapter/stops'
 import { LINK_TEXTS } from '../link/failures'
 import type { Thread } from '../live/records'
 import { sampleProject, sampleThread } from '../live/sampleThreads'
 import { settle } from '../manualClock'
 import { FEATURE_MODULES } from '../methods/featureModules'
 import { stopEverything } from './stopEverything'
-import { EVERYTHING, type Stops, stopKey, stopsOf } from './stops'
 
 let computer: ScriptedComputer
 let stops: Stops

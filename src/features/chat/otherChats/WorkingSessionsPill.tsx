@@ -5,7 +5,7 @@ import { useProjectNotificationPrefs } from '@/features/projects/projectPreferen
 import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
 import { useLanguage, useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
-import { stopKey } from '@/tarn/stopping/stops'
+import { stopKey } from '@/tarn/adapter/stops'
 import { approvalMessage } from '@/tarn/words/approval'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
 import { TarnMark } from '@/ui/artwork/TarnMark'

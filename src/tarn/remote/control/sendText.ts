@@ -1,5 +1,5 @@
 // Typing on the computer, piece by piece, for as long as the person has control.
-import { UNSUPPORTED } from '../../link/failures'
+import { isUnsupported } from '../../link/failures'
 import { stripSentinels } from './liveText'
 import { splitTextSafely, type TypedText } from './typedText'
 
@@ -52,9 +52,3 @@ const KEY_NAMES = new Map([
   ['\n', 'enter'],
   [' ', 'space'],
 ])
-
-/** The computer's Tarn, or the system it runs on, has no such thing. */
-export function isUnsupported(failure: unknown): boolean {
-  const { code, message } = failure as { code?: unknown; message?: unknown }
-  return code === UNSUPPORTED || /unsupported|method not found|unknown method/i.test(String(message))
-}

@@ -1,9 +1,9 @@
 // One remote screen from its opening to its end: who has control, what the person does there, and what is told of it.
 // What is watched is a surface of its own.
 import { type TextKey, t } from '@/i18n'
+import type { PressedStop } from '../../adapter/stops'
 import type { Clock, Stop } from '../../clock'
 import { Listeners } from '../../listeners'
-import type { PressedStop } from '../../stopping/stops'
 import { type ReleaseReason, RemoteControlLease } from '../control/controlLease'
 import type { RemotePoint } from '../control/geometry'
 import type { ComputerKey, ModifierId, RemoteInputEvent } from '../control/inputEvents'

@@ -2,9 +2,9 @@
 // a second, and only what draws it hears of that.
 import type { BrowserTab, ServerBrowserMessage } from '@tarn/shared/serverBrowser/serverMessages'
 import { t } from '@/i18n'
+import type { PressedStop } from '../../adapter/stops'
 import type { ComputerWindow } from '../../methods/computerRecords'
 import { stillGoing } from '../../stopping/stillGoing'
-import type { PressedStop } from '../../stopping/stops'
 import { type LeaseSnapshot, UNTOUCHED_LEASE } from '../control/controlLease'
 import type { Size } from '../control/geometry'
 import type { ModifierId } from '../control/inputEvents'

@@ -1,13 +1,14 @@
 // Every stop that was pressed on this phone, from the tap until the computer has confirmed it. A stop belongs to no
 // screen: it goes out as soon as there is a way, also when nobody looks at what it ends any more, and whatever shows
 // that work reads here how its stop fares.
-import type { Computer } from '../adapter/computer'
+
 import { inTime, type Stop } from '../clock'
 import type { Done } from '../link/ask'
 import { deliveryAfter, tooLate } from '../link/failures'
 import { Listeners } from '../listeners'
 import type { Thread } from '../live/records'
 import { timeOf } from '../tools/payload'
+import type { Computer } from './computer'
 
 /** Whoever pressed "Stop" must hear soon that it may not have worked. */
 export const STOP_TOLD_MS = 5000
