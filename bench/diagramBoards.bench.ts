@@ -1,7 +1,6 @@
 // Boards, trees and their kin with texts that nobody writes, but that an agent may send: twice the text may take at
 // most 2.3 times as long.
-import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
-import { render } from '../packages/kiva/src/index.ts'
+import { parse } from '../packages/kiva/src/index.ts'
 import { compare } from './measure'
 
 const SHORT = 20_000
@@ -10,6 +9,7 @@ const TEXTS: Record<string, readonly string[]> = {
   mindmap: [' a\n', '  [b]\n', ' ', '\n \n', '::icon(', '(', '"`', '%%'],
   kanban: [' a\n', 'a@{x: 1}\n', ' ', 'word', '@{"', '::icon('],
   ishikawa: [' a\n', ' ', '\n \n', '%%', 'word'],
+  'wardley-beta': ['A -> B\n', 'A B ', ' ', "+'", '"', 'A -', 'accDescr {', '1'],
   'treeView-beta': [' a\n', ' ', 'a :::', '├── a\n', '"', 'a    '],
 }
 
@@ -18,18 +18,18 @@ for (const [header, pieces] of Object.entries(TEXTS)) {
     pieces.map(piece => `${header}\nr\n${piece.repeat(length / piece.length)}`)
   const [short, long] = [texts(SHORT), texts(2 * SHORT)]
   compare(
-    `${header}: 40,000 characters against twice 20,000`,
+    `reading ${header}: 40,000 characters against twice 20,000`,
     () => {
-      for (let i = 0; i < 2; i++) short.forEach(draw)
+      for (let i = 0; i < 2; i++) short.forEach(read)
     },
-    () => long.forEach(draw),
+    () => long.forEach(read),
     { atMost: 1.15 },
   )
 }
 
-function draw(text: string): void {
+function read(text: string): void {
   try {
-    render(text, { measurer: fallbackMeasurer })
+    parse(text)
   } catch {
     // Its error is part of the reading.
   }

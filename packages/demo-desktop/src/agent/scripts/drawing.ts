@@ -5,6 +5,7 @@ import { charts } from '../../samples/diagrams/charts.ts'
 import { classes } from '../../samples/diagrams/classes.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import { folders } from '../../samples/diagrams/folders.ts'
+import { maps } from '../../samples/diagrams/maps.ts'
 import { mindmaps } from '../../samples/diagrams/mindmaps.ts'
 import { plans } from '../../samples/diagrams/plans.ts'
 import { sequences } from '../../samples/diagrams/sequences.ts'
@@ -63,5 +64,10 @@ export const drawing: readonly Script[] = [
     words: ['folder tree', '目录树'],
     shows: 'a folder tree, drawn in characters and merely indented',
     run: turn => turn.say(folders, 0.4),
+  },
+  {
+    words: ['value chain', 'wardley', '价值链'],
+    shows: 'the value chain of a tea shop as a map, in English and in Chinese',
+    run: turn => turn.say(maps, 0.4),
   },
 ]

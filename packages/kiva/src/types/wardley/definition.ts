@@ -1,3 +1,12 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import { buildWardleyModel } from './buildModel.ts'
+import type { WardleyModel } from './model.ts'
+import { parseWardleyGrammar } from './parseGrammar.ts'
+import { renderWardley } from './renderWardley.ts'
 
-export const wardleyDiagram: UnfinishedDefinition = { type: 'wardley', section: 'wardley-beta' }
+export const wardleyDiagram: DiagramDefinition<WardleyModel> = {
+  type: 'wardley',
+  section: 'wardley-beta',
+  parse: (text, _config, title) => buildWardleyModel(parseWardleyGrammar(text, title)),
+  render: (model, config, options) => renderWardley(model, config, options),
+}

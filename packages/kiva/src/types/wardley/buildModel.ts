@@ -1,0 +1,128 @@
+// From the statements of a map to what stands on it. Whole kinds of statements are taken at a time, so a pipeline may
+// come before its component.
+import {
+  type Flow,
+  type NamedPoint,
+  type Point,
+  type WardleyLink,
+  type WardleyModel,
+  WardleyNodes,
+  type WardleyPipeline,
+  type WardleyTrend,
+  wardleyError,
+} from './model.ts'
+import type { Pair, Placed, Stage, WardleyStatements, WrittenLink, WrittenPipeline } from './statements.ts'
+
+export function buildWardleyModel(map: WardleyStatements): WardleyModel {
+  const { texts, size, stages } = map
+  const nodes = new WardleyNodes()
+  for (const { name, at } of map.anchors)
+    nodes.add({ id: name, label: name, ...wardleyPosition(at, `Anchor "${name}"`), className: 'anchor' })
+  for (const { name, at, label, inertia, strategy } of map.components) {
+    const position = wardleyPosition(at, `Component "${name}"`)
+    const [labelOffsetX, labelOffsetY] = label ?? []
+    const look = { inertia, sourceStrategy: strategy, labelOffsetX, labelOffsetY }
+    nodes.add({ id: name, label: name, ...position, className: 'component', ...look })
+  }
+  const notes = map.notes.map(({ name, at }) => ({ text: name, ...wardleyPosition(at, `Note "${name}"`) }))
+  const pipelines = new Map<string, WardleyPipeline>()
+  for (const pipeline of map.pipelines) pipelines.set(pipeline.parent, addPipeline(pipeline, nodes))
+  const links = map.links.map(link => buildLink(link, nodes))
+  const trends = new Map<string, WardleyTrend>()
+  for (const { name, target } of map.evolves) {
+    const node = nodes.get(name)
+    if (!node) continue
+    const targetX = wardleyPercent(target, `Evolve target for "${name}"`)
+    trends.set(name, { nodeId: name, targetX, targetY: node.y })
+  }
+  const [box] = map.annotationBoxes
+  const annotationsBox = box && wardleyPosition(box, 'Annotations box')
+  const annotations = map.annotations.map(({ number, at, text }) => ({
+    number,
+    coordinates: [wardleyPosition(at, `Annotation ${number}`)],
+    text,
+  }))
+  return {
+    type: 'wardley',
+    ...texts,
+    nodes: nodes.list(),
+    links,
+    trends: [...trends.values()],
+    pipelines: [...pipelines.values()],
+    annotations,
+    ...(annotationsBox && { annotationsBox }),
+    notes,
+    accelerators: map.accelerators.map(placed => pointOf(placed, 'Accelerator')),
+    deaccelerators: map.deaccelerators.map(placed => pointOf(placed, 'Deaccelerator')),
+    axes: stages ? axesOf(stages) : {},
+    ...(size && { size }),
+  }
+}
+
+/** Up to 1 it is a fraction. */
+function wardleyPercent(value: number, subject: string): number {
+  const percent = value <= 1 ? value * 100 : value
+  if (percent >= 0 && percent <= 100) return percent
+  const range = 'must be between 0-1 (decimal) or 0-100 (percentage)'
+  throw wardleyError(`${subject} ${range}. Received: ${value}`)
+}
+
+function wardleyPosition([visibility, evolution]: Pair, subject: string): Point {
+  const x = wardleyPercent(evolution, `${subject} evolution`)
+  return { x, y: wardleyPercent(visibility, `${subject} visibility`) }
+}
+
+function pointOf({ name, at }: Placed, kind: string): NamedPoint {
+  return { name, ...wardleyPosition(at, `${kind} "${name}"`) }
+}
+
+function axesOf(stages: readonly Stage[]): WardleyModel['axes'] {
+  return {
+    stages: stages.map(({ name, secondName }) =>
+      secondName ? `${name.trim()} / ${secondName.trim()}` : name.trim(),
+    ),
+    stageBoundaries: stages.flatMap(({ boundary }) => boundary ?? []),
+  }
+}
+
+function addPipeline({ parent, components }: WrittenPipeline, nodes: WardleyNodes): WardleyPipeline {
+  const node = nodes.get(parent)
+  if (!node) throw wardleyError(`Pipeline "${parent}" must reference an existing component with coordinates.`)
+  nodes.add({ ...node, isPipelineParent: true })
+  const componentIds = components.map(({ name, evolution, label }) => {
+    const id = `${parent}_${name}`
+    const x = wardleyPercent(evolution, `Pipeline component "${name}" evolution`)
+    const [labelOffsetX, labelOffsetY] = label ?? []
+    const place = { x, y: node.y, labelOffsetX, labelOffsetY }
+    nodes.add({ id, label: name, ...place, className: 'pipeline-component', inPipeline: true })
+    return id
+  })
+  return { nodeId: parent, componentIds }
+}
+
+const PORT_FLOWS = new Map<string | undefined, Flow>([
+  ['+<>', 'bidirectional'],
+  ['+<', 'backward'],
+  ['+>', 'forward'],
+])
+
+function buildLink(link: WrittenLink, nodes: WardleyNodes): WardleyLink {
+  const arrow = wardleyLinkFlow(link.arrow)
+  const flow = PORT_FLOWS.get(link.fromPort) ?? PORT_FLOWS.get(link.toPort) ?? arrow.flow
+  const label = arrow.label ?? link.label
+  return {
+    source: nodes.resolveNodeId(link.from),
+    target: nodes.resolveNodeId(link.to),
+    dashed: link.arrow === '-.->',
+    ...(label && { label }),
+    ...(flow && { flow }),
+  }
+}
+
+/** Of an arrow that has its label between its parts, as in +'tea'>. */
+function wardleyLinkFlow(arrow = ''): { flow?: Flow; label?: string } {
+  if (!arrow.startsWith('+')) return {}
+  const label = arrow.slice(2, arrow.indexOf("'", 2))
+  if (arrow.includes('<>')) return { flow: 'bidirectional', label }
+  return { flow: arrow.includes('<') ? 'backward' : 'forward', label }
+}

@@ -1,0 +1,123 @@
+// What components need, and where they are going.
+import { decodeAndEscape } from '../../drawing/escape.ts'
+import { path } from '../../shapes/outlines.ts'
+import { markerLength, writeMarker } from '../../svg/edges.ts'
+import type { MapCanvas } from './mapCanvas.ts'
+import type { WardleyLink, WardleyModel } from './model.ts'
+import { NODE_RADIUS, type PlacedNode, rimDistance } from './placeNodes.ts'
+
+const ARROW = markerLength('arrow_point')
+const TREND_GAP = 8
+const LABEL_WIDTH = 200
+
+/** Marks on each node the quadrants that its links take. */
+export function drawLinks(
+  { links, pipelines }: WardleyModel,
+  nodes: ReadonlyMap<string, PlacedNode>,
+  canvas: MapCanvas,
+): string {
+  const members = new Map(pipelines.map(({ nodeId, componentIds }) => [nodeId, new Set(componentIds)]))
+  const drawn = links.map(link => {
+    const source = nodes.get(link.source)
+    const target = nodes.get(link.target)
+    // The box of a pipeline already says what its parts belong to.
+    if (!source || !target || members.get(link.target)?.has(link.source)) return ''
+    return drawLink(link, source, target, canvas)
+  })
+  const written = drawn.join('')
+  return written && `<g class="kiva-edges" fill="none">${written}</g>`
+}
+
+function drawLink(
+  { source: from, target: to, dashed, label: text, flow }: WardleyLink,
+  source: PlacedNode,
+  target: PlacedNode,
+  canvas: MapCanvas,
+): string {
+  const distance = Math.hypot(target.x - source.x, target.y - source.y)
+  if (distance < 0.01) return ''
+  const [ux, uy] = [(target.x - source.x) / distance, (target.y - source.y) / distance]
+  const start = rimDistance(source, ux, uy, canvas.labelSize)
+  const end = rimDistance(target, ux, uy, canvas.labelSize)
+  if (start + end >= distance) return ''
+  source.taken |= quadrantOf(ux, uy)
+  target.taken |= quadrantOf(-ux, -uy)
+
+  let [x1, y1] = [source.x + ux * start, source.y + uy * start]
+  let [x2, y2] = [target.x - ux * end, target.y - uy * end]
+  let markers = ''
+  if (flow === 'forward' || flow === 'bidirectional') {
+    markers += writeMarker('arrow_point', x2, y2, ux, uy, 'var(--_l)')
+    x2 -= ux * ARROW
+    y2 -= uy * ARROW
+  }
+  if (flow === 'backward' || flow === 'bidirectional') {
+    markers += writeMarker('arrow_point', x1, y1, -ux, -uy, 'var(--_l)')
+    x1 += ux * ARROW
+    y1 += uy * ARROW
+  }
+  const line = `<path d="${path`M${x1},${y1}L${x2},${y2}`}" stroke="var(--_l)"${dashed ? ' stroke-dasharray="6 6"' : ''}/>`
+  const label = text ? writeLinkLabel(text, source, target, ux, uy, canvas) : ''
+  const id = `${decodeAndEscape(from)}-${decodeAndEscape(to)}`
+  return `<g class="kiva-edge${dashed ? ' kiva-wardley-dashed' : ''}" data-id="${id}">${line}${markers}${label}</g>`
+}
+
+/** Level and upright links leave room on both sides. */
+function quadrantOf(dx: number, dy: number): number {
+  if (Math.abs(dx) < 0.25 || Math.abs(dy) < 0.25) return 0
+  if (dx > 0) return dy < 0 ? 1 : 2
+  return dy < 0 ? 4 : 8
+}
+
+/** Beside the middle of the line, always above it. */
+function writeLinkLabel(
+  text: string,
+  source: PlacedNode,
+  target: PlacedNode,
+  ux: number,
+  uy: number,
+  canvas: MapCanvas,
+): string {
+  const size = canvas.smallSize + 1
+  const label = canvas.layout(text, size, LABEL_WIDTH)
+  const side = ux >= 0 ? 1 : -1
+  const [nx, ny] = [side * uy, -side * ux]
+  const away = 5 + (Math.abs(nx) * label.width) / 2 + (Math.abs(ny) * label.height) / 2
+  const x = (source.x + target.x) / 2 + nx * away
+  const y = (source.y + target.y) / 2 + ny * away
+  return canvas.write(label, x, y, ` class="kiva-edge-label" font-size="${size}" fill="var(--_m)"`)
+}
+
+export function drawTrends(
+  { trends }: WardleyModel,
+  nodes: ReadonlyMap<string, PlacedNode>,
+  canvas: MapCanvas,
+): string {
+  const drawn = trends.map(({ nodeId, targetX, targetY }) => {
+    const node = nodes.get(nodeId)
+    if (!node) return ''
+    const target = canvas.at({ x: targetX, y: targetY })
+    canvas.cover(
+      target.x - NODE_RADIUS,
+      target.y - NODE_RADIUS,
+      target.x + NODE_RADIUS,
+      target.y + NODE_RADIUS,
+    )
+    const distance = Math.hypot(target.x - node.x, target.y - node.y)
+    const [ux, uy] = [(target.x - node.x) / distance, (target.y - node.y) / distance]
+    const start = distance > 0 ? rimDistance(node, ux, uy, canvas.labelSize) : 0
+    let arrow = ''
+    if (distance > start + NODE_RADIUS + 4) {
+      const [x, y] = [target.x - ux * TREND_GAP, target.y - uy * TREND_GAP]
+      const data = path`M${node.x + ux * start},${node.y + uy * start}L${x - ux * ARROW},${y - uy * ARROW}`
+      arrow =
+        `<path d="${data}" stroke="var(--_c)" stroke-dasharray="4 4"/>` +
+        writeMarker('arrow_point', x, y, ux, uy, 'var(--_c)')
+    }
+    const place = path`cx="${target.x}" cy="${target.y}"`
+    const circle = `<circle ${place} r="${NODE_RADIUS}" fill="var(--_bg)" stroke="var(--_c)"/>`
+    return `<g class="kiva-wardley-trend" data-id="${decodeAndEscape(nodeId)}">${arrow}${circle}</g>`
+  })
+  const written = drawn.join('')
+  return written && `<g class="kiva-wardley-trends" fill="none">${written}</g>`
+}

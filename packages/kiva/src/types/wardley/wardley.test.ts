@@ -1,0 +1,128 @@
+import { describe, expect, it } from 'vitest'
+import { parse } from '../../index.ts'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { seeds } from '../../testing/random.ts'
+import type { WardleyModel } from './model.ts'
+
+const read = (text: string) => parse(`wardley-beta\n${text}`) as unknown as WardleyModel
+const draw = (text: string, options = {}) => drawText(`wardley-beta\n${text}`, options)
+
+describe('the text of a map', () => {
+  it('has components where they are written, as fractions or percentages', () => {
+    const { nodes, title, size } = read(
+      'title Tea  & more\nsize [300, 400]\nanchor Public [1.0, 0.5]\ncomponent Cup of Tea (hot) [50.0, 1.5] label [-8, 4] (build) (inertia)\ncomponent "水" [0.0, 100.0] inertia',
+    )
+    expect([title, size]).toEqual(['Tea & more', { width: 300, height: 400 }])
+    expect(nodes).toMatchObject([
+      { id: 'Public', x: 50, y: 100, className: 'anchor' },
+      { id: 'Cup of Tea (hot)', x: 1.5, y: 50, labelOffsetX: -8, labelOffsetY: 4, sourceStrategy: 'build' },
+      { id: '水', x: 100, y: 0, inertia: true },
+    ])
+  })
+
+  it.each([
+    ['A -> B', { dashed: false }],
+    ['A->B ; needs ', { label: 'needs' }],
+    ['A -.-> B', { dashed: true }],
+    ['A +> B', { flow: 'forward' }],
+    ['A --> B +<', { flow: 'backward' }],
+    ["A +'tea'<> B ;other", { flow: 'bidirectional', label: 'tea' }],
+    ["A +''> B ;other", { flow: 'forward' }],
+  ])('%j', (text, link) => {
+    const { links } = read(`${text}\ncomponent A [0.1, 0.1]\ncomponent B [0.2, 0.2]`)
+    expect(links).toEqual([{ source: 'A', target: 'B', dashed: false, ...link }])
+  })
+
+  it('has pipelines, whose parts may be linked by their plain names', () => {
+    const model = read(
+      'pipeline Power {\n\n  component Wind [0.3]\n  component Coal [0.7] label [1, 2]\n}\ncomponent Power [0.2, 0.5]\nPower -> Wind\nevolve Wind 0.9\nevolve Power 0.9',
+    )
+    expect(model.pipelines).toEqual([{ nodeId: 'Power', componentIds: ['Power_Wind', 'Power_Coal'] }])
+    expect(model.links[0]!.target).toBe('Power_Wind')
+    expect(model.trends).toEqual([{ nodeId: 'Power', targetX: 90, targetY: 20 }])
+  })
+
+  it('moves what is declared twice', () => {
+    const { nodes } = read('component A [0.1, 0.1] label [3, 4]\nanchor B [0.1, 0.1]\ncomponent A [0.2, 0.2]')
+    expect(nodes.map(({ id, x, labelOffsetX }) => [id, x, labelOffsetX])).toEqual([
+      ['B', 10, undefined],
+      ['A', 20, 3],
+    ])
+  })
+
+  it.each([
+    ['component A [50, 70]', 'syntax', "Expecting token of type 'WARDLEY_NUMBER' but found `50`."],
+    ['component market research [0.1, 0.1]', 'syntax', 'Expecting a name but found `market`.'],
+    ['[', 'syntax', 'Expecting a statement but found `[`.'],
+    ['pipeline A { component B [0.1]\n}', 'syntax', "Expecting token of type 'NEWLINE'"],
+    ['pipeline A {\n}', 'syntax', "Expecting token of type 'KW_COMPONENT'"],
+    [
+      'component A [0.5, 150.0]',
+      'semantic',
+      'Component "A" evolution must be between 0-1 (decimal) or 0-100 (percentage). Received: 150',
+    ],
+    ['pipeline A {\ncomponent B [0.1]\n}', 'semantic', 'Pipeline "A" must reference an existing component'],
+  ])('%j is refused', (text, code, message) => {
+    const error = errorOf(`wardley-beta\n${text}`)
+    expect([error?.code, error?.type]).toEqual([code, 'wardley'])
+    expect(error?.message).toContain(message)
+  })
+})
+
+describe('a map', () => {
+  it('has stages of equal width, unless each says where it ends', () => {
+    const linesOf = (text: string) =>
+      [...draw(`size [200, 200]\n${text}`).svg.matchAll(/kiva-wardley-stage" d="M([\d.]+),/g)].map(([, x]) =>
+        Number(x),
+      )
+    expect(linesOf('')).toEqual([26, 52, 78])
+    expect(linesOf('evolution A @0.5 -> B @0.75 / C -> D @2.0')).toEqual([52, 78])
+    expect(linesOf('evolution A @0.9 -> B')).toEqual([52])
+  })
+
+  it('draws links from rim to rim, and none between a pipeline and its parts', () => {
+    const two = 'size [200, 200]\ncomponent A [0.5, 0.0]\ncomponent B [0.5, 1.0]\n'
+    expect(draw(`${two}A -> B`).svg).toContain('d="M6,52L98,52"')
+    expect(draw(`${two}A +> B`).svg).toContain('d="M6,52L91,52"')
+    const pipeline = 'component A [0.5, 0.5]\npipeline A {\ncomponent B [0.1]\ncomponent C [0.9]\n}\n'
+    expect(draw(`${pipeline}B -> A`).svg).not.toContain('kiva-edge')
+    expect(draw(`${pipeline}A -> B`).svg).toContain('kiva-edge')
+    expect(draw('A -> B').svg).not.toContain('kiva-edge')
+  })
+
+  it('writes names where no link leaves', () => {
+    const text = 'component A [0.5, 0.5]\ncomponent B [0.9, 0.9]\ncomponent C [0.1, 0.9]\n'
+    const nameOf = (links: string) => {
+      const [, x, y] = /data-id="A".*?<tspan x="([\d.]+)" y="([\d.]+)"/.exec(draw(text + links).svg)!
+      return [Math.sign(Number(x) - 402), Math.sign(Number(y) - 252)]
+    }
+    expect(nameOf('')).toEqual([1, -1])
+    expect(nameOf('A -> B')).toEqual([1, 1])
+    expect(nameOf('A -> B\nA -> C')).toEqual([-1, -1])
+  })
+
+  it('keeps its list of annotations inside', () => {
+    const { svg } = draw('annotations [0.1, 1]\nannotation 2,[1, 1] "b"\nannotation 1,[0.5, 48] "a"')
+    const [, x, width] = /kiva-wardley-annotations"><rect x="([\d.]+)" y="[\d.]+" width="([\d.]+)"/.exec(svg)!
+    expect(Number(x) + Number(width)).toBeCloseTo(804)
+    expect(svg).toMatch(/>1\. a<.*>2\. b</)
+  })
+
+  it('shrinks to the room there is, down to a least size', () => {
+    const text = 'component A [0.5, 0.5]'
+    expect(draw(text, { maxWidth: 300 }).width).toBeLessThanOrEqual(300)
+    expect(draw(text, { maxWidth: 50 }).width).toBeGreaterThan(160)
+  })
+
+  it('is drawn or refused, whatever is written', () => {
+    const pieces = [
+      ...['component A [0.1, 0.2]\n', 'anchor B [0.3, 0.9]\n', 'A -> B\n', 'B +> A ;x\n', 'evolve A 0.1\n'],
+      ...['A', ' ', '\n', '[', '0.5', 'note "x" [0.1, 0.1]\n', 'pipeline A {\ncomponent C [0.1]\n}\n', '}'],
+      ...['accelerator X [0.1, 0.9]\n', 'annotation 1,[0, 0] "x"\n', "+'"],
+    ]
+    for (const seed of seeds(300)) {
+      const text = randomText(seed, 'wardley-beta\n', pieces, 6)
+      if (!errorOf(text)) expect(faultsOf(drawText(text, { maxWidth: 200 }).svg), text).toEqual([])
+    }
+  })
+})
