@@ -9,7 +9,7 @@ import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/motion'
 import { RADIUS_CURVE, sizes, themedStyles, useElevation } from '@/ui/theme/theme'
 import { IconWithDot } from './BarIcon'
-import { BAR, BAR_MARGIN, type BarGeometry, menuHeight, PAD, ROW, smoothstep } from './barGeometry'
+import { BAR, BAR_MARGIN, type BarGeometry, menuHeight, PAD, smoothstep } from './barGeometry'
 import type { BarMotion } from './barMotion'
 import type { NeedsYou } from './needsYou'
 
@@ -20,6 +20,8 @@ export interface MoreMenuProps {
   geo: BarGeometry
   motion: BarMotion
   places: readonly Place[]
+  /** The height of each one's row. */
+  row: number
   /** The page on show, if it is one of them. */
   active: Place | undefined
   needsYou: NeedsYou
@@ -28,11 +30,11 @@ export interface MoreMenuProps {
   onChoose: (row: number) => void
 }
 
-export function MoreMenu({ geo, motion, places, active, needsYou, closes, onChoose }: MoreMenuProps) {
+export function MoreMenu({ geo, motion, places, row, active, needsYou, closes, onChoose }: MoreMenuProps) {
   const styles = useStyles()
   const { popover } = useElevation()
   const isStill = useReduceMotion() || ANDROID
-  const height = menuHeight(places.length)
+  const height = menuHeight(places.length, row)
   const { progress, menuRow, menuCapsuleOn } = motion
   const surface = useAnimatedStyle(() => {
     const p = Math.min(1, Math.max(0, progress.get()))
@@ -41,7 +43,7 @@ export function MoreMenu({ geo, motion, places, active, needsYou, closes, onChoo
   const rows = useAnimatedStyle(() => ({ opacity: smoothstep(0.55, 0.92, progress.get()) }))
   const highlight = useAnimatedStyle(() => ({
     opacity: menuCapsuleOn.get(),
-    transform: [{ translateY: menuRow.get() * ROW }],
+    transform: [{ translateY: menuRow.get() * row }],
   }))
   const focus = useOwnFocus(!closes)
   const place = { left: geo.left - 2, width: geo.width + 4, height, bottom: BAR_MARGIN }
@@ -54,11 +56,12 @@ export function MoreMenu({ geo, motion, places, active, needsYou, closes, onChoo
     >
       <Animated.View style={[styles.surface, popover, ANDROID && styles.flat, styles.look, surface]} />
       <Animated.View style={[styles.rows, rows]}>
-        <Animated.View style={[styles.highlight, highlight]} />
+        <Animated.View style={[styles.highlight, rowShape(row), highlight]} />
         {places.map((place, index) => (
           <MenuRow
             key={place.id}
             place={place}
+            height={row}
             clock={isStill ? null : motion.clock}
             fromBottom={places.length - 1 - index}
             dot={needsYou(place.id)}
@@ -117,12 +120,13 @@ function AnimatedMenuRow({ clock, fromBottom, ...row }: MenuRowProps & { clock: 
 
 interface MenuRowContentProps {
   place: Place
+  height: number
   dot: boolean
   selected: boolean
   onPress: () => void
 }
 
-function MenuRowContent({ place, dot, selected, onPress }: MenuRowContentProps) {
+function MenuRowContent({ place, height, dot, selected, onPress }: MenuRowContentProps) {
   const styles = useStyles()
   const label = tabLabel(place.id)
   return (
@@ -131,7 +135,7 @@ function MenuRowContent({ place, dot, selected, onPress }: MenuRowContentProps) 
       aria-label={label}
       accessibilityState={{ selected }}
       onPress={onPress}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.row, rowShape(height), pressed && styles.pressed]}
     >
       <View style={styles.icon}>
         <IconWithDot dot={dot}>
@@ -144,6 +148,8 @@ function MenuRowContent({ place, dot, selected, onPress }: MenuRowContentProps) 
     </Pressable>
   )
 }
+
+const rowShape = (height: number) => ({ height, borderRadius: height / 2 })
 
 const useStyles = themedStyles(colors => ({
   panel: { position: 'absolute', outlineWidth: 0 },
@@ -163,19 +169,15 @@ const useStyles = themedStyles(colors => ({
     left: PAD,
     right: PAD,
     top: PAD,
-    height: ROW,
-    borderRadius: ROW / 2,
     backgroundColor: colors.fillSecondary,
   },
   row: {
-    height: ROW,
     marginHorizontal: PAD,
     paddingLeft: 14 - PAD,
     paddingRight: 14 - PAD,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,
-    borderRadius: ROW / 2,
   },
   pressed: { backgroundColor: colors.fillSecondary },
   icon: { width: 24, height: 24, alignItems: 'center', justifyContent: 'center' },

@@ -15,6 +15,7 @@ vi.mock('./needsYou', () => ({
     return () => false
   },
 }))
+vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ top: 0, bottom: 0 }) }))
 vi.mock('@/features/shell/drawer/contentPane', () => ({ useContentWidth: () => 390 }))
 vi.mock('@/features/shell/places/builtPlaces', async () => {
   const { PLACES, PLACE_IDS } = await import('@/features/shell/places/places')

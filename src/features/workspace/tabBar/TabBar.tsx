@@ -1,6 +1,7 @@
 // The floating bar at the foot of every tab: the chats, the pinned places and a menu of the others.
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { tabBarZone } from '@/features/shell/drawer/drawerActions'
 import { TAB_BAR_HEIGHT } from '@/features/shell/frame/layoutRules'
@@ -30,7 +31,7 @@ import { TabQuickJumpPanel } from '../quickJump/QuickJumpPanel'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
 import { IconWithDot, Magnified, MoreIcon, TabIcon } from './BarIcon'
-import { BAR, barGeometry, CAPSULE, menuHeight, smoothstep } from './barGeometry'
+import { BAR, BAR_MARGIN, barGeometry, CAPSULE, menuHeight, menuRowHeight, smoothstep } from './barGeometry'
 import { type BarMotion, useBarMotion } from './barMotion'
 import type { BarFacts } from './gesture'
 import { Lens } from './Lens'
@@ -84,6 +85,8 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
   const selected = activePlace ? more : active ? tabs.indexOf(active) : -1
   const geo = barGeometry(room, more + (places.length > 0 ? 1 : 0))
   const center = geo.centers[selected]
+  const { top, bottom } = useSafeAreaInsets()
+  const row = menuRowHeight(places.length, window.height - top - bottom - 2 * BAR_MARGIN)
 
   const motion = useBarMotion(center ?? geo.centers[0]!, center !== undefined)
   const activeRow = activePlace ? places.indexOf(activePlace) : -1
@@ -123,7 +126,8 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
     tabs: more,
     selected,
     menuRows: places.length,
-    panel: menuHeight(places.length),
+    row,
+    panel: menuHeight(places.length, row),
     open: jump.target ? 'quickJump' : menu === 'open' ? 'menu' : null,
     menuCloses: menu === 'closing',
     jump: jump.facts,
@@ -221,6 +225,7 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
           geo={geo}
           motion={motion}
           places={places}
+          row={row}
           active={activePlace}
           needsYou={needsYou}
           closes={menu === 'closing'}

@@ -13,6 +13,8 @@ export const LENS_GROW_HEIGHT = BAR - CAPSULE
 /** A row of the menu, and the room above the first and below the last one. */
 export const ROW = sizes.row
 export const PAD = 8
+/** Lower than this, its words would touch. */
+const LEAST_ROW = 28
 
 const SIDE = 12
 const WIDEST = 480
@@ -40,8 +42,13 @@ export function barGeometry(room: number, slots: number): BarGeometry {
   return { width, slot, spacing, centers, left: (room - width) / 2 }
 }
 
-export function menuHeight(rows: number): number {
-  return Math.max(BAR, ROW * rows + 2 * PAD)
+/** On a turned phone the menu's rows are lower: all of them have to be in sight, for a finger that slides over them. */
+export function menuRowHeight(rows: number, room: number): number {
+  return Math.min(ROW, Math.max(LEAST_ROW, Math.floor((room - 2 * PAD) / rows)))
+}
+
+export function menuHeight(rows: number, row: number = ROW): number {
+  return Math.max(BAR, row * rows + 2 * PAD)
 }
 
 /** The lower one of two that are as near. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { barGeometry, menuHeight } from './barGeometry'
+import { barGeometry, menuHeight, menuRowHeight, PAD, ROW } from './barGeometry'
 import { AT_REST, answerTouch, type BarFacts, nextDue, type TabGesture, type Wish } from './gesture'
 
 const geo = barGeometry(390, 4)
@@ -9,6 +9,7 @@ const BAR: BarFacts = {
   tabs: 3,
   selected: 0,
   menuRows: 7,
+  row: ROW,
   panel: menuHeight(7),
   open: null,
   menuCloses: false,
@@ -115,6 +116,11 @@ test('the selected slot is taken where it is touched, and let go without a switc
   expect(finger.told).toEqual([])
 })
 
+test('a tap on the selected slot leads to its own page, also on Android', () => {
+  for (const android of [false, true])
+    expect(new Finger({ android }).down(HOME).wait(60).up().told).toEqual(['chooseTab 0'])
+})
+
 test('a drag is felt once for each slot, never leaves the bar, and rests on a slot that is near', () => {
   const finger = new Finger({ selected: 2 }).down(COMPUTER).slide(-200)
   expect([finger.told, finger.values.get('lensX')]).toEqual([['tick 1', 'tick 0'], HOME])
@@ -205,4 +211,16 @@ test.each([
   const bar = barGeometry(room, slots)
   expect([bar.slot, bar.left]).toEqual([width, left])
   expect(bar.centers.map(x => Math.round(x * 100) / 100)).toEqual(centers)
+})
+
+test('in a low window the rows of the menu are lower, and a sliding finger still finds each', () => {
+  const row = menuRowHeight(7, 300)
+  const panel = menuHeight(7, row)
+  expect(panel).toBeLessThanOrEqual(300)
+  const finger = new Finger({ row, panel })
+    .down(MORE)
+    .slide(MORE, 62 - panel + PAD + 2.5 * row)
+    .up()
+  expect(finger.told.at(-1)).toBe('choosePlace 2')
+  expect(menuRowHeight(7, 800)).toBe(ROW)
 })

@@ -2,7 +2,7 @@
 // with what shall move and what shall happen. It knows no clock, no views and no platform but the one it is told of,
 // and runs on the display's frame clock.
 import { QUICK_JUMP_GAP, quickJumpHighlightIndex } from '../quickJump/place'
-import { BAR, type BarGeometry, nearestSlot, PAD, ROW } from './barGeometry'
+import { BAR, type BarGeometry, nearestSlot, PAD } from './barGeometry'
 
 export const LONG_PRESS_DELAY_MS = 280
 /** Further than this, a press is a drag. */
@@ -39,6 +39,8 @@ export interface BarFacts {
   /** The slot of the page on show, or -1. */
   selected: number
   menuRows: number
+  /** The height of each. */
+  row: number
   /** The menu's height. */
   panel: number
   /** Whose touches the bar must not take: a panel that stands open is closed by the first one. */
@@ -169,10 +171,10 @@ function isOverMore(x: number, y: number, { geo: { centers }, tabs }: BarFacts):
   return y >= -ABOVE && x > (centers[tabs - 1]! + centers[tabs]!) / 2
 }
 
-function menuRowAt(x: number, y: number, { geo, panel, menuRows }: BarFacts): number {
+function menuRowAt(x: number, y: number, { geo, panel, menuRows, row: height }: BarFacts): number {
   'worklet'
   if (x < -SLACK || x > geo.width + SLACK) return -1
-  const row = Math.floor((y - (BAR - panel) - PAD) / ROW)
+  const row = Math.floor((y - (BAR - panel) - PAD) / height)
   return row >= 0 && row < menuRows ? row : -1
 }
 
@@ -362,10 +364,10 @@ function letGo(gesture: TabGesture, wishes: Wish[], bar: BarFacts, { x, y, at }:
   } else if (y < -ABOVE) lensHome(gesture, wishes, bar, bar.selected < bar.tabs ? bar.selected : -1, at)
   else if (slot >= bar.tabs) sink(gesture, wishes, bar)
   else {
-    if (slot !== bar.selected) {
-      if (gesture.ticked !== slot) wishes.push({ tell: 'tick', index: slot })
-      wishes.push({ tell: 'chooseTab', index: slot })
-    }
+    const isOther = slot !== bar.selected
+    if (isOther && gesture.ticked !== slot) wishes.push({ tell: 'tick', index: slot })
+    // The selected tab may show one of its chats: a tap leads to its own page.
+    if (isOther || !gesture.moved) wishes.push({ tell: 'chooseTab', index: slot })
     if (bar.android && !gesture.moved) return
     if (gesture.moved || slot !== bar.selected || at - gesture.downAt >= SHORT_TAP_MS)
       lensHome(gesture, wishes, bar, slot, at)
