@@ -12,7 +12,7 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { pickProject } from '@/ui/projects/projectPick'
 import { SearchField } from '@/ui/search/SearchField'
-import { androidBackHeader } from '@/ui/settings/androidBackHeader'
+import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
@@ -42,7 +42,7 @@ export function ProjectsScreen() {
   const offersNone = picking && !filter
   return (
     <>
-      <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
+      <Stack.Screen options={{ title, ...(picking ? androidBackHeader(title) : tabHeader(title)) }} />
       <SettingsPage>
         <SearchField
           value={search}

@@ -38,12 +38,11 @@ test.each([
   ['muted', [false, false], [false, false]],
 ] as const)('%s lets through: waiting and finished %j, as badges %j', async (mode, told, badges) => {
   const prefs = await startWith({})
-  prefs.setProjectNotificationMode('a', mode)
   expect(
     (['waiting', 'finished'] as const).map(event => prefs.shouldNotifyForProjectMode(mode, event)),
   ).toEqual(told)
   expect([
-    prefs.shouldShowProjectUnreadBadge('a', true, false),
-    prefs.shouldShowProjectUnreadBadge('a', false, true),
+    prefs.shouldShowProjectUnreadBadge(mode, true, false),
+    prefs.shouldShowProjectUnreadBadge(mode, false, true),
   ]).toEqual(badges)
 })

@@ -84,8 +84,11 @@ export function shouldNotifyForProjectMode(
   return mode === 'all' || (mode === 'needs-you' && event === 'waiting')
 }
 
-export function shouldShowProjectUnreadBadge(projectId: string, waiting: boolean, active: boolean): boolean {
-  const mode = getProjectNotificationMode(projectId)
+export function shouldShowProjectUnreadBadge(
+  mode: ProjectNotificationMode,
+  waiting: boolean,
+  active: boolean,
+): boolean {
   return (waiting && mode !== 'muted') || (active && mode === 'all')
 }
 

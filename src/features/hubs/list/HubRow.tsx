@@ -57,7 +57,7 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
             )
           )}
         </View>
-        {shouldShowProjectUnreadBadge(hub.id, needsYou, hub.working) && (
+        {shouldShowProjectUnreadBadge(mode, needsYou, hub.working) && (
           <View style={[styles.dot, { backgroundColor: needsYou ? warning : accent }]} />
         )}
       </RowButton>
