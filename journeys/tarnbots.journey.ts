@@ -292,3 +292,43 @@ test('an open chat goes on where its Tarnbot does, and after a new start only ne
   await expect(page.getByRole('button', { name: /^Moth, Night 10 brought/ })).toBeVisible()
   await expect(unread).not.toHaveCount(0)
 })
+
+test('in a room the one who is meant gets the word, and what a member names opens', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  const ofMoth = async () =>
+    (await desktop.ask('projectAgent.getOverview', { projectId: 'tarnbot-moth' })) as {
+      config: { revision: number }
+    }
+  await desktop.ask('projectAgent.configure', {
+    requestId: randomUUID(),
+    projectId: 'tarnbot-moth',
+    expectedRevision: (await ofMoth()).config.revision,
+    coordinatorName: 'Ada',
+  })
+  const lastAsked = async () => {
+    const sent = (await desktop.received('tarnbotRoom.send')).at(-1)
+    const { text, picked } = (sent?.payload ?? {}) as { text?: string; picked?: string[] }
+    return [text, ...(picked ?? [])]
+  }
+  await phone.pair()
+  await phone.open('/tarnbot-room/room-watch')
+  // The name alone says nothing: the second one is meant.
+  await phone.write('@Ada deploy')
+  await page.getByRole('checkbox', { name: 'Ask Ada' }).nth(1).click()
+  await phone.send()
+  await expect.poll(lastAsked).toEqual(['@Ada deploy', 'tarnbot-moth'])
+  // It asks first; whoever says no is about to tell it what to do.
+  await page.getByText('Tell Tarn what to do instead').click()
+  await expect(page.getByRole('checkbox', { name: 'Ask Ada' })).toBeChecked()
+  await phone.say('rather wait')
+  await expect.poll(lastAsked).toEqual(['@Ada rather wait', 'tarnbot-moth'])
+
+  await phone.write('@Ad')
+  await page.getByRole('button', { name: '@Ada' }).first().click()
+  await phone.say('show everything')
+  await page.getByText('the plan', { exact: true }).click()
+  await expect(page.getByText('The sensor faces north, away from its own lamp.')).toBeVisible()
+})

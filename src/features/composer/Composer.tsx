@@ -55,7 +55,7 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
   active?: boolean
   mentionCandidates?: readonly MentionCandidate[]
   contextChips?: readonly ContextChip[]
-  /** The built-in ones unless given. */
+  /** The built-in ones unless given; an empty list for a chat that knows none. */
   slashCommands?: readonly SlashCommand[]
   /** What the plus sheet shows and changes of the chat. */
   options?: PlusSheetOptions
@@ -115,6 +115,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     queues,
     uploads,
     onSlashCommand,
+    onMention,
     startsIn,
     appTarget,
     active = true,
@@ -127,6 +128,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     sendsOffline,
     uploads,
     onSlashCommand,
+    onMention,
     startsIn,
     inboxKey,
     appTarget,

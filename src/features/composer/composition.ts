@@ -51,6 +51,8 @@ export interface ComposerHost {
   uploads?: UploadWay
   /** Runs a command of the phone's own; false for one that the agent should get as text. */
   onSlashCommand?: (name: string) => Promise<boolean>
+  /** Takes a chosen mention for itself; false for one that the message shall carry. */
+  onMention?: (mention: MentionCandidate) => boolean
   /** Where a new chat will work: one draft serves all projects, and a message starts where send was pressed. */
   startsIn?: string
   /** The conversation's id, under which other screens reach its composer. */
@@ -194,7 +196,13 @@ export class Composition {
     keepDraftApp(this.host.appTarget, app)
   }
 
-  readonly selectMention = ({ id, category, label, icon, appMention }: MentionCandidate): void => {
+  readonly selectMention = (mention: MentionCandidate): void => {
+    if (this.host.onMention?.(mention)) {
+      this.write(stripActiveMention(this.text, detectActiveMention(this.text)))
+      this.change({ mentionsForced: false, closedMention: null, keyboard: { wanted: true } })
+      return
+    }
+    const { id, category, label, icon, appMention } = mention
     if (category === 'app' && appMention) this.keepApp({ label, mention: appMention })
     // One app at most goes with a message.
     const others = this.state.chips.filter(chip => chip.id !== id && !(appMention && chip.appMention))

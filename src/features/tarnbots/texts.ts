@@ -1,5 +1,6 @@
 // What is said of Tarnbots and rooms in many places, and what is asked before something of theirs is lost.
 
+import { plainText } from '@/features/markdown/text/plainText'
 import { type TextKey, t } from '@/i18n'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { TarnbotRoom } from '@/tarn/adapter/records'
@@ -17,11 +18,18 @@ export function rosterSectionTitle(
   return sections.length > 1 ? t('Ungrouped') : ''
 }
 
+const LONGEST_LINE = 300
+
+/** What somebody said, as the second line of a list shows it. */
+export const lineOf = (message: string) => plainText(message.slice(0, LONGEST_LINE))
+
 /** The second line of a room in lists. */
 export function roomDetail({ working, lastMessage, lastCarries, members }: TarnbotRoom): string {
   if (working) return t('Working…')
-  const said = lastMessage.replace(/\s+/g, ' ').trim()
-  if (said) return said
+  const speaker = members.find(({ name }) => name && lastMessage.startsWith(`${name}: `))
+  const head = speaker ? `${speaker.name}: ` : ''
+  const said = lineOf(lastMessage.slice(head.length))
+  if (said) return head + said
   if (lastCarries) return lastCarries === 'photo' ? t('[Photo]') : t('[File]')
   return t('{n} Tarnbot|{n} Tarnbots', { n: members.length })
 }

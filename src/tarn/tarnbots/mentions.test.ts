@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addressedText, hasWholeMention, mentionedMembers } from './mentions'
+import { addressedText, doubtfulMembers, hasWholeMention, mentionedMembers } from './mentions'
 
 const NAMES = ['Ann', 'Ann Lee', 'C++ (old)']
 
@@ -32,4 +32,6 @@ test('a message names everyone who was picked, in the order of the room', () => 
   expect(addressedText('@Ann Lee and @ann', members, ['0', '1'])).toBe('@Ann Lee and @ann')
   expect(addressedText('  ', members, ['1', '2'])).toBe('@Ann Lee @Bo')
   expect(mentionedMembers('@Ann Lee, ask @Bo', members)).toEqual(['1'])
+  expect(doubtfulMembers('@Ann Lee, ask @bo', members).map(({ id }) => id)).toEqual(['2', '3'])
+  expect(doubtfulMembers('@Ann Lee, ask Bo', members)).toEqual([])
 })

@@ -39,6 +39,17 @@ export function mentionedMembers(text: string, members: readonly RoomMember[]): 
   })
 }
 
+/** Those that a text names with a name that isn't theirs alone: only the user knows who is meant. */
+export function doubtfulMembers(text: string, members: readonly RoomMember[]): RoomMember[] {
+  if (!text.includes('@')) return []
+  const names = members.map(({ name }) => name.trim())
+  const sharesName = ({ name }: RoomMember) =>
+    names.filter(each => each.toLowerCase() === name.trim().toLowerCase()).length > 1
+  return members.filter(
+    member => member.name.trim() && sharesName(member) && hasWholeMention(text, member.name.trim(), names),
+  )
+}
+
 /** So that a name is found as it is written. */
 export function escapeRegExp(text: string): string {
   return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')

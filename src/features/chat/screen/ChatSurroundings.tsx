@@ -29,13 +29,15 @@ interface ChatSurroundingsProps {
   sessionId: string
   projectId: string
   worktreePath?: string
+  /** The project in whose folder a file lies, where that may be another one. */
+  findFolder?: (path: string) => Promise<string>
   turns: readonly Turn[]
   children: ReactNode
 }
 
 /** None of these changes while an agent streams, so the rows are not drawn again for them. */
 export function ChatSurroundings(props: ChatSurroundingsProps) {
-  const { sessionId, projectId, worktreePath, turns, children } = props
+  const { sessionId, projectId, worktreePath, findFolder, turns, children } = props
   const router = useRouter()
   const { command, computer, connected } = useConnection()
   const workspace = useWorkspaceStore()
@@ -45,11 +47,13 @@ export function ChatSurroundings(props: ChatSurroundingsProps) {
     () => ({ projectId, worktreePath, threadId: sessionId }),
     [projectId, worktreePath, sessionId],
   )
-  const openFile = useStableCallback((path: string, line?: number) => {
+  const openFile = useStableCallback(async (path: string, line?: number) => {
     const knownAbsolutePaths = collectTurnKnownPaths(turns)
-    const params = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
+    const found = fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine: line })
+    const params = findFolder ? { ...found, projectId: await findFolder(found.path) } : found
     const name = fileNameOf(params.path)
-    if (isImage({ name })) showFile({ id: params.path, name, ref: { ...scope, path: params.path } })
+    if (isImage({ name }))
+      showFile({ id: params.path, name, ref: { ...scope, projectId: params.projectId, path: params.path } })
     else router.push({ pathname: '/file', params: { ...params } })
   })
   const openPreview = useOpenPreview(sessionId)

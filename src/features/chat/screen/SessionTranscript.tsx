@@ -23,6 +23,7 @@ export interface SessionTranscriptProps {
   sessionId: string
   projectId: string
   worktreePath?: string
+  findFolder?: (path: string) => Promise<string>
   busy: boolean
   /** The screen shows an error in place of what can't be read. */
   failed: boolean
@@ -36,11 +37,17 @@ export interface SessionTranscriptProps {
 
 /** Drawn again for what happens in the chat, not for what its header or composer show. */
 export const SessionTranscript = memo(function SessionTranscript(props: SessionTranscriptProps) {
-  const { sessionId, projectId, worktreePath, busy, failed, greeting } = props
+  const { sessionId, projectId, worktreePath, findFolder, busy, failed, greeting } = props
   const turns = useShownTurns(sessionId)
   useReportSessionError(sessionId, useLiveSessionError(sessionId, turns, busy))
   return (
-    <ChatSurroundings sessionId={sessionId} projectId={projectId} worktreePath={worktreePath} turns={turns}>
+    <ChatSurroundings
+      sessionId={sessionId}
+      projectId={projectId}
+      worktreePath={worktreePath}
+      findFolder={findFolder}
+      turns={turns}
+    >
       <SearchedTranscript {...props} turns={turns} />
       {turns.length === 0 && !failed && (greeting ?? <TranscriptLoading key={sessionId} />)}
     </ChatSurroundings>

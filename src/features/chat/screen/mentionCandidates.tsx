@@ -5,6 +5,7 @@ import { rememberedMentions } from '@/features/apps/rememberedApps'
 import type { MentionCandidate } from '@/features/composer/mentions/mentions'
 import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { getLanguage, tMaybe } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { chatApp } from '@/tarn/appChatReference'
@@ -16,7 +17,7 @@ const ASK_AFTER_MS = 900
 const ASK_AGAIN_AFTER_MS = 60_000
 const SOURCES = ['apps', 'connectors', 'skills'] as const
 
-type Named = Pick<Tarnbot, 'id' | 'name'>
+type Named = Pick<Tarnbot, 'id' | 'name' | 'color'> & ({ mascot: string } | { icon: string })
 
 const NONE: readonly AppItem[] = []
 const listeners = createListeners()
@@ -85,10 +86,13 @@ function candidateOf(app: AppItem): MentionCandidate[] {
   ]
 }
 
-const tarnbotCandidate = ({ id, name }: Named): MentionCandidate => ({
+const tarnbotCandidate = ({ id, name, color, ...face }: Named): MentionCandidate => ({
   id: `bot:${id}`,
   category: 'bot',
   label: name,
+  figure: (
+    <TarnbotAvatar icon={'icon' in face ? face.icon : face.mascot} color={color} size={20} dotStatus="none" />
+  ),
   subtitle: getLanguage() === 'zh' ? 'Tarnbot 助手' : 'Tarnbot',
   icon: 'sparkle',
   value: id,

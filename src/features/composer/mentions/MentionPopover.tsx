@@ -90,7 +90,11 @@ export function MentionPopover({
             <TypingRow
               key={candidate.id}
               label={`@${candidate.label}`}
-              mark={<Icon name={candidate.icon ?? CATEGORIES[category].icon} size={sizes.iconSm} />}
+              mark={
+                candidate.figure ?? (
+                  <Icon name={candidate.icon ?? CATEGORIES[category].icon} size={sizes.iconSm} />
+                )
+              }
               title={candidate.label}
               subtitle={candidate.subtitle}
               tag={category === 'app' && candidate.connected === false && phoneWord(WORDS.connect, language)}

@@ -1,4 +1,5 @@
 // Apps, assistants, skills and files that a message can name with "@".
+import type { ReactElement } from 'react'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { IconName } from '@/ui/icons/Icon'
 import { ranked } from '../ranked'
@@ -14,6 +15,8 @@ export interface MentionCandidate {
   /** Found by, never shown. */
   keywords?: readonly string[]
   icon?: IconName
+  /** Shown in place of the icon: the face of one that may have a namesake. */
+  figure?: ReactElement
   /** False for an app that has to be connected first. */
   connected?: boolean
   appMention?: AppMention

@@ -12,12 +12,17 @@ interface Props {
   inboxKey: string
   /** Stands in the composer's field until something else is asked of it. */
   focusHint?: string
+  /** Called as the composer gets the keyboard from here. */
+  onFocus?: () => void
   children: ReactNode
 }
 
-export function ComposerSeamsProvider({ inboxKey, focusHint, children }: Props) {
+export function ComposerSeamsProvider({ inboxKey, focusHint, onFocus, children }: Props) {
   const quote = useStableCallback((text: string) => quoteInto(inboxKey, text))
-  const focus = useStableCallback(() => focusComposer(inboxKey, focusHint))
+  const focus = useStableCallback(() => {
+    onFocus?.()
+    focusComposer(inboxKey, focusHint)
+  })
   return (
     <ComposerQuote value={quote}>
       <ComposerFocus value={focus}>{children}</ComposerFocus>

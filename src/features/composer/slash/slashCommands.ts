@@ -48,9 +48,13 @@ export function defaultSlashCommands(isChinese: boolean): SlashCommand[] {
   }))
 }
 
-/** The phone's own come first and win over others of their name. */
-export function mergeSlashCommands(offered: readonly ProviderCommand[], isChinese: boolean): SlashCommand[] {
-  const commands = defaultSlashCommands(isChinese)
+/** The phone's own come first and win over others of their name. `own` names those that the chat can run. */
+export function mergeSlashCommands(
+  offered: readonly ProviderCommand[],
+  isChinese: boolean,
+  own?: readonly string[],
+): SlashCommand[] {
+  const commands = defaultSlashCommands(isChinese).filter(({ name }) => !own || own.includes(name))
   const known = new Set(commands.map(({ name }) => name))
   for (const { name: rawName, description, argumentHint } of offered) {
     const name = rawName.trim().replace(/^\/+/, '')

@@ -28,7 +28,8 @@ export function Offers({
   const mention = useActive(composition, detectActiveMention)
   const slash = useActive(composition, detectActiveSlashCommand)
   const mentions = !blocked && (mentionsForced || (mention !== null && mention.start !== closedMention))
-  const commands = !blocked && !mentions && slash !== null && slash.start !== closedSlash
+  const knowsCommands = slashCommands?.length !== 0
+  const commands = knowsCommands && !blocked && !mentions && slash !== null && slash.start !== closedSlash
   if (!mentions && !commands) return null
   return (
     <>

@@ -4,7 +4,7 @@ import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/thisPhone'
 import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
-import { useInWorkspace, type WorkspaceValue } from '@/features/sessions/useWorkspace'
+import { tarnbotConversationId, useInWorkspace, type WorkspaceValue } from '@/features/sessions/useWorkspace'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import { store } from '@/platform/store'
 import type { ModelCache } from '@/tarn/models/modelCache'
@@ -100,8 +100,19 @@ function useRemembered(
   const chatIn = ({ sessions }: WorkspaceValue) =>
     chatId ? sessions.find(({ id }) => id === chatId) : undefined
   const projectIn = ({ routeProjects }: WorkspaceValue) => routeProjects.find(({ id }) => id === projectId)
-  const harness = useInWorkspace(now => chatIn(now)?.harness ?? projectIn(now)?.defaultHarness)
-  const model = useInWorkspace(now => chatIn(now)?.model ?? projectIn(now)?.defaultModel)
+  const tarnbotIn = ({ tarnbots }: WorkspaceValue) =>
+    chatId ? tarnbots.find(({ id }) => tarnbotConversationId(id) === chatId) : undefined
+  // Lists know a Tarnbot's model by its name alone.
+  const modelOfTarnbot = (now: WorkspaceValue) => {
+    const { model } = tarnbotIn(now) ?? {}
+    return last?.models.find(({ name }) => name === model)?.id ?? model
+  }
+  const harness = useInWorkspace(
+    now => chatIn(now)?.harness ?? tarnbotIn(now)?.harness ?? projectIn(now)?.defaultHarness,
+  )
+  const model = useInWorkspace(
+    now => chatIn(now)?.model ?? modelOfTarnbot(now) ?? projectIn(now)?.defaultModel,
+  )
   const runtimeMode = useInWorkspace(now => chatIn(now)?.runtimeMode)
   // Everything that a picker works out hangs on this object.
   return useMemo(

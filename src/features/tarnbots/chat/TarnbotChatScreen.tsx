@@ -29,10 +29,12 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { TarnbotAvatar } from '../TarnbotAvatar'
 import { confirmDeleteTarnbot, confirmRestart } from '../texts'
 import { markTarnbotRead, markTarnbotSeen } from '../unread'
+import { homeOfFiles, useFindFolder } from '../useFindFolder'
 import { useLeaveGoneTarnbot, useTarnbot, useTarnbotActs } from '../useTarnbot'
 import { EmptySession } from './EmptySession'
 import { TarnbotMenu } from './TarnbotMenu'
 import { useTarnbotAccent } from './tarnbotAccent'
+import { useTarnbotCommands } from './useTarnbotCommands'
 
 export function TarnbotRoute() {
   const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
@@ -60,6 +62,8 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
   const greeting = useMemo(() => <EmptySession tarnbot={agent} />, [agent])
   const choose = useStableCallback((text: string) => sayInChat(conversationId, status, text, []))
+  const findFile = useFindFolder()
+  const findFolder = useStableCallback((path: string) => findFile(tarnbotId, path))
   const openDetails = () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } })
   return (
     <SessionScreen
@@ -109,7 +113,8 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
           <ComposerSeamsProvider inboxKey={conversationId}>
             <SessionTranscript
               sessionId={conversationId}
-              projectId={placeOf(tarnbot)}
+              projectId={homeOfFiles(tarnbot)}
+              findFolder={findFolder}
               busy={status.busy}
               failed={status.error !== null}
               agent={agent}
@@ -121,9 +126,6 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
     </SessionScreen>
   )
 }
-
-/** Where the files that it names lie: one without a project works in a folder of its own. */
-const placeOf = ({ projectIds, id }: Tarnbot) => projectIds[0] ?? id
 
 /** As long as its chat is on screen, whatever it says is seen as it comes. */
 function useSeen(tarnbot: Tarnbot, focused: boolean): void {
@@ -177,6 +179,7 @@ function TarnbotComposer({ tarnbot, conversationId, status, focused }: TarnbotCo
       />
       <Composer
         {...way}
+        {...useTarnbotCommands(tarnbot, focused)}
         draftKey={useDraftKey(conversationId)}
         appTarget={target}
         active={focused}

@@ -1,8 +1,9 @@
 // One conversation in the list of Tarnbots and group chats.
 import type { ReactElement } from 'react'
-import { View } from 'react-native'
+import { StyleSheet, View } from 'react-native'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
+import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -20,12 +21,15 @@ export interface DirectoryRowProps {
   /** Empty for none. */
   time: string
   unread: boolean
+  /** A line parts it from the next one. */
+  divided: boolean
   onPress: () => void
   onLongPress: () => void
 }
 
 export function DirectoryRow(props: DirectoryRowProps) {
-  const { figure, name, detail, working, pinned, archived, time, unread, onPress, onLongPress } = props
+  const { figure, name, detail, working, pinned, archived, time, unread, divided, onPress, onLongPress } =
+    props
   const styles = useStyles()
   const { inkHint } = useColors()
   return (
@@ -34,7 +38,7 @@ export function DirectoryRow(props: DirectoryRowProps) {
       role="button"
       aria-label={`${name}, ${detail}`}
       onPress={onPress}
-      onLongPress={onLongPress}
+      {...holdForMenu(onLongPress)}
       style={styles.row}
     >
       {figure}
@@ -69,6 +73,7 @@ export function DirectoryRow(props: DirectoryRowProps) {
           </AppText>
         )}
       </View>
+      {divided && <View style={styles.divider} />}
     </RowButton>
   )
 }
@@ -91,4 +96,12 @@ const useStyles = themedStyles(colors => ({
   gap: { flex: 1 },
   time: { flexShrink: 0 },
   working: { color: colors.inkSecondary },
+  divider: {
+    position: 'absolute',
+    left: space.md + ROW_FIGURE_SIZE + space.lg,
+    right: space.md,
+    bottom: 0,
+    height: StyleSheet.hairlineWidth,
+    backgroundColor: colors.hairline,
+  },
 }))

@@ -4,7 +4,6 @@ import { useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { openConversationFromPage } from '@/features/chat/navigate'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
-import { plainText } from '@/features/markdown/text/plainText'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe, useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
@@ -32,7 +31,7 @@ import { useTarnbotPrefs } from '../preferences'
 import { useRosterSections, useTarnbotRooms, useTarnbotRoster } from '../roster'
 import { TarnbotAvatar } from '../TarnbotAvatar'
 import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
-import { roomDetail, rosterSectionTitle } from '../texts'
+import { lineOf, roomDetail, rosterSectionTitle } from '../texts'
 import { useUnreadTarnbots } from '../unread'
 import { DirectoryRow, ROW_FIGURE_SIZE } from './DirectoryRow'
 import { OnboardingHero, TarnbotsLoadingSkeleton } from './NoTarnbots'
@@ -199,7 +198,7 @@ export function TarnbotsScreen() {
               <OnboardingHero hasTools={hasTools} />
             )
           }
-          renderItem={({ item }) =>
+          renderItem={({ item, index }) =>
             'section' in item ? (
               header(item.section)
             ) : (
@@ -212,6 +211,7 @@ export function TarnbotsScreen() {
                     ? unreadRooms.has(item.entry.room.id)
                     : unreadTarnbots.has(item.entry.tarnbot.id)
                 }
+                divided={'entry' in (rows[index + 1] ?? {})}
                 onMenu={openMenu}
               />
             )
@@ -306,18 +306,18 @@ interface EntryRowProps {
   isLead: boolean
   isArchived: boolean
   isUnread: boolean
+  /** Another one follows. */
+  divided: boolean
   onMenu: (entry: RosterEntry) => void
 }
 
-const PREVIEW_LENGTH = 300
-
-function EntryRow({ entry, isLead, isArchived, isUnread, onMenu }: EntryRowProps) {
+function EntryRow({ entry, isLead, isArchived, isUnread, divided, onMenu }: EntryRowProps) {
   const t = useT()
   const { paper } = useColors()
   const drawer = useOptionalDrawerActions()
   const now = useMinute()
   const figure = { size: ROW_FIGURE_SIZE, cutout: paper }
-  const shared = { time: rowTime(entry.at, now), onLongPress: () => onMenu(entry) }
+  const shared = { time: rowTime(entry.at, now), divided, onLongPress: () => onMenu(entry) }
   if (entry.kind === 'room') {
     const { id: roomId, name, members, working } = entry.room
     const dot = resolveTarnbotDotStatus({ status: working ? 'working' : 'idle', unread: isUnread })
@@ -348,7 +348,7 @@ function EntryRow({ entry, isLead, isArchived, isUnread, onMenu }: EntryRowProps
           ? t('Working…')
           : status === 'needs-you'
             ? t('Needs you')
-            : plainText(lastMessage.slice(0, PREVIEW_LENGTH)) || t('No messages yet')
+            : lineOf(lastMessage) || t('No messages yet')
       }
       working={status === 'working'}
       pinned={isLead}

@@ -1,6 +1,7 @@
 // One message in a room: the user's own on the right, a Tarnbot's beside its face.
-import { memo, useMemo } from 'react'
+import { memo, use, useMemo } from 'react'
 import { Pressable, View } from 'react-native'
+import { FileOpener, MarkdownFileScope } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
 import { FileCards } from '@/features/media/FileCards'
 import { UserBubble } from '@/features/transcript/rows/UserBubble'
@@ -15,6 +16,7 @@ import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { sizes, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
 import { TarnbotAvatar } from '../TarnbotAvatar'
+import { MemberFileOpener, useMemberScope } from './memberFiles'
 import { memberMentions } from './memberMentions'
 
 export const FACE = 30
@@ -102,6 +104,8 @@ function MemberBubble({ entry, member, joined }: MemberBubbleProps) {
   const styles = useStyles()
   const { paper, ink } = useColors()
   const { text, files, streaming } = entry
+  const openFile = use(MemberFileOpener)
+  const scope = useMemberScope(member.id)
   return (
     <View style={styles.row}>
       <View style={styles.face}>
@@ -132,7 +136,13 @@ function MemberBubble({ entry, member, joined }: MemberBubbleProps) {
             )}
           </View>
         )}
-        {text !== '' && <Markdown text={text} streaming={streaming} />}
+        {text !== '' && (
+          <FileOpener value={(path, line) => openFile(member.id, path, line)}>
+            <MarkdownFileScope value={scope}>
+              <Markdown text={text} streaming={streaming} />
+            </MarkdownFileScope>
+          </FileOpener>
+        )}
         {files.length > 0 && (
           <View style={styles.files}>
             <FileCards files={files} />

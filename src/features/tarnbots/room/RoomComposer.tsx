@@ -1,26 +1,27 @@
 // The composer of a room, under what waits for the user there.
-import { ScrollView } from 'react-native'
 import { useAnswersToNobody } from '@/features/chat/questions/keptAnswers'
 import { QuestionCard } from '@/features/chat/questions/QuestionCard'
 import { useMentionCandidates } from '@/features/chat/screen/mentionCandidates'
 import { Composer } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
+import type { SlashCommand } from '@/features/composer/slash/slashCommands'
+import { compositionFor, useWritten } from '@/features/composer/useComposition'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoing, useDraftKey, useQueued } from '@/features/sessions/outgoing'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import type { RoomMember } from '@/tarn/adapter/records'
 import { stopKey } from '@/tarn/adapter/stops'
 import type { AppMention } from '@/tarn/appChatReference'
 import { isApproval } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { type RoomWords, roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
+import { doubtfulMembers } from '@/tarn/tarnbots/mentions'
 import type { RoomQuestion, RoomView } from '@/tarn/tarnbots/rooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
-import { PillButton } from '@/ui/forms/PillButton'
-import { haptics } from '@/ui/haptics'
-import { space } from '@/ui/theme/theme'
+import { Asker, RecipientChips } from './RecipientChips'
 
 interface RoomComposerProps {
   view: RoomView
@@ -44,37 +45,26 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
   const queued = useQueued(queueId)
   useAnswersToNobody(queueId, question?.prompt ?? null, draftKey)
   const refused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure))
-  const toggle = (memberId: string) => {
-    haptics.selection()
-    onPick(picked.includes(memberId) ? picked.filter(id => id !== memberId) : [...picked, memberId])
-  }
-  // Where only those answer who are asked, everybody can be asked with a tap.
-  const offered = responder === 'mentions' ? members : members.filter(({ id }) => picked.includes(id))
+  const doubtful = useDoubtful(draftKey, members)
+  // Where only those answer who are asked, everybody can be asked with a tap under the message field.
+  const picksBelow = responder === 'mentions'
+  const offered = picksBelow
+    ? members
+    : members.filter(({ id }) => picked.includes(id) || doubtful.includes(id))
+  const chips = <RecipientChips members={offered} picked={picked} onPick={onPick} />
+  const asker = deliveries.find(({ threadId }) => threadId === question?.conversationId)?.member
   return (
     <>
-      {question && <MemberQuestion inboxKey={queueId} question={question} />}
-      {offered.length > 0 && (
-        <ScrollView
-          horizontal
-          testID="room-recipient-chips"
-          keyboardShouldPersistTaps="handled"
-          showsHorizontalScrollIndicator={false}
-          style={{ flexGrow: 0 }}
-          contentContainerStyle={{ gap: space.md, paddingBottom: space.md, paddingHorizontal: space.xs }}
-        >
-          {offered.map(({ id, name }) => (
-            <PillButton
-              key={id}
-              label={name}
-              spoken={t('Ask {name}', { name })}
-              icon={picked.includes(id) ? 'check' : undefined}
-              look={picked.includes(id) ? 'strong' : 'quiet'}
-              on={picked.includes(id)}
-              onPress={() => toggle(id)}
-            />
-          ))}
-        </ScrollView>
+      {asker && deliveries.filter(({ state }) => state === 'waiting').length > 1 && <Asker member={asker} />}
+      {question && (
+        <MemberQuestion
+          inboxKey={queueId}
+          question={question}
+          // It is the one who has to know what to do instead.
+          onInstead={() => asker && onPick([asker.id])}
+        />
       )}
+      {!picksBelow && chips}
       <QueueStrip
         queued={queued}
         onSendNow={connected ? id => void outgoing.queue.sendQueuedNow(id, onSend, refused) : null}
@@ -90,6 +80,13 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
         queues={holdsMessages || queued.length > 0}
         uploads={composerUploads(command, projectId || roomId, outgoing)}
         mentionCandidates={useMentionCandidates(undefined, members)}
+        // A name may belong to two of them.
+        onMention={({ category, value: memberId }) => {
+          if (category !== 'bot' || !memberId) return false
+          if (!picked.includes(memberId)) onPick([...picked, memberId])
+          return true
+        }}
+        slashCommands={NO_COMMANDS}
         onSend={async (text, attachments) => {
           onPick([])
           await onSend({ text, attachments, picked })
@@ -102,11 +99,31 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
         onStop={onStop}
         stopKey={stopKey('room', roomId)}
       />
+      {picksBelow && chips}
     </>
   )
 }
 
-function MemberQuestion({ inboxKey, question }: { inboxKey: string; question: RoomQuestion }) {
+const NO_COMMANDS: readonly SlashCommand[] = []
+
+/** Their ids, as long as the message that is being written could mean either of them. */
+function useDoubtful(draftKey: string, members: readonly RoomMember[]): readonly string[] {
+  const ids = useWritten(compositionFor(draftKey), ({ text }) =>
+    doubtfulMembers(text, members)
+      .map(({ id }) => id)
+      .join('\n'),
+  )
+  return ids ? ids.split('\n') : []
+}
+
+interface MemberQuestionProps {
+  inboxKey: string
+  question: RoomQuestion
+  /** The user said no, and is about to say what to do instead. */
+  onInstead: () => void
+}
+
+function MemberQuestion({ inboxKey, question, onInstead }: MemberQuestionProps) {
   const t = useT()
   const { conversationId, prompt } = question
   const card = (
@@ -120,7 +137,11 @@ function MemberQuestion({ inboxKey, question }: { inboxKey: string; question: Ro
   // What is said in the room answers no question; after a no it tells the member what to do.
   if (!isApproval(prompt)) return card
   return (
-    <ComposerSeamsProvider inboxKey={inboxKey} focusHint={t('Tell Tarn what to do instead…')}>
+    <ComposerSeamsProvider
+      inboxKey={inboxKey}
+      focusHint={t('Tell Tarn what to do instead…')}
+      onFocus={onInstead}
+    >
       {card}
     </ComposerSeamsProvider>
   )

@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router'
 import { type ReactElement, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
-import { FileOpener, LocalPreviewOpener } from '@/features/markdown/contexts'
+import { LocalPreviewOpener } from '@/features/markdown/contexts'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { ChatRow, type ChatScrollHandle, ChatScrollView } from '@/platform/chatScroll'
@@ -12,6 +12,7 @@ import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
 import { fileOpenRouteParams } from '@/tarn/files/openTarget'
 import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { hasWholeMention } from '@/tarn/tarnbots/mentions'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
@@ -19,8 +20,10 @@ import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, widths } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
+import { useFindFolder } from '../useFindFolder'
 import { BubbleOnItsWay } from './BubbleOnItsWay'
 import { DeliveryLine, HeldMemberRow } from './MemberRows'
+import { MemberFileOpener } from './memberFiles'
 import { FACE, RoomBubble } from './RoomBubble'
 
 /** Above what the frame keeps free. */
@@ -55,6 +58,12 @@ export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomT
   const slack = useSharedValue(0)
   const follow = useFollowedEnd(top, bottom + END_ROOM)
   const first = Math.max(0, entries.length - wanted)
+  // What the user says comes into sight, wherever he was reading.
+  const latestOwn = onTheirWay.at(-1)?.id
+  const followNow = follow.follow
+  useLayoutEffect(() => {
+    if (latestOwn !== undefined) followNow()
+  }, [latestOwn, followNow])
 
   const rows: { key: string; row: ReactElement }[] = [
     ...entries.slice(first).map((entry, place) => {
@@ -76,6 +85,7 @@ export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomT
       row: <HeldMemberRow member={member} resuming={resumingId === member.id} onResume={onResume} />,
     })),
   ]
+  if (isHeardByNobody(view) && onTheirWay.length === 0) rows.push({ key: 'unheard', row: <Unheard /> })
   if (rows.length === 0) return <EmptyRoom view={view} />
   return (
     <RoomLinks view={view}>
@@ -103,6 +113,25 @@ export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomT
         ))}
       </ChatScrollView>
     </RoomLinks>
+  )
+}
+
+/** Where only those answer who are asked, and nobody was. */
+function isHeardByNobody({ responder, entries, deliveries, members }: RoomView): boolean {
+  const last = entries.at(-1)
+  if (responder !== 'mentions' || !last?.own || deliveries.length > 0) return false
+  const names = members.map(({ name }) => name.trim())
+  return !names.some(name => name && hasWholeMention(last.text, name, names))
+}
+
+function Unheard() {
+  const t = useT()
+  return (
+    <View style={{ alignItems: 'center', marginTop: 16, paddingHorizontal: sizes.screenPadding }}>
+      <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
+        {t('Pick who should answer under the message field.')}
+      </AppText>
+    </View>
   )
 }
 
@@ -136,7 +165,8 @@ function useFollowedEnd(top: number, bottom: number) {
   const endOf = () => {
     const { viewport, inset, around, heights } = state.current
     const content = [...heights.values()].reduce((sum, height) => sum + height, around)
-    return Math.max(0, content + inset - viewport)
+    // Few lines stand at the bottom: they take the whole window.
+    return Math.max(content, viewport) + inset - viewport
   }
   const toEnd = useStableCallback(() => {
     if (state.current.follows && state.current.viewport > 0) list.current?.scrollTo(endOf(), false)
@@ -159,23 +189,29 @@ function useFollowedEnd(top: number, bottom: number) {
   const scrolled = useStableCallback((y: number) => {
     state.current.follows = y >= endOf() - AT_END
   })
-  return { list, measured, rowMeasured, scrolled }
+  const follow = useStableCallback(() => {
+    state.current.follows = true
+    toEnd()
+  })
+  return { list, measured, rowMeasured, scrolled, follow }
 }
 
 /** The members' own threads know the files and servers that they speak of. */
 function RoomLinks({ view, children }: { view: RoomView; children: ReactElement }) {
   const router = useRouter()
   const threadId = view.deliveries[0]?.threadId || view.id
-  const openFile = useStableCallback((path: string, line?: number) => {
+  const findFolder = useFindFolder()
+  const openFile = useStableCallback(async (memberId: string, path: string, line?: number) => {
     const knownAbsolutePaths = view.entries.flatMap(({ text }) => extractAbsolutePathsFromText(text))
     const params = fileOpenRouteParams(path, { knownAbsolutePaths, explicitLine: line, threadId })
-    router.push({ pathname: '/file', params: { ...params } })
+    const projectId = await findFolder(memberId, params.path)
+    router.push({ pathname: '/file', params: { ...params, ...(projectId && { projectId }) } })
   })
   const openPreview = useOpenPreview(threadId)
   return (
-    <FileOpener value={openFile}>
+    <MemberFileOpener value={openFile}>
       <LocalPreviewOpener value={openPreview}>{children}</LocalPreviewOpener>
-    </FileOpener>
+    </MemberFileOpener>
   )
 }
 

@@ -1,0 +1,28 @@
+// The slash commands of a chat with a Tarnbot: what the phone can do there, and what its agent knows.
+import { useRouter } from 'expo-router'
+import { useAgentCommands } from '@/features/chat/screen/useAgentCommands'
+import { mergeSlashCommands } from '@/features/composer/slash/slashCommands'
+import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
+import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
+import { useLanguage } from '@/i18n'
+import type { Tarnbot } from '@/tarn/adapter/records'
+
+export function useTarnbotCommands({ id: tarnbotId, harness }: Tarnbot, focused: boolean) {
+  const { command } = useConnection()
+  const router = useRouter()
+  const hasTools = useTarnbotTools()
+  const isChinese = useLanguage() === 'zh'
+  const ofAgent = useAgentCommands({ harness, projectId: tarnbotId }, focused)
+  const own = ['compact', ...(hasTools ? ['model'] : [])]
+  return {
+    slashCommands: mergeSlashCommands(ofAgent, isChinese, own),
+    /** False for a command that goes to the agent as text. */
+    async onSlashCommand(name: string): Promise<boolean> {
+      if (!own.includes(name)) return false
+      if (name === 'compact')
+        await command('provider.compactThread', { threadId: tarnbotConversationId(tarnbotId) })
+      else router.push({ pathname: '/tarnbot-profile/[tarnbotId]/model', params: { tarnbotId } })
+      return true
+    },
+  }
+}

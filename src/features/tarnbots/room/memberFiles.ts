@@ -1,0 +1,11 @@
+// Each member of a room works in a folder of its own: what it names lies there.
+import { createContext, useMemo } from 'react'
+import type { FileScope } from '@/tarn/conversation/types'
+
+export type OpenMemberFile = (memberId: string, path: string, line?: number) => void
+
+/** Lent by the room. */
+export const MemberFileOpener = createContext<OpenMemberFile>(() => {})
+
+export const useMemberScope = (memberId: string): FileScope | null =>
+  useMemo(() => (memberId ? { projectId: memberId } : null), [memberId])
