@@ -5,6 +5,7 @@ import { charts } from '../../samples/diagrams/charts.ts'
 import { classes } from '../../samples/diagrams/classes.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import { folders } from '../../samples/diagrams/folders.ts'
+import { frameworks } from '../../samples/diagrams/frameworks.ts'
 import { maps } from '../../samples/diagrams/maps.ts'
 import { mindmaps } from '../../samples/diagrams/mindmaps.ts'
 import { plans } from '../../samples/diagrams/plans.ts'
@@ -69,5 +70,10 @@ export const drawing: readonly Script[] = [
     words: ['value chain', 'wardley', '价值链'],
     shows: 'the value chain of a tea shop as a map, in English and in Chinese',
     run: turn => turn.say(maps, 0.4),
+  },
+  {
+    words: ['cynefin', 'how to decide', '决策框架'],
+    shows: 'the work of a harbour in the domains of a cynefin framework, in English and in Chinese',
+    run: turn => turn.say(frameworks, 0.4),
   },
 ]

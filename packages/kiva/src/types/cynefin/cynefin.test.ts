@@ -1,0 +1,97 @@
+import { describe, expect, it } from 'vitest'
+import { parse } from '../../index.ts'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { seeds } from '../../testing/random.ts'
+import { jitteredBoundary, reversedCurveText, VERTICAL } from './boundaries.ts'
+import type { CynefinModel } from './parseCynefin.ts'
+
+const read = (text: string) => parse(text) as unknown as CynefinModel
+const draw = (text: string, options = {}) => drawText(`cynefin-beta\n${text}`, options)
+
+describe('the text of a framework', () => {
+  it('has items wherever they stand, and the last block of a domain', () => {
+    const { domains, transitions, title } = read(
+      'cynefin-beta: complex "A"\nclear "x" \'y\\\'s\'\n\n  "z"\ntitle  My   title\ncomplex\n\n  "B"\ncomplex-->clear : "go"\nclear --> clear\nclear --> complex : ""',
+    )
+    expect(title).toBe('My title')
+    expect([...domains.values()].map(({ name, items }) => [name, items.map(({ label }) => label)])).toEqual([
+      ['complex', ['B']],
+      ['clear', ['x', "y's", 'z']],
+    ])
+    expect(transitions).toEqual([
+      { from: 'complex', to: 'clear', label: 'go' },
+      { from: 'clear', to: 'complex' },
+    ])
+  })
+
+  it.each([
+    ['cynefin-beta :', 'Expecting a domain, a transition, a title, or a line break but found `:`.'],
+    ['cynefin-beta\nclear: "a"', 'Expecting a domain, a transition, a title, or a line break but found `:`.'],
+    [
+      'cynefin-beta\nclear --> complex clear',
+      'Expecting a line break or the end of input but found `clear`.',
+    ],
+    ['cynefin-beta\nclear -->', "Expecting token of type 'DOMAIN_NAME' but found"],
+    ['cynefin-beta\ncomplexity', 'Lexical error on line 2.'],
+  ])('%j is refused', (text, message) => {
+    expect(errorOf(text)?.message).toContain(message)
+  })
+})
+
+describe('a framework', () => {
+  it('has its size when it is empty, and grows with its items', () => {
+    expect(draw('')).toMatchObject({ width: 656, height: 456 })
+    expect(draw('', { config: { cynefin: { width: 50 } } })).toMatchObject({ width: 656 })
+    expect(draw(`complex ${'"an item" '.repeat(10)}`).height).toBeGreaterThan(700)
+  })
+
+  it('is drawn alike for one seed', () => {
+    const withPrefix = (idPrefix: string, cynefin = {}) => draw('', { idPrefix, config: { cynefin } }).svg
+    expect(withPrefix('a')).toBe(withPrefix('a'))
+    expect(withPrefix('a')).not.toBe(withPrefix('b'))
+    expect(withPrefix('a', { seed: 5 })).toBe(withPrefix('b', { seed: 5 }))
+  })
+
+  it('has boundaries that meet in the middle, and that run both ways', () => {
+    const points = jitteredBoundary(0, 40, 100, 1, 8, { ...VERTICAL, pinned: 'end' })
+    expect(points.slice(-2)).toEqual([100, 40])
+    expect(points[0]).not.toBe(100)
+    expect(jitteredBoundary(0, 40, 100, 1, 0, { ...VERTICAL, pinned: 'end' }).slice(0, 8)).toEqual([
+      ...[100, 0, 100, 5],
+      ...[100, 5, 100, 10],
+    ])
+    expect(reversedCurveText([0, 1, 2, 3, 4, 5, 6, 7])).toBe('C4,5 2,3 0,1')
+  })
+
+  it('counts what has no room in the middle', () => {
+    const { svg } = draw('confusion "a" "b" "c" "d" "e"')
+    expect(svg.match(/class="kiva-node/g)).toHaveLength(4)
+    expect(svg).toMatch(/kiva-cynefin-overflow">.*\+2 more</)
+  })
+
+  it('leaves out its descriptions when asked', () => {
+    const config = { cynefin: { showDomainDescriptions: false } }
+    expect(draw('', { config }).svg).not.toContain('Respond')
+    expect(draw('', { config: { cynefin: { showDomainDescriptions: 'false' } } }).svg).toContain('Respond')
+  })
+
+  it('bows arrows around the middle, and around each other', () => {
+    const { svg } = draw('complex --> clear\nclear --> complex\nchaotic --> confusion')
+    const curves = [...svg.matchAll(/d="M([-\d.]+),([-\d.]+)Q([-\d.]+),([-\d.]+) /g)].map(match =>
+      match.slice(1).map(Number),
+    )
+    expect(curves).toHaveLength(3)
+    const [cx, cy] = [328, 228]
+    const distanceOf = ([, , x, y]: number[]) => Math.hypot(x! - cx, y! - cy)
+    expect(distanceOf(curves[0]!)).toBeGreaterThan(88)
+    expect(distanceOf(curves[1]!)).toBeGreaterThan(distanceOf(curves[0]!) + 20)
+  })
+
+  it('is drawn or refused, whatever is written', () => {
+    const pieces = ['complex', ' clear', 'chaotic\n', ' --> ', ' : ', '"a"', '\n', "'b'", 'title x\n', '%%']
+    for (const seed of seeds(300)) {
+      const text = randomText(seed, 'cynefin-beta\n', pieces, 8)
+      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+    }
+  })
+})

@@ -1,0 +1,152 @@
+// What is written in each domain: its name, what one does there, and its items.
+import type { IconResolver } from '../../contract/options.ts'
+import { decodeAndEscape } from '../../drawing/escape.ts'
+import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
+import { rectAt } from '../../shapes/outlines.ts'
+import type { Basics } from '../../svg/basics.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import type { CynefinModel, DomainName } from './parseCynefin.ts'
+
+export interface Domain {
+  name: DomainName
+  /** In a grid of two by two; the last domain is in its middle. */
+  column: number
+  row: number
+  /** Of its colour. */
+  slot: number
+  title: string
+  descriptions: readonly string[]
+}
+
+export const CONFUSION: Domain = {
+  name: 'confusion',
+  column: 0.5,
+  row: 0.5,
+  slot: 4,
+  title: 'Confusion',
+  descriptions: ['Disorder'],
+}
+
+export const GRID: readonly Domain[] = [
+  {
+    name: 'complex',
+    column: 0,
+    row: 0,
+    slot: 0,
+    title: 'Complex',
+    descriptions: ['Probe → Sense → Respond', 'Emergent Practices'],
+  },
+  {
+    name: 'complicated',
+    column: 1,
+    row: 0,
+    slot: 1,
+    title: 'Complicated',
+    descriptions: ['Sense → Analyse → Respond', 'Good Practices'],
+  },
+  {
+    name: 'chaotic',
+    column: 0,
+    row: 1,
+    slot: 3,
+    title: 'Chaotic',
+    descriptions: ['Act → Sense → Respond', 'Novel Practices'],
+  },
+  {
+    name: 'clear',
+    column: 1,
+    row: 1,
+    slot: 2,
+    title: 'Clear',
+    descriptions: ['Sense → Categorise → Respond', 'Best Practices'],
+  },
+]
+
+/** There is little room in the middle. */
+const MOST_CONFUSION = 3
+export const ITEM_WIDTH = 200
+const BADGE_GAP = 6
+const BADGES_GAP = 4
+
+interface Badge {
+  text: string
+  label: LabelBlock
+  w: number
+  h: number
+  /** It stands for items that aren't shown. */
+  overflow: boolean
+}
+
+export interface DomainBlock {
+  name: DomainName
+  title: LabelBlock
+  subtitles: LabelBlock[]
+  badges: Badge[]
+  w: number
+  h: number
+  cx: number
+  cy: number
+}
+
+export const descriptionSize = (fontSize: number) => Math.round(0.8125 * fontSize)
+
+export function layoutDomainBlock(
+  { name, title: titleText, descriptions }: Domain,
+  { domains }: CynefinModel,
+  showDescriptions: boolean,
+  { measurer, fontSize, smallSize }: Basics,
+): DomainBlock {
+  const title = layoutLabel(titleText, false, measurer, fontSize, 4000, BOLD)
+  const subtitles = showDescriptions
+    ? descriptions.map(text => layoutLabel(text, false, measurer, descriptionSize(fontSize), 4000, ITALIC))
+    : []
+  const items = domains.get(name)?.items ?? []
+  const shown = name === 'confusion' ? items.slice(0, MOST_CONFUSION) : items
+  const badge = (text: string, overflow: boolean): Badge => {
+    const label = layoutLabel(text, false, measurer, smallSize, ITEM_WIDTH)
+    const h = Math.max(label.height, Math.round(1.5 * smallSize)) + 8
+    return { text, label, w: label.width + 20, h, overflow }
+  }
+  const badges = shown.map(({ label }) => badge(label, false))
+  if (items.length > shown.length) badges.push(badge(`+${items.length - shown.length} more`, true))
+  const texts = [title, ...subtitles]
+  const w = [...texts.map(({ width }) => width), ...badges.map(each => each.w)].reduce((a, b) =>
+    Math.max(a, b),
+  )
+  const badgesHeight = badges.reduce((sum, each) => sum + BADGE_GAP + each.h, 0)
+  const h = texts.reduce((sum, { height }) => sum + height, 0) + (badgesHeight && BADGES_GAP + badgesHeight)
+  return { name, title, subtitles, badges, w, h, cx: 0, cy: 0 }
+}
+
+export function writeDomainBlock(
+  { name, title, subtitles, badges, h, cx, cy }: DomainBlock,
+  { fontSize, smallSize }: Basics,
+  icons?: IconResolver,
+): string {
+  let y = cy - h / 2
+  const write = (label: LabelBlock, attrs: string) => {
+    y += label.height
+    return writeLabelText(label, cx, y - label.height / 2, attrs)
+  }
+  const small = ` class="kiva-cynefin-subtitle" font-size="${descriptionSize(fontSize)}" font-style="italic" fill="var(--_m)"`
+  let content = write(title, ' class="kiva-label" font-weight="var(--_hw)"')
+  for (const subtitle of subtitles) content += write(subtitle, small)
+  y += BADGES_GAP
+  for (const badge of badges) {
+    y += BADGE_GAP
+    const dashes = badge.overflow ? ' stroke-dasharray="3 2"' : ''
+    const ground = ` fill="var(--_bg)" stroke="var(--_b)"${dashes} style="rx:var(--_r)"`
+    const ink = badge.overflow ? ' fill="var(--_m)"' : ''
+    const attrs = badge.overflow
+      ? 'class="kiva-node kiva-cynefin-overflow"'
+      : `class="kiva-node" data-id="${decodeAndEscape(badge.text)}"`
+    const text = ` class="kiva-label" font-size="${smallSize}"${ink}`
+    content +=
+      `<g ${attrs}>${rectAt(cx - badge.w / 2, y, badge.w, badge.h, ground)}` +
+      `${writeLabelText(badge.label, cx, y + badge.h / 2, text, icons)}</g>`
+    y += badge.h
+  }
+  return `<g class="kiva-cynefin-domain" data-id="${name}">${content}</g>`
+}

@@ -1,0 +1,78 @@
+// What belongs into each of five domains, and what moves between them.
+import { HIDDEN_TOKENS, type OwnTexts, readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import {
+  ACC_DESCR,
+  ACC_TITLE,
+  keywordToken,
+  NEWLINE,
+  STRING,
+  TITLE,
+  unquoteString,
+} from '../../reading/sharedTokens.ts'
+import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
+import { TokenParser } from '../../reading/tokenParser.ts'
+
+export type DomainName = 'complex' | 'complicated' | 'clear' | 'chaotic' | 'confusion'
+
+export interface Transition {
+  from: DomainName
+  to: DomainName
+  label?: string
+}
+
+export interface CynefinModel extends OwnTexts {
+  type: 'cynefin'
+  /** Those that the text names, in their order. */
+  domains: Map<DomainName, { name: DomainName; items: { label: string }[] }>
+  transitions: Transition[]
+}
+
+const CYNEFIN_TOKENS: readonly TokenDef[] = [
+  { name: 'cynefin-beta:', pattern: 'cynefin-beta:' },
+  keywordToken('cynefin-beta'),
+  { name: '-->', pattern: '-->' },
+  { name: ':', pattern: ':' },
+  { name: 'DOMAIN_NAME', pattern: /complex|complicated|clear|chaotic|confusion/, first: 'c' },
+  ACC_DESCR,
+  ACC_TITLE,
+  TITLE,
+  STRING,
+  NEWLINE,
+  ...HIDDEN_TOKENS,
+]
+const [HEADER_WITH_COLON, HEADER, ARROW, COLON, DOMAIN] = [0, 1, 2, 3, 4]
+
+export function parseCynefin(text: string, frontMatterTitle?: string): CynefinModel {
+  const parser = new TokenParser(tokenize(text, CYNEFIN_TOKENS, 'cynefin'), CYNEFIN_TOKENS, 'cynefin')
+  const string = parser.kindOf('STRING')
+  const domains: CynefinModel['domains'] = new Map()
+  const transitions: Transition[] = []
+
+  const readTransition = (from: DomainName) => {
+    const to = parser.expect(DOMAIN) as DomainName
+    const label = parser.accept(COLON) ? unquoteString(parser.expect(string)) : ''
+    if (from !== to) transitions.push({ from, to, ...(label && { label }) })
+  }
+  const readStatement = () => {
+    if (parser.kind !== DOMAIN) return false
+    const name = parser.take() as DomainName
+    if (parser.accept(ARROW)) {
+      readTransition(name)
+      return true
+    }
+    const items: { label: string }[] = []
+    skipLineBreaks(parser)
+    while (parser.kind === string) {
+      items.push({ label: unquoteString(parser.take()) })
+      skipLineBreaks(parser)
+    }
+    domains.set(name, { name, items })
+    return 'open'
+  }
+
+  skipLineBreaks(parser)
+  if (!parser.accept(HEADER_WITH_COLON) && !parser.accept(HEADER)) parser.fail("'cynefin-beta'")
+  const expected = 'a domain, a transition, a title, or a line break'
+  const texts = readStatements(parser, readStatement, expected, frontMatterTitle)
+  return { type: 'cynefin', ...texts, domains, transitions }
+}

@@ -1,0 +1,135 @@
+// Arrows between domains. They bow around the ellipse in the middle, and around each other.
+import type { IconResolver } from '../../contract/options.ts'
+import { path, rectAt } from '../../shapes/outlines.ts'
+import type { Basics } from '../../svg/basics.ts'
+import { markerLength, writeMarker } from '../../svg/edges.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import { type DomainBlock, descriptionSize, ITEM_WIDTH } from './domains.ts'
+import type { Framework } from './layoutFramework.ts'
+import type { Transition } from './parseCynefin.ts'
+
+const SAMPLES = 48
+const BISECTIONS = 16
+/** How much further out each arrow between the same two domains bows. */
+const REPEAT_BEND = 56
+const LABEL_GAP = 6
+
+interface Point {
+  x: number
+  y: number
+}
+
+export function writeTransitions(
+  transitions: readonly Transition[],
+  framework: Framework,
+  basics: Basics,
+  icons?: IconResolver,
+): string {
+  const blocks = new Map(framework.blocks.map(block => [block.name, block]))
+  const counts = new Map<string, number>()
+  const written = transitions.map(({ from, to, label }) => {
+    const pair = [from, to].sort().join(' ')
+    const before = counts.get(pair) ?? 0
+    counts.set(pair, before + 1)
+    const curve = curveBetween(blocks.get(from)!, blocks.get(to)!, before, framework)
+    if (!curve) return ''
+    const text = label ? writeTransitionLabel(label, curve, framework, basics, icons) : ''
+    return `<g class="kiva-edge" data-id="${from}-${to}">${writeArrow(curve)}${text}</g>`
+  })
+  const all = written.join('')
+  return all && `<g class="kiva-edges">${all}</g>`
+}
+
+interface Curve {
+  start: Point
+  control: Point
+  end: Point
+  middle: Point
+  /** Of length 1, to the side to which it bows. */
+  normal: Point
+}
+
+function curveBetween(
+  from: DomainBlock,
+  to: DomainBlock,
+  before: number,
+  framework: Framework,
+): Curve | undefined {
+  const { cx, cy, rx, ry, confusion } = framework
+  const [a, b] = [
+    { x: from.cx, y: from.cy },
+    { x: to.cx, y: to.cy },
+  ]
+  const [dx, dy] = [b.x - a.x, b.y - a.y]
+  const distance = Math.hypot(dx, dy) || 1
+  const [midX, midY] = [(a.x + b.x) / 2, (a.y + b.y) / 2]
+  const side = -dy * (midX - cx) + dx * (midY - cy) >= 0 ? 1 : -1
+  const normal = { x: (-dy / distance) * side, y: (dx / distance) * side }
+  const isDiagonal = from !== confusion && to !== confusion && Math.abs(dx) > 1 && Math.abs(dy) > 1
+  const aroundEllipse = 2 * (Math.hypot(rx * normal.x, ry * normal.y) + 16)
+  const bend = (isDiagonal ? aroundEllipse : 0.15 * distance) + REPEAT_BEND * before
+  const q = { x: midX + normal.x * bend, y: midY + normal.y * bend }
+
+  const weigh = (ofA: number, ofQ: number, ofB: number): Point => ({
+    x: ofA * a.x + ofQ * q.x + ofB * b.x,
+    y: ofA * a.y + ofQ * q.y + ofB * b.y,
+  })
+  const pointAt = (t: number) => weigh((1 - t) ** 2, 2 * (1 - t) * t, t * t)
+  const isInside = (block: DomainBlock, t: number) => {
+    const { x, y } = pointAt(t)
+    if (block === confusion) return ((x - cx) / (rx + 4)) ** 2 + ((y - cy) / (ry + 4)) ** 2 <= 1
+    return Math.abs(x - block.cx) <= block.w / 2 + 8 && Math.abs(y - block.cy) <= block.h / 2 + 8
+  }
+  const findRim = (block: DomainBlock, sample: number, startsInside: boolean) => {
+    let [low, high] = [(sample - 1) / SAMPLES, sample / SAMPLES]
+    for (let step = 0; step < BISECTIONS; step++) {
+      const middle = (low + high) / 2
+      if (isInside(block, middle) === startsInside) low = middle
+      else high = middle
+    }
+    return (low + high) / 2
+  }
+  let sample = 1
+  while (sample <= SAMPLES && isInside(from, sample / SAMPLES)) sample++
+  if (sample > SAMPLES) return undefined
+  const t0 = findRim(from, sample, true)
+  while (sample < SAMPLES && !isInside(to, sample / SAMPLES)) sample++
+  const t1 = findRim(to, sample, false)
+  return {
+    start: pointAt(t0),
+    control: weigh((1 - t0) * (1 - t1), (1 - t0) * t1 + t0 * (1 - t1), t0 * t1),
+    end: pointAt(t1),
+    middle: pointAt((t0 + t1) / 2),
+    normal,
+  }
+}
+
+function writeArrow({ start, control, end }: Curve): string {
+  const [dx, dy] = [end.x - control.x, end.y - control.y]
+  const length = Math.hypot(dx, dy) || 1
+  const [ux, uy] = [dx / length, dy / length]
+  const back = markerLength('arrow_point')
+  const data = path`M${start.x},${start.y}Q${control.x},${control.y} ${end.x - back * ux},${end.y - back * uy}`
+  const marker = writeMarker('arrow_point', end.x, end.y, ux, uy, 'var(--_l)')
+  return `<path d="${data}" fill="none" stroke="var(--_l)"/>${marker}`
+}
+
+/** On the outer side of its arrow, and never beyond the framework. */
+function writeTransitionLabel(
+  text: string,
+  { middle, normal }: Curve,
+  { left, right }: Framework,
+  { measurer, fontSize }: Basics,
+  icons?: IconResolver,
+): string {
+  const size = descriptionSize(fontSize)
+  const label = layoutLabel(text, false, measurer, size, ITEM_WIDTH)
+  const away = (Math.abs(normal.x) * label.width) / 2 + (Math.abs(normal.y) * label.height) / 2 + LABEL_GAP
+  const half = label.width / 2 + 4
+  const x = Math.min(Math.max(middle.x + normal.x * away, left + half), Math.max(right - half, left + half))
+  const y = middle.y + normal.y * away
+  // Halfway between two domains runs their boundary.
+  const plate = rectAt(x - half, y - label.height / 2, 2 * half, label.height, ' rx="3" fill="var(--_bg)"')
+  return plate + writeLabelText(label, x, y, ` class="kiva-edge-label" font-size="${size}"`, icons)
+}
