@@ -3,6 +3,7 @@ import { boards } from '../../samples/diagrams/boards.ts'
 import { causes } from '../../samples/diagrams/causes.ts'
 import { charts } from '../../samples/diagrams/charts.ts'
 import { classes } from '../../samples/diagrams/classes.ts'
+import { events } from '../../samples/diagrams/events.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import { folders } from '../../samples/diagrams/folders.ts'
 import { frameworks } from '../../samples/diagrams/frameworks.ts'
@@ -75,5 +76,11 @@ export const drawing: readonly Script[] = [
     words: ['cynefin', 'how to decide', '决策框架'],
     shows: 'the work of a harbour in the domains of a cynefin framework, in English and in Chinese',
     run: turn => turn.say(frameworks, 0.4),
+  },
+  {
+    words: ['event model', '事件模型'],
+    shows:
+      'the sale of a ferry ticket as an event model, with data and a specification, in English and in Chinese',
+    run: turn => turn.say(events, 0.4),
   },
 ]

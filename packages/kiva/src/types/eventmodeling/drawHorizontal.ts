@@ -1,0 +1,217 @@
+// Frames from left to right, each in the band of its lane.
+import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import { decodeAndEscape } from '../../drawing/escape.ts'
+import { BOLD, MONOSPACE } from '../../drawing/styleBits.ts'
+import { path, rectAt } from '../../shapes/outlines.ts'
+import { type Basics, drawingBasics } from '../../svg/basics.ts'
+import { markerLength } from '../../svg/edges.ts'
+import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import type { EmBox, EmLane, EmRelation, EventModelingModel } from './model.ts'
+import {
+  boxAttrs,
+  DATA_GAP,
+  INSET_X,
+  INSET_Y,
+  SIDE_GAP,
+  sideBoxesOf,
+  splitLinesByCharCount,
+  TITLE_GAP,
+  writeArrow,
+  writeBoxGround,
+  writeSideBox,
+  writeTextLines,
+} from './writeParts.ts'
+
+const LEAST_BOX = 96
+const DATA_CHARS = 48
+const SIDE_CHARS = 80
+/** How far a frame may reach over the one before it, when that is in another lane. */
+const OVERLAP = 80
+const FRAME_GAP = 16
+const LANE_GAP = 8
+const STRAIGHT = 16
+const ARROW = markerLength('arrow_point')
+const HEADING = ' font-weight="var(--_hw)"'
+
+interface Band {
+  lane: EmLane
+  label: LabelBlock
+  /** Of its last frame. */
+  right: number
+  top: number
+  height: number
+}
+
+interface Frame {
+  box: EmBox
+  band: Band
+  name: LabelBlock
+  data: string[]
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+interface Sizes {
+  name: number
+  /** Of lane names, notes and specifications. */
+  lane: number
+  data: number
+  dataLine: number
+}
+
+export function drawEventModeling(model: EventModelingModel, options: RenderOptions): Drawing {
+  const basics = drawingBasics(options)
+  const { measurer, fontSize, padding } = basics
+  const data = Math.round(0.75 * fontSize)
+  const sizes = {
+    name: basics.smallSize,
+    lane: Math.round(0.8125 * fontSize),
+    data,
+    dataLine: Math.round(1.4 * data),
+  }
+  const bands = new Map(
+    model.lanes.map((lane): [EmLane, Band] => {
+      const label = layoutLabel(lane.label, false, measurer, sizes.lane, 4000, BOLD)
+      return [lane, { lane, label, right: -Infinity, top: 0, height: 0 }]
+    }),
+  )
+  const frames = placeFrames(model.boxes, bands, sizes, basics)
+  const gutter = [...bands.values()].reduce((most, { label }) => Math.max(most, label.width), 0) + 24
+  const frameEnd = [...frames.values()].reduce((most, { x, w }) => Math.max(most, x + w), 0)
+  const laneWidth = gutter + frameEnd + 12
+
+  const heading = layoutBoldLabel(model.title, measurer, fontSize, 4000)
+  let bottom = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
+  let content = ''
+  for (const band of bands.values()) {
+    band.top = bottom + (content ? LANE_GAP : 0)
+    band.height += 24
+    bottom = band.top + band.height
+    content += writeBand(band, padding, laneWidth, sizes.lane)
+  }
+  for (const frame of frames.values()) {
+    frame.x += padding + gutter
+    frame.y = frame.band.top + (frame.band.height - frame.h) / 2
+  }
+  for (const relation of model.relations) {
+    const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
+    if (source !== target) content += arrowBetween(relation, source, target)
+  }
+  for (const frame of frames.values()) content += writeFrame(frame, sizes)
+
+  let widest = Math.max(bands.size > 0 ? laneWidth : 0, heading.width)
+  const sideLine = Math.round(1.5 * sizes.lane)
+  for (const side of sideBoxesOf(model)) {
+    const name = layoutLabel(side.heading, false, measurer, sizes.lane, 4000, BOLD)
+    const lines = splitLinesByCharCount(side.text, SIDE_CHARS)
+    const w = widestOf(lines, line => measurer.width(line, sizes.lane, 0), name.width) + 2 * INSET_X
+    const h = 2 * INSET_Y + name.height + lines.length * sideLine
+    const y = bottom + (content ? SIDE_GAP : 0)
+    content += writeSideBox(side, { x: padding, y, w, h }, name, lines, sizes.lane, sideLine)
+    bottom = y + h
+    widest = Math.max(widest, w)
+  }
+  const width = Math.ceil(widest + 2 * padding)
+  const height = Math.ceil(bottom + padding)
+  const title = writeTitle(heading, width / 2, padding + heading.height / 2)
+  return {
+    svg: writeSvgRoot('eventmodeling', width, height, fontSize, options, model, title + content),
+    width,
+    height,
+    links: [],
+  }
+}
+
+const widestOf = (lines: readonly string[], widthOf: (line: string) => number, least: number) =>
+  lines.reduce((most, line) => Math.max(most, widthOf(line)), least)
+
+/** Each begins after the one before it, though it may reach over one in another lane. */
+function placeFrames(
+  boxes: readonly EmBox[],
+  bands: ReadonlyMap<EmLane, Band>,
+  sizes: Sizes,
+  { measurer }: Basics,
+): Map<EmBox, Frame> {
+  const frames = new Map<EmBox, Frame>()
+  let before: Frame | undefined
+  for (const box of boxes) {
+    const band = bands.get(box.lane)!
+    const name = layoutLabel(box.name, false, measurer, sizes.name, 4000, BOLD)
+    const data = box.data ? splitLinesByCharCount(box.data, DATA_CHARS) : []
+    const textWidth = widestOf(data, line => measurer.width(line, sizes.data, MONOSPACE), name.width)
+    const w = Math.max(LEAST_BOX, textWidth + 2 * INSET_X)
+    const dataHeight = data.length > 0 ? DATA_GAP + data.length * sizes.dataLine : 0
+    const h = 2 * INSET_Y + name.height + dataHeight
+    let x = 0
+    if (before) {
+      const free = band.right + FRAME_GAP
+      x = before.band === band ? free : Math.max(before.x + Math.max(before.w / 2, before.w - OVERLAP), free)
+    }
+    before = { box, band, name, data, x, y: 0, w, h }
+    frames.set(box, before)
+    band.right = x + w
+    band.height = Math.max(band.height, h)
+  }
+  return frames
+}
+
+function writeBand({ lane, label, top, height }: Band, x: number, width: number, size: number): string {
+  const ground = rectAt(x, top, width, height, ' fill="var(--_s)" style="rx:var(--_r)"')
+  const attrs = ` class="kiva-cluster-label" font-size="${size}"${HEADING} fill="var(--_m)"`
+  const name = writeLabelText(label, x + INSET_X + label.width / 2, top + height / 2, attrs)
+  return `<g class="kiva-cluster kiva-em-lane" data-id="${decodeAndEscape(lane.label)}">${ground}${name}</g>`
+}
+
+function writeFrame({ box, name, data, x, y, w, h }: Frame, sizes: Sizes): string {
+  const nameAttrs = ` class="kiva-label" font-size="${sizes.name}"${HEADING}`
+  const dataAttrs = ` class="kiva-em-data" font-family="var(--_fm)" font-size="${sizes.data}"`
+  const top = y + INSET_Y
+  const dataTop = top + name.height + DATA_GAP
+  return [
+    `<g ${boxAttrs(box)}>`,
+    writeBoxGround(box, x, y, w, h, false),
+    writeLabelText(name, x + w / 2, top + name.height / 2, nameAttrs),
+    writeTextLines(
+      data,
+      x + INSET_X,
+      dataTop + sizes.dataLine / 2 + 0.35 * sizes.data,
+      sizes.dataLine,
+      dataAttrs,
+    ),
+    '</g>',
+  ].join('')
+}
+
+function arrowBetween(relation: EmRelation, source: Frame, target: Frame): string {
+  const isRight = target.x >= source.x
+  if (source.band === target.band) {
+    const startX = isRight ? source.x + source.w : source.x
+    const endX = isRight ? target.x : target.x + target.w
+    const direction = endX >= startX ? 1 : -1
+    const endY = target.y + target.h / 2
+    const data = path`M${startX},${source.y + source.h / 2}L${endX - ARROW * direction},${endY}`
+    return writeArrow(relation, data, [endX, endY], [direction, 0])
+  }
+  const isDown = target.y > source.y
+  const direction = isDown ? 1 : -1
+  const startY = isDown ? source.y + source.h : source.y
+  const tipY = isDown ? target.y : target.y + target.h
+  const endY = tipY - ARROW * direction
+  const [from, to] = [Math.max(source.x, target.x), Math.min(source.x + source.w, target.x + target.w)]
+  if (to - from >= STRAIGHT) {
+    const x = (from + to) / 2
+    return writeArrow(relation, path`M${x},${startY}V${endY}`, [x, tipY], [0, direction])
+  }
+  const [insetStart, insetEnd] = [Math.min(24, source.w / 4), Math.min(24, target.w / 4)]
+  const goesRight = target.x > source.x
+  const startX = goesRight ? source.x + source.w - insetStart : source.x + insetStart
+  const endX = goesRight ? target.x + insetEnd : target.x + target.w - insetEnd
+  const middle = (startY + endY) / 2
+  const data = path`M${startX},${startY}C${startX},${middle} ${endX},${middle} ${endX},${endY}`
+  return writeArrow(relation, data, [endX, tipY], [0, direction])
+}

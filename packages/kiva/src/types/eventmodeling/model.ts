@@ -1,0 +1,204 @@
+// An event model: frames in their order, each in a lane, and what leads from one to another.
+import { KivaError } from '../../contract/error.ts'
+import type { OwnTexts } from '../../reading/ownTexts.ts'
+import { locateSourcePosition } from '../../reading/positions.ts'
+import { dedentText } from '../../text/layoutLabel.ts'
+
+export type EntityKind = 'ui' | 'processor' | 'command' | 'readmodel' | 'event'
+type LaneGroup = 'trigger' | 'state' | 'stream'
+
+export interface EmLane {
+  index: number
+  label: string
+  group: LaneGroup
+  namespace?: string
+}
+
+export interface EmBox {
+  id: string
+  kind: EntityKind
+  /** As written, with its namespace. */
+  entity: string
+  name: string
+  namespace?: string
+  /** A story begins anew here. */
+  reset: boolean
+  lane: EmLane
+  data?: string
+  dataType?: string
+}
+
+export interface EmRelation {
+  source: EmBox
+  target: EmBox
+}
+
+export interface EmNote {
+  frame: string
+  text: string
+  dataType?: string
+}
+
+export interface EmSpecification {
+  frame: string
+  given: string[]
+  when: string[]
+  then: string[]
+}
+
+export interface EventModelingModel extends OwnTexts {
+  type: 'eventmodeling'
+  boxes: EmBox[]
+  lanes: EmLane[]
+  relations: EmRelation[]
+  notes: EmNote[]
+  specifications: EmSpecification[]
+  entities: string[]
+}
+
+/** What a line about a frame says. */
+export interface WrittenFrame {
+  id: string
+  kind: EntityKind
+  entity: string
+  reset: boolean
+  sources: string[]
+  dataName?: string
+  dataType?: string
+  /** As written, with its braces or quotes. */
+  inlineData?: string
+  /** In the text. */
+  start: number
+}
+
+export interface EventStatements {
+  texts: OwnTexts
+  entities: string[]
+  frames: WrittenFrame[]
+  /** Blocks as written, by their names. */
+  data: Map<string, string>
+  notes: EmNote[]
+  specifications: EmSpecification[]
+}
+
+export function buildEventModel(written: EventStatements, text: string): EventModelingModel {
+  const { texts, entities, frames, data, notes, specifications } = written
+  refuseDuplicates(frames, text)
+  const lanes = new Lanes()
+  const boxes: EmBox[] = []
+  const relations: EmRelation[] = []
+  const places = new Map<string, number>()
+  for (const frame of frames) {
+    const box = boxOf(frame, lanes, data)
+    places.set(box.id, boxes.length)
+    boxes.push(box)
+    for (const source of sourcesOf(frame, boxes, places)) relations.push({ source, target: box })
+  }
+  return {
+    type: 'eventmodeling',
+    ...texts,
+    boxes,
+    lanes: lanes.list(),
+    relations,
+    notes,
+    specifications,
+    entities,
+  }
+}
+
+function refuseDuplicates(frames: readonly WrittenFrame[], text: string): void {
+  const seen = new Set<string>()
+  for (const { id, start } of frames) {
+    if (seen.has(id)) {
+      const { line } = locateSourcePosition(text, start)
+      const message = `Duplicate event modeling frame ID "${id}" on line ${line}`
+      throw new KivaError(message, 'semantic', { type: 'eventmodeling', line })
+    }
+    seen.add(id)
+  }
+}
+
+function boxOf(frame: WrittenFrame, lanes: Lanes, blocks: ReadonlyMap<string, string>): EmBox {
+  const { id, kind, entity, reset, dataType } = frame
+  const parts = entity.split('.')
+  const [namespace, name] = parts.length === 2 ? (parts as [string, string]) : [undefined, entity]
+  const raw = (frame.dataName && blocks.get(frame.dataName)) || frame.inlineData
+  return {
+    id,
+    kind,
+    entity,
+    name,
+    ...(namespace !== undefined && { namespace }),
+    reset,
+    lane: lanes.laneFor(kind, namespace),
+    ...(raw !== undefined && { data: dataBlockText(raw) }),
+    ...(dataType && { dataType }),
+  }
+}
+
+/** Of the frame added last: those it names, or the nearest before it in another lane. */
+function sourcesOf(
+  { sources, reset }: WrittenFrame,
+  boxes: readonly EmBox[],
+  places: ReadonlyMap<string, number>,
+): EmBox[] {
+  if (sources.length > 0) {
+    const found = new Set(sources.flatMap(id => places.get(id) ?? []))
+    return [...found].sort((a, b) => a - b).map(place => boxes[place]!)
+  }
+  const { lane } = boxes.at(-1)!
+  const before = reset ? undefined : boxes.findLast(box => box.lane !== lane)
+  return before ? [before] : []
+}
+
+const GROUPS: Record<LaneGroup, { base: number; label: string; prefix: string }> = {
+  trigger: { base: 0, label: 'UI/Automation', prefix: 'UI/A: ' },
+  state: { base: 100, label: 'Command/Read Model', prefix: 'C/RM: ' },
+  stream: { base: 200, label: 'Events', prefix: 'Stream: ' },
+}
+
+function groupOf(kind: EntityKind): LaneGroup {
+  if (kind === 'event') return 'stream'
+  return kind === 'ui' || kind === 'processor' ? 'trigger' : 'state'
+}
+
+/** Each is made when the first frame needs it. */
+class Lanes {
+  private readonly lanes = new Map<string, EmLane>()
+  private readonly namespaces = new Map<LaneGroup, number>()
+
+  laneFor(kind: EntityKind, namespace: string | undefined): EmLane {
+    const group = groupOf(kind)
+    const key = namespace === undefined ? group : `${group} ${namespace}`
+    let lane = this.lanes.get(key)
+    if (!lane) {
+      const { base, label, prefix } = GROUPS[group]
+      if (namespace === undefined) lane = { index: base, label, group }
+      else {
+        const count = (this.namespaces.get(group) ?? 0) + 1
+        this.namespaces.set(group, count)
+        lane = { index: base + count, label: prefix + namespace, group, namespace }
+      }
+      this.lanes.set(key, lane)
+    }
+    return lane
+  }
+
+  list(): EmLane[] {
+    return [...this.lanes.values()].sort((a, b) => a.index - b.index)
+  }
+}
+
+/** What is in the braces or quotes, without the indentation that its lines share. */
+export function dataBlockText(raw: string): string {
+  const open = raw.indexOf('{')
+  const close = raw.lastIndexOf('}')
+  const inner = open < 0 ? raw.slice(1, -1) : raw.slice(open + 1, Math.max(open + 1, close))
+  const lines = inner.replaceAll('\r', '').split('\n')
+  const isWritten = (line: string) => line.trim() !== ''
+  const written = lines.slice(lines.findIndex(isWritten), lines.findLastIndex(isWritten) + 1)
+  return dedentText(written.join('\n'))
+    .split('\n')
+    .map(line => line.trimEnd())
+    .join('\n')
+}

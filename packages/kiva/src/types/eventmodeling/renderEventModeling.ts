@@ -1,0 +1,11 @@
+import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import { narrowestDrawing } from '../../render/narrowest.ts'
+import { drawEventModeling } from './drawHorizontal.ts'
+import { drawEventModelingVertical } from './drawVertical.ts'
+import type { EventModelingModel } from './model.ts'
+
+export function renderEventModeling(model: EventModelingModel, options: RenderOptions): Drawing {
+  const draw = (vertical: boolean) =>
+    vertical ? drawEventModelingVertical(model, options) : drawEventModeling(model, options)
+  return narrowestDrawing(options, true, ({ topDown }) => draw(topDown), { mayCompact: false })
+}

@@ -1,0 +1,73 @@
+// The words of an event model. Line breaks mean nothing between them.
+import { isBlankChar } from '../../reading/characters.ts'
+import { HIDDEN_TOKENS } from '../../reading/ownTexts.ts'
+import { ACC_DESCR, ACC_TITLE, guardedTitleToken, keywordToken } from '../../reading/sharedTokens.ts'
+import { endOfMatch, type TokenDef, type TokenMatcher } from '../../reading/tokenize.ts'
+
+const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
+const EM_ID: TokenDef = {
+  name: 'EM_ID',
+  pattern: /[A-Za-z_]\w*/,
+  first: `_${LETTERS}${LETTERS.toUpperCase()}`,
+}
+
+const WORDS = [
+  ...['resetframe', 'readmodel', 'processor', 'timeframe', 'command', 'entity', 'event', 'jsobj', 'figma'],
+  ...['given', 'json', 'salt', 'html', 'text', 'data', 'note', 'when', 'then', 'rmo', 'cmd', 'evt', 'pcr'],
+  ...['uri', 'gwt', 'ui', 'md', 'tf', 'rf'],
+]
+const SIGNS = ['->>', '[[', ']]', '`', '.']
+
+/** Where such a text may begin: at a blank, or first on its line. Elsewhere its word is a name. */
+function ownText(def: TokenDef, name: string): TokenDef {
+  const pattern = def.pattern instanceof RegExp ? new RegExp(def.pattern.source, 'y') : undefined
+  const scanner = (): TokenMatcher => {
+    const match = def.scanner?.() ?? ((text, at) => (pattern ? endOfMatch(pattern, text, at) : -1))
+    return (text, at, previous) => {
+      let before = at
+      if (!isBlankChar(text.charCodeAt(at))) {
+        while (isBlankChar(text.charCodeAt(before - 1))) before--
+        if (before > 0 && text[before - 1] !== '\n') return -1
+      }
+      return match(text, at, previous)
+    }
+  }
+  return { name, scanner, first: def.first! }
+}
+
+const BLOCK_START = /\{[\t ]*\r?\n/y
+
+/** To a closing brace that stands first on its line. */
+function endOfDataBlock(text: string, position: number): number {
+  const inside = endOfMatch(BLOCK_START, text, position)
+  if (inside < 0) return -1
+  for (let at = text.indexOf('\n}', inside - 1); at >= 0; at = text.indexOf('\n}', at + 1))
+    if (at + 2 === text.length || /\s/.test(text[at + 2]!)) return at + 2
+  return -1
+}
+
+function endOfComment(text: string, position: number): number {
+  const end = text.startsWith('/*', position) ? text.indexOf('*/', position + 2) : -1
+  return end < 0 ? -1 : end + 2
+}
+
+export const EVENT_TOKENS: readonly TokenDef[] = [
+  { ...keywordToken('eventmodeling'), longer: [EM_ID] },
+  ownText(ACC_DESCR, 'EM_ACC_DESCR'),
+  ownText(ACC_TITLE, 'EM_ACC_TITLE'),
+  ownText(guardedTitleToken(/\w/), 'EM_TITLE'),
+  ...WORDS.map(word => ({ name: word, pattern: word, longer: [EM_ID] })),
+  ...SIGNS.map(sign => ({ name: sign, pattern: sign })),
+  EM_ID,
+  { name: 'EM_FID', pattern: /\d{1,3}/, first: '0123456789' },
+  {
+    name: 'EM_DATA_INLINE',
+    pattern: /\{[^\n\r]*\}|"[^\n\r]*"|'[^\n\r]*'/,
+    first: '{"\'',
+  },
+  { name: 'EM_DATA_BLOCK', match: endOfDataBlock, first: '{' },
+  { name: 'EM_WS', pattern: /\s+/, first: '\t\n\v\f\r \u00a0', hidden: true },
+  { name: 'EM_ML_COMMENT', match: endOfComment, first: '/', hidden: true },
+  { name: 'EM_SL_COMMENT', pattern: /\/\/[^\n\r]*/, first: '/', hidden: true },
+  ...HIDDEN_TOKENS,
+]
