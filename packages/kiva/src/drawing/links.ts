@@ -119,6 +119,22 @@ export function wrapLink(
   return `<a href="${escapeXml(href)}"${extraAttrs}${relAttribute(options)}>${content}</a>`
 }
 
+/** The label names a place of the host, which is told of it whether or not the link may be followed here. */
+export function wrapInternalLink(
+  content: string,
+  label: string,
+  id: string,
+  links: DiagramLink[],
+  options: RenderOptions,
+): string {
+  if (!label || options.links === false) return content
+  const href = decodeEntities(label)
+  const written = escapeXml(href)
+  links.push({ id, href, internal: true })
+  const followed = isAllowedLink(href, options) ? ` href="${written}"${relAttribute(options)}` : ''
+  return `<a class="internal-link"${followed} data-href="${written}">${content}</a>`
+}
+
 export function relAttribute({ linkRel = 'noopener' }: RenderOptions): string {
   return linkRel && ` rel="${escapeXml(linkRel)}"`
 }

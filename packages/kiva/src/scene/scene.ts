@@ -41,6 +41,13 @@ export interface Scene {
   direction: Direction
 }
 
+export function newLabelledLink(src: number, dst: number, label: LabelBlock): LayoutLink {
+  const link = newLayoutLink(src, dst)
+  link.labelW = label.width > 0 ? label.width + 12 : 0
+  link.labelH = label.width > 0 ? label.height + 4 : 0
+  return link
+}
+
 /** A link with room for its label. One that leads from a node to itself takes its room beside the node. */
 export function joinBoxes(
   { nodes, direction }: Pick<Scene, 'nodes' | 'direction'>,
@@ -48,9 +55,7 @@ export function joinBoxes(
   dst: number,
   label: LabelBlock,
 ): SceneLink {
-  const link = newLayoutLink(src, dst)
-  link.labelW = label.width > 0 ? label.width + 12 : 0
-  link.labelH = label.width > 0 ? label.height + 4 : 0
+  const link = newLabelledLink(src, dst, label)
   if (src !== dst) return { label, link, loop: -1, labelsBefore: 0 }
   const node = nodes[src]!
   const isBelow = flowsSideways({ nodes, direction }, src)
@@ -69,11 +74,13 @@ export function loopLabelStart({ loops }: SceneBox, { labelsBefore }: SceneLink)
   return LOOP_REACH + NEXT_LOOP * (loops - 1) + LOOP_LABEL_GAP + labelsBefore
 }
 
+interface Flow {
+  nodes: readonly Pick<SceneBox, 'box'>[]
+  direction: Direction
+}
+
 /** That of the nearest group with a direction of its own, else that of the diagram. */
-export function directionAt(
-  { nodes, direction }: Pick<Scene, 'nodes' | 'direction'>,
-  index: number,
-): Direction {
+export function directionAt({ nodes, direction }: Flow, index: number): Direction {
   let at = nodes[index]!.box.parent
   for (let steps = 0; at >= 0 && steps < MOST_PARENTS; steps++) {
     const { dir, parent } = nodes[at]!.box
@@ -84,8 +91,7 @@ export function directionAt(
 }
 
 /** Whether links leave a node at its left and right sides. */
-export const flowsSideways = (scene: Pick<Scene, 'nodes' | 'direction'>, index: number) =>
-  isSideways(directionAt(scene, index))
+export const flowsSideways = (flow: Flow, index: number) => isSideways(directionAt(flow, index))
 
 export interface PlacedTitle {
   svg: string

@@ -142,6 +142,12 @@ export function contrastInk(shapeStyle: string, textStyle = ''): string | undefi
   return ink
 }
 
+/** For what lies under a text in the ink that this style asks for. */
+export function inkBehindText(shapeStyle: string): string | undefined {
+  const ink = contrastInk(shapeStyle)
+  return ink && (ink === DARK_INK ? LIGHT_INK : DARK_INK)
+}
+
 function inkOn(shapeStyle: string): string | undefined {
   const color = parseColor(fillOf(shapeStyle) ?? '')
   if (!color) return undefined

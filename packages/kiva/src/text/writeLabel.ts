@@ -4,6 +4,7 @@ import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../drawing/styleBits.ts'
 import { formatNumber } from './formatNumber.ts'
 import type { LabelBlock, LabelRun, MathBox } from './label.ts'
+import { lineCenterY, sliceLabelLine } from './layoutLabel.ts'
 import { isPlainRun } from './markup.ts'
 
 /** How far the letters' feet lie below the middle of a line. */
@@ -101,18 +102,21 @@ export function embedMath(math: MathBox, around: string, size: number, extra: st
 }
 
 /** Set from a left edge and a top. */
-export function writeTextBlock(block: LabelBlock, x: number, top: number, attrs: string): string {
-  const { lines, widths, size, lineHeight } = block
+export function writeTextBlock(
+  block: LabelBlock,
+  x: number,
+  top: number,
+  attrs: string,
+  icons?: IconResolver,
+): string {
+  const { lines, widths, size } = block
   const common = commonStyleBits(block)
   const textAttrs = addFontAttrs(attrs, common)
   return lines
     .map((line, index) => {
-      const middle = top + (index + 0.5) * lineHeight
-      const width = widths[index]!
-      if (line.some(run => run.icon !== undefined)) {
-        const one = { lines: [line], widths: [width], width, height: lineHeight, size, lineHeight }
-        return writeLabelText(one, x + width / 2, middle, attrs)
-      }
+      const middle = top + lineCenterY(block, index)
+      if (line.some(run => run.icon !== undefined || run.math))
+        return writeLabelText(sliceLabelLine(block, index), x + widths[index]! / 2, middle, attrs, icons)
       const content = line
         .map(({ text, style }) => {
           const font = fontAttrs(style & ~common)

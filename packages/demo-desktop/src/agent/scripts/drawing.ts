@@ -3,6 +3,7 @@ import { boards } from '../../samples/diagrams/boards.ts'
 import { causes } from '../../samples/diagrams/causes.ts'
 import { charts } from '../../samples/diagrams/charts.ts'
 import { classes } from '../../samples/diagrams/classes.ts'
+import { entities } from '../../samples/diagrams/entities.ts'
 import { events } from '../../samples/diagrams/events.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import { folders } from '../../samples/diagrams/folders.ts'
@@ -46,6 +47,11 @@ export const drawing: readonly Script[] = [
     words: ['state diagram', '状态图'],
     shows: "an order's states, two of them at once, with a note and a choice, in English and in Chinese",
     run: turn => turn.say(states, 0.4),
+  },
+  {
+    words: ['entity diagram', 'database schema', '数据库'],
+    shows: 'three tables of a shop with keys and comments, in English and in Chinese',
+    run: turn => turn.say(entities, 0.4),
   },
   {
     words: ['mind map', '思维导图'],

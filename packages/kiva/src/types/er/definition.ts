@@ -1,3 +1,11 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { ErModel } from './model.ts'
+import { parseEr } from './parseEr.ts'
+import { renderEr } from './renderEr.ts'
 
-export const erDiagram: UnfinishedDefinition = { type: 'er', math: true }
+export const erDiagram: DiagramDefinition<ErModel> = {
+  type: 'er',
+  math: true,
+  parse: (text, config, title) => parseEr(text, config, title),
+  render: (model, config, options) => renderEr(model, config, options),
+}

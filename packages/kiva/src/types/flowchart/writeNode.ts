@@ -1,14 +1,7 @@
 // Writes one node of a flowchart: its outline or picture, its label, and where it leads.
 import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
-import {
-  decodeAndSanitizeUrl,
-  imageHref,
-  isAllowedLink,
-  relAttribute,
-  wrapLink,
-} from '../../drawing/links.ts'
-import { decodeEntities } from '../../reading/entities.ts'
+import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../../drawing/links.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import { inkFillAttr } from '../../svg/style.ts'
@@ -36,7 +29,7 @@ export function writeNode(
   const text = writeLabelText(label, 0, dy, ` class="kiva-label"${ink}${style.text}`, options.icons)
   const isInternal = / internal-link(?: |$)/.test(suffix)
   const outline = look?.outline ?? bodyOf(measured, options)
-  const content = outline + (isInternal ? internalLink(node, text, links, options) : text)
+  const content = outline + (isInternal ? wrapInternalLink(text, node.label, node.id, links, options) : text)
   const tooltip = node.tooltip ? `<title>${decodeAndEscape(node.tooltip)}</title>` : ''
   const target = node.linkTarget ? ` target="${escapeXml(node.linkTarget)}"` : ''
   const linked = node.link
@@ -84,19 +77,4 @@ function writeIcon(measured: MeasuredNode, { icons }: RenderOptions): string {
   const stroke = 'stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"'
   const attrs = `class="kiva-icon" data-icon="${decodeAndEscape(name)}" ${place} viewBox="0 0 24 24" fill="none" ${stroke}`
   return `${frame}<svg ${attrs}>${icons?.(name) || ''}</svg>`
-}
-
-/** The label names a place of the host, which is told of it whether or not the link may be followed here. */
-function internalLink(
-  { id, label }: FlowGraphNode,
-  text: string,
-  links: DiagramLink[],
-  options: RenderOptions,
-): string {
-  if (!label || options.links === false) return text
-  const href = decodeEntities(label)
-  const written = escapeXml(href)
-  links.push({ id, href, internal: true })
-  const followed = isAllowedLink(href, options) ? ` href="${written}"${relAttribute(options)}` : ''
-  return `<a class="internal-link"${followed} data-href="${written}">${text}</a>`
 }

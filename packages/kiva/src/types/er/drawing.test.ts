@@ -1,0 +1,220 @@
+import { describe, expect, it } from 'vitest'
+import { KivaError } from '../../contract/error.ts'
+import type { RenderOptions } from '../../contract/options.ts'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { render } from '../../index.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { drawErMarker } from './erMarkers.ts'
+import { parseEr } from './parseEr.ts'
+import { relationshipPath, simplifyRoute } from './relationshipPaths.ts'
+import { layoutEr } from './renderEr.ts'
+
+const OPTIONS = { measurer: fallbackMeasurer }
+const drawn = (lines: string[], options: RenderOptions = {}) =>
+  render(`erDiagram\n${lines.join('\n')}`, { ...OPTIONS, ...options })
+const draw = (...lines: string[]) => drawn(lines).svg
+const layoutOf = (...lines: string[]) =>
+  layoutEr(parseEr(`erDiagram\n${lines.join('\n')}\n`, {}, undefined), {}, OPTIONS, false)
+
+describe('an entity', () => {
+  it('without attributes is a box around its name', () => {
+    const { svg, width, height } = drawn(['A'])
+    expect([width, height]).toEqual([96 + 16, 24 + 24 + 16])
+    expect(svg).toContain(
+      '<g class="kiva-node kiva-entity" data-id="A" transform="translate(56,32)"><rect x="-48" y="-24" width="96" height="48" fill="var(--_s)" stroke="var(--_b)" style="rx:var(--_r)"/><text class="kiva-label"',
+    )
+    expect(svg).not.toContain('kiva-er-')
+  })
+
+  it('shares what its name leaves over among the columns that hold something', () => {
+    const { nodes } = layoutOf(
+      '"A name that is much wider than the table" { int a PK',
+      'int b }',
+      'B { int a "x" }',
+    )
+    const [wide, narrow] = nodes.map(({ rows, columns, w }) => {
+      const widths = [0, 1, 2, 3].map(at => Math.max(...rows.map(({ cells }) => cells[at]!.width)))
+      return { columns, widths, w }
+    }) as [
+      { columns: number[]; widths: number[]; w: number },
+      { columns: number[]; widths: number[]; w: number },
+    ]
+    const gaps = [0, 1].map(at => wide.columns[at + 1]! - wide.columns[at]! - wide.widths[at]!)
+    expect(gaps[0]).toBeCloseTo(gaps[1]!)
+    expect(gaps[0]).toBeGreaterThan(20)
+    // The last column has its share, too, and the empty one behind it none.
+    expect(wide.w - 12 - wide.columns[2]! - wide.widths[2]!).toBeCloseTo(gaps[0]! - 16)
+    expect(narrow.columns[2]).toBe(narrow.columns[3])
+  })
+
+  it('shows its types, keys and comments, striped', () => {
+    const svg = draw('A {', 'List~int~ a PK, FK "x & <y>"', 'int b', 'int c', '}')
+    expect(svg).toMatch(/<text class="kiva-er-type" fill="var\(--_m\)"[^>]*>List&lt;int&gt;</)
+    expect(svg).toMatch(/<text class="kiva-er-keys" font-size="12" fill="var\(--_m\)"[^>]*>PK, FK</)
+    const stripes = /<g class="kiva-er-stripes" fill="var\(--_bg\)">(.*?)<\/g>/.exec(svg)![1]!
+    expect(stripes.match(/<rect /g)).toHaveLength(3)
+    const filled = draw('A { int b }', 'style A fill:#fff')
+    expect(filled).toContain('<g class="kiva-er-stripes" fill="var(--kiva-fg-on-dark,#fff)" opacity="0.6">')
+  })
+
+  it('may be a place of the host', () => {
+    const lines = ['A["javascript:x"]:::internal-link', 'B:::internal-link']
+    const { svg, links } = drawn(lines)
+    expect(links).toEqual([
+      { id: 'A', href: 'javascript:x', internal: true },
+      { id: 'B', href: 'B', internal: true },
+    ])
+    expect(svg).toContain('<a class="internal-link" data-href="javascript:x">')
+    expect(svg).toContain('<a class="internal-link" href="B" rel="noopener" data-href="B">')
+    expect(drawn(lines, { links: false }).links).toEqual([])
+  })
+})
+
+it.each([
+  ['only_one', '<path class="kiva-marker" d="M94,-5L94,5M90,-5L90,5"/>'],
+  [
+    'zero_or_one',
+    '<path class="kiva-marker" d="M94,-5L94,5"/><circle class="kiva-marker" cx="86.5" cy="0" r="3.5" fill="var(--_bg)"/>',
+  ],
+  ['one_or_more', '<path class="kiva-marker" d="M100,-6L90,0L100,6M86.5,-5L86.5,5"/>'],
+  [
+    'zero_or_more',
+    '<path class="kiva-marker" d="M100,-6L90,0L100,6"/><circle class="kiva-marker" cx="86" cy="0" r="3.5" fill="var(--_bg)"/>',
+  ],
+  ['md_parent', '<path class="kiva-marker" d="M100,0L94,4L88,0L94,-4Z" fill="var(--_bg)"/>'],
+  ['none', ''],
+])('the marker %s', (kind, svg) => {
+  expect(drawErMarker(kind, 100, 0, 1, 0)).toBe(svg)
+})
+
+it('a route keeps its ends and its bends', () => {
+  const route = [0, 0, 0, 0, 10, 0, 0, 20, 0, 15, 30, 0, 15, 40, 0]
+  expect(simplifyRoute(route)).toEqual([0, 0, 0, 0, 20, 0, 15, 30, 0, 15, 40, 0])
+})
+
+describe('a relationship', () => {
+  it('is dashed where the entities do without each other', () => {
+    const svg = draw('A ||--o{ B : x', 'A ||..o{ B : y')
+    expect(svg).toMatch(
+      /<g class="kiva-edge kiva-er-identifying" data-id="id_entity-A-0_entity-B-1_0"><path d="[^"]*"\/>/,
+    )
+    expect(svg).toMatch(
+      /<g class="kiva-edge kiva-er-non-identifying"[^>]*><path d="[^"]*" stroke-dasharray="4 3"\/>/,
+    )
+  })
+
+  it('of an entity with itself stands beside it, or below where others run from side to side', () => {
+    for (const [direction, side] of [
+      ['TB', 'w'],
+      ['LR', 'h'],
+    ] as const) {
+      const scene = layoutOf(
+        `direction ${direction}`,
+        ...Array.from({ length: 5 }, () => 'A ||--o{ A : again'),
+      )
+      const { box, ...size } = scene.nodes[0]!
+      const places = scene.edges.map(edge => relationshipPath(edge, scene)!)
+      const [out, along] = side === 'w' ? (['x', 'y'] as const) : (['y', 'x'] as const)
+      for (const path of places) expect(path[`s${out}`]).toBe(box[out] + size[side] / 2)
+      const feet = places.flatMap(path => [path[`s${along}`], path[`e${along}`]])
+      expect(feet).toEqual([...feet].sort((a, b) => a - b))
+    }
+  })
+
+  it('of a group with itself has room in the drawing', () => {
+    const scene = layoutOf('subgraph G', 'A', 'end', 'G ||--|| G : "a long label"')
+    const { box } = scene.nodes[0]!
+    expect(scene.width).toBeGreaterThan(box.x + box.w / 2 + scene.edges[0]!.label.width + 45)
+  })
+})
+
+it('groups that hold themselves or each other are drawn', () => {
+  const loops = Array.from({ length: 300 }, (_, at) => `N${at} ||--|| N${at} : x`)
+  const lines = ['subgraph A', 'A', 'B', ...loops, 'end', 'subgraph B', 'A', 'C', 'end']
+  expect(cpuTime(() => draw(...lines))).toBeLessThan(2000)
+  expect(draw(...lines)).toMatch(/data-id="A".*data-id="C"/)
+})
+
+it('turns where it is too wide', () => {
+  const lines = ['direction LR', ...Array.from({ length: 6 }, (_, at) => `E${at} ||--|| E${at + 1} : x`)]
+  const wide = drawn(lines).width
+  expect(wide).toBeGreaterThan(640)
+  expect(drawn(lines, { maxWidth: 500 }).width).toBeLessThan(200)
+  expect(drawn(lines, { maxWidth: 700 }).width).toBe(wide)
+})
+
+function randomText(random: () => number): string[] {
+  const below = (most: number) => Math.floor(random() * most)
+  const pick = <T>(list: readonly T[]) => list[below(list.length)]!
+  const count = 2 + below(10)
+  const lines = [`direction ${pick(['TB', 'BT', 'LR', 'RL'])}`]
+  for (let at = 0; at < count; at++) {
+    const entity = `E${at}${random() < 0.5 ? ` { ${'int a PK "x"\n'.repeat(1 + below(6))} }` : ''}`
+    lines.push(
+      random() < 0.25 ? `subgraph G${at}\ndirection ${pick(['TB', 'LR'])}\n${entity}\nI${at}\nend` : entity,
+    )
+  }
+  for (let at = below(3 * count); at > 0; at--)
+    lines.push(
+      `E${below(count)} ${pick(['||--o{', '}|..|{', 'o|--||'])} E${below(count)} : "${'label '.repeat(below(4))}"`,
+    )
+  return lines
+}
+
+it.each(seeds(60))('no entities overlap, and every line ends on its entities (seed %i)', seed => {
+  const scene = layoutOf(...randomText(randomFrom(seed)))
+  const entities = scene.nodes.filter(({ node }) => !node.isGroup)
+  entities.forEach((a, index) => {
+    for (const b of entities.slice(index + 1)) {
+      const isApart =
+        Math.abs(a.box.x - b.box.x) * 2 >= a.w + b.w || Math.abs(a.box.y - b.box.y) * 2 >= a.h + b.h
+      expect(isApart, `${a.node.id} and ${b.node.id}`).toBe(true)
+    }
+  })
+  for (const relationship of scene.edges) {
+    const { sx, sy, ex, ey } = relationshipPath(relationship, scene)!
+    const { src, dst } = relationship.link
+    for (const [index, x, y] of [
+      [src, sx, sy],
+      [dst, ex, ey],
+    ] as const) {
+      const { w, h, box, node } = scene.nodes[index]!
+      const distance = Math.max(Math.abs(x - box.x) - w / 2, Math.abs(y - box.y) - h / 2)
+      expect(Math.abs(distance), `an end at ${node.id}`).toBeLessThan(0.5)
+    }
+  }
+})
+
+it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const pieces = [
+    ...['A', 'B', '订单', ' ||--o{ ', ' : x', ':::x', '1', '{', '}', '"', '\n', '\n', '\n', ' ', '["x"]'],
+    ...[
+      'A ||--|| B : x\n',
+      'B }o..o{ B : "y"\n',
+      'subgraph A\n',
+      'subgraph B\n',
+      'end\n',
+      'A { int b PK }\n',
+    ],
+    ...[
+      'class A x\n',
+      'classDef x fill:red\n',
+      'style B fill:#000\n',
+      'direction LR\n',
+      '`',
+      '~',
+      '__proto__',
+    ],
+  ]
+  for (let round = 0; round < 700; round++) {
+    const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)]!)
+    const text = parts.join(random() < 0.5 ? '' : '\n')
+    try {
+      drawn([text])
+    } catch (error) {
+      if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
+    }
+  }
+})

@@ -1,0 +1,107 @@
+// The boxes and lines that an entity relationship diagram is drawn with.
+import { effectiveDeclarations } from '../../svg/style.ts'
+import type { ErAttribute, ErModel } from './model.ts'
+
+export interface ErGraphNode {
+  id: string
+  label: string
+  alias: string
+  attributes: readonly ErAttribute[]
+  isGroup: boolean
+  /** The group around it. */
+  parentId?: string
+  /** Nodes share these lists. */
+  cssStyles: readonly string[]
+  cssCompiledStyles: readonly string[]
+  cssClasses: string
+  dir?: string
+}
+
+export interface ErGraphEdge {
+  id: string
+  start: string
+  end: string
+  label: string
+  arrowTypeStart: string
+  arrowTypeEnd: string
+  pattern: 'solid' | 'dashed'
+}
+
+export interface ErGraph {
+  nodes: ErGraphNode[]
+  edges: ErGraphEdge[]
+}
+
+/** Groups come before what they hold. An entity named like a group is that group. */
+export function erToGraph(model: ErModel): ErGraph {
+  const { subgraphs, subgraphLookup, entities, relationships } = model
+  const parents = new Map(subgraphs.flatMap(({ id, nodes }) => nodes.map(node => [node, id] as const)))
+  const parentOf = (id: string) => {
+    const parentId = parents.get(id)
+    return parentId === undefined || parentId === id ? {} : { parentId }
+  }
+  const stylesOf = classStyles(model)
+
+  const groups = [...subgraphs].reverse().map(
+    ({ id, title, classes, cssStyles, dir }): ErGraphNode => ({
+      id,
+      label: title,
+      alias: '',
+      attributes: [],
+      isGroup: true,
+      ...parentOf(id),
+      cssStyles,
+      cssCompiledStyles: stylesOf(classes.join(' ')),
+      cssClasses: classes.join(' '),
+      ...(dir !== undefined && { dir }),
+    }),
+  )
+  const drawnIds = new Map<string, string>()
+  const boxes = [...entities.values()].flatMap((entity): ErGraphNode[] => {
+    const { id, label, alias, attributes, cssClasses, cssStyles } = entity
+    if (subgraphLookup.has(label)) {
+      drawnIds.set(id, label)
+      return []
+    }
+    const cssCompiledStyles = stylesOf(cssClasses)
+    return [
+      {
+        id,
+        label,
+        alias,
+        attributes,
+        isGroup: false,
+        ...parentOf(label),
+        cssStyles,
+        cssCompiledStyles,
+        cssClasses,
+      },
+    ]
+  })
+  const edges = relationships.map(
+    ({ entityA, roleA, entityB, relSpec }, index): ErGraphEdge => ({
+      id: `id_${entityA}_${entityB}_${index}`,
+      start: drawnIds.get(entityA) ?? entityA,
+      end: drawnIds.get(entityB) ?? entityB,
+      label: roleA,
+      arrowTypeStart: relSpec.cardB.toLowerCase(),
+      arrowTypeEnd: relSpec.cardA.toLowerCase(),
+      pattern: relSpec.relType === 'IDENTIFYING' ? 'solid' : 'dashed',
+    }),
+  )
+  return { nodes: [...groups, ...boxes], edges }
+}
+
+/** The declarations of classes that are separated by blanks. Many nodes share one list, so each is put together once. */
+function classStyles({ classes }: ErModel): (names: string) => readonly string[] {
+  const known = new Map<string, readonly string[]>()
+  return names => {
+    let styles = known.get(names)
+    if (!styles) {
+      const found = names.split(' ').flatMap(name => classes.get(name) ?? [])
+      styles = effectiveDeclarations(found.flatMap(({ styles, textStyles }) => [...styles, ...textStyles]))
+      known.set(names, styles)
+    }
+    return styles
+  }
+}

@@ -1,0 +1,81 @@
+// An entity relationship diagram between its graph and its layout: everything measured, and joined by its relationships.
+import type { RenderOptions } from '../../contract/options.ts'
+import { normalizeDirection } from '../../layout/cluster/geometry.ts'
+import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { flowsSideways, newLabelledLink, type Scene, type SceneLink } from '../../scene/scene.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import { styleReader } from '../../svg/style.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import { type ErGraphEdge, erToGraph } from './erGraph.ts'
+import { type ErBox, type LoopRoom, measureBox } from './measureEntities.ts'
+import type { ErModel } from './model.ts'
+
+export interface Relationship extends SceneLink {
+  edge: ErGraphEdge
+  /** The length that one between an entity and itself takes of its side, and how far its middle is from the side's. */
+  band: number
+  bandAt: number
+}
+
+export interface ErScene extends Scene {
+  nodes: ErBox[]
+  edges: Relationship[]
+}
+
+const LEAST_BAND = 38
+
+/** The loops of an entity keep to one side, whichever way the whole diagram is turned. */
+export function measureEr(model: ErModel, options: RenderOptions, topDown: boolean): ErScene {
+  const { measurer, smallSize } = drawingBasics(options)
+  const graph = erToGraph(model)
+  const indexOf = new Map(graph.nodes.map(({ id }, index) => [id, index]))
+  const parents = graph.nodes.map(({ parentId }) => indexOf.get(parentId ?? '') ?? -1)
+  openCircles(parents)
+  const boxes = graph.nodes.map(({ isGroup, dir }, index) => ({
+    ...newLayoutNode(0, 0),
+    isGroup,
+    dir: dir === undefined ? dir : normalizeDirection(dir),
+    parent: parents[index]!,
+    seq: index,
+  }))
+  const direction = normalizeDirection(model.direction)
+  const flow = { nodes: boxes.map(box => ({ box })), direction }
+
+  const rooms = new Map<number, LoopRoom>()
+  const edges = graph.edges.flatMap((edge): Relationship[] => {
+    const [src, dst] = [indexOf.get(edge.start), indexOf.get(edge.end)]
+    if (src === undefined || dst === undefined) return []
+    const label = layoutLabel(edge.label, true, measurer, smallSize, 200)
+    const link = newLabelledLink(src, dst, label)
+    const relationship = { edge, label, link, loop: -1, labelsBefore: 0, band: 0, bandAt: 0 }
+    if (src === dst) {
+      const isBelow = rooms.get(src)?.isBelow ?? (!boxes[src]!.isGroup && flowsSideways(flow, src))
+      const { length, reach } = rooms.get(src) ?? { length: 0, reach: 0 }
+      const [along, out] = isBelow ? [label.width + 12, label.height] : [label.height + 6, label.width]
+      relationship.band = Math.max(LEAST_BAND, along)
+      rooms.set(src, { isBelow, length: length + relationship.band, reach: Math.max(reach, out) })
+    }
+    return [relationship]
+  })
+
+  const styleOf = styleReader()
+  const nodes = graph.nodes.map((node, index) => {
+    const style = styleOf(node.cssCompiledStyles, node.cssStyles)
+    return measureBox(node, style, boxes[index]!, rooms.get(index), options)
+  })
+  return { nodes, edges, direction: topDown ? 'TB' : direction }
+}
+
+/** Groups may hold each other. */
+function openCircles(parents: number[]): void {
+  const walkOf = new Int32Array(parents.length).fill(-1)
+  parents.forEach((_, start) => {
+    let last = start
+    let at = start
+    for (; at >= 0 && walkOf[at]! < 0; at = parents[at]!) {
+      walkOf[at] = start
+      last = at
+    }
+    if (at >= 0 && walkOf[at] === start) parents[last] = -1
+  })
+}

@@ -1,0 +1,160 @@
+// How large the boxes of an entity relationship diagram are, and what stands in them.
+import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
+import { BOLD, ITALIC, MONOSPACE } from '../../drawing/styleBits.ts'
+import type { LayoutNode } from '../../layout/cluster/records.ts'
+import type { SceneBox } from '../../scene/scene.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import type { SplitStyle } from '../../svg/style.ts'
+import { genericTypeText } from '../../text/genericTypes.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { ErGraphNode } from './erGraph.ts'
+import type { ErAttribute } from './model.ts'
+
+/** What the relationships of an entity with itself need of one of its sides, and how far their labels reach out. */
+export interface LoopRoom {
+  isBelow: boolean
+  length: number
+  reach: number
+}
+
+export interface AttributeRow {
+  /** Type, name, keys and comment. */
+  cells: readonly [LabelBlock, LabelBlock, LabelBlock, LabelBlock]
+  height: number
+}
+
+export interface ErBox extends SceneBox {
+  node: ErGraphNode
+  style: SplitStyle
+  label: LabelBlock
+  /** Of the band with the name; 0 without attributes. */
+  headHeight: number
+  rows: readonly AttributeRow[]
+  /** Where the columns begin, from the left edge. */
+  columns: readonly number[]
+  rowSize: number
+  keySize: number
+  /** Relationships with itself hang below, not at the right. */
+  loopsBelow: boolean
+}
+
+const LEAST_WIDTH = 96
+export const GROUP_PADDING = 20
+const TABLE_PADDING = 12
+const COLUMN_GAP = 16
+export const ROW_PADDING = 9
+const COMMENT_WIDTH = 260
+const NO_WRAP = 1_000_000
+/** How far a relationship of an entity with itself reaches out, before its label. */
+export const LOOP_DEPTH = 45
+export const LOOP_ROOM = LOOP_DEPTH + 4
+
+export const rowLineHeight = (size: number) => Math.round(1.5 * size)
+
+export function measureBox(
+  node: ErGraphNode,
+  style: SplitStyle,
+  box: LayoutNode,
+  loops: LoopRoom | undefined,
+  options: RenderOptions,
+): ErBox {
+  const { measurer, fontSize, smallSize } = drawingBasics(options)
+  const size = style.fontSize ?? fontSize
+  const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
+  const { monospace } = options
+  const isMono =
+    Array.isArray(monospace) && monospace.includes('attributes') && !/[";]font-family:/.test(style.text)
+  const common = {
+    node,
+    style,
+    box,
+    loops: 0,
+    loopLabels: 0,
+    headHeight: 0,
+    rows: [],
+    columns: [],
+    rowSize: style.fontSize ?? smallSize,
+    keySize: style.fontSize ?? Math.round(0.75 * fontSize),
+    loopsBelow: loops?.isBelow ?? false,
+  }
+  if (node.isGroup) {
+    const label = layoutLabel(node.label, true, measurer, size, 4000, bits)
+    box.padX = GROUP_PADDING
+    box.padTop = label.height > 0 ? label.height + 16 : GROUP_PADDING
+    box.padBottom = GROUP_PADDING
+    box.minW = Math.max(label.width + 28, LEAST_WIDTH)
+    return { ...common, label, w: 0, h: 0 }
+  }
+
+  const label = layoutLabel(node.alias || node.label, true, measurer, size, 240, bits)
+  const headText = Math.max(label.height, rowLineHeight(size))
+  const length = loops ? loops.length + 8 : 0
+  const leastWidth = Math.max(LEAST_WIDTH, label.width + 36, loops?.isBelow ? length : 0)
+  let [w, h] = [leastWidth, Math.max(headText + 24, loops?.isBelow ? 0 : length)]
+  let table: Pick<ErBox, 'headHeight' | 'rows' | 'columns'> | undefined
+  if (node.attributes.length > 0) {
+    const fonts = { measurer, ...common, bits, mono: isMono ? MONOSPACE : 0 }
+    const rows = node.attributes.map(attribute => measureRow(attribute, fonts))
+    const { columns, width } = placeColumns(rows, leastWidth)
+    const headHeight = headText + 18
+    table = { rows, columns, headHeight }
+    w = width
+    h = rows.reduce((sum, { height }) => sum + height, headHeight)
+  }
+  // Both sides get the room, so that the entity stays in the middle.
+  const room = loops ? 2 * (LOOP_ROOM + loops.reach) : 0
+  box.w = w + (loops?.isBelow ? 0 : room)
+  box.h = h + (loops?.isBelow ? room : 0)
+  return { ...common, ...table, label, w, h }
+}
+
+interface RowFonts {
+  measurer: TextMeasurer
+  rowSize: number
+  keySize: number
+  bits: number
+  mono: number
+}
+
+function measureRow(
+  { type, name, keys, comment }: ErAttribute,
+  { measurer, rowSize, keySize, bits, mono }: RowFonts,
+): AttributeRow {
+  const text = (written: string, maxWidth: number, style: number) =>
+    layoutLabel(withGenericTypes(written), true, measurer, rowSize, maxWidth, style)
+  const cells = [
+    text(type, NO_WRAP, bits | mono),
+    text(name, NO_WRAP, bits | mono),
+    layoutLabel(keys.join(', '), false, measurer, keySize, NO_WRAP, bits | mono),
+    text(comment, COMMENT_WIDTH, bits),
+  ] as const
+  const height = Math.max(rowLineHeight(rowSize), ...cells.map(cell => cell.height)) + ROW_PADDING
+  return { cells, height }
+}
+
+function withGenericTypes(written: string): string {
+  const text = genericTypeText(written)
+  return text === written ? text : text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+}
+
+/** What a wide header leaves over is shared by the columns that hold something. */
+function placeColumns(
+  rows: readonly AttributeRow[],
+  leastWidth: number,
+): { columns: number[]; width: number } {
+  const widths = [0, 1, 2, 3].map(column =>
+    rows.reduce((widest, { cells }) => Math.max(widest, cells[column]!.width), 0),
+  )
+  const filled = widths.filter(width => width > 0)
+  const sum = filled.reduce((total, width) => total + width, Math.max(0, filled.length - 1) * COLUMN_GAP)
+  const width = Math.max(sum + 2 * TABLE_PADDING, leastWidth)
+  const slack = filled.length > 0 ? (width - sum - 2 * TABLE_PADDING) / filled.length : 0
+  let x = TABLE_PADDING
+  const columns = widths.map(column => {
+    const start = x
+    if (column > 0) x += column + slack + COLUMN_GAP
+    return start
+  })
+  return { columns, width }
+}

@@ -1,0 +1,167 @@
+// An entity relationship diagram, as its text describes it. All maps keep the order of the text.
+import { shortDeclarations } from '../../svg/style.ts'
+import type { Cardinality, RelationType } from './lexEr.ts'
+
+export interface ErAttribute {
+  type: string
+  name: string
+  keys: string[]
+  comment: string
+}
+
+export interface ErEntity {
+  id: string
+  label: string
+  /** Shown in place of the label, empty for none. */
+  alias: string
+  attributes: ErAttribute[]
+  /** Separated by single spaces, "default" first. */
+  cssClasses: string
+  /** Declarations. */
+  cssStyles: readonly string[]
+}
+
+export interface ErRelationship {
+  /** Ids of entities, or of groups. */
+  entityA: string
+  entityB: string
+  roleA: string
+  /** `cardB` stands at the first entity, `cardA` at the second. */
+  relSpec: { cardA: Cardinality; relType: RelationType; cardB: Cardinality }
+}
+
+export interface ErStyleClass {
+  id: string
+  styles: string[]
+  /** Those among them that have a colour for text. */
+  textStyles: string[]
+}
+
+export interface ErSubgraph {
+  id: string
+  nodes: string[]
+  title: string
+  classes: string[]
+  cssStyles: readonly string[]
+  dir?: string
+  labelType: 'markdown'
+}
+
+/** A name, or the direction that a group has of its own. */
+export type SubgraphMember = string | { dir: string }
+
+export class ErModel {
+  readonly type = 'er'
+  direction = 'TB'
+  title?: string
+  accTitle?: string
+  accDescr?: string
+  readonly entities = new Map<string, ErEntity>()
+  readonly relationships: ErRelationship[] = []
+  readonly classes = new Map<string, ErStyleClass>()
+  /** Inner ones come before those around them. */
+  readonly subgraphs: ErSubgraph[] = []
+  readonly subgraphLookup = new Map<string, ErSubgraph>()
+  /** What is a member of some group already. */
+  readonly claimed = new Set<string>()
+
+  addEntity(label: string, alias = ''): ErEntity {
+    const known = this.entities.get(label)
+    if (known) {
+      known.alias ||= alias
+      return known
+    }
+    const id = `entity-${label}-${this.entities.size}`
+    const entity = { id, label, alias, attributes: [], cssClasses: 'default', cssStyles: [] }
+    this.entities.set(label, entity)
+    return entity
+  }
+
+  addAttributes(
+    label: string,
+    attributes: readonly (Pick<ErAttribute, 'type' | 'name'> & Partial<ErAttribute>)[],
+  ): void {
+    const entity = this.addEntity(label)
+    for (const { type, name, keys = [], comment = '' } of attributes)
+      entity.attributes.push({ type, name, keys, comment })
+  }
+
+  addRelationship(labelA: string, roleA: string, labelB: string, relSpec: ErRelationship['relSpec']): void {
+    const endOf = (label: string) => (this.subgraphLookup.has(label) ? label : this.addEntity(label).id)
+    this.relationships.push({ entityA: endOf(labelA), roleA, entityB: endOf(labelB), relSpec })
+  }
+
+  setDirection(direction: string): void {
+    this.direction = direction
+  }
+
+  addCssStyles(ids: readonly string[], styles: readonly string[] | undefined): void {
+    if (!styles) return
+    const declarations = shortDeclarations(styles)
+    for (const id of ids)
+      for (const styled of [this.entities.get(id), this.subgraphLookup.get(id)])
+        if (styled) styled.cssStyles = shortDeclarations([...styled.cssStyles, ...declarations])
+  }
+
+  addClass(names: readonly string[], styles: readonly string[]): void {
+    for (const name of names) {
+      const known = this.classes.get(name) ?? { id: name, styles: [], textStyles: [] }
+      this.classes.set(name, known)
+      for (const style of styles) {
+        known.styles.push(style)
+        if (style.includes('color')) known.textStyles.push(style.replace('fill', 'bgFill'))
+      }
+    }
+  }
+
+  /** One statement may repeat a name thousands of times, which says no more than once. */
+  setClass(ids: readonly string[], names: readonly string[]): void {
+    const classes = [...new Set(names)]
+    const words = classes.map(name => ` ${name}`).join('')
+    for (const id of new Set(ids)) {
+      const entity = this.entities.get(id)
+      if (entity) entity.cssClasses += words
+      const group = this.subgraphLookup.get(id)
+      if (group) group.classes = [...group.classes, ...classes]
+    }
+  }
+
+  /** Members of another group stay there. */
+  addSubGraph(idText: string, members: readonly SubgraphMember[], title: string): string {
+    const id = idText.trim()
+    const seen = new Set<string>()
+    const nodes: string[] = []
+    let dir: string | undefined
+    for (const member of members) {
+      if (typeof member !== 'string') {
+        dir = member.dir
+        continue
+      }
+      const name = member.trim()
+      if (!name || seen.has(name)) continue
+      seen.add(name)
+      if (!this.claimed.has(member)) nodes.push(member)
+    }
+    for (const node of nodes) this.claimed.add(node)
+    const group: ErSubgraph = {
+      id,
+      nodes,
+      title: title.trim(),
+      classes: [],
+      cssStyles: [],
+      ...(dir !== undefined && { dir }),
+      labelType: 'markdown',
+    }
+    this.subgraphs.push(group)
+    this.subgraphLookup.set(id, group)
+    return id
+  }
+
+  setAccTitle(text: string): void {
+    this.accTitle = text.trimStart()
+  }
+
+  setAccDescription(text: string): void {
+    this.accDescr = text.replace(/\n\s+/g, '\n')
+  }
+}

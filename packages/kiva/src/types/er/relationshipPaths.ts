@@ -1,0 +1,71 @@
+// The lines of relationships, with a straight piece for the marker at each end.
+import type { DrawnPath } from '../../scene/edges.ts'
+import { routeOnShapes } from '../../scene/ends.ts'
+import { path } from '../../shapes/outlines.ts'
+import { buildEdgePath } from '../../svg/edgePath.ts'
+import type { ErScene, Relationship } from './erScene.ts'
+import { LOOP_DEPTH } from './measureEntities.ts'
+
+const END_LENGTH = 18
+const LOOP_BULGE = 28
+const SAME = 0.01
+
+export function relationshipPath(relationship: Relationship, { nodes }: ErScene): DrawnPath | undefined {
+  const { link } = relationship
+  if (link.src === link.dst) return loopPath(relationship, nodes[link.src]!)
+  if (link.route.length < 6) return undefined
+  const route = simplifyRoute(routeOnShapes(link, nodes))
+  const inset = isShort(route) ? 0 : END_LENGTH
+  const drawn = buildEdgePath(route, undefined, inset, inset)
+  if (inset === 0) return drawn
+  const { d, tokens: _, ...ends } = drawn
+  return { ...ends, d: path`M${ends.sx},${ends.sy}L` + d.slice(1) + path`L${ends.ex},${ends.ey}` }
+}
+
+function isShort(route: readonly number[]): boolean {
+  if (route.length !== 6) return false
+  const [dx, dy] = [route[3]! - route[0]!, route[4]! - route[1]!]
+  return Math.abs(dx) < SAME || Math.abs(dy) < SAME || Math.hypot(dx, dy) <= 3 * END_LENGTH
+}
+
+/** Without the points on upright and level runs. */
+export function simplifyRoute(route: readonly number[]): number[] {
+  const kept = route.slice(0, 3)
+  const last = route.length - 3
+  for (let at = 3; at < last; at += 3) {
+    const isOnRun = (axis: 0 | 1) => {
+      const place = route[at + axis]!
+      return (
+        Math.abs(kept[kept.length - 3 + axis]! - place) < SAME &&
+        Math.abs(route[at + 3 + axis]! - place) < SAME
+      )
+    }
+    if (!isOnRun(0) && !isOnRun(1)) kept.push(route[at]!, route[at + 1]!, route[at + 2]!)
+  }
+  return [...kept, ...route.slice(last)]
+}
+
+function loopPath({ link, label, band, bandAt }: Relationship, node: ErScene['nodes'][number]): DrawnPath {
+  const { box, loopsBelow } = node
+  const { w, h } = box.isGroup ? box : node
+  const half = Math.max(Math.min(band / 2 - 6, 13), 1)
+  /** `away` from the side, `along` it. */
+  const at = (away: number, along: number): [x: number, y: number] =>
+    loopsBelow
+      ? [box.x + bandAt + along, box.y + h / 2 + away]
+      : [box.x + w / 2 + away, box.y + bandAt + along]
+  const [sx, sy] = at(0, -half)
+  const [x0, y0] = at(END_LENGTH, -half)
+  const [x1, y1] = at(END_LENGTH + LOOP_BULGE, -half)
+  const [x2, y2] = at(END_LENGTH + LOOP_BULGE, half)
+  const [x3, y3] = at(END_LENGTH, half)
+  const [ex, ey] = at(0, half)
+  const [labelX, labelY] = at(LOOP_DEPTH + (loopsBelow ? label.height : label.width) / 2, 0)
+  Object.assign(link, { labelX, labelY })
+  const [dx, dy] = loopsBelow ? [0, -1] : [-1, 0]
+  const curve = path`C${x1},${y1} ${x2},${y2} ${x3},${y3}`
+  const d = loopsBelow
+    ? path`M${sx},${sy}V${y0}` + curve + path`V${ey}`
+    : path`M${sx},${sy}H${x0}` + curve + path`H${ex}`
+  return { d, sx, sy, sdx: dx, sdy: dy, ex, ey, edx: dx, edy: dy }
+}

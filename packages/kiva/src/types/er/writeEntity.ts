@@ -1,0 +1,78 @@
+// Writes an entity: its name, and the table of its attributes.
+import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
+import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
+import { wrapInternalLink } from '../../drawing/links.ts'
+import { path, rectAt } from '../../shapes/outlines.ts'
+import { hasFillDeclaration, inkBehindText, inkFillAttr } from '../../svg/style.ts'
+import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
+import { type ErBox, ROW_PADDING, rowLineHeight } from './measureEntities.ts'
+
+const CELLS = ['type', 'name', 'keys', 'comment']
+
+export const classSuffixOf = ({ node }: ErBox) => classListSuffix(node.cssClasses.replace(/^default\s?/, ''))
+
+export function writeEntity(entity: ErBox, links: DiagramLink[], options: RenderOptions): string {
+  const { node, style, label, w, h, box, headHeight, rows } = entity
+  const suffix = classSuffixOf(entity)
+  const ink = inkFillAttr(style)
+  const middle = headHeight > 0 ? (headHeight - h) / 2 : 0
+  const name = writeLabelText(label, 0, middle, ` class="kiva-label"${ink}${style.text}`, options.icons)
+  const isInternal = / internal-link(?: |$)/.test(suffix)
+  const header = isInternal
+    ? wrapInternalLink(name, node.alias || node.label, node.label, links, options)
+    : name
+
+  const [left, top] = [-w / 2, -h / 2]
+  const body = rectAt(left, top, w, h, ` fill="var(--_s)" stroke="var(--_b)"${withCornerRadius(style.shape)}`)
+  let content = body + header
+  if (rows.length > 0) {
+    const stroke = style.stroke === undefined ? 'var(--_b)' : escapeXml(style.stroke)
+    const divider = path`M${left},${top + headHeight}H${-left}`
+    const outline = rectAt(left, top, w, h, ` fill="none" stroke="var(--_b)"${withCornerRadius(style.line)}`)
+    content =
+      body +
+      writeStripes(entity) +
+      `<path class="kiva-er-divider" d="${divider}" stroke="${stroke}"/>` +
+      outline +
+      header +
+      writeAttributes(entity, ink, options)
+  }
+  const attrs = `class="kiva-node kiva-entity${suffix}" data-id="${decodeAndEscape(node.label)}"`
+  return `<g ${attrs} transform="${path`translate(${box.x},${box.y})`}">${content}</g>`
+}
+
+function writeStripes({ style, w, h, headHeight, rows }: ErBox): string {
+  let stripes = ''
+  let y = headHeight - h / 2
+  rows.forEach(({ height }, index) => {
+    if (index % 2 === 0) {
+      const isLast = index === rows.length - 1
+      stripes += rectAt(-w / 2, y, w, height, isLast ? ' style="rx:var(--_r)"' : '')
+      // Only its lower corners are those of the table.
+      if (isLast) stripes += rectAt(-w / 2, y, w, height / 2, '')
+    }
+    y += height
+  })
+  const opacity = hasFillDeclaration(style.shape) ? ' opacity="0.6"' : ''
+  const fill = inkBehindText(style.shape) ?? 'var(--_bg)'
+  return `<g class="kiva-er-stripes" fill="${fill}"${opacity}>${stripes}</g>`
+}
+
+function writeAttributes(entity: ErBox, ink: string, { icons }: RenderOptions): string {
+  const { style, w, h, headHeight, rows, columns, rowSize, keySize } = entity
+  const muted = ink || ' fill="var(--_m)"'
+  const looks = [muted, ink, ` font-size="${keySize}"${muted}`, muted]
+  let content = ''
+  let top = headHeight - h / 2
+  for (const { cells, height } of rows) {
+    // All first lines of a row stand on one line, whatever their size.
+    const foot = top + (ROW_PADDING + rowLineHeight(rowSize)) / 2 + 0.35 * rowSize
+    cells.forEach((cell, column) => {
+      const cellTop = foot - 0.35 * cell.size - (cell.heights?.[0] ?? cell.lineHeight) / 2
+      const attrs = ` class="kiva-er-${CELLS[column]}"${looks[column]}${style.text}`
+      content += writeTextBlock(cell, columns[column]! - w / 2, cellTop, attrs, icons)
+    })
+    top += height
+  }
+  return `<g class="kiva-er-attributes" font-size="${rowSize}">${content}</g>`
+}
