@@ -8,6 +8,7 @@ import { useOffline, useWhyMissing } from '@/features/connection/useConnectionLi
 import { outgoing } from '@/features/sessions/outgoing'
 import { t as now, type TextKey, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
 import { chooseAction, tell } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
@@ -72,13 +73,22 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   useEffect(
     () => () => {
       edit.saveLast().catch(failure => {
-        tell(now('Couldn’t save {title}', { title: now(title).toLowerCase() }), plainFailure(failure))
+        tell(now('Couldn’t save {title}', { title: now(title).toLowerCase() }), saidFailure(failure))
       })
     },
     [edit, title],
   )
 
-  const save = () => edit.save().then(leaveScreen, failure => tell(t('Couldn’t save'), plainFailure(failure)))
+  const save = async () => {
+    try {
+      await edit.save()
+    } catch (failure) {
+      if (!(await edit.wasOvertaken())) return tell(t('Couldn’t save'), saidFailure(failure))
+      setText(edit.text)
+      return offerOvertaken(edit, setText)
+    }
+    leaveScreen()
+  }
   const canSave = isLoaded && text !== null && !offline && edit.isDirty()
   return (
     <>

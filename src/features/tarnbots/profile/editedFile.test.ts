@@ -17,6 +17,7 @@ function computerWith(text: string) {
   const command = (async (name: string, params: Sent) => {
     if (computer.isAway) throw new Error('away')
     if (name === 'tarnbot.file') return version
+    if (params.expectedHash !== version.hash) throw new Error('changed meanwhile')
     sent.push({ name, text: params.text, expectedHash: params.expectedHash })
     version = { text: params.text ?? '', hash: String(Number(version.hash) + 1) }
     return { hash: version.hash }
@@ -73,4 +74,18 @@ test('a text that could not be saved on leaving is there again, and is offered w
   await theirs.save()
   const last = open()
   expect([await last.load(), last.overtaken]).toEqual(['theirs', 'mine'])
+})
+
+test('a text that changed at the computer meanwhile is not written over: the user decides', async () => {
+  const { open } = computerWith('be kind')
+  const [here, there] = [open(), open()]
+  await Promise.all([here.load(), there.load()])
+  there.text = 'be quick'
+  await there.save()
+  here.text = 'be brief'
+  await expect(here.save()).rejects.toThrow('changed meanwhile')
+  expect([await here.wasOvertaken(), here.text, here.overtaken]).toEqual([true, 'be quick', 'be brief'])
+  here.text = 'be brief'
+  await here.save()
+  expect(await open().load()).toBe('be brief')
 })

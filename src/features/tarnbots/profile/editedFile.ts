@@ -44,6 +44,18 @@ export class EditedFile {
     return this.text
   }
 
+  /** After a save that was refused: whether the file has become another one at the computer. Never rejects. */
+  async wasOvertaken(): Promise<boolean> {
+    const there = await this.command('tarnbot.file', this.place).catch(() => null)
+    const { text, saved } = this
+    if (!saved || !there || there.hash === saved.hash || there.text === text) return false
+    this.kept.keep({ text, hash: saved.hash })
+    this.overtaken = text
+    this.saved = { text: there.text, hash: there.hash }
+    this.text = there.text
+    return true
+  }
+
   forgetUnsaved(): void {
     this.overtaken = null
     this.kept.forget()
