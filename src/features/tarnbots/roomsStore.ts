@@ -17,19 +17,20 @@ export interface KnownRooms {
 }
 
 const KEPT_AS = 'tarnbot rooms'
-const keptRooms: Shape<TarnbotRoom[]> = list(
-  record({
-    id,
-    name: or(text, ''),
-    section: or(text, ''),
-    responder: or(text, 'lead'),
-    members: or(list(record({ id, name: or(text, ''), icon: or(text, ''), color: or(text, '') })), []),
-    working: or(flag, false),
-    lastMessage: or(text, ''),
-    lastCarries: or<'photo' | 'file' | null>(oneOf('photo', 'file'), null),
-    lastActiveAt: or(number, 0),
-  }),
-)
+export const keptRoomMember = record({ id, name: or(text, ''), icon: or(text, ''), color: or(text, '') })
+/** The fields of one, as they are kept. */
+export const keptRoom = {
+  id,
+  name: or(text, ''),
+  section: or(text, ''),
+  responder: or(text, 'lead'),
+  members: or(list(keptRoomMember), []),
+  working: or(flag, false),
+  lastMessage: or(text, ''),
+  lastCarries: or<'photo' | 'file' | null>(oneOf('photo', 'file'), null),
+  lastActiveAt: or(number, 0),
+}
+const keptRooms: Shape<TarnbotRoom[]> = list(record(keptRoom))
 
 interface Needs {
   clock: Clock

@@ -11,6 +11,7 @@ import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useT } from '@/i18n'
 import { type RoomWords, wordsInRoom } from '@/tarn/outgoing/roomMessages'
 import { withRoomSeen } from '@/tarn/tarnbots/preferences'
+import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
 import { haptics } from '@/ui/haptics'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
@@ -19,6 +20,7 @@ import { changeTarnbotPrefs } from '../preferences'
 import { refreshTarnbotRooms, useTarnbotRooms } from '../roster'
 import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
 import { alertFailure, confirmDeleteRoom, tarnbotErrorText } from '../texts'
+import { atRest } from './keptViews'
 import { usePicks } from './picks'
 import { RoomComposer } from './RoomComposer'
 import { RoomMessage, RoomTranscript } from './RoomTranscript'
@@ -37,12 +39,15 @@ function Room({ roomId }: { roomId: string }) {
   useDrawerSwipe()
   const { command } = useConnection()
   const room = useTarnbotRoom(roomId)
-  const { view, error, refresh } = room
-  const whyMissing = useWhyMissing(view !== null, error && tarnbotErrorText(error))
+  const { error, refresh } = room
+  // The list knows its name and its members: that is enough to write to them.
+  const listed = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
+  const view = room.view ?? (listed && roomErrorCode(error) === null ? atRest(listed) : null)
+  const whyMissing = useWhyMissing(room.view !== null, error && tarnbotErrorText(error))
   const [picked, pick] = usePicks(roomId)
   const onTheirWay = useOnTheirWay(roomId, room)
   const [resumingId, setResumingId] = useState<string | null>(null)
-  useRoomSeen(roomId, view, focused)
+  useRoomSeen(roomId, room.view, focused)
 
   const name = view?.name || t('Group chat')
   const openMembers = () => router.push({ pathname: '/tarnbot-room-new', params: { roomId } })
@@ -118,7 +123,7 @@ function Room({ roomId }: { roomId: string }) {
         ) : undefined
       }
     >
-      {view ? (
+      {view && (room.view || onTheirWay.length > 0) ? (
         <RoomTranscript
           view={view}
           onTheirWay={onTheirWay}

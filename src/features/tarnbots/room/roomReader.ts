@@ -1,6 +1,7 @@
 // One room, read again and again while it is looked at: more often while its members work.
 import type { Clock, Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
+import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RoomView } from '@/tarn/tarnbots/rooms'
 
 const RESTING_MS = 5000
@@ -14,18 +15,23 @@ export interface KnownRoom {
 }
 
 export class RoomReader {
-  private now: KnownRoom = { view: null, error: null }
+  private now: KnownRoom
   private latest: Promise<void> = Promise.resolve()
   private asked = 0
   private follows = false
+  /** Nothing was read yet: the room may be gone. */
+  private isKept: boolean
   private stopTimer: Stop = () => {}
   private readonly listeners = new Listeners()
   private readonly clock: Clock
   private readonly read: () => Promise<RoomView>
 
-  constructor(clock: Clock, read: () => Promise<RoomView>) {
+  /** `kept` is what an earlier reading brought. */
+  constructor(clock: Clock, read: () => Promise<RoomView>, kept: RoomView | null = null) {
     this.clock = clock
     this.read = read
+    this.now = { view: kept, error: null }
+    this.isKept = kept !== null
   }
 
   readonly snapshot = (): KnownRoom => this.now
@@ -51,10 +57,14 @@ export class RoomReader {
     this.stopTimer()
     const next = await this.read().then(
       (view): KnownRoom => ({ view, error: null }),
-      (error: unknown): KnownRoom => ({ view: this.now.view, error }),
+      (error: unknown): KnownRoom => ({
+        view: this.isKept && roomErrorCode(error) !== null ? null : this.now.view,
+        error,
+      }),
     )
     // A later question brings a newer answer.
     if (mine !== this.asked) return this.latest
+    if (next.error === null) this.isKept = false
     if (next.view !== this.now.view || next.error !== this.now.error) {
       this.now = next
       this.listeners.tell()

@@ -1,17 +1,30 @@
 import { useIsFocused } from 'expo-router'
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { computerMemory } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { systemClock } from '@/tarn/clock'
 import { useAppActive } from '@/ui/activity/appActive'
+import { keepView, readKeptView } from './keptViews'
 import { type KnownRoom, RoomReader } from './roomReader'
 
 /** The caller is made anew for another room. */
 export function useTarnbotRoom(roomId: string): KnownRoom & Pick<RoomReader, 'refresh'> {
-  const { command, connected } = useConnection()
-  const [reader] = useState(() => new RoomReader(systemClock, () => command('tarnbot.room', { roomId })))
+  const { command, connected, computer } = useConnection()
+  const computerId = computer?.id
+  const memory = useMemo(() => (computerId ? computerMemory.of(computerId) : null), [computerId])
+  const [reader] = useState(() => {
+    const read = () => command('tarnbot.room', { roomId })
+    return new RoomReader(systemClock, read, memory && readKeptView(memory, roomId))
+  })
   const focused = useIsFocused()
   const reads = useAppActive() && focused && connected
   useEffect(() => (reads ? reader.follow() : undefined), [reads, reader])
   const known = useSyncExternalStore(reader.subscribe, reader.snapshot, reader.snapshot)
+  // While its members work, it changes with every word.
+  const { view } = known
+  const isFresh = view !== null && connected && !view.working
+  useEffect(() => {
+    if (isFresh && memory) keepView(memory, view)
+  }, [isFresh, memory, view])
   return { ...known, refresh: reader.refresh }
 }
