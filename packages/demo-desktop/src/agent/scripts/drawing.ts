@@ -8,6 +8,7 @@ import { events } from '../../samples/diagrams/events.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import { folders } from '../../samples/diagrams/folders.ts'
 import { frameworks } from '../../samples/diagrams/frameworks.ts'
+import { histories } from '../../samples/diagrams/histories.ts'
 import { maps } from '../../samples/diagrams/maps.ts'
 import { mindmaps } from '../../samples/diagrams/mindmaps.ts'
 import { plans } from '../../samples/diagrams/plans.ts'
@@ -37,6 +38,12 @@ export const drawing: readonly Script[] = [
     words: ['gantt', 'project plan', '甘特图'],
     shows: 'a project plan without weekends, with milestones and the day of today, in English and in Chinese',
     run: turn => turn.say(plans(new Date()), 0.4),
+  },
+  {
+    words: ['git graph', '发布历史'],
+    shows:
+      'a release history with three branches, merges and a fix that was picked, in English and in Chinese',
+    run: turn => turn.say(histories, 0.4),
   },
   {
     words: ['class diagram', '类图'],

@@ -169,8 +169,12 @@ it('reads and draws whatever it is given, or says what is wrong', () => {
       'topAxis ',
     ],
   ]
+  let drawn = 0
   for (const seed of seeds(300)) {
-    const text = randomText(seed, dated, pieces)
-    if (!errorOf(text)) expect(faultsOf(drawText(text, { now }).svg), text).toEqual([])
+    const text = randomText(seed, dated, pieces, 8)
+    if (errorOf(text)) continue
+    drawn++
+    expect(faultsOf(drawText(text, { now }).svg), text).toEqual([])
   }
+  expect(drawn).toBeGreaterThan(10)
 })

@@ -1,0 +1,54 @@
+// Plans and histories are read and drawn on the thread that scrolls.
+import { render } from '../packages/kiva/src/index.ts'
+import { compareLongTexts, runOf } from './longDiagrams'
+import { compare } from './measure'
+
+const options = { limit: 1_000_000, outputLimit: 100_000_000 }
+
+/** On ever more branches, since text may name as many as it likes. */
+function history(count: number): string {
+  const lines = ['gitGraph']
+  for (let at = 0; at < count; at++) {
+    if (at % 10 === 3) lines.push(`branch b${at}`)
+    if (at % 10 === 7) lines.push('checkout main', `merge b${at - 4} tag: "v${at}"`)
+    else lines.push(`commit id: "Read lamp ${at}"`)
+  }
+  return lines.join('\n')
+}
+
+const [short, long] = [history(500), history(1000)]
+compare(
+  'drawing 1,000 commits against 500',
+  () => render(short, options),
+  () => render(long, options),
+  { atMost: 2.3 },
+)
+
+compareLongTexts('gitGraph', {
+  blanks: runOf(' '),
+  'blank lines': runOf(' \n'),
+  dots: runOf('a..'),
+  'commits with one id': runOf('commit id: "a"\n'),
+  branches: length => Array.from({ length: length / 20 }, (_, at) => `branch b${at}\ncommit`).join('\n'),
+  'open strings': runOf('commit "'),
+})
+
+compareLongTexts('gantt\ndateFormat YYYY-MM-DD', {
+  blanks: runOf(' '),
+  colons: runOf('a:1d\n'),
+  'tasks back to front': length =>
+    Array.from({ length: length / 25 }, (_, at) => `A : t${at}, after t${at + 1}, 1d`).join('\n'),
+  'tasks that wait for all others': length => {
+    const names = Array.from({ length: length / 10 }, (_, at) => `t${at}`).join(' ')
+    return `A : after ${names}, 1d\n${names
+      .split(' ')
+      .map(name => `A : ${name}, 2024-01-01, 1d`)
+      .slice(0, length / 50)
+      .join('\n')}`
+  },
+  'circles of tasks': length =>
+    Array.from({ length: length / 25 }, (_, at) => `A : t${at}, after t${at ^ 1}, 1d`).join('\n'),
+  markers: length => Array.from({ length: length / 25 }, () => 'A : vert, 2024-01-01, 1d').join('\n'),
+  'brackets in the format': length => `dateFormat ${'['.repeat(length)}\nA : 2024-01-01, 1d`,
+  'digits for a month': length => `dateFormat MMM\nA : ${'1'.repeat(length)}, 1d`,
+})
