@@ -25,6 +25,7 @@ export function decodeAndEscape(text: string): string {
 
 /** What to append to a `class` attribute for classes that the user named. */
 export function classListSuffix(classes: string): string {
+  if (!classes) return ''
   const safe = classes.replace(/[^\w-]+/g, ' ').trim()
   return safe && ` ${safe}`
 }

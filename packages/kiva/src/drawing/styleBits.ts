@@ -22,6 +22,7 @@ export function fontAttrs(bits: number): string {
 
 /** Adds bold, italic and monospace where `attrs` doesn't set them itself. */
 export function addFontAttrs(attrs: string, bits: number): string {
+  if (bits === 0) return attrs
   let missing = 0
   if (!attrs.includes(' font-weight="')) missing |= BOLD
   if (!attrs.includes(' font-style="')) missing |= ITALIC
@@ -33,12 +34,13 @@ export function addFontAttrs(attrs: string, bits: number): string {
 export function commonStyleBits(block: LabelBlock): number {
   let shared = BOLD | ITALIC | MONOSPACE
   let hasText = false
-  for (const line of block.lines)
-    for (const run of line) {
-      if (run.icon !== undefined || run.text === '') continue
+  block.lines.forEach(line => {
+    line.forEach(({ icon, text, style }) => {
+      if (icon !== undefined || text === '') return
       hasText = true
-      shared &= run.style
-    }
+      shared &= style
+    })
+  })
   return hasText ? shared : 0
 }
 

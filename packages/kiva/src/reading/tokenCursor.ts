@@ -49,6 +49,15 @@ export class TokenCursor<Kind extends string> {
     return this.tokens.starts[this.index]!
   }
 
+  /** Whether the current token stands on a later line than the one before it. */
+  get followsLineFeed(): boolean {
+    const { starts, texts } = this.tokens
+    const before = this.index - 1
+    return (
+      before >= 0 && this.source.slice(starts[before]! + texts[before]!.length, this.start).includes('\n')
+    )
+  }
+
   /** The kind of a token further on, the last one's past the end. */
   peek(distance = 1): Kind {
     const { kinds } = this.tokens

@@ -3,7 +3,10 @@ import { formatNumber } from '../text/formatNumber.ts'
 
 /** Path data, or any text in which every number is written as drawings write them. */
 export function path(parts: TemplateStringsArray, ...numbers: number[]): string {
-  return parts.reduce((text, part, index) => text + formatNumber(numbers[index - 1]!) + part)
+  let text = parts[0]!
+  for (let index = 0; index < numbers.length; index++)
+    text += formatNumber(numbers[index]!) + parts[index + 1]!
+  return text
 }
 
 export const outlinePath = (data: string, attrs: string) => `<path d="${data}"${attrs}/>`

@@ -70,9 +70,9 @@ export function buildEdgePath(
   const last = () => points.length - 1
   const [ux, uy] = tangent(1)
   const [vx, vy] = tangent(last())
-  const [first, end] = [{ ...points[0]! }, { ...points[last()]! }]
-  points[0] = { ...first, x: first.x + ux * startInset, y: first.y + uy * startInset }
-  points[last()] = { ...end, x: end.x - vx * endInset, y: end.y - vy * endInset }
+  const [first, end] = [points[0]!, points[last()]!]
+  points[0] = { x: first.x + ux * startInset, y: first.y + uy * startInset, axis: first.axis }
+  points[last()] = { x: end.x - vx * endInset, y: end.y - vy * endInset, axis: end.axis }
 
   /** The straight run before a marker, never more than about a quarter of the segment. */
   const leadOf = (i: number, corner: number, x: number, y: number, inset: number, clearance: number) => {
@@ -169,15 +169,13 @@ class Pen {
 
   private write(command: string, numbers: readonly number[]): void {
     this.tokens.push(command.charCodeAt(0), numbers.length)
-    let text = command
-    numbers.forEach((number, index) => {
-      const written = formatNumber(number)
-      this.tokens.push(Number(written))
-      text += `${index === 0 ? '' : index % 2 ? ',' : ' '}${written}`
-    })
-    this.d += text
-    this.x = numbers.at(-2)!
-    this.y = numbers.at(-1)!
+    this.d += command
+    for (let index = 0; index < numbers.length; index += 2) {
+      this.x = numbers[index]!
+      this.y = numbers[index + 1]!
+      this.tokens.push(Math.round(this.x * 100) / 100, Math.round(this.y * 100) / 100)
+      this.d += `${index === 0 ? '' : ' '}${formatNumber(this.x)},${formatNumber(this.y)}`
+    }
   }
 
   lineTo({ x, y }: { x: number; y: number }): void {

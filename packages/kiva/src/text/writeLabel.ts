@@ -117,12 +117,11 @@ export function writeTextBlock(
       const middle = top + lineCenterY(block, index)
       if (line.some(run => run.icon !== undefined || run.math))
         return writeLabelText(sliceLabelLine(block, index), x + widths[index]! / 2, middle, attrs, icons)
-      const content = line
-        .map(({ text, style }) => {
-          const font = fontAttrs(style & ~common)
-          return font ? `<tspan${font}>${escapeXml(text)}</tspan>` : escapeXml(text)
-        })
-        .join('')
+      let content = ''
+      line.forEach(({ text, style }) => {
+        const font = style === common ? '' : fontAttrs(style & ~common)
+        content += font ? `<tspan${font}>${escapeXml(text)}</tspan>` : escapeXml(text)
+      })
       const start = `${place(x, middle + BASELINE * size)} text-anchor="start" xml:space="preserve"`
       return content && `<text${textAttrs}${start}>${content}</text>`
     })

@@ -12,6 +12,7 @@ import { histories } from '../../samples/diagrams/histories.ts'
 import { maps } from '../../samples/diagrams/maps.ts'
 import { mindmaps } from '../../samples/diagrams/mindmaps.ts'
 import { plans } from '../../samples/diagrams/plans.ts'
+import { requirements } from '../../samples/diagrams/requirements.ts'
 import { sequences } from '../../samples/diagrams/sequences.ts'
 import { states } from '../../samples/diagrams/states.ts'
 import type { Script } from '../script.ts'
@@ -95,5 +96,10 @@ export const drawing: readonly Script[] = [
     shows:
       'the sale of a ferry ticket as an event model, with data and a specification, in English and in Chinese',
     run: turn => turn.say(events, 0.4),
+  },
+  {
+    words: ['requirement diagram', '需求图'],
+    shows: 'two requirements and what satisfies them, in English and in Chinese',
+    run: turn => turn.say(requirements, 0.4),
   },
 ]

@@ -1,3 +1,11 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { RequirementModel } from './model.ts'
+import { parseRequirement } from './parseRequirement.ts'
+import { renderRequirement } from './renderRequirement.ts'
 
-export const requirementDiagram: UnfinishedDefinition = { type: 'requirement', math: true }
+export const requirementDiagram: DiagramDefinition<RequirementModel> = {
+  type: 'requirement',
+  math: true,
+  parse: (text, config, title) => parseRequirement(text, config, title),
+  render: (model, config, options) => renderRequirement(model, config, options),
+}

@@ -1,7 +1,7 @@
 // Cuts the text of a state diagram into tokens.
-import { asciiLowerCase, isSpaceChar, isWordChar } from '../../reading/characters.ts'
-import { ModeLexer } from '../../reading/modeLexer.ts'
-import { createDirectionFinder, skipSpace } from '../../reading/statements.ts'
+import { AnyCaseLexer } from '../../reading/anyCaseLexer.ts'
+import { isSpaceChar } from '../../reading/characters.ts'
+import { type AccessibleTextKind, createDirectionFinder, skipSpace } from '../../reading/statements.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** As error messages name them, but for "STRAY", which they call "INVALID". */
@@ -27,11 +27,7 @@ export type StateToken =
   | 'CONCURRENT'
   | 'note'
   | 'NOTE_TEXT'
-  | 'acc_title'
-  | 'acc_title_value'
-  | 'acc_descr'
-  | 'acc_descr_value'
-  | 'acc_descr_multiline_value'
+  | AccessibleTextKind
   | 'CLICK'
   | 'STRING'
   | 'HREF'
@@ -62,9 +58,6 @@ type Mode =
   | 'stateQuote'
   | 'stateAlias'
   | 'scale'
-  | 'accTitle'
-  | 'accDescr'
-  | 'accDescrBlock'
   | 'classDefName'
   | 'classDefStyle'
   | 'classTargets'
@@ -88,9 +81,7 @@ export function lexStateDiagram(text: string): StateTokens {
   return new StateLexer(text, 'top').run()
 }
 
-class StateLexer extends ModeLexer<StateToken, Mode> {
-  /** Keywords may be written in any case. */
-  private readonly lower = asciiLowerCase(this.text)
+class StateLexer extends AnyCaseLexer<StateToken, Mode> {
   private readonly findDirection = createDirectionFinder(this.lower, DIRECTIONS)
   private readonly lineEndFrom = createFinder(this.text, /[\n\r\u2028\u2029]/g)
   private readonly braceFrom = createFinder(this.text, /\{/g)
@@ -101,25 +92,21 @@ class StateLexer extends ModeLexer<StateToken, Mode> {
     stateQuote: 'STATE_DESCR',
     stateAlias: 'ID',
     floatingAlias: 'ID',
-    accTitle: 'acc_title_value',
-    accDescr: 'acc_descr_value',
-    accDescrBlock: 'acc_descr_multiline_value',
+    ...this.accessibleTextClosing,
     classDefStyle: 'CLASSDEF_STYLEOPTS',
     classValue: 'STYLECLASS',
     styleText: 'STYLEDEF_STYLEOPTS',
     floatingNote: 'NOTE_TEXT',
   } as const
 
-  protected readonly rules: Record<Mode, () => boolean> = {
+  protected readonly rules = {
+    ...this.accessibleTextRules,
     top: () => this.top(),
     block: () => this.block(),
     stateHead: () => this.stateHead(),
     stateQuote: () => this.skipAndLeave('"') || this.upTo('STATE_DESCR', /"/g),
     stateAlias: () => this.aliasUpTo(/[\n{]/g),
     scale: () => this.scale(),
-    accTitle: () => this.upToLineEnd('acc_title_value'),
-    accDescr: () => this.upToLineEnd('acc_descr_value'),
-    accDescrBlock: () => this.skipAndLeave('}') || this.upTo('acc_descr_multiline_value', /\}/g),
     classDefName: () => {
       const end = this.match(/\w+\s+/y)
       const kind = this.keywordEnd('default') < 0 ? 'CLASSDEF_ID' : 'DEFAULT_CLASSDEF_ID'
@@ -159,11 +146,6 @@ class StateLexer extends ModeLexer<StateToken, Mode> {
   private turnTo(mode: Mode): true {
     this.mode = mode
     return true
-  }
-
-  /** The word, and then none of its letters. */
-  private isKeyword(word: string): boolean {
-    return this.lower.startsWith(word, this.at) && !isWordChar(this.text.charCodeAt(this.at + word.length))
   }
 
   /** Behind a keyword and the white space that has to follow it, -1 when there is none. */
@@ -259,16 +241,6 @@ class StateLexer extends ModeLexer<StateToken, Mode> {
     if (this.statement('note', 'notePlace')) return true
     if (this.isKeyword('hide empty description')) return this.take('HIDE_EMPTY', at + 22)
     return this.shared() || this.take('STRAY', at + 1)
-  }
-
-  private accessibleText(): boolean {
-    const isTitle = this.lower.startsWith('acctitle', this.at)
-    if (!isTitle && !this.lower.startsWith('accdescr', this.at)) return false
-    const sign = skipSpace(this.text, this.at + 8)
-    const start = skipSpace(this.text, sign + 1)
-    if (this.text[sign] === ':')
-      return isTitle ? this.take('acc_title', start, 'accTitle') : this.take('acc_descr', start, 'accDescr')
-    return !isTitle && this.text[sign] === '{' && this.skip(start - this.at, 'accDescrBlock')
   }
 
   private block(): boolean {

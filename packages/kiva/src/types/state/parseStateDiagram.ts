@@ -20,14 +20,12 @@ export function parseStateDiagram(
 }
 
 class StateParser {
-  private readonly source: string
   private readonly cursor: TokenCursor<StateToken>
   private readonly model: StateDiagramModel
   /** What is open: the diagram's own statements, and those of the composite states around the current one. */
   private readonly open: StateDocument[] = [[]]
 
   constructor(source: string, model: StateDiagramModel) {
-    this.source = source
     this.cursor = new TokenCursor('state', source, lexStateDiagram(source), {
       nameOf: kind => (kind === 'STRAY' ? 'INVALID' : kind),
     })
@@ -208,15 +206,10 @@ class StateParser {
     cursor.take()
     const id = this.parseStateRef()
     const isHref = cursor.accept('HREF')
-    let end = 0
-    const string = (expected?: string) => {
-      end = cursor.start + cursor.text.length
-      return cursor.expect('STRING', expected)
-    }
-    const url = string(isHref ? undefined : "'STRING', 'HREF'")
-    const tooltip = isHref ? '' : string()
+    const url = cursor.expect('STRING', isHref ? undefined : "'STRING', 'HREF'")
+    const tooltip = isHref ? '' : cursor.expect('STRING')
     // Blanks swallow the line end behind them.
-    if (!cursor.accept('NL') && !this.source.slice(end, cursor.start).includes('\n')) cursor.fail("'NL'")
+    if (!cursor.followsLineFeed) cursor.expect('NL')
     this.add({ stmt: 'click', id, url, tooltip })
   }
 }

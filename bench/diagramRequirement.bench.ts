@@ -1,0 +1,47 @@
+// Long requirement diagrams are read and drawn on the thread that scrolls.
+import { parse, render } from '../packages/kiva/src/index.ts'
+import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
+import type { RequirementModel } from '../packages/kiva/src/types/requirement/model.ts'
+import { measureScene } from '../packages/kiva/src/types/requirement/renderRequirement.ts'
+import { compareLongTexts, runOf } from './longDiagrams'
+import { compare } from './measure'
+
+const options = { limit: 1_000_000, outputLimit: 100_000_000 }
+const many = (count: number, write: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => write(at)).join('\n')
+
+const requirement = (at: number) =>
+  `requirement r${at} {\nid: ${at}\ntext: the lamp shines\nrisk: low\n}\nr${at >> 1} - refines -> r${at}`
+const requirements = (count: number) => `requirementDiagram\n${many(count, requirement)}`
+
+const [short, long] = [requirements(250), requirements(500)]
+compare(
+  'reading 500 requirements against 250',
+  () => parse(short, options),
+  () => parse(long, options),
+  { atMost: 2.3 },
+)
+
+// ---- Measuring and writing together take no longer than the layout
+
+const more = many(60, at => `r${at} - traces -> r${(at * 7 + 3) % 100}`)
+const model = parse(`${requirements(100)}\n${more}`, options)
+const scene = measureScene(model as unknown as RequirementModel, {}, false)
+const boxes = scene.nodes.map(({ box }) => box)
+const links = scene.edges.map(({ link }) => link)
+compare(
+  'drawing 100 requirements with 160 relationships against their layout alone',
+  () => layoutClusters(boxes, links, 'TB', { nodeSep: 40, edgeSep: 16, rankSep: 56, portSep: 20 }),
+  () => render(model, options),
+  { atMost: 2 },
+)
+
+compareLongTexts('requirementDiagram', {
+  blanks: runOf(' '),
+  'blank lines': runOf(' \n'),
+  quotes: runOf('"'),
+  'one endless text': length => `requirement a {\ntext: "${'lamp '.repeat(length / 5)}`,
+  directions: runOf('direction '),
+  titles: runOf('title '),
+  'elements and styles': length => many(length / 45, at => `element e${at} {\n}\nstyle e${at} fill:red`),
+})

@@ -1,0 +1,261 @@
+import { describe, expect, it } from 'vitest'
+import { KivaError } from '../../contract/error.ts'
+import type { RenderOptions } from '../../contract/options.ts'
+import { BOLD } from '../../drawing/styleBits.ts'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { parse, render } from '../../index.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import { lexRequirement } from './lexRequirement.ts'
+import { restyleLabel } from './measureRequirements.ts'
+import { RequirementModel } from './model.ts'
+
+const read = (...lines: string[]) =>
+  parse(['requirementDiagram', ...lines].join('\n')) as unknown as RequirementModel
+const drawn = (lines: string[], options: RenderOptions = {}) =>
+  render(['requirementDiagram', ...lines].join('\n'), { measurer: fallbackMeasurer, ...options })
+
+function errorOf(...lines: string[]): string {
+  try {
+    read(...lines)
+  } catch (error) {
+    if (error instanceof KivaError) return error.message.replace(/\n.*\n.*\n/, ' … ')
+  }
+  return 'none'
+}
+
+it.each([
+  ['requirementDiagram', 'RD'],
+  ['text: a > b', 'TEXT COLONSEP unqString=a INVALID'],
+  ['id: REQ-001', 'ID COLONSEP unqString=REQ LINE unqString=001'],
+  ['text: test coverage', 'TEXT COLONSEP VERIFY_TEST unqString=coverage'],
+  ['requirement1', 'unqString=requirement1'],
+  ['Requirement-x', 'REQUIREMENT LINE unqString=x'],
+  ['b <- satisfies - a', 'unqString=b END_ARROW_L SATISFIES LINE unqString=a'],
+  ['text: set DIRECTION lr', 'direction_lr'],
+  ['title Plan # x', 'title'],
+  ['title', 'unqString=title'],
+  ['style x stroke-dash: 5 5', 'STYLE ALPHA ALPHA MINUS ALPHA COLON ALPHA ALPHA'],
+  ['style x a:1.5px', 'STYLE ALPHA ALPHA COLON ALPHA INVALID'],
+  ['"" "灯塔"', 'qString=灯塔'],
+  ['灯塔', 'INVALID'],
+  ['a 灯塔 } # %', 'unqString=a 灯塔 } # %'],
+  ['accTitle: x', 'acc_title acc_title_value'],
+])('the tokens of %j', (text, tokens) => {
+  const { kinds, texts } = lexRequirement(`${text}\n`)
+  const shown = kinds.map((kind, at) => (kind.endsWith('String') ? `${kind}=${texts[at]}` : kind))
+  expect(shown.join(' ').replace(/( NEWLINE)?( EOF)?( \$end)?$/, '')).toBe(tokens)
+})
+
+it.each([
+  ['requirement a { id: 1', /Expecting 'NEWLINE', got 'ID'$/],
+  ['requirement a {\ntext: test coverage', /Expecting 'qString', 'unqString', got 'VERIFY_TEST'$/],
+  ['requirement a {\nid: REQ-001', /Expecting 'NEWLINE', got 'LINE'$/],
+  [
+    'requirement a {\ntype: x',
+    /Expecting 'ID', 'TEXT', 'RISK', 'VERIFYMTHD', 'NEWLINE', 'STRUCT_STOP', got 'TYPE'$/,
+  ],
+  ['requirement a {\nrisk: huge', /Expecting 'LOW_RISK', 'MED_RISK', 'HIGH_RISK', got 'unqString'$/],
+  ['requirement "" {', /Expecting 'qString', 'unqString', got 'STRUCT_START'$/],
+  ['requirement a b', /Expecting 'STRUCT_START', 'STYLE_SEPARATOR', got 'NEWLINE'$/],
+  ['title Plan', /Expecting 'NEWLINE', 'EOF', 'acc_title', .* 'STYLE', 'unqString', 'qString', got 'title'$/],
+  ['a satisfies b', /Expecting 'STYLE_SEPARATOR', 'END_ARROW_L', 'LINE', got 'NEWLINE'$/],
+  ['a - likes -> b', /Expecting 'CONTAINS', .*, 'TRACES', got 'unqString'$/],
+  ['style x width:50%', /got 'PERCENT'$/],
+  ['requirement a {\ntext: a > b', /^Lexical error on line 3\. Unrecognized text\./],
+])('refuses %j', (text, message) => expect(errorOf(text)).toMatch(message))
+
+it('refuses a header that is a statement', () => {
+  expect(() => parse('requirement')).toThrow(
+    "Expecting 'RD', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', got 'REQUIREMENT'",
+  )
+})
+
+describe('a requirement diagram', () => {
+  it('holds requirements and elements; first values and first definitions hold', () => {
+    const model = read(
+      'performanceRequirement "快速" {  ',
+      'risk: HIGH ',
+      'risk: low',
+      'text: done "soon" 灯塔',
+      'verifyMethod: Test',
+      '}',
+      'requirement "快速" {',
+      'id: 2',
+      '}',
+      'element lens:::hot {',
+      'docRef: docs/lens.md',
+      '}',
+      'direction RL',
+    )
+    expect([...model.requirements.values()]).toEqual([
+      {
+        name: '快速',
+        type: 'Performance Requirement',
+        requirementId: '',
+        text: 'done "soon" 灯塔',
+        risk: 'High',
+        verifyMethod: 'Test',
+        cssStyles: [],
+        classes: ['default'],
+      },
+    ])
+    expect(model.elements.get('lens')).toMatchObject({
+      type: '',
+      docRef: 'docs/lens.md',
+      classes: ['default', 'hot'],
+    })
+    expect(model.direction).toBe('RL')
+  })
+
+  it('reads relationships from both sides', () => {
+    const relation = { type: 'satisfies', src: 'a', dst: 'b' }
+    expect(read('a - Satisfies -> b', 'b <- satisfies - a').relations).toEqual([relation, relation])
+  })
+
+  it('styles what is there by then', () => {
+    const model = read(
+      'style a fill:#111',
+      ...['a', 'b', 'c'].flatMap(name => [`element ${name} {`, '}']),
+      'style none,c fill:#222',
+      'classDef hot fill:#333,color:#444',
+      'class a,b hot',
+      'classDef hot stroke: 5 5',
+      'b:::cold',
+    )
+    const stylesOf = (name: string) => model.node(name)!.cssStyles
+    expect([stylesOf('a'), stylesOf('c')]).toEqual([['fill:#333', 'color:#444', 'stroke:55'], []])
+    expect(model.node('b')!.classes).toEqual(['default', 'hot', 'cold'])
+    expect(model.classes.get('hot')!.textStyles).toEqual(['color:#444'])
+    expect(model.styleCopies).toBe(6)
+  })
+
+  it('applies a million declarations and no more', () => {
+    const model = new RequirementModel()
+    const { cssStyles } = model.addElement('a')
+    model.setCssStyle(['a'], Array(1_000_000).fill('a:b'))
+    expect(cssStyles).toHaveLength(1_000_000)
+    expect(() => model.setCssStyle(['a'], ['a:b'])).toThrow('applies too many style declarations.')
+  })
+})
+
+describe('the drawing', () => {
+  const lamp = ['requirement lamp {', 'id: 1', 'risk: low', '}']
+  const element = (name: string) => [`element ${name} {`, '}']
+
+  it('of nothing is empty, as are relationships with nobody', () => {
+    const { svg, width, height } = drawn(['a - copies -> b'])
+    expect([width, height]).toEqual([16, 16])
+    expect(svg).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
+  })
+
+  it('has a table only for fields that say something', () => {
+    const { svg } = drawn([...lamp, ...element('lens')])
+    expect([...svg.matchAll(/kiva-field"[^>]*>([^<]+)/g)].map(([, key]) => key)).toEqual(['ID', 'Risk'])
+    // 20, a line of 14 and one of 16.
+    expect(svg).toMatch(/kiva-element" data-id="lens"[^>]*><rect x="-60" y="-32.5" width="120" height="65"/)
+  })
+
+  it('tells what contains from what relates', () => {
+    const { svg } = drawn([...element('a'), ...element('b'), 'a - contains -> b', 'a - traces -> b'])
+    expect(svg).toMatch(
+      /kiva-edge kiva-relationship-contains" data-id="a-b-0"><path d="[^"]*"\/><circle class="kiva-marker" cx="[\d.]+" cy="79" r="6"\/><path /,
+    )
+    expect(svg).toMatch(
+      /kiva-relationship-arrow" data-id="a-b-1"><path d="[^"]*" stroke-dasharray="5 4"\/><path /,
+    )
+    expect(svg).toMatch(/kiva-edge-labels" font-size="14" fill="var\(--_m\)">.*«contains».*«traces»/)
+  })
+
+  it('puts the ends of relationships and loops apart', () => {
+    const { svg } = drawn([
+      ...element('a'),
+      ...element('b'),
+      'a - traces -> b',
+      'a - copies -> b',
+      'a - refines -> a',
+    ])
+    const starts = [...svg.matchAll(/data-id="a-b-\d"><path d="M([\d.]+),/g)].map(([, x]) => Number(x))
+    expect(Math.abs(starts[0]! - starts[1]!)).toBe(28)
+    expect(svg).toMatch(/data-id="a-a-2"><path d="M([\d.]+),28.5C[\d.]+,28.5 [\d.]+,52.5 \1,52.5"/)
+  })
+
+  it('turns where it is too wide', () => {
+    const lines = [
+      'direction LR',
+      ...['a', 'b', 'c', 'd'].flatMap(element),
+      'a - copies -> b',
+      'b - copies -> c',
+      'c - copies -> d',
+    ]
+    expect(drawn(lines).width).toBeGreaterThan(700)
+    expect(drawn(lines, { maxWidth: 500 }).width).toBeLessThan(200)
+  })
+
+  it('measures a label again for its weight', () => {
+    const label = layoutLabel('lamp<br>lens', false, fallbackMeasurer, 16, 280)
+    const bold = restyleLabel(label, BOLD, fallbackMeasurer)
+    expect(bold.width).toBeCloseTo(fallbackMeasurer.width('lamp', 16, BOLD))
+    expect(restyleLabel(label, 0, fallbackMeasurer)).toBe(label)
+  })
+})
+
+it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const pieces = [
+    ...[
+      'a',
+      'b',
+      '灯',
+      '"',
+      '\n',
+      '\n',
+      '\n',
+      ' ',
+      '{',
+      '}',
+      ':',
+      ':::',
+      ' - ',
+      ' -> ',
+      ' <- ',
+      'contains',
+      ',',
+    ],
+    ...[
+      'requirement a {\nid: 1\n}\n',
+      'element b {\n}\n',
+      'a - contains -> b',
+      'a - copies -> a',
+      'direction LR',
+    ],
+    ...['classDef x fill:red', 'class a,b x', 'style b fill:#000', 'title x', 'accTitle: x', 'risk: low\n'],
+  ]
+  for (let round = 0; round < 700; round++) {
+    const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)]!)
+    const text = parts.join(random() < 0.5 ? '' : '\n')
+    try {
+      drawn([text])
+    } catch (error) {
+      if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
+    }
+  }
+})
+
+const elements = (count: number) => Array.from({ length: count }, (_, at) => `element e${at} {\n}`).join('\n')
+const names = (count: number, letter = 'e') => Array.from({ length: count }, (_, at) => letter + at).join(',')
+
+it.each([
+  ['blanks', ' '.repeat(45_000)],
+  ['quotes', '"'.repeat(45_000)],
+  ['directions', 'direction '.repeat(4_500)],
+  ['titles', 'title '.repeat(7_500)],
+  ['many classes for many elements', `${elements(900)}\nclass ${names(900)} ${names(4000, 'c')}`],
+  [
+    'classes again and again',
+    `${elements(500)}\nclass ${names(500)} ${names(1000, 'c')}\n${'classDef c1 a:b\n'.repeat(1000)}`,
+  ],
+])('reading %s takes no longer than other text', (_, text) => {
+  expect(cpuTime(() => errorOf(text))).toBeLessThan(1500)
+})
