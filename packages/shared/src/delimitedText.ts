@@ -64,12 +64,22 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
   }
 }
 
-/** Without blank rows, all equally long; the first one is the header. */
+/**
+ * Without blank rows, all equally long; the first one is the header. Of a table whose empty cells would fill the memory
+ * only the header is filled up.
+ */
 export function normalizeGrid(all: readonly (readonly string[])[]): Grid {
-  const filled = all.filter(row => row.some(cell => cell.trim() !== ''))
-  const width = filled.reduce((most, row) => Math.max(most, row.length), 0)
-  const [headers = [], ...rows] = filled.map(row =>
-    row.length === width ? [...row] : [...row, ...Array<string>(width - row.length).fill('')],
-  )
-  return { headers, rows }
+  const [header = [], ...rows] = all.filter(row => row.some(cell => cell.trim() !== ''))
+  const width = rows.reduce((most, row) => Math.max(most, row.length), header.length)
+  return { headers: filledUp(header, width), rows: filledRows(rows, width) }
 }
+
+/** More cells than these a table has only when they stand in its text. */
+export const MOST_FILLED_CELLS = 1_000_000
+
+export function filledRows(rows: readonly (readonly string[])[], width: number): string[][] {
+  return rows.map(row => filledUp(row, rows.length * width > MOST_FILLED_CELLS ? 0 : width))
+}
+
+const filledUp = (row: readonly string[], width: number): string[] =>
+  row.length >= width ? [...row] : [...row, ...Array<string>(width - row.length).fill('')]

@@ -76,6 +76,12 @@ test('after its budget a job leaves the rest plain, and a very long line its blo
   expect(colors(`let a\n${'b'.repeat(2001)}`, 'javascript')[0]).toEqual(['0:let a'])
 })
 
+test('of long lines it takes few at once', () => {
+  const job = new HighlightJob(Array(300).fill('plain words '.repeat(80)).join('\n'), 'csharp')
+  job.step()
+  expect(job.lines).toHaveLength(4)
+})
+
 test('a diff shows removed lines as the old code and the others as the new', () => {
   const line = (kind: DiffText['kind'], text: string): DiffText => ({ kind, text })
   const diff = [

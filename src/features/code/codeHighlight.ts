@@ -8,9 +8,16 @@ export { languageFor } from './languages'
 /** A job colours about so many characters; the rest of its text stays plain. */
 export const HIGHLIGHT_MAX_CHARS = 400_000
 
-const FIRST_BLOCK = 300
-/** By how many lines a block grows while a construct stays open at its end. */
-const GROWTH = [150, 300, 600]
+/**
+ * How many lines and characters a block has, and to what it grows while a construct stays open at its end. The time that
+ * some grammars take grows with the square of what they get.
+ */
+const BLOCKS = [
+  { lines: 300, characters: 4000 },
+  { lines: 450, characters: 12_000 },
+  { lines: 750, characters: 24_000 },
+  { lines: 1350, characters: 48_000 },
+]
 const LONGEST_LINE = 2000
 
 export class HighlightJob {
@@ -41,16 +48,27 @@ export class HighlightJob {
       for (const line of this.source.slice(start)) this.lines.push(plainRuns(line))
       return false
     }
-    let end = Math.min(start + FIRST_BLOCK, this.total)
-    let block = this.block(start, end)
-    for (const more of GROWTH) {
-      if (!block.open || end === this.total) break
-      end = Math.min(end + more, this.total)
+    let end = start
+    let block: ReturnType<typeof highlightBlock> = { runs: [], open: true }
+    for (const size of BLOCKS) {
+      const next = this.endOfBlock(start, size)
+      if (!block.open || next === end) break
+      end = next
       block = this.block(start, end)
     }
     for (const line of this.source.slice(start, end)) this.budget -= line.length + 1
     for (const runs of block.runs) this.lines.push(runs)
     return !this.done
+  }
+
+  /** One line at least. */
+  private endOfBlock(start: number, { lines, characters }: (typeof BLOCKS)[number]): number {
+    const last = Math.min(start + lines, this.total)
+    let end = start
+    let left = characters
+    do left -= (this.source[end++]?.length ?? 0) + 1
+    while (end < last && left >= (this.source[end]?.length ?? 0))
+    return end
   }
 
   /** Plain when a line is too long for the grammars, or when they fail. */

@@ -1,5 +1,5 @@
 // Colours a diff hunk by hunk, the old and the new side each as the code it is.
-import { type CodeRun, highlightBlock } from './highlighter'
+import { type CodeRun, HighlightJob } from './codeHighlight'
 import { languageFor } from './languages'
 
 /** What a line of a diff needs to have to be coloured. */
@@ -11,6 +11,8 @@ export interface DiffText {
 
 const LONGEST_DIFF = 4000
 const LONGEST_LINE = 2000
+/** Coloured at once, so it is less than of a file. */
+const MOST_CHARACTERS = 100_000
 
 /** The same list when there is nothing to colour, else copies of the lines with their runs. */
 export function highlightDiff<Line extends DiffText>(lines: Line[], path: string): Line[] {
@@ -39,13 +41,10 @@ function isRemoved({ kind }: DiffText): boolean {
 
 function colorSide(side: readonly DiffText[], language: string, takes: (line: DiffText) => boolean): void {
   if (side.length === 0 || side.some(({ text }) => text.length > LONGEST_LINE)) return
-  try {
-    const texts = side.map(({ text }) => text)
-    const { runs } = highlightBlock(texts, language)
-    side.forEach((line, i) => {
-      if (takes(line)) line.runs = runs[i]
-    })
-  } catch {
-    // This side stays plain.
-  }
+  const job = new HighlightJob(side.map(({ text }) => text).join('\n'), language)
+  job.budget = MOST_CHARACTERS
+  while (job.step());
+  side.forEach((line, i) => {
+    if (takes(line)) line.runs = job.lines[i]
+  })
 }

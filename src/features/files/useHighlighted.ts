@@ -5,6 +5,8 @@ import { afterPaint } from '@/ui/activity/afterPaint'
 
 /** Between the steps of a long file, so that it can be scrolled meanwhile. */
 const PAUSE_MS = 40
+/** After so long no other block is begun. */
+const AT_WORK_MS = 12
 
 export function useHighlighted(text: string | undefined, path: string): readonly (readonly CodeRun[])[] {
   const [colored, setColored] = useState<{ text: string; lines: readonly CodeRun[][] } | null>(null)
@@ -14,7 +16,9 @@ export function useHighlighted(text: string | undefined, path: string): readonly
     let timer: ReturnType<typeof setTimeout> | undefined
     const step = () => {
       job ??= new HighlightJob(text, languageFor(path))
-      const hasMore = job.step()
+      const start = Date.now()
+      let hasMore = job.step()
+      while (hasMore && Date.now() - start < AT_WORK_MS) hasMore = job.step()
       setColored({ text, lines: job.lines.slice() })
       if (hasMore) timer = setTimeout(step, PAUSE_MS)
     }

@@ -89,3 +89,12 @@ test.each<[string, string, unknown[]]>([
 ])('%s', (_, text, slides) => {
   expect(parseSlidesFromContent(text)).toEqual(slides)
 })
+
+test.each([
+  ['chart', { labels: Array(1500).fill('l'), series: Array(1500).fill({ values: [7] }) }],
+  ['table', { rows: [{ cells: Array(1500).fill(7) }, ...Array(1500).fill({ cells: [7] })] }],
+])('a %s that is mostly empty stays short', (type, fields) => {
+  const [slide] = parseSlidesFromContent(element({ type, ...fields }))
+  expect(slide?.body.match(/7/g)?.length).toBeGreaterThanOrEqual(1500)
+  expect(slide?.body.length).toBeLessThan(50_000)
+})

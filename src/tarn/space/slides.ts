@@ -112,6 +112,9 @@ function bracketed(value: unknown): string | undefined {
   return name && `[${name}]`
 }
 
+/** As many as a slide may have beyond those that are written in it. */
+const MOST_CELLS = 10_000
+
 const tableRow = (cells: readonly string[]) => `| ${cells.join(' | ')} |`
 const withDivider = ([header = [], ...rows]: readonly string[][]) =>
   [header, header.map(() => '---'), ...rows].map(tableRow).join('\n')
@@ -128,7 +131,9 @@ function tableText(rows: readonly unknown[]): string {
     return Array.isArray(cells) ? [cells.map(cellText)] : []
   })
   const width = grid.reduce((most, cells) => Math.max(most, cells.length), 1)
-  return withDivider(grid.map(cells => [...cells, ...Array<string>(width - cells.length).fill('')]))
+  const filled = (cells: readonly string[]) => [...cells, ...Array<string>(width - cells.length).fill('')]
+  const [header = [], ...rest] = grid
+  return withDivider([filled(header), ...(width * grid.length > MOST_CELLS ? rest : rest.map(filled))])
 }
 
 function cellText(cell: unknown): string {
@@ -139,7 +144,8 @@ function cellText(cell: unknown): string {
 
 function chartText(labels: readonly unknown[], series: readonly PayloadRecord[]): string {
   if (series.length === 0) return ''
-  if (labels.length === 0)
+  // Most values of so large a table are missing.
+  if (labels.length === 0 || labels.length * series.length > MOST_CELLS)
     return series
       .map(({ name, values }) => {
         const title = typeof name === 'string' ? name : 'Series'

@@ -182,3 +182,19 @@ describe('any text becomes a workbook', () => {
     expect(parseWorkbookFromContent(text)).toEqual({ sheets })
   })
 })
+
+test.each([
+  ['one long row', JSON.stringify([Array(20_000).fill(1), ...Array(20_000).fill([1])])],
+  [
+    'many names of columns',
+    JSON.stringify({ columns: Array(20_000).fill('a'), rows: Array(20_000).fill([1]) }),
+  ],
+  ['text with commas', `${'a,'.repeat(20_000)}a${'\nb'.repeat(20_000)}`],
+  ['a name for each record', JSON.stringify(Array.from({ length: 20_000 }, (_, at) => ({ [`k${at}`]: at })))],
+])('%s costs no more than it says', (_, text) => {
+  const [sheet] = parseWorkbookFromContent(text).sheets
+  const cells = sheet?.rows.reduce((sum, row) => sum + row.length, 0)
+  expect(sheet?.rows.length).toBeGreaterThanOrEqual(19_999)
+  expect(cells).toBeLessThan(1_100_000)
+  expect(sheet?.rows.at(-1)?.join('')).toMatch(/^(?:1|b|k19999: 19999)$/)
+})

@@ -1,6 +1,12 @@
 // Reads any text that may be a spreadsheet: the desktop's sheet document, tables of a page, lists in JSON, or text with
 // commas or tabs. Nothing here fails: what fits no richer form is read as a simpler one.
-import { type Grid, normalizeGrid, parseDelimitedGrid } from '@tarn/shared/delimitedText'
+import {
+  filledRows,
+  type Grid,
+  MOST_FILLED_CELLS,
+  normalizeGrid,
+  parseDelimitedGrid,
+} from '@tarn/shared/delimitedText'
 import { isRecord, type PayloadRecord, textOf } from '../../tools/payload'
 import {
   createSheetEvaluator,
@@ -109,22 +115,32 @@ function parseJsonSheet(value: unknown): SheetGrid | null {
   if (isRecord(value)) {
     const headers = Array.isArray(value.headers) ? value.headers : value.columns
     if (!Array.isArray(headers) || !Array.isArray(value.rows)) return null
-    const texts = headers.map(cellValueToString)
-    return { headers: texts, rows: value.rows.filter(Array.isArray).map(row => filledUp(row, texts.length)) }
+    const rows = value.rows.filter(Array.isArray).map(textsOf)
+    return { headers: textsOf(headers), rows: filledRows(rows, headers.length) }
   }
   if (!Array.isArray(value)) return null
-  if (Array.isArray(value[0])) return normalizeGrid(value.filter(Array.isArray).map(row => filledUp(row, 0)))
+  if (Array.isArray(value[0])) return normalizeGrid(value.filter(Array.isArray).map(textsOf))
   if (!isRecord(value[0])) return null
-  const records = value.filter(isRecord)
-  const headers = [...new Set(records.flatMap(Object.keys))]
+  return recordsGrid(value.filter(isRecord))
+}
+
+function recordsGrid(records: readonly PayloadRecord[]): SheetGrid {
+  const names = [...new Set(records.flatMap(Object.keys))]
+  const room = Math.max(1, Math.floor(MOST_FILLED_CELLS / records.length))
+  const headers = names.slice(0, room)
   const rows = records.map(entry =>
     headers.map(name => (Object.hasOwn(entry, name) ? cellValueToString(entry[name]) : '')),
   )
-  return { headers, rows }
+  if (names.length <= room) return { headers, rows }
+  // Names that have no column stand beside their values.
+  const own = new Set(headers)
+  const rest = records.map(entry =>
+    Object.entries(entry)
+      .filter(([name]) => !own.has(name))
+      .map(([name, cell]) => `${name}: ${cellValueToString(cell)}`)
+      .join(', '),
+  )
+  return { headers: [...headers, '…'], rows: rows.map((row, at) => [...row, rest[at] ?? '']) }
 }
 
-function filledUp(row: readonly unknown[], width: number): string[] {
-  const texts = row.map(cellValueToString)
-  while (texts.length < width) texts.push('')
-  return texts
-}
+const textsOf = (row: readonly unknown[]) => row.map(cellValueToString)
