@@ -10,6 +10,8 @@ const TEXTS: Record<string, readonly string[]> = {
   kanban: [' a\n', 'a@{x: 1}\n', ' ', 'word', '@{"', '::icon('],
   ishikawa: [' a\n', ' ', '\n \n', '%%', 'word'],
   'wardley-beta': ['A -> B\n', 'A B ', ' ', "+'", '"', 'A -', 'accDescr {', '1'],
+  'cynefin-beta': ['clear "a"\n', ' ', '"', 'clear --> complex\n', 'accDescr {'],
+  eventmodeling: ['rf 1 ui A ', ' ', '{', '/*', 'title ', 'note 1 {\na\n}\n', '{\n', 'entity a.b\n'],
   'treeView-beta': [' a\n', ' ', 'a :::', '├── a\n', '"', 'a    '],
 }
 

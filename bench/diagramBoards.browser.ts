@@ -1,5 +1,4 @@
-// How long mind maps, boards, fishbones and trees of files take from their texts to their drawings, in frames of the
-// display.
+// How long boards, trees and maps take from their texts to their drawings, in frames of the display.
 import { measureDrawings } from './drawings.ts'
 
 const TEXTS = 30
@@ -17,6 +16,12 @@ const KINDS: Record<string, (seed: number) => string> = {
     `ishikawa\nLate ${seed}\n${lines(39, at => `${at % 6 === 0 ? '  ' : at % 3 ? '    ' : '      '}Cause ${at} 大雾 ${seed}`)}`,
   'a tree of 40 files': seed =>
     `treeView-beta\n${lines(40, at => `${at % 8 === 0 ? `folder ${at} ${seed}/` : `  file ${at} 文件 ${seed}.ts ## note ${at}`}`)}`,
+  'a map of 20 components': seed =>
+    `wardley-beta\n${lines(20, at => `component Thing${at}of${seed} [0.${10 + at * 4}, 0.${10 + ((at * 37) % 80)}]`)}\n${lines(19, at => `Thing${at}of${seed} -> Thing${at + 1}of${seed}`)}`,
+  'a framework of 20 items': seed =>
+    `cynefin-beta\n${lines(20, at => `${at % 5 === 0 ? `${['complex', 'complicated', 'clear', 'chaotic'][at / 5]}\n` : ''}  "Item ${at} 灯 ${seed}"`)}\ncomplex --> clear : "learnt ${seed}"`,
+  'an event model of 20 frames': seed =>
+    `eventmodeling\n${lines(20, at => `tf ${at} ${['ui', 'cmd', 'evt', 'rmo'][at % 4]} Thing${at}_${seed} { data: ${at}, of: ${seed} }`)}`,
 }
 
 export default async function measureBoards(): Promise<boolean> {

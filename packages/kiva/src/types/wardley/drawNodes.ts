@@ -14,7 +14,11 @@ const PAPER = ' fill="var(--_bg)" stroke="var(--_l)"'
 const STRATEGY_FILLS = { outsource: 'm', buy: 'a', build: 's', market: 'bg' }
 
 /** Moves the parent of each pipeline onto its box. */
-export function drawPipelines({ pipelines }: WardleyModel, nodes: ReadonlyMap<string, PlacedNode>): string {
+export function drawPipelines(
+  { pipelines }: WardleyModel,
+  nodes: ReadonlyMap<string, PlacedNode>,
+  canvas: MapCanvas,
+): string {
   const drawn = pipelines.map(({ nodeId, componentIds }) => {
     const members = componentIds.flatMap(id => nodes.get(id) ?? []).sort((a, b) => a.x - b.x)
     const [first, last] = [members[0], members.at(-1)]
@@ -22,9 +26,11 @@ export function drawPipelines({ pipelines }: WardleyModel, nodes: ReadonlyMap<st
     const top = first.y - PIPELINE_HEIGHT / 2
     const parent = nodes.get(nodeId)
     if (parent) Object.assign(parent, { x: (first.x + last.x) / 2, y: top - PARENT_SIDE / 6 })
+    const left = first.x - PIPELINE_REACH
     const width = last.x - first.x + 2 * PIPELINE_REACH
+    canvas.cover(left, top, left + width, top + PIPELINE_HEIGHT)
     const attrs = ' fill="var(--_s)" stroke="var(--_b)" style="rx:var(--_r)"'
-    const box = rectAt(first.x - PIPELINE_REACH, top, width, PIPELINE_HEIGHT, attrs)
+    const box = rectAt(left, top, width, PIPELINE_HEIGHT, attrs)
     const line =
       members.length > 1
         ? `<path d="${path`M${first.x},${first.y}H${last.x}`}" stroke="var(--_l)" stroke-dasharray="4 4"/>`

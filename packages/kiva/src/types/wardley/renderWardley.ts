@@ -47,7 +47,7 @@ function drawWardley(
   const nodes = placeNodes(model, canvas)
   const body = [
     frame.svg,
-    drawPipelines(model, nodes),
+    drawPipelines(model, nodes, canvas),
     drawLinks(model, nodes, canvas),
     drawTrends(model, nodes, canvas),
     ...[...nodes.values()].map(node => drawNode(node, canvas)),
