@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useNotificationPreferences } from '@/features/sessions/notifications/preferences'
+import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import { notifications } from '@/platform/notifications'
 import type { Tarnbot } from '@/tarn/adapter/records'
@@ -19,6 +20,7 @@ export function TarnbotNotifications() {
 export function TarnbotAlerts() {
   const { catalog, catalogIsCurrent, computer } = useConnection()
   const { enabled } = useNotificationPreferences()
+  const workspace = useWorkspaceStore()
   /** Null until the lists are current: what changed while the computer was away is no news afterwards. */
   const last = useRef<ReadonlyMap<string, Tarnbot> | null>(null)
   const look = useEffectEvent((tarnbots: readonly Tarnbot[] | null) => {
@@ -26,7 +28,9 @@ export function TarnbotAlerts() {
     last.current = tarnbots && new Map(tarnbots.map(tarnbot => [tarnbot.id, tarnbot]))
     if (!before || !tarnbots || !enabled('tarnbotMessages') || isAppActive()) return
     const { mutedIds } = readTarnbotPrefs(computer?.id)
-    for (const news of tarnbotAlerts(before, tarnbots, mutedIds)) tell(news)
+    // The chat of one that is hidden on this phone doesn't open.
+    const shown = new Set(workspace.value().tarnbots.map(({ id }) => id))
+    for (const news of tarnbotAlerts(before, tarnbots, mutedIds)) if (shown.has(news.tarnbot.id)) tell(news)
   })
   useEffect(() => look(catalogIsCurrent ? catalog.tarnbots : null), [catalogIsCurrent, catalog.tarnbots])
   return null

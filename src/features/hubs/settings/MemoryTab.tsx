@@ -67,6 +67,8 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
   const [showsOwn, setShowsOwn] = useState(true)
   const isChoice = isOvertaken(state)
   const isOwn = !isChoice || showsOwn
+  // What was written here can be read and changed while the computer is away.
+  const shown = isOwn ? (own ?? known) : known
   return (
     <>
       {known && isChoice && (
@@ -84,12 +86,12 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
           />
         </View>
       )}
-      {known ? (
+      {shown ? (
         <TypedField
           key={isOwn ? 'own' : 'computer'}
           label={path}
           title=""
-          value={isOwn ? (own ?? known).content : known.content}
+          value={shown.content}
           onChangeText={content => document.type(content)}
           editable={isOwn}
           placeholder={t('Write project instructions or notes in Markdown…')}

@@ -63,9 +63,10 @@ export class MemoryDocument {
 
   type(content: string): void {
     const { known, own } = this.now
-    if (!known) return
-    const { revision } = own ?? known
-    this.hold(content === known.content && revision === known.revision ? null : { content, revision })
+    const from = own ?? known
+    if (!from) return
+    const { revision } = from
+    this.hold(content === known?.content && revision === known.revision ? null : { content, revision })
   }
 
   /** The computer's text stays as it is. */

@@ -3,7 +3,6 @@ import { router, useLocalSearchParams } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { plainText } from '@/features/markdown/text/plainText'
 import { useT } from '@/i18n'
 import { SearchField } from '@/ui/search/SearchField'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -11,7 +10,7 @@ import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { LibraryRows } from './LibraryRows'
-import { parseMemoryRecallEntries } from './memoryEntries'
+import { entryWords, parseMemoryRecallEntries } from './memoryEntries'
 import { NotRead } from './ProfilePieces'
 import { useReading } from './useReading'
 
@@ -66,7 +65,7 @@ export function TarnbotMemoryScreen() {
               // biome-ignore lint/suspicious/noArrayIndexKey: a line may be there twice
               <SettingsCard key={place}>
                 <AppText selectable style={{ paddingVertical: space.lg, paddingHorizontal: space.xl }}>
-                  {plainText(entry) || entry}
+                  {entryWords(entry)}
                 </AppText>
               </SettingsCard>
             ))}

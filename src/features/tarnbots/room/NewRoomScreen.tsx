@@ -11,6 +11,7 @@ import type { RoomMember } from '@/tarn/adapter/records'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { HeaderBlur } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -160,6 +161,7 @@ export function NewRoomScreen() {
           <SettingsNote tone="error">{t('A group chat holds up to 12 Tarnbots.')}</SettingsNote>
         )}
       </SettingsPage>
+      <HeaderBlur color={colors.sheet} />
       <View style={{ ...PAGE_COLUMN, paddingTop: space.md, paddingBottom: bottom + space.lg }}>
         <PrimaryButton
           label={isEdit ? t('Save') : members.length > 0 ? t('Create') : t('Choose Tarnbots')}

@@ -12,6 +12,7 @@ import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templat
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { HeaderBlur } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { PRESSED } from '@/ui/pressed'
@@ -140,6 +141,7 @@ export function NewTarnbotScreen() {
         />
         {scenes[step]()}
       </KeyboardAvoidScroll>
+      <HeaderBlur color={sheet} />
       {step !== 'create' && (
         <View
           style={{
