@@ -13,17 +13,26 @@ import { UnderHeader } from './UnderHeader'
 const FADE_BELOW_HEADER = 24
 
 /** Keeps the title of a transparent header readable over the content beneath it. */
-export function HeaderBlur({ color }: { color: string }) {
+export function HeaderBlur({ color, below = FADE_BELOW_HEADER }: { color: string; below?: number }) {
   const header = useContext(HeaderHeightContext) ?? 0
-  return <GradualFade edge="top" height={header + FADE_BELOW_HEADER} solid={header} color={color} />
+  return <GradualFade edge="top" height={header + below} solid={header} color={color} />
+}
+
+interface SheetScreenOptions {
+  skipHeaderBlur?: boolean
+  /** So far the fade reaches below the header. None where something stands still right under it. */
+  fadeBelow?: number
 }
 
 /** A layout that a stack wraps around each of its screens: one that can't be drawn keeps its header. */
-export function sheetScreenLayout(color: string, { skipHeaderBlur = false } = {}) {
+export function sheetScreenLayout(
+  color: string,
+  { skipHeaderBlur = false, fadeBelow }: SheetScreenOptions = {},
+) {
   return ({ children }: { children: ReactElement }) => (
     <UnderHeader opaque={skipHeaderBlur}>
       <ScreenBoundary>{children}</ScreenBoundary>
-      {!skipHeaderBlur && <HeaderBlur color={color} />}
+      {!skipHeaderBlur && <HeaderBlur color={color} below={fadeBelow} />}
     </UnderHeader>
   )
 }

@@ -9,8 +9,14 @@ export function HubsLayout() {
   const t = useT()
   const colors = useColors()
   const title = t('Projects (coordinated)')
+  const asList = sheetScreenLayout(colors.sheet)
+  // Its tabs stand right under the header.
+  const underTabs = sheetScreenLayout(colors.sheet, { fadeBelow: 0 })
   return (
-    <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
+    <Stack
+      screenOptions={modalStackOptions(colors)}
+      screenLayout={({ route, children }) => (route.name === '[hubId]' ? underTabs : asList)({ children })}
+    >
       <Stack.Screen name="index" options={{ ...TAB_PAGE_HEADER, title, headerTitleAlign: 'center' }} />
       <Stack.Screen name="[hubId]" options={{ title: t('Overview') }} />
     </Stack>
