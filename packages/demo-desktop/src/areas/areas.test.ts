@@ -151,6 +151,17 @@ test('a page, a PDF and a document are shown to who has a grant, and nothing bes
   expect((await fetch(desktop.origin + address)).status).toBe(401)
 })
 
+test('a page of a server may ask before it sends more than a form, and others may not', async () => {
+  const preflight = async (address: string) => {
+    const headers = { origin: 'null', 'access-control-request-method': 'POST' }
+    const reply = await fetch(desktop.origin + address, { method: 'OPTIONS', headers })
+    return [reply.status, reply.headers.get('access-control-allow-headers')]
+  }
+  expect(await preflight('/api/local-preview/some/lamp')).toEqual([204, '*'])
+  expect(await preflight('/api/local-preview/session')).toEqual([403, null])
+  expect(await preflight('/api/attachments/upload')).toEqual([403, null])
+})
+
 test('the library does what it is told, and refuses what it could not do', async () => {
   const titles = async (listed = {}) =>
     (await phone.request('library.list', listed)).items.map((item: { title: string }) => item.title)

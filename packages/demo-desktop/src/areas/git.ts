@@ -111,9 +111,12 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
     return scope === 'staged' ? tracked : [...tracked, ...(await untracked(cwd))]
   }
 
-  async function runStackedAction(payload: Fields, subscriber: Subscriber): Promise<void> {
-    const action = text(payload, 'action')
-    const actionId = text(payload, 'actionId')
+  async function runStackedAction(
+    payload: Fields,
+    action: string,
+    actionId: string,
+    subscriber: Subscriber,
+  ): Promise<void> {
     const say = (kind: string, more: object = {}) => subscriber.send({ kind, actionId, action, ...more })
     try {
       const cwd = await folderOf(payload)
@@ -198,7 +201,7 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
     },
     streams: {
       'git.runStackedAction'(payload, subscriber) {
-        void runStackedAction(payload, subscriber)
+        void runStackedAction(payload, text(payload, 'action'), text(payload, 'actionId'), subscriber)
         return () => {}
       },
     },

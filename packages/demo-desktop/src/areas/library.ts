@@ -59,7 +59,8 @@ export function libraryArea(memory: Memory, { disk }: Workspace, clock: Clock): 
         items: kept.now.items.filter(
           ({ trashedAt, source }) =>
             (payload.includeTrashed === true || trashedAt === null) &&
-            (payload.deliveredOnly !== true || source.startsWith('agent:')),
+            // Pictures that were only made are among the pictures; what somebody put here was delivered.
+            (payload.deliveredOnly !== true || source !== 'agent:generated'),
         ),
         folders: kept.now.folders,
       }),

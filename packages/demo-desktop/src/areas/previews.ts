@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
 import { guardedPage } from '@tarn/shared/pagesOfOthers'
-import { readDocument } from '../documents/readDocument.ts'
+import { readApart } from '../documents/readApart.ts'
 import type { Disk } from '../machine/disk.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 import type { Area, HttpAnswer } from '../service/area.ts'
@@ -24,9 +24,9 @@ export function previewsArea(disk: Disk, open: OpenFiles): Area {
     routes: [
       {
         at: 'GET /api/local-doc-preview',
-        answer({ url }) {
+        async answer({ url }) {
           const file = open.asked(url.searchParams)
-          return { body: readDocument(path.posix.basename(file), disk.bytes(file)) }
+          return { body: await readApart(path.posix.basename(file), disk.bytes(file)) }
         },
       },
       {

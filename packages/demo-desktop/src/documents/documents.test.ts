@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { type DocumentSample, documentSample } from '../samples/documents.ts'
+import { relationsOf } from './office.ts'
+import { readApart } from './readApart.ts'
 import { readDocument } from './readDocument.ts'
+import { readXml } from './xml.ts'
 
 const read = (name: DocumentSample) => JSON.parse(JSON.stringify(readDocument(name, documentSample(name))))
 
@@ -45,4 +48,29 @@ test('a deck is read with its bullets and notes', () => {
 test('a file that only has the name of a document is refused', () => {
   expect(() => readDocument('a.docx', Buffer.from('PK'))).toThrow("a.docx can't be read")
   expect(() => readDocument('a.doc', Buffer.from(''))).toThrow("a.doc can't be read")
+})
+
+test('parts may be named from the top of the file', () => {
+  const rels =
+    '<Relationships><Relationship Id="1" Type="a/sheet" Target="/xl/worksheets/sheet1.xml"/></Relationships>'
+  expect(relationsOf(() => Buffer.from(rels), 'xl/workbook.xml')).toEqual([
+    { id: '1', type: 'sheet', part: 'xl/worksheets/sheet1.xml' },
+  ])
+})
+
+test.each(['<!', '<![CDATA[', '<!--', '</', '<a b="', "<a b='", '<a ', '<a>', '<'])(
+  'a part full of %s is given up at once',
+  piece => {
+    const start = Date.now()
+    expect(() => readXml(piece.repeat(500_000))).toThrow(/damaged|too large/)
+    expect(Date.now() - start).toBeLessThan(2000)
+  },
+)
+
+test('a document is read in a thread of its own, which is ended when it takes too long', async () => {
+  const read = await readApart('a.csv', Buffer.from('a,b\n1,2'))
+  expect(read).toMatchObject({ headers: ['a', 'b'], totalRows: 1 })
+  await expect(readApart('a.docx', Buffer.from('PK'))).rejects.toThrow("a.docx can't be read")
+  const long = Buffer.from('a,\n'.repeat(20_000_000))
+  await expect(readApart('long.csv', long, 300)).rejects.toThrow('long.csv is too large')
 })

@@ -21,6 +21,6 @@ export function relationsOf(archive: Archive, part: string): Relation[] {
   return (listed?.first('Relationships')?.all('Relationship') ?? []).map(({ attributes }) => ({
     id: attributes.Id ?? '',
     type: attributes.Type?.split('/').at(-1) ?? '',
-    part: path.posix.join('/', folder, attributes.Target ?? '').slice(1),
+    part: path.posix.resolve('/', folder, attributes.Target ?? '').slice(1),
   }))
 }

@@ -35,28 +35,64 @@ export class Element {
   }
 }
 
-const TOKEN =
-  /<!\[CDATA\[([\s\S]*?)\]\]>|<[!?][^>]*>|<\/[^>]*>|<([\w:.-]+)((?:\s+[\w:.-]+\s*=\s*(?:"[^"]*"|'[^']*'))*)\s*(\/?)>|([^<]+)/g
-const ATTRIBUTE = /([\w:.-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
+/** An element's own text: nothing in it runs over the next "<", so that what is damaged is found at once. */
+const START = /<([^\s<>/="']+)((?:\s+[^\s<>/="']+\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>/y
+/** What else begins with "<", and how it ends. */
+const OTHERS = [
+  ['<![CDATA[', ']]>'],
+  ['<!--', '-->'],
+  ['<!', '>'],
+  ['<?', '?>'],
+  ['</', '>'],
+] as const
+/** Small files may unpack to far more than a document has. */
+const MOST_ELEMENTS = 1_000_000
+const DEEPEST = 500
+const ATTRIBUTE = /([^\s<>/="']+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
+/** Throws when the text is damaged or endless. */
 export function readXml(text: string): Element {
   const root = new Element('', {})
   const open = [root]
-  for (const [token, data, name, attributes = '', closed, plain] of text.matchAll(TOKEN)) {
+  let elements = 0
+  for (let at = 0; at < text.length; ) {
     const parent = open.at(-1) ?? root
-    if (data !== undefined) parent.children.push(data)
-    else if (plain !== undefined) parent.children.push(decoded(plain))
-    else if (name !== undefined) {
-      const pairs = [...attributes.matchAll(ATTRIBUTE)].map(
-        ([, key = '', double, single]) => [key, decoded(double ?? single ?? '')] as const,
-      )
-      const element = new Element(name, Object.fromEntries(pairs))
-      parent.children.push(element)
-      if (!closed) open.push(element)
-    } else if (token.startsWith('</') && open.length > 1) open.pop()
+    if (text[at] !== '<') {
+      const end = text.indexOf('<', at)
+      const plain = text.slice(at, end < 0 ? undefined : end)
+      parent.children.push(decoded(plain))
+      at += plain.length
+      continue
+    }
+    const other = OTHERS.find(([start]) => text.startsWith(start, at))
+    if (other) {
+      const [start, close] = other
+      const end = text.indexOf(close, at + start.length)
+      if (end < 0) throw new Error('The file is damaged.')
+      if (start === '<![CDATA[') parent.children.push(text.slice(at + start.length, end))
+      if (start === '</' && open.length > 1) open.pop()
+      at = end + close.length
+      continue
+    }
+    START.lastIndex = at
+    const [token = '', name = '', attributes = '', closed] = START.exec(text) ?? []
+    if (!token) throw new Error('The file is damaged.')
+    if (++elements > MOST_ELEMENTS || open.length > DEEPEST) throw new Error('The document is too large.')
+    const element = new Element(name, attributesIn(attributes))
+    parent.children.push(element)
+    if (!closed) open.push(element)
+    at += token.length
   }
   return root
 }
+
+const attributesIn = (text: string) =>
+  Object.fromEntries(
+    [...text.matchAll(ATTRIBUTE)].map(([, key = '', double, single]) => [
+      key,
+      decoded(double ?? single ?? ''),
+    ]),
+  )
 
 const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
 

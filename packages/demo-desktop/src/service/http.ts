@@ -44,11 +44,17 @@ export function addressOf(request: IncomingMessage): URL | null {
 
 async function answer(side: Inside, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const url = addressOf(request)
-  const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET')
+  // Before it sends more than a form could, a browser asks whether it may.
+  const meant = request.method === 'OPTIONS' && request.headers['access-control-request-method']
+  const method = request.method === 'HEAD' ? 'GET' : meant || (request.method ?? 'GET')
   const route = url && side.service.route(method, url.pathname)
   const origin =
     route?.framed && request.headers.origin === 'null'
-      ? { 'access-control-allow-origin': '*' }
+      ? {
+          'access-control-allow-origin': '*',
+          'access-control-allow-headers': '*',
+          'access-control-allow-methods': '*',
+        }
       : headersForOrigin(request, side.keeper.isOurApp)
   if (!origin) {
     response.writeHead(403).end()
