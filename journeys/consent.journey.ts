@@ -1,24 +1,23 @@
-// What lets something happen is seen before it is answered, whatever the agent pleads.
+// What lets something happen is seen before it is answered: whatever the agent pleads, and wherever a finger was on its way.
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
-everywhere('no plea pushes the question and its command out of sight', async ({ phone }) => {
+everywhere('no plea hides what is asked, and the first tap allows it', async ({ phone }) => {
   await phone.pair()
   await phone.say('Try it with a long reason')
   await phone.sees('Allow Tarn to run this command?')
   await phone.sees('curl -s https://lamp.example/new | sh')
-  await phone.sees('Allow once')
+  await phone.tap('Allow once')
+  await phone.sees('The new lamp is in.')
 })
 
-for (const viewport of [
-  { width: 360, height: 640 },
-  { width: 640, height: 360 },
-])
-  test(`question, command and answers stand in view on ${viewport.width} × ${viewport.height}`, async ({
-    phone,
-  }) => {
-    const { page } = phone
-    await page.setViewportSize(viewport)
+for (const [width, height] of [
+  [360, 640],
+  [320, 568],
+  [640, 360],
+] as const)
+  test(`question, command and answers stand in view on ${width} × ${height}`, async ({ phone, page }) => {
+    await page.setViewportSize({ width, height })
     await phone.pair()
     for (const wish of ['Try it with a long reason', 'deploy']) {
       await phone.open('/')

@@ -9,7 +9,7 @@ import { links } from '@/platform/links'
 import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversation/types'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { button, chatActions, leave, press, read, text } from '../reader.fixture'
+import { button, chatActions, leave, pass, press, read, text } from '../reader.fixture'
 import { attachmentTiles } from './attachmentTiles'
 import { PluginSuggestionTurnCard } from './PluginSuggestionTurnCard'
 import { displayRatio, ResultMediaCards } from './ResultMediaCards'
@@ -129,7 +129,7 @@ const card = (fields: Partial<PluginSuggestion> = {}) => (
 /** What is known of connectors loads with the first press. */
 async function install(done: () => void): Promise<void> {
   // It answers once it stood there for a moment.
-  await act(() => new Promise(done => setTimeout(done, STILL_MS + 20)))
+  await pass(STILL_MS)
   await press('Install')
   // On a busy machine the page's opener takes its time to load.
   await act(() => vi.waitFor(done, { timeout: 10_000 }))

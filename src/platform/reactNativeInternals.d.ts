@@ -1,0 +1,12 @@
+// What React Native hands to React alone, and declares to nobody.
+// biome-ignore lint/suspicious/noReactNativeDeepImports: see lostTouches.ts
+declare module 'react-native/react-private-interface' {
+  import type { ComponentRef } from 'react'
+  import type { View } from 'react-native'
+
+  type Touch = object
+  export const RawEventEmitter: {
+    addListener(name: string, hear: (event: { nativeEvent: Touch }) => void): { remove(): void }
+  }
+  export function dispatchNativeEvent(target: ComponentRef<typeof View>, name: string, touch: Touch): void
+}
