@@ -201,6 +201,45 @@ describe('the drawing', () => {
   })
 })
 
+it.each(seeds(30))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const below = (most: number) => Math.floor(random() * most)
+  const count = 2 + below(9)
+  const lines = [`direction ${['TB', 'BT', 'LR', 'RL'][below(4)]}`]
+  for (let at = 0; at < count; at++)
+    lines.push(
+      `requirement n${at} {`,
+      ...(random() < 0.5 ? [`text: ${'word '.repeat(1 + below(20))}`] : []),
+      '}',
+    )
+  for (let at = below(3 * count); at > 0; at--) lines.push(`n${below(count)} - traces -> n${below(count)}`)
+  const { svg } = drawn(lines)
+
+  const box =
+    /data-id="(\w+)" transform="translate\((\S+?),(\S+?)\)"><rect x="\S+" y="\S+" width="(\S+)" height="(\S+)"/g
+  const boxes = new Map([...svg.matchAll(box)].map(([, id, ...numbers]) => [id!, numbers.map(Number)]))
+  const outside = (id: string, x: number, y: number, room = [0, 0]) => {
+    const [cx, cy, w, h] = boxes.get(id) as [number, number, number, number]
+    return Math.max(Math.abs(x - cx) - (w + room[0]!) / 2, Math.abs(y - cy) - (h + room[1]!) / 2)
+  }
+  const ids = [...boxes.keys()]
+  expect(ids).toHaveLength(count)
+  ids.forEach((id, index) => {
+    for (const other of ids.slice(index + 1)) {
+      const [x, y, ...room] = boxes.get(other) as [number, number, number, number]
+      expect(outside(id, x, y, room), `${id} and ${other}`).toBeGreaterThanOrEqual(-0.02)
+    }
+  })
+  const edge =
+    /data-id="(\w+)-(\w+)-\d+"><path d="M([^,]+),([\d.-]+)[^>]*><path class="kiva-marker" d="M[^L]+L([^,]+),([\d.-]+)L/g
+  const edges = [...svg.matchAll(edge)]
+  expect(edges).toHaveLength(lines.filter(line => line.includes('traces')).length)
+  for (const [, from, to, sx, sy, ex, ey] of edges) {
+    expect(Math.abs(outside(from!, Number(sx), Number(sy))), `a line from ${from}`).toBeLessThan(0.5)
+    expect(Math.abs(outside(to!, Number(ex), Number(ey))), `a line to ${to}`).toBeLessThan(0.5)
+  }
+})
+
 it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
   const random = randomFrom(seed)
   const pieces = [
