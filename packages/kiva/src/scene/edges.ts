@@ -28,6 +28,8 @@ export interface EdgeLook {
   /** Attributes of the line alone, such as its dashes. */
   line?: string
   isThick?: boolean
+  /** Its label says less than others, such as what kind of link it is. */
+  hasMutedLabel?: boolean
   /** What stands at its ends. `stroke` is for marks that are filled. */
   writeMarks(path: DrawnPath, ink: string, stroke?: string): string
 }
@@ -50,7 +52,9 @@ export function writeEdges<Link extends SceneLink>(
     }
     if (label.width === 0) continue
     const ground = groundAt(link.labelX, link.labelY, grounds, style?.text)
-    labels += writeEdgeLabel(id, label, link.labelX, link.labelY, style?.text ?? '', icons, ground)
+    const muted = look.hasMutedLabel && !ground?.ink ? ' fill="var(--_m)"' : ''
+    const attrs = muted + (style?.text ?? '')
+    labels += writeEdgeLabel(id, label, link.labelX, link.labelY, attrs, icons, ground)
   }
   return { casings, edges: lines, labels }
 }

@@ -43,13 +43,19 @@ export function braceOutline(x: number, h: number, direction: -1 | 1, attrs: str
 
 const FOLD = 8
 
-/** A note around (0, 0) with its top right corner folded. */
-export function foldedNote(w: number, h: number, fill: string): string {
+/** A note around (0, 0) with its top right corner folded. `style` holds the user's attributes. */
+export function foldedNote(
+  w: number,
+  h: number,
+  fill: string,
+  style = { shape: '', line: '' },
+  size = FOLD,
+): string {
   const [x, y] = [w / 2, h / 2]
-  const edge = path`M${-x},${-y}H${x - FOLD}L${x},${FOLD - y}V${y}H${-x}Z`
-  const fold = path`M${x - FOLD},${-y}V${FOLD - y}H${x}`
+  const edge = path`M${-x},${-y}H${x - size}L${x},${size - y}V${y}H${-x}Z`
+  const fold = path`M${x - size},${-y}V${size - y}H${x}`
   const stroke = ' stroke="var(--_b)" stroke-linejoin="round"'
-  return outlinePath(edge, ` fill="${fill}"${stroke}`) + linePath(fold, stroke)
+  return outlinePath(edge, ` fill="${fill}"${stroke}${style.shape}`) + linePath(fold, stroke + style.line)
 }
 
 /** A page whose lower edge is one wave, 10 above the box's bottom at both ends. */

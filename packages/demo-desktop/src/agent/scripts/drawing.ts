@@ -15,6 +15,7 @@ import { plans } from '../../samples/diagrams/plans.ts'
 import { requirements } from '../../samples/diagrams/requirements.ts'
 import { sequences } from '../../samples/diagrams/sequences.ts'
 import { states } from '../../samples/diagrams/states.ts'
+import { usecases } from '../../samples/diagrams/usecases.ts'
 import type { Script } from '../script.ts'
 
 export const drawing: readonly Script[] = [
@@ -60,6 +61,11 @@ export const drawing: readonly Script[] = [
     words: ['entity diagram', 'database schema', '数据库'],
     shows: 'three tables of a shop with keys and comments, in English and in Chinese',
     run: turn => turn.say(entities, 0.4),
+  },
+  {
+    words: ['use case', '用例图'],
+    shows: 'who does what in a shop, with a table of JSON, in English and in Chinese',
+    run: turn => turn.say(usecases, 0.4),
   },
   {
     words: ['mind map', '思维导图'],

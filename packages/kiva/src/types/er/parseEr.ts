@@ -192,12 +192,12 @@ class ErParser {
     if (cursor.accept('SQS')) {
       const alias = this.name()
       cursor.expect('SQE')
-      this.declare(name, alias, this.classes())
+      this.addEntity(name, alias, this.classes())
       return [name]
     }
     const classes = this.classes()
     if (!CARDINALITY.has(cursor.kind)) {
-      this.declare(name, '', classes)
+      this.addEntity(name, '', classes)
       return [name]
     }
     const cardB = cursor.kind as Cardinality
@@ -223,7 +223,7 @@ class ErParser {
     return this.cursor.accept('STYLE_SEPARATOR') ? this.names() : []
   }
 
-  private declare(name: string, alias: string, classes: readonly string[]): void {
+  private addEntity(name: string, alias: string, classes: readonly string[]): void {
     const attributes = this.attributes()
     this.model.addEntity(name, alias)
     if (attributes.length > 0) this.model.addAttributes(name, attributes)

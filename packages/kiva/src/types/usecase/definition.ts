@@ -1,3 +1,11 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { UsecaseModel } from './model.ts'
+import { parseUsecase } from './parseUsecase.ts'
+import { renderUsecase } from './renderUsecase.ts'
 
-export const usecaseDiagram: UnfinishedDefinition = { type: 'usecase', math: true }
+export const usecaseDiagram: DiagramDefinition<UsecaseModel> = {
+  type: 'usecase',
+  math: true,
+  parse: (text, _config, title) => parseUsecase(text, title),
+  render: (model, config, options) => renderUsecase(model, config, options),
+}

@@ -1,0 +1,37 @@
+// The four figures that an actor may have. Each stands around (0, 0), 60 high.
+import type { IconResolver } from '../../contract/options.ts'
+import { withCornerRadius } from '../../drawing/escape.ts'
+import { linePath, outlinePath, path } from '../../shapes/outlines.ts'
+import { writeIconSvg } from '../../text/writeLabel.ts'
+import type { UsecaseBox } from './measureUsecase.ts'
+
+const BODY = ' fill="var(--_s)" stroke="var(--_b)"'
+const HOLLOW = ' fill="var(--_bg)" stroke="var(--_b)"'
+const HOLLOW_BODY = 'M-20,-9H20V0H5.5L20,15.5L12,25.5L0,12L-12,25.5L-20,15.5L-5.5,0H-20Z'
+const AWESOME =
+  'M0,-30A11,11 0 1 1 0,-8A11,11 0 1 1 0,-30ZM-20,25C-20,9 -12,-3 0,-3C12,-3 20,9 20,25C20,28 18,30 15,30H-15C-18,30 -20,28 -20,25Z'
+const LIMBS = 'M0,-12V10M-14,-3H14M0,10L-12,30M0,10L12,30'
+
+export function usecaseActorFigure({ node, style }: UsecaseBox, icons?: IconResolver): string {
+  const { shape } = style
+  const lineAttrs = ` stroke="var(--_b)"${style.line}`
+  let [radius, headY] = [9, -21]
+  let figure: string
+  if (node.actorType === 'hollow') {
+    radius = 8
+    figure = `<circle cy="-21" r="8"${HOLLOW}${shape}/>${outlinePath(HOLLOW_BODY, `${HOLLOW} stroke-linejoin="round"${shape}`)}`
+  } else if (node.actorType === 'awesome') figure = outlinePath(AWESOME, ` fill="var(--_b)"${shape}`)
+  else if (node.actorType === 'icon') {
+    radius = 12
+    headY = -14
+    const frame = `<rect x="-22" y="-26" width="44" height="44"${BODY}${withCornerRadius(shape)}/>`
+    figure = frame + writeIconSvg(node.icon ?? '', -14, -18, 28, icons)
+  } else figure = `<circle cy="-21" r="9"${BODY}${shape}/>${linePath(LIMBS, lineAttrs)}`
+  return node.business ? figure + businessMark(radius, headY, lineAttrs) : figure
+}
+
+/** A stroke across the head. */
+function businessMark(radius: number, headY: number, lineAttrs: string): string {
+  const d = path`M${0.12 * radius},${headY + 0.99 * radius}L${0.92 * radius},${headY - 0.39 * radius}`
+  return linePath(d, ` class="kiva-business"${lineAttrs}`)
+}

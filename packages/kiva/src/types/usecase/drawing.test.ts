@@ -1,0 +1,231 @@
+import { describe, expect, it } from 'vitest'
+import { KivaError } from '../../contract/error.ts'
+import type { RenderOptions } from '../../contract/options.ts'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { render } from '../../index.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { layoutUsecase } from './layoutUsecase.ts'
+import { parseUsecase } from './parseUsecase.ts'
+import { spreadUsecasePorts, usecasePortPoint } from './ports.ts'
+import { relationshipPath } from './relationshipPaths.ts'
+import { placeBoundaryLabelX } from './writeBoundary.ts'
+
+const OPTIONS = { measurer: fallbackMeasurer }
+const drawn = (lines: string[], options: RenderOptions = {}) =>
+  render(`usecase-beta\n${lines.join('\n')}`, { ...OPTIONS, ...options })
+const draw = (...lines: string[]) => drawn(lines).svg
+function layoutOf(...lines: string[]) {
+  const scene = layoutUsecase(
+    parseUsecase(`usecase-beta\n${lines.join('\n')}\n`, undefined),
+    {},
+    OPTIONS,
+    false,
+  )
+  spreadUsecasePorts(
+    scene.nodes,
+    scene.edges.map(({ link }) => link),
+  )
+  return scene
+}
+
+it('an empty diagram is empty', () => {
+  expect(drawn([])).toMatchObject({ width: 16, height: 16, links: [] })
+  expect(draw()).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
+})
+
+it.each([
+  ['actor A', 'kiva-node kiva-actor usecase-actor usecase-actor-normal', '<circle cy="-21" r="9"'],
+  [
+    'actor A@{ type: hollow, business: true }',
+    'kiva-node kiva-actor usecase-actor usecase-actor-hollow usecase-business',
+    'd="M0.96,-13.08L7.36,-24.12"',
+  ],
+  [
+    'actor A@{ type: awesome }',
+    'kiva-node kiva-actor usecase-actor usecase-actor-awesome',
+    'd="M0,-30A11,11',
+  ],
+  [
+    'actor A@{ icon: "user" }',
+    'kiva-node kiva-actor usecase-actor usecase-actor-icon',
+    'data-icon="user" x="-14" y="-18" width="28"',
+  ],
+  ['A', 'kiva-node kiva-usecase usecase-element usecase-ellipse', '<ellipse rx="44" ry="26"'],
+  [
+    'A(A)@{ business: true }',
+    'kiva-node kiva-usecase usecase-element usecase-ellipse usecase-business',
+    'class="kiva-business"',
+  ],
+  [
+    'A[A]:::x',
+    'kiva-node kiva-usecase usecase-element usecase-rect x',
+    '<rect x="-40" y="-24" width="80" height="48"',
+  ],
+  ['json A@{"a": 1}', 'kiva-node kiva-json usecase-json-table', 'class="kiva-json-lines"'],
+  [
+    'systemBoundary A[T]@{ type: package }\nend',
+    'kiva-cluster kiva-boundary system-boundary system-boundary-package',
+    'class="kiva-boundary-tab"',
+  ],
+])('%j is drawn', (text, classes, piece) => {
+  const svg = draw(text)
+  expect(svg).toContain(`<g class="${classes}" data-id="A"`)
+  expect(svg).toContain(piece)
+})
+
+describe('a relationship', () => {
+  it.each([
+    ['A ..> : include B', 'kiva-include', ' stroke-dasharray="5 4"'],
+    ['A --> B', 'kiva-association', ''],
+    ['A e@--> B\ne@{ animate: true }', 'kiva-association edge-animation-fast', ' stroke-dasharray="9 5"'],
+    ['A --|> B', 'kiva-generalization', ''],
+    ['A\nnote for A x', 'kiva-note', ' stroke-dasharray="2 3"'],
+  ])('%j has its look', (text, kind, dashes) => {
+    const [, path] = new RegExp(`<g class="kiva-edge ${kind}" data-id="[^"]*"><path d="[^"]*"(.*?)/>`).exec(
+      draw(text),
+    )!
+    expect(path).toBe(dashes)
+  })
+
+  it('that includes or extends says so', () => {
+    expect(draw('A ..> : extend B')).toMatch(/<text fill="var\(--_m\)"[^>]*>«extend»</)
+  })
+
+  it('ends on the figure of its actor and on the outline of its use case', () => {
+    const { nodes, edges } = layoutOf('actor A --> B', 'A --> B')
+    const [actor, useCase] = nodes
+    const [first, second] = edges.map(({ link }) => link.route)
+    expect(first!.slice(0, 2)).toEqual([actor!.box.x + 23, actor!.box.y + (60 - actor!.h) / 2 - 7])
+    expect(second![1]! - first![1]!).toBe(14)
+    const [x, y] = first!.slice(-3) as [number, number]
+    const { box, w, h } = useCase!
+    expect(((x - box.x) / (w / 2)) ** 2 + ((y - box.y) / (h / 2)) ** 2).toBeCloseTo(1)
+  })
+
+  it('with a stroke of the user’s carries it into its marks, escaped', () => {
+    const svg = draw('A e@--> B', "style e stroke: a'b', fill: 1", 'style e stroke: "c"')
+    expect(svg).toMatch(/<path class="kiva-marker"[^>]* fill="&quot;c&quot;"/)
+  })
+})
+
+it.each([
+  ['in the middle', [], 200],
+  ['beside a line', [200], 156],
+  ['between two lines', [150, 250], 200],
+  ['in the widest gap', [130, 160, 210, 260], 185],
+])('the title of a boundary stands %s', (_, points, x) => {
+  const place = placeBoundaryLabelX(
+    { x: 200, y: 150, w: 200, h: 100 },
+    points.length === 4 ? 60 : 76,
+    new Map([[100, points]]),
+  )
+  expect(place).toBe(x)
+})
+
+it('what isn’t markdown shows as it is written', () => {
+  const svg = draw('A("a<br>b & \\n *c*")', 'B("`*d*`")')
+  expect(svg).toContain('>a&lt;br&gt;b &amp; \\n *c*<')
+  expect(svg).toMatch(/font-style="italic"[^>]*>(<tspan[^>]*>)?d</)
+})
+
+it('turns where it is too wide', () => {
+  const lines = Array.from({ length: 6 }, (_, at) => `E${at} --> E${at + 1}`)
+  const wide = drawn(lines).width
+  expect(wide).toBeGreaterThan(700)
+  expect(drawn(lines, { maxWidth: 500 }).width).toBeLessThan(200)
+  expect(drawn(lines, { maxWidth: 690 }).width).toBe(wide)
+  expect(drawn(lines, { maxWidth: 690, directionBreakpoint: 1000 }).width).toBeLessThan(200)
+})
+
+function randomText(random: () => number): string[] {
+  const below = (most: number) => Math.floor(random() * most)
+  const pick = <T>(list: readonly T[]) => list[below(list.length)]!
+  const count = 2 + below(10)
+  const lines = [`direction ${pick(['TB', 'BT', 'LR', 'RL'])}`]
+  for (let at = 0; at < count; at++) {
+    const name = pick([`E${at}("${'word '.repeat(1 + below(8))}")`, `E${at}[x]`, `actor E${at}`])
+    lines.push(random() < 0.3 ? `systemBoundary G${at}\n${name}\nI${at}\nend` : name)
+  }
+  lines.push('json E_json@{"a": 1, "b": [1, 2]}', `E_json --> E${below(count)}`)
+  for (let at = below(3 * count); at > 0; at--)
+    lines.push(`E${below(count)} ${pick(['-->', '-- a label -->', '---', '<--'])} E${below(count)}`)
+  for (let at = below(3); at > 0; at--) lines.push(`note for E${below(count)} A note`)
+  return lines
+}
+
+it.each(seeds(60))('nothing overlaps, and every line ends where it should (seed %i)', seed => {
+  const scene = layoutOf(...randomText(randomFrom(seed)))
+  const shown = scene.nodes.filter(({ box }) => !box.isGroup)
+  shown.forEach((a, index) => {
+    for (const b of shown.slice(index + 1)) {
+      const isApart =
+        Math.abs(a.box.x - b.box.x) * 2 >= a.w + b.w || Math.abs(a.box.y - b.box.y) * 2 >= a.h + b.h
+      expect(isApart, `${a.node.id} and ${b.node.id}`).toBe(true)
+    }
+  })
+  for (const relationship of scene.edges) {
+    const { sx, sy, ex, ey } = relationshipPath(relationship, scene)!
+    const { src, dst } = relationship.link
+    for (const [index, x, y] of [
+      [src, sx, sy],
+      [dst, ex, ey],
+    ] as const) {
+      const node = scene.nodes[index]!
+      const { box } = node
+      const distances = ([0, 1, 2, 3] as const).map(side => {
+        const [middleX, middleY] = usecasePortPoint(node, side, 0)
+        const offset = side % 2 === 0 ? x - middleX : y - middleY
+        const [portX, portY] = usecasePortPoint(node, side, offset)
+        return Math.hypot(portX - x, portY - y)
+      })
+      expect(Math.min(...distances), `an end at ${node.node.id}, ${box.x}`).toBeLessThan(0.5)
+    }
+  }
+})
+
+it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const pieces = [
+    ...[
+      'A',
+      'B',
+      '"登录"',
+      ' --> ',
+      ' -- x --> ',
+      ':::x',
+      '@{ business: true }',
+      '(x)',
+      '[x]',
+      '"',
+      '\n',
+      '\n',
+      '\n',
+    ],
+    ...[
+      'actor C\n',
+      'systemBoundary S\n',
+      'end\n',
+      'A --> B\n',
+      'json J@{"a": [1]}\n',
+      'J --> A\n',
+      'B e@--> A\n',
+    ],
+    ...[
+      'class A x\n',
+      'classDef x fill:red\n',
+      'style B fill:#000\n',
+      'direction TD\n',
+      'note for A y\n',
+      '__proto__\n',
+    ],
+  ]
+  for (let round = 0; round < 700; round++) {
+    const parts = Array.from({ length: random() * 20 }, () => pieces[Math.floor(random() * pieces.length)]!)
+    const text = parts.join(random() < 0.5 ? '' : '\n')
+    try {
+      drawn([text])
+    } catch (error) {
+      if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
+    }
+  }
+})

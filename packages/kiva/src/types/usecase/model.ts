@@ -1,0 +1,86 @@
+// A use case diagram, as its text describes it. All maps keep the order in which the text first names things.
+import type { PropertyOrder } from './jsonTable.ts'
+import type { Span } from './positions.ts'
+import type { RelationshipType, UseCaseShape, UsecaseStatement } from './records.ts'
+
+interface Labelled {
+  id: string
+  label: string
+  labelType: 'text' | 'markdown'
+}
+
+interface Styled {
+  /** Elements may share it. */
+  classes: readonly string[]
+  styles: string[]
+}
+
+interface UsecaseElement extends Labelled, Styled {
+  business: boolean
+  stereotype?: string
+  /** The system boundary around it. */
+  parentId?: string
+}
+
+export interface UsecaseActor extends UsecaseElement {
+  type: 'normal' | 'hollow' | 'awesome' | 'icon'
+  icon?: string
+}
+
+export interface UseCase extends UsecaseElement {
+  shape: UseCaseShape
+}
+
+export interface SystemBoundary extends Labelled, Styled {
+  type: 'rect' | 'package'
+  members: string[]
+}
+
+export interface UsecaseRelationship extends Styled {
+  id: string
+  explicitId: boolean
+  source: string
+  target: string
+  type: RelationshipType
+  arrowType: number
+  minlen: number
+  animate: boolean
+  animation?: 'fast' | 'slow'
+  label?: string
+  labelType?: 'text' | 'markdown'
+}
+
+export interface UsecaseNote extends Labelled {
+  target: string
+}
+
+export interface UsecaseJsonNode extends Styled {
+  id: string
+  value: unknown
+  propertyOrder: PropertyOrder
+}
+
+export interface UsecaseClassDef {
+  id: string
+  styles: string[]
+}
+
+export class UsecaseModel {
+  readonly type = 'usecase'
+  readonly actors = new Map<string, UsecaseActor>()
+  readonly useCases = new Map<string, UseCase>()
+  readonly systemBoundaries = new Map<string, SystemBoundary>()
+  readonly relationships: UsecaseRelationship[] = []
+  readonly notes = new Map<string, UsecaseNote>()
+  readonly jsonNodes = new Map<string, UsecaseJsonNode>()
+  readonly classDefs = new Map<string, UsecaseClassDef>()
+  direction = 'LR'
+  title?: string
+  accTitle = ''
+  accDescription = ''
+  accDescr = ''
+  source = ''
+  headerSpan: Span = [0, 0]
+  /** What each line of the text says, and where. */
+  statements: UsecaseStatement[] = []
+}

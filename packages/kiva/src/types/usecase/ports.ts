@@ -1,0 +1,52 @@
+// Where relationships meet actors and use cases: on the outline that is drawn.
+import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
+import { endsBySide } from '../../scene/ends.ts'
+import { isLeftOrRight } from '../../shapes/entry.ts'
+import { FIGURE_HEIGHT, type UsecaseBox } from './measureUsecase.ts'
+
+const MOST_APART = 14
+/** From the middle of an actor's figure to where lines end beside it. */
+const FIGURE_REACH = 23
+
+/** The length over which ends are spread. */
+export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: Side): number {
+  const isUpright = isLeftOrRight(side)
+  if (kind === 'actor') return isUpright ? 30 : 24
+  const length = isUpright ? h : w
+  return kind === 'ellipse' ? 0.6 * length : length - 16
+}
+
+/** `offset` is along the side, from its middle. */
+export function usecasePortPoint(
+  { kind, w, h, box }: UsecaseBox,
+  side: Side,
+  offset: number,
+): [x: number, y: number] {
+  const sign = side === 1 || side === 2 ? 1 : -1
+  const [away, along] = isLeftOrRight(side) ? [w / 2, h / 2] : [h / 2, w / 2]
+  let reach = away
+  let shift = 0
+  if (kind === 'ellipse') reach = away * Math.sqrt(Math.max(1 - (offset / along) ** 2, 0))
+  else if (kind === 'actor' && isLeftOrRight(side)) {
+    reach = FIGURE_REACH
+    shift = (FIGURE_HEIGHT - h) / 2
+  } else if (kind === 'actor') reach = away + 2
+  return isLeftOrRight(side)
+    ? [box.x + sign * reach, box.y + shift + offset]
+    : [box.x + offset, box.y + sign * reach]
+}
+
+export function spreadUsecasePorts(nodes: readonly UsecaseBox[], links: readonly LayoutLink[]): void {
+  for (const ends of endsBySide(nodes, links)) {
+    const { node, side } = ends[0]!
+    const measured = nodes[node]!
+    if (measured.box.isGroup) continue
+    const gap =
+      ends.length > 1 ? Math.min(MOST_APART, usecasePortSpan(measured, side) / (ends.length - 1)) : 0
+    ends.forEach(({ link, at }, index) => {
+      const [x, y] = usecasePortPoint(measured, side, (index - (ends.length - 1) / 2) * gap)
+      link.route[at] = x
+      link.route[at + 1] = y
+    })
+  }
+}
