@@ -9,6 +9,8 @@ import {
   WHITESPACE,
   YAML,
 } from './sharedTokens.ts'
+import type { AccessibleTextKind } from './statements.ts'
+import type { TokenCursor } from './tokenCursor.ts'
 import type { TokenParser } from './tokenParser.ts'
 
 export interface OwnTexts extends AccessibleTexts {
@@ -50,6 +52,24 @@ export function readStatements(
     skipLineBreaks(parser)
   }
   return cleanTexts(texts, frontMatterTitle)
+}
+
+/** The same for a grammar with a lexer of its own: takes a title or an accessible text, if one is next. */
+export function readOwnText<Kind extends string>(
+  cursor: TokenCursor<Kind | AccessibleTextKind | 'title'>,
+  texts: OwnTexts,
+): boolean {
+  const { kind } = cursor
+  if (kind === 'title') texts.title = cursor.take().slice('title '.length)
+  else if (kind === 'acc_title') {
+    cursor.take()
+    texts.accTitle = cursor.expect('acc_title_value').trim()
+  } else if (kind === 'acc_descr') {
+    cursor.take()
+    texts.accDescr = cursor.expect('acc_descr_value').trim()
+  } else if (kind === 'acc_descr_multiline_value') texts.accDescr = cursor.take().trim()
+  else return false
+  return true
 }
 
 /** Empty texts are left out, and the lines of a description lose their indentation. */

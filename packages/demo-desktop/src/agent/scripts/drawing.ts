@@ -15,6 +15,7 @@ import { plans } from '../../samples/diagrams/plans.ts'
 import { requirements } from '../../samples/diagrams/requirements.ts'
 import { sequences } from '../../samples/diagrams/sequences.ts'
 import { states } from '../../samples/diagrams/states.ts'
+import { timelines } from '../../samples/diagrams/timelines.ts'
 import { usecases } from '../../samples/diagrams/usecases.ts'
 import type { Script } from '../script.ts'
 
@@ -46,6 +47,11 @@ export const drawing: readonly Script[] = [
     shows:
       'a release history with three branches, merges and a fix that was picked, in English and in Chinese',
     run: turn => turn.say(histories, 0.4),
+  },
+  {
+    words: ['timeline', '时间线'],
+    shows: 'the history of a lighthouse in two sections, in English and in Chinese',
+    run: turn => turn.say(timelines, 0.4),
   },
   {
     words: ['class diagram', '类图'],

@@ -1,7 +1,7 @@
 // Reads a gantt chart's statements into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { configSection, configValue } from '../../reading/config.ts'
-import { cleanTexts, type OwnTexts } from '../../reading/ownTexts.ts'
+import { cleanTexts, type OwnTexts, readOwnText } from '../../reading/ownTexts.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type GanttToken, lexGantt } from './lexGantt.ts'
 import { GanttModel, mergeDateEntries } from './model.ts'
@@ -53,7 +53,7 @@ class GanttParser {
     } else if (kind === 'weekend_friday' || kind === 'weekend_saturday') {
       cursor.take()
       model.weekend = kind === 'weekend_friday' ? 'friday' : 'saturday'
-    } else if (!this.readSetting() && !this.readOwnText()) cursor.fail(STATEMENT)
+    } else if (!this.readSetting() && !readOwnText(cursor, this.texts)) cursor.fail(STATEMENT)
   }
 
   /** A word and its value are one token, with a single character between them. */
@@ -83,21 +83,6 @@ class GanttParser {
       default:
         return false
     }
-  }
-
-  private readOwnText(): boolean {
-    const { cursor, texts } = this
-    const { kind } = cursor
-    if (kind === 'title') texts.title = this.takeValue(kind)
-    else if (kind === 'acc_title') {
-      cursor.take()
-      texts.accTitle = cursor.expect('acc_title_value').trim()
-    } else if (kind === 'acc_descr') {
-      cursor.take()
-      texts.accDescr = cursor.expect('acc_descr_value').trim()
-    } else if (kind === 'acc_descr_multiline_value') texts.accDescr = cursor.take().trim()
-    else return false
-    return true
   }
 
   /** A link, a function to call, or both in either order. Nobody calls the function. */

@@ -1,3 +1,9 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import { parseTimeline, type TimelineModel } from './parseTimeline.ts'
+import { renderTimeline } from './renderTimeline.ts'
 
-export const timelineDiagram: UnfinishedDefinition = { type: 'timeline' }
+export const timelineDiagram: DiagramDefinition<TimelineModel> = {
+  type: 'timeline',
+  parse: (text, _config, title) => parseTimeline(text, title),
+  render: (model, config, options) => renderTimeline(model, config, options),
+}

@@ -3,7 +3,7 @@
 import type { DiagramConfig } from '../../../contract/options.ts'
 import { isSpaceChar } from '../../../reading/characters.ts'
 import { configSection, configValue } from '../../../reading/config.ts'
-import { cleanTexts, type OwnTexts } from '../../../reading/ownTexts.ts'
+import { cleanTexts, type OwnTexts, readOwnText } from '../../../reading/ownTexts.ts'
 import { TokenCursor } from '../../../reading/tokenCursor.ts'
 import { BOTH_CENTRAL, MessageType } from '../messageTypes.ts'
 import { SequenceModel } from '../model.ts'
@@ -271,17 +271,8 @@ class SequenceParser {
 
   private readOwnText(): boolean {
     const { cursor, texts } = this
-    const { kind } = cursor
-    if (kind === 'title' || kind === 'legacy_title') {
-      texts.title = cursor.take().slice(kind === 'title' ? 6 : 7)
-    } else if (kind === 'acc_title') {
-      cursor.take()
-      texts.accTitle = cursor.expect('acc_title_value').trim()
-    } else if (kind === 'acc_descr') {
-      cursor.take()
-      texts.accDescr = cursor.expect('acc_descr_value').trim()
-    } else if (kind === 'acc_descr_multiline_value') texts.accDescr = cursor.take().trim()
-    else return false
+    if (cursor.kind !== 'legacy_title') return readOwnText(cursor, texts)
+    texts.title = cursor.take().slice(7)
     return true
   }
 

@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { seeds } from '../../testing/random.ts'
+import { parseTimeline } from './parseTimeline.ts'
+
+const parse = (text: string, title?: string) => parseTimeline(`${text}\n`, title)
+
+it('reads periods with their events, and sections', () => {
+  const text =
+    'timeline title  Plan\n2021 : a : b:c\n: d\nTitle\nsection A : e\n2022 # note : x\naccTitle: Read\naccDescr {\n one\n\n  two }\nsection A\n'
+  expect(parse(text, 'Front')).toEqual({
+    ...{ type: 'timeline', direction: 'LR', title: ' Plan', accTitle: 'Read', accDescr: 'one\ntwo' },
+    sections: ['A ', 'A'],
+    periods: [
+      { text: '2021 ', events: ['a ', 'b:c', 'd', 'e'], section: -1 },
+      { text: '2022 ', events: [], section: 0 },
+    ],
+  })
+  expect(parse('TIMELINE\ttd', 'Front')).toMatchObject({ direction: 'TD', title: 'Front' })
+  expect(parse('timeline TB\n').periods).toMatchObject([{ text: 'TB' }])
+})
+
+it.each([
+  ['timelines', "Expecting 'timeline', 'timeline_lr', 'timeline_td', got 'period'"],
+  ['timeline\n2021 :x', /'period', 'event', got 'INVALID'$/],
+  ['timeline\na : \n', /got 'INVALID'$/],
+  ['timeline\ntimeline', /got 'timeline'$/],
+  ['timeline\naccDescr { x', /got '1'$/],
+  ['timeline\nsection A : x', 'An event needs a time period before it.'],
+])('%j: %s', (text, problem) => expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem))
+
+it('draws a period across or down', () => {
+  const across = drawText('timeline\n2021 : a')
+  expect([across.width, across.height]).toEqual([212, 133])
+  for (const piece of [
+    'd="M96,48V88"',
+    'cx="96" cy="68"',
+    'x="8" y="88" width="176" height="37"',
+    'd="M8,68H197"',
+  ])
+    expect(across.svg).toContain(piece)
+  const down = drawText('timeline TD\n2021 : a')
+  expect([down.width, down.height]).toEqual([528, 76])
+  for (const piece of [
+    'd="M184,28H204M218,28H232M204,28H218V28"',
+    'x="232" y="9.5" width="288"',
+    'd="M204,8V61"',
+  ])
+    expect(down.svg).toContain(piece)
+  expect(drawText('timeline')).toMatchObject({ width: 16, height: 16 })
+})
+
+it('runs down where it would be too wide', () => {
+  const text = `timeline\n${'a : b\n'.repeat(5)}`
+  expect(drawText(text, { maxWidth: 400 }).width).toBe(400)
+  expect(drawText(text, { maxWidth: 700 }).width).toBe(996)
+  expect(drawText(text, { maxWidth: 400, autoDirection: false }).width).toBe(996)
+})
+
+it('gives each section, or each period without any, its colour', () => {
+  const slots = (text: string) =>
+    Array.from(
+      drawText(text).svg.matchAll(/<circle[^>]* fill="var\(--(?:kiva-series-)?(\w+)/g),
+      ([, slot]) => slot,
+    ).join('')
+  const nine = 'a\nb\nc\nd\ne\nf\ng\nh\ni'
+  expect(slots(`timeline\n${nine}`)).toBe('123456781')
+  expect(slots(`%%{init: {"timeline": {"disableMulticolor": true}}}%%\ntimeline\n${nine}`)).toBe('111111111')
+  expect(slots('timeline\na\nsection A\nb\nc\nsection B\nd')).toBe('_m112')
+})
+
+it('reads and draws whatever it is given, or says what is wrong', () => {
+  const pieces = [
+    '2021',
+    ' : a',
+    ' : <b>&"',
+    '\n',
+    'section A\n',
+    'b <br> c\n',
+    'title T\n',
+    '#',
+    'x'.repeat(80),
+    ':\n',
+    ' ',
+  ]
+  let drawn = 0
+  for (const seed of seeds(200)) {
+    const text = randomText(seed, 'timeline\n', pieces)
+    if (errorOf(text)) continue
+    drawn++
+    for (const maxWidth of [undefined, 100])
+      expect(faultsOf(drawText(text, { maxWidth }).svg), text).toEqual([])
+  }
+  expect(drawn).toBeGreaterThan(10)
+})
