@@ -9,6 +9,7 @@ import { flows } from '../../samples/diagrams/flows.ts'
 import { folders } from '../../samples/diagrams/folders.ts'
 import { frameworks } from '../../samples/diagrams/frameworks.ts'
 import { histories } from '../../samples/diagrams/histories.ts'
+import { journeys } from '../../samples/diagrams/journeys.ts'
 import { maps } from '../../samples/diagrams/maps.ts'
 import { mindmaps } from '../../samples/diagrams/mindmaps.ts'
 import { plans } from '../../samples/diagrams/plans.ts'
@@ -52,6 +53,11 @@ export const drawing: readonly Script[] = [
     words: ['timeline', '时间线'],
     shows: 'the history of a lighthouse in two sections, in English and in Chinese',
     run: turn => turn.say(timelines, 0.4),
+  },
+  {
+    words: ['user journey', '用户旅程'],
+    shows: 'a day of a customer, with how well each step goes and for whom, in English and in Chinese',
+    run: turn => turn.say(journeys, 0.4),
   },
   {
     words: ['class diagram', '类图'],

@@ -1,3 +1,17 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import { narrowestDrawing } from '../../render/narrowest.ts'
+import { drawJourney } from './drawJourney.ts'
+import { drawJourneyVertical } from './drawJourneyVertical.ts'
+import { type JourneyModel, parseJourney } from './parseJourney.ts'
 
-export const journeyDiagram: UnfinishedDefinition = { type: 'journey' }
+export const journeyDiagram: DiagramDefinition<JourneyModel> = {
+  type: 'journey',
+  parse: (text, _config, title) => parseJourney(text, title),
+  render: (model, _config, options) =>
+    narrowestDrawing(
+      options,
+      true,
+      ({ topDown }) => (topDown ? drawJourneyVertical : drawJourney)(model, options),
+      { mayCompact: false },
+    ),
+}

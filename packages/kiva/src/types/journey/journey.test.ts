@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { seeds } from '../../testing/random.ts'
+import { parseJourney } from './parseJourney.ts'
+
+it('reads tasks with their scores and people', () => {
+  const text =
+    'journey\ntitle  Morning \ntitle\nMake tea: 5: Me, Cat, Me: x\nsection Go \nWalk: high\ntitle: 2: Me,\nsections: 0x3\naccDescr {\n  first\n    second\n}\nWait: \n'
+  expect(parseJourney(text, 'Front')).toEqual({
+    ...{ type: 'journey', title: ' Morning ', accDescr: 'first\nsecond' },
+    tasks: [
+      { task: 'Make tea', score: 5, people: ['Me', 'Cat', 'Me'], section: '' },
+      { task: 'Walk', score: Number.NaN, people: [], section: 'Go ' },
+      { task: 'title', score: 2, people: ['Me', ''], section: 'Go ' },
+      { task: 'sections', score: 3, people: [], section: 'Go ' },
+      { task: 'Wait', score: 0, people: [], section: 'Go ' },
+    ],
+  })
+})
+
+it.each([
+  ['journeys', "Expecting 'journey', got 'taskName'"],
+  ['journey\nMake tea', "Expecting 'taskData', got 'NEWLINE'"],
+  ['journey\nMake tea:', "Expecting 'taskData', got ':'"],
+  ['journey\n;', /'section', 'taskName', got 'INVALID'$/],
+  ['journey\nJourney home: 5: Me', /got 'journey'$/],
+  ['journey\naccTitle:', /got '1'$/],
+])('%j: %s', (text, problem) => expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem))
+
+it('shows how well each task goes, also where the score is odd', () => {
+  const { svg } = drawText('journey\na: 5\nb: 3.5\nc: 3\nd: 0\ne: 9\nf: x')
+  const faces = Array.from(
+    svg.matchAll(/kiva-face-(\w+)" transform="translate\([\d.]+,([\d.]+)/g),
+    ([, mood, y]) => [mood, Number(y)],
+  )
+  const top = faces[0]![1] as number
+  expect(faces).toEqual([
+    ['happy', top],
+    ['happy', top + 39],
+    ['neutral', top + 52],
+    ['sad', top + 104],
+    ['happy', top],
+    ['neutral', top + 52],
+  ])
+  expect(svg).not.toContain('kiva-legend')
+})
+
+it('gives people their colours in the order of their names', () => {
+  const { svg } = drawText('journey\na: 5: alice, Bob, alice\nb: 1: ,')
+  const people = Array.from(
+    svg.matchAll(/<circle class="kiva-actor"[^>]*series-(\d)[^>]*><title>(\w+)/g),
+    match => match.slice(1).join(''),
+  )
+  expect(people).toEqual(['2alice', '1Bob', '2alice'])
+  expect(svg.match(/kiva-legend-item/g)).toHaveLength(2)
+})
+
+it('becomes a column of cards where it would be too wide', () => {
+  const text = 'journey\nsection A\na: 2.456: Me\nb: 7\nsection B\nc: x'
+  const cards = drawText(text, { maxWidth: 300 })
+  expect(cards.width).toBe(300)
+  expect(Array.from(cards.svg.matchAll(/journey-score"[^>]*>([^<]*)/g), ([, score]) => score)).toEqual([
+    '2.46',
+    '5',
+  ])
+  expect(cards.svg.match(/kiva-cluster-label/g)).toHaveLength(2)
+  expect(drawText(text, { maxWidth: 300, autoDirection: false }).svg).toContain('kiva-scale')
+  expect(drawText('journey')).toMatchObject({ width: 16, height: 16 })
+})
+
+it('reads and draws whatever it is given, or says what is wrong', () => {
+  const pieces = [
+    'Tea: 5: Me\n',
+    'a: ',
+    '3',
+    ': <b>&", x',
+    '\n',
+    'section A\n',
+    'section ',
+    'title T\n',
+    '#',
+    'x'.repeat(80),
+    ': 1e999\n',
+    ' ',
+  ]
+  let drawn = 0
+  for (const seed of seeds(300)) {
+    const text = randomText(seed, 'journey\n', pieces, 7)
+    if (errorOf(text)) continue
+    drawn++
+    for (const maxWidth of [undefined, 100])
+      expect(faultsOf(drawText(text, { maxWidth }).svg), text).toEqual([])
+  }
+  expect(drawn).toBeGreaterThan(10)
+})

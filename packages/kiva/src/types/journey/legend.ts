@@ -1,0 +1,55 @@
+// Who is who in a journey: a dot and a name each, in as many rows as they need.
+import type { TextMeasurer } from '../../contract/options.ts'
+import { seriesColor } from '../../drawing/colors.ts'
+import { decodeAndEscape } from '../../drawing/escape.ts'
+import { path } from '../../shapes/outlines.ts'
+import { layoutWrappedLabel } from '../../text/fitLabel.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+
+const DOT = 5
+const LABEL_START = 16
+const ITEM_GAP = 20
+const ROW_GAP = 4
+
+interface Legend {
+  items: { name: string; label: LabelBlock; x: number; top: number; height: number }[]
+  width: number
+  height: number
+}
+
+export function layoutLegend(
+  names: readonly string[],
+  room: number,
+  rowHeight: number,
+  size: number,
+  measurer: TextMeasurer,
+): Legend {
+  const legend: Legend = { items: [], width: 0, height: 0 }
+  let [x, top] = [0, 0]
+  for (const name of names) {
+    const label = layoutWrappedLabel(name, measurer, size, room - LABEL_START)
+    const width = LABEL_START + label.width
+    if (x > 0 && x + width > room) {
+      x = 0
+      top = legend.height + ROW_GAP
+    }
+    const height = Math.max(label.height, rowHeight)
+    legend.items.push({ name, label, x, top, height })
+    legend.width = Math.max(legend.width, x + width)
+    legend.height = Math.max(legend.height, top + height)
+    x += width + ITEM_GAP
+  }
+  return legend
+}
+
+export function writeLegend({ items }: Legend, left: number, top: number, size: number): string {
+  if (items.length === 0) return ''
+  const rows = items.map(({ name, label, x, top: itemTop, height }, slot) => {
+    const middle = top + itemTop + height / 2
+    const dot = `<circle ${path`cx="${left + x + DOT}" cy="${middle}"`} r="${DOT}" fill="${seriesColor(slot)}"/>`
+    const text = writeLabelText(label, left + x + LABEL_START + label.width / 2, middle, '')
+    return `<g class="kiva-legend-item" data-id="${decodeAndEscape(name)}">${dot}${text}</g>`
+  })
+  return `<g class="kiva-legend" font-size="${size}">${rows.join('')}</g>`
+}
