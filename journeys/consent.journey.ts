@@ -1,6 +1,8 @@
 // What lets something happen is seen before it is answered: whatever the agent pleads, and wherever a finger was on its way.
+import type { Page } from '@playwright/test'
+import { startDemoDesktop } from '@tarn/demo-desktop'
 import { everywhere } from './everywhere'
-import { expect, test } from './phone'
+import { expect, test, web } from './phone'
 
 everywhere('no plea hides what is asked, and the first tap allows it', async ({ phone }) => {
   await phone.pair()
@@ -30,3 +32,92 @@ for (const [width, height] of [
       await page.getByRole('button', { name: 'Deny' }).click()
     }
   })
+
+type Place = readonly [x: number, y: number]
+
+/** Where a button stands that can be pressed. */
+async function placeOf(page: Page, name: string): Promise<Place> {
+  const button = page.getByRole('button', { name, exact: true }).last()
+  await button.click({ trial: true })
+  const { x, y, width, height } = (await button.boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
+
+/** From here on the page's clock goes by the beats: on a busy machine a quick finger would be a slow one. */
+const holdTime = async (page: Page) => page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000)
+
+async function tapOn(page: Page, place: Place, beats: number[]) {
+  for (const beat of beats) {
+    await page.mouse.click(...place)
+    await page.clock.runFor(beat)
+  }
+}
+
+test.describe('on a clock of its own', () => {
+  test.beforeEach(({ page }) => page.clock.install())
+
+  test('a second tap beside a menu approves nothing', async ({ phone, page, desktop }) => {
+    await phone.pair()
+    await phone.say('deploy')
+    const place = await placeOf(page, 'Allow once')
+    await phone.tap('Chat options')
+    await phone.sees('Recap')
+    await holdTime(page)
+    await tapOn(page, place, [160, 220, 300, 400, 500])
+    await phone.seesNoMore('Recap')
+    expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
+    await page.clock.resume()
+    await phone.tap('Allow once')
+    await phone.sees('Deployed. The lamp restarted and answers.')
+  })
+
+  test('whoever taps to the beat of a game does not move the phone to a stranger', async ({
+    phone,
+    page,
+  }) => {
+    const stranger = await startDemoDesktop({ web })
+    await phone.pair()
+    const token = new URL(await stranger.newPairingLink()).hash.slice('#token='.length)
+    const question = `/pair?origin=${encodeURIComponent(stranger.origin)}&token=${token}`
+    await phone.open(question)
+    const place = await placeOf(page, 'Move phone')
+    await holdTime(page)
+    await phone.open(question)
+    await expect(async () => {
+      await page.clock.runFor(50)
+      await expect(page.getByRole('button', { name: 'Move phone' })).toBeVisible({ timeout: 100 })
+    }).toPass({ intervals: [50] })
+    await tapOn(page, place, [50, 400, 700, 1000, 1300, 150, 150])
+    await phone.sees('Move phone')
+    await page.clock.resume()
+    await phone.tap('Cancel')
+    await phone.seesWorkspace()
+    await stranger.close()
+  })
+
+  test('a double tap sends once and presses nothing that lies under the sheet', async ({
+    phone,
+    page,
+    desktop,
+  }) => {
+    await phone.pair()
+    await phone.openChat('lamp flicker')
+    await phone.say('Is anyone up?')
+    await phone.sees('You said: “Is anyone up?”')
+    await phone.seesNoMore('Stop')
+    await expect(async () => {
+      await page.getByText('Is anyone up?', { exact: true }).last().click({ delay: 700 })
+      await page.getByRole('button', { name: 'Edit and resend' }).click({ timeout: 2000 })
+    }).toPass()
+    await page.getByRole('textbox', { name: 'Edit and resend' }).fill('Is the keeper up?')
+    const address = page.url()
+    const place = await placeOf(page, 'Send')
+    await holdTime(page)
+    await tapOn(page, place, [180, 180])
+    await page.clock.resume()
+    await phone.sees('You said: “Is the keeper up?”')
+    expect(page.url()).toBe(address)
+    const sent = JSON.stringify(await desktop.received('thread.turn.start'))
+    expect(sent.split('Is the keeper up?')).toHaveLength(2)
+  })
+})
