@@ -1,5 +1,6 @@
 // Who signed out or was removed keeps nothing of the computer and reaches nothing on it, in no window.
 import type { Page } from '@playwright/test'
+import { onPhones } from './everywhere'
 import { expect, Phone, test } from './phone'
 
 /** All that this site has stored in the browser, as text. */
@@ -70,4 +71,17 @@ test('a device that was removed forgets what it has seen, and its addresses lead
   expect(await status()).toBe(404)
   await expect(page.getByText('dimmer')).toHaveCount(0)
   await expect.poll(() => stored(page)).not.toMatch(/dimmer|lamp/i)
+})
+
+onPhones('a phone that was removed shows nothing more of its open chat', async ({ phone, desktop }) => {
+  await phone.pair()
+  const chat = await phone.openChat('lamp flicker')
+  await phone.sees(/^The lamp flickers after sunset/)
+  await desktop.ask('server.revokeOtherAuthClients', {})
+  await phone.sees('This phone was removed from your computer.')
+  await phone.seesNoMore(/^The lamp flickers after sunset/)
+  await phone.open(`/project/project-lighthouse/session/${chat}`)
+  await phone.seesNoMore(/^The lamp flickers after sunset/)
+  await phone.open('/')
+  await phone.seesNoMore('The night watch')
 })

@@ -1,5 +1,6 @@
 // The policy of the app's page lets it load pictures from nowhere else, whatever a reply says. The one that was
 // asked for stands in a page of its own, which can't reach the app and tells its host nothing of it.
+import { addressPart } from '@tarn/shared/addressPart'
 import { useEffect, useRef } from 'react'
 import { View } from 'react-native'
 import type { OutsidePictureProps } from './outsidePicture'
@@ -22,7 +23,7 @@ export function OutsidePicture({ uri, style, onSize, onError }: OutsidePicturePr
         ref={frame}
         title={uri}
         tabIndex={-1}
-        src={`/picture.html#${encodeURIComponent(uri)}`}
+        src={`/picture.html#${addressPart(uri)}`}
         sandbox="allow-scripts"
         referrerPolicy="no-referrer"
         // Taps belong to the picture's button.

@@ -1,4 +1,5 @@
 // What screens keep of a computer so that they open with it: lists, mostly. It goes with the pairing.
+import { addressPart } from '@tarn/shared/addressPart'
 import { readJson, type Shape } from './shapes/shapes'
 import type { KeyValueStore } from './stores'
 
@@ -77,4 +78,4 @@ export class Remembered {
 }
 
 /** With an end of its own: one fingerprint may begin another. */
-const prefixOf = (computer: string) => `${PREFIX}${encodeURIComponent(computer)}/`
+const prefixOf = (computer: string) => `${PREFIX}${addressPart(computer)}/`

@@ -1,4 +1,5 @@
 // The editor's document tree of a page: checked strictly, then written as markdown for whoever can't edit it.
+import { addressPart } from './addressPart.ts'
 
 export const PAGE_RICH_CONTENT_LIMITS = Object.freeze({
   /** Of the text, and in characters of the markdown made of it. */
@@ -114,7 +115,7 @@ export function validateKnownPageUrl({ type, url }: PageRichNode): void {
 
 function addressOf(address: unknown, allowMailto: boolean): string | null {
   if (typeof address !== 'string' || !address || !durablePageUrl(address, allowMailto)) return null
-  return address.replace(/[\s()<>]/gu, char => ESCAPED_IN_ADDRESS.get(char) ?? encodeURIComponent(char))
+  return address.replace(/[\s()<>]/gu, char => ESCAPED_IN_ADDRESS.get(char) ?? addressPart(char))
 }
 
 const ESCAPED_IN_ADDRESS = new Map([

@@ -21,7 +21,7 @@ export interface ConnectionFacilities
     PairingNeeds,
     'http' | 'newId' | 'phoneName' | 'confirmPairing' | 'appOrigin' | 'forgetComputer' | 'log'
   > {
-  readonly adapters: Pick<AdapterRegistry, 'adapterFor' | 'releaseAdapter'>
+  readonly adapters: Pick<AdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'forgetAdapter'>
   readonly stored: PairingStore
   readonly clock: Clock
   readonly app: AppInFront
@@ -94,14 +94,22 @@ export class Connection implements ConnectionSource {
   }
 
   /** The computer no longer knows this phone, which keeps nothing of it but the way back and the user's own words. */
-  forgetLists({ desktop }: Pairing): void {
-    this.update({ catalog: EMPTY_CATALOG, catalogIsCurrent: false })
+  forgetRemoved(pairing: Pairing): void {
+    if (this.pairing.current !== pairing) return
+    const { desktop } = pairing
+    const isNews = !this.state.removed
+    if (isNews) {
+      this.stopFollowing?.()
+      this.phone.adapters.forgetAdapter(pairing)
+    }
+    this.update({ removed: true, catalog: EMPTY_CATALOG, catalogIsCurrent: false })
     this.phone.forgetComputer(desktop.fingerprint)
     try {
       this.phone.stored.writeCatalog(desktop.fingerprint, JSON.stringify(EMPTY_CATALOG))
     } catch {
       // The next start is told again.
     }
+    if (isNews) this.stopFollowing = followComputer(this, pairing)
   }
 
   /** Tells screens only when something changed. */

@@ -109,6 +109,7 @@ test('an app that comes back at once reads nothing again', async () => {
 describe('what the link says', () => {
   test('a phone that was removed stops asking, until the computer takes it back', async () => {
     computer.link.become('unauthorized')
+    await computer.clock.advance(0)
     expect(connection.value()).toMatchObject({ removed: true, connected: false })
     const before = reads
     await computer.clock.advance(60_000)

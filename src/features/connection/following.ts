@@ -24,8 +24,8 @@ export function followComputer(connection: Connection, pairing: Pairing): Stop {
     connection.report({ kind: 'link', state })
     connection.update({ incompatible: link.isOutdated })
     if (state === 'unauthorized') {
-      connection.update({ removed: true })
-      connection.forgetLists(pairing)
+      // The link is still telling others.
+      queueMicrotask(() => stopped || connection.forgetRemoved(pairing))
     }
     if (state !== 'open') {
       reads.toldBeforeLoss = live.timesToldWhole

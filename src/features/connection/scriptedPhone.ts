@@ -56,7 +56,11 @@ export class ScriptedPhone {
       app,
       http: createPlatformHttp({ clock, standard: fetch, loadNative: async () => null }),
       stored: new PairingStore(this.store, secrets),
-      adapters: { adapterFor: () => computer.adapter, releaseAdapter: () => computer.adapter.dispose() },
+      adapters: {
+        adapterFor: () => computer.adapter,
+        releaseAdapter: () => computer.adapter.dispose(),
+        forgetAdapter: () => {},
+      },
       newId: () => 'id',
       phoneName: () => null,
       confirmPairing: async () => false,

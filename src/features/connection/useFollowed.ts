@@ -2,6 +2,7 @@
 // next.
 
 import { useMemo, useSyncExternalStore } from 'react'
+import type { Remembered } from '@/tarn/computerMemory'
 import type { Told } from '@/tarn/live/liveState'
 import type { TarnLive } from '@/tarn/live/tarnLive'
 import type { Pairing } from '@/tarn/pairing/records'
@@ -13,8 +14,16 @@ import { useConnection } from './useConnection'
 export type FollowedName = 'tasks' | 'todos'
 type ToldOf<Name extends FollowedName> = ReturnType<TarnLive[Name]['snapshot']>
 
-/** By computer: a new credential or address begins with an empty picture, and must not show it. */
-const lastKnown = new Map<string, Told<unknown>>()
+/**
+ * By computer: a new credential or address begins with an empty picture, and must not show it. Nothing counts whose
+ * memory was forgotten.
+ */
+const lastKnown = new Map<string, { told: Told<unknown>; memory: Remembered }>()
+
+function lastOf(key: string): Told<unknown> | undefined {
+  const last = lastKnown.get(key)
+  return last?.memory.isForgotten ? undefined : last?.told
+}
 
 const lastKept = new Map<string, unknown>()
 
@@ -43,9 +52,9 @@ function followedOf(pairing: Pairing, name: FollowedName) {
   const followed = liveOf(pairing)?.[name]
   if (!followed) return null
   const memory = computerMemory.of(pairing.desktop.fingerprint)
-  if (!lastKnown.has(key)) {
+  if (!lastOf(key)) {
     const state = readKept(memory, name)
-    if (state) lastKnown.set(key, { state, known: true, error: null })
+    if (state) lastKnown.set(key, { told: { state, known: true, error: null }, memory })
   }
   const keep = () => {
     const { state, known } = followed.snapshot()
@@ -70,8 +79,8 @@ function followedOf(pairing: Pairing, name: FollowedName) {
     },
     snapshot(): Told<unknown> {
       const told = followed.snapshot()
-      if (told.known) lastKnown.set(key, told)
-      const last = lastKnown.get(key)
+      if (told.known) lastKnown.set(key, { told, memory })
+      const last = lastOf(key)
       return told.known || !last ? told : { ...last, error: told.error }
     },
   }

@@ -3,7 +3,8 @@ import './start/polyfills'
 
 import './start/warmUp'
 
-import { ThemeProvider } from 'expo-router'
+import { router, ThemeProvider } from 'expo-router'
+import { useEffect } from 'react'
 import { StyleSheet } from 'react-native'
 import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
 import { useConnection } from '@/features/connection/useConnection'
@@ -57,11 +58,14 @@ export function RootLayout() {
   )
 }
 
-/** Another pairing gets a workspace of its own. */
+/** Another pairing gets a workspace of its own, and one that ended at the computer shows nothing of before. */
 function Shell() {
-  const { deviceKey } = useConnection()
+  const { deviceKey, removed } = useConnection()
+  useEffect(() => {
+    if (removed) router.dismissTo('/')
+  }, [removed])
   return (
-    <WorkspaceProvider key={deviceKey}>
+    <WorkspaceProvider key={removed ? `${deviceKey} removed` : deviceKey}>
       <WorkspaceGate>
         <LinkedWorkspace />
       </WorkspaceGate>

@@ -38,6 +38,11 @@ export class AdapterRegistry {
 
   releaseAdapter(pairing: Paired): void {
     this.released.add(pairing)
+    this.forgetAdapter(pairing)
+  }
+
+  /** With all that it has read. The next one begins anew. */
+  forgetAdapter(pairing: Paired): void {
     const key = keyOf(pairing)
     this.adapters.get(key)?.dispose()
     this.adapters.delete(key)

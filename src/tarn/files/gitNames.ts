@@ -1,5 +1,6 @@
 // File names as git writes them in a patch. A name with a quote, a control character or anything outside ASCII
 // stands in quotes, its bytes escaped; "灯塔.txt" is "\347\201\257\345\241\224.txt".
+import { addressPart } from '@tarn/shared/addressPart'
 
 const ESCAPES = new Map([
   ['a', '\x07'],
@@ -19,7 +20,7 @@ export function plainName(written: string): string {
   if (quoted === undefined) return written
   const bytes = quoted.replace(/\\([0-7]{3})|\\(.)|[^\\]+/g, (run, octal?: string, escaped?: string) => {
     if (octal) return `%${Number.parseInt(octal, 8).toString(16).padStart(2, '0')}`
-    return encodeURIComponent(escaped ? (ESCAPES.get(escaped) ?? escaped) : run)
+    return addressPart(escaped ? (ESCAPES.get(escaped) ?? escaped) : run)
   })
   try {
     return decodeURIComponent(bytes)

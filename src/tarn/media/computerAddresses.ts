@@ -1,5 +1,6 @@
 // Where pictures and files lie on the computer's web server. The phone's credential goes to these exact addresses
 // of the paired computer and to no others: many of the addresses that come by here were written by an agent.
+import { addressPart } from '@tarn/shared/addressPart'
 import type { LinkCredentials } from '../link/desktopLink'
 
 /** An address that can be fetched, with the headers that it wants. */
@@ -19,7 +20,7 @@ export function isPictureAddress(path: string): boolean {
 
 /** Null for an id that would be read as another address. */
 export function attachmentAddress(id: string): string | null {
-  return /^[^/\\%]+$/.test(id) && !/^\.+$/.test(id) ? `/attachments/${encodeURIComponent(id)}` : null
+  return /^[^/\\%]+$/.test(id) && !/^\.+$/.test(id) ? `/attachments/${addressPart(id)}` : null
 }
 
 export function computerOrigin({ origin }: LinkCredentials): string {

@@ -1,4 +1,5 @@
 // The way to the computer's media service, which answers over HTTP beside the link, and where its files lie.
+import { addressPart } from '@tarn/shared/addressPart'
 import type { PhoneFacilities } from '../adapter/computer'
 import type { Pairing } from '../pairing/records'
 import { computerOrigin, credentialHeaders, type UriSource } from './computerAddresses'
@@ -27,7 +28,7 @@ export function mediaAuthHeaders(client: MediaClient): Readonly<Record<string, s
 const MEDIA_ASSETS_PATH = '/api/tarn/media/assets'
 
 export function mediaAssetPath(jobId: string, index = 0): string {
-  return `${MEDIA_ASSETS_PATH}/${encodeURIComponent(jobId)}/${placeAmongResults(index)}`
+  return `${MEDIA_ASSETS_PATH}/${addressPart(jobId)}/${placeAmongResults(index)}`
 }
 
 export function mediaAssetUrl({ origin }: MediaClient, jobId: string, index = 0): string {

@@ -1,5 +1,6 @@
 // Has the media service make or change a picture, and waits for it. It is paid for: whatever gets lost on the way, one
 // request is made once.
+import { addressPart } from '@tarn/shared/addressPart'
 import type { Clock } from '../clock'
 import { read } from '../shapes/shapes'
 import type { ImageEditRequest } from './imageEditRequest'
@@ -63,7 +64,7 @@ function jobFor(request: ImageEditRequest): object {
 }
 
 export function getMediaJob(client: MediaClient, jobId: string, signal?: AbortSignal): Promise<MediaJob> {
-  return askForJob(client, `${MEDIA_JOBS_PATH}/${encodeURIComponent(jobId)}`, { signal })
+  return askForJob(client, `${MEDIA_JOBS_PATH}/${addressPart(jobId)}`, { signal })
 }
 
 async function askForJob(client: MediaClient, path: string, question: MediaQuestion): Promise<MediaJob> {

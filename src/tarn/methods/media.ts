@@ -1,4 +1,5 @@
 // Under which addresses the files of the computer can be fetched, and what is known of them before that.
+import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -103,7 +104,7 @@ export function unloadable(): never {
 
 function query(fields: Record<string, string | undefined>): string {
   return Object.entries(fields)
-    .flatMap(([name, value]) => (value ? `${name}=${encodeURIComponent(value)}` : []))
+    .flatMap(([name, value]) => (value ? `${name}=${addressPart(value)}` : []))
     .join('&')
 }
 

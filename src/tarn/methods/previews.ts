@@ -1,4 +1,5 @@
 // What the computer makes of a file, or of a server that runs on it, so that the phone can show it.
+import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -43,13 +44,13 @@ export const previewsModule = {
   methods: {
     async 'media.localHtmlPreview'(computer: Computer, { ref }: PreviewQuestion): Promise<PreviewPage> {
       const { grant, name } = await granted(computer, ref)
-      const place = `/api/local-html/${encodeURIComponent(grant)}/${encodeURIComponent(name)}`
+      const place = `/api/local-html/${addressPart(grant)}/${addressPart(name)}`
       return { uri: computerOrigin(computer.credentials) + place, grant }
     },
 
     async 'media.localPdfViewer'(computer: Computer, { ref }: PreviewQuestion): Promise<PreviewPage> {
       const { grant } = await granted(computer, ref)
-      const place = `/api/local-pdf-viewer/${encodeURIComponent(grant)}`
+      const place = `/api/local-pdf-viewer/${addressPart(grant)}`
       return { uri: computerOrigin(computer.credentials) + place, grant }
     },
 

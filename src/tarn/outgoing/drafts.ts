@@ -1,5 +1,6 @@
 // What the user is writing, chat by chat: its text and files, there again after a restart. An open composer shows
 // a draft as it is, whoever wrote it.
+import { addressPart } from '@tarn/shared/addressPart'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
@@ -15,7 +16,7 @@ const NO_FILES: readonly Attachment[] = []
 
 /** Without a chat, the draft of the next new one. */
 export function draftKey(fingerprint?: string | null, chatId?: string | null): string {
-  return `${PREFIX}${encodeURIComponent(fingerprint || 'none')}.${encodeURIComponent(chatId || HOME)}`
+  return `${PREFIX}${addressPart(fingerprint || 'none')}.${addressPart(chatId || HOME)}`
 }
 
 export const FIELD = 'field:'
@@ -28,7 +29,7 @@ export function fieldKey(fingerprint: string | null | undefined, name: string): 
   return draftKey(fingerprint, FIELD + name)
 }
 
-const isField = (key: string) => key.includes(`.${encodeURIComponent(FIELD)}`)
+const isField = (key: string) => key.includes(`.${addressPart(FIELD)}`)
 
 export interface Written {
   readonly text: string

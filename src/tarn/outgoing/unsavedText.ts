@@ -1,4 +1,5 @@
 // A text of the computer that the user has changed and that the computer has not taken: it outlasts the app's end.
+import { addressPart } from '@tarn/shared/addressPart'
 import { readJson, record, type Shaped, text } from '../shapes/shapes'
 import type { KeyValueStore } from '../stores'
 
@@ -14,7 +15,7 @@ export class UnsavedText {
   /** `place` names the text, and first the computer that has it. */
   constructor(store: KeyValueStore, place: readonly string[]) {
     this.store = store
-    this.key = PREFIX + place.map(encodeURIComponent).join('.')
+    this.key = PREFIX + place.map(part => addressPart(part)).join('.')
   }
 
   read(): TextVersion | null {

@@ -1,5 +1,6 @@
 // The pairing as it outlives the app: the computer's record and its lists in the phone's store, the credential in
 // the secure one.
+import { addressPart } from '@tarn/shared/addressPart'
 import { catalogShape } from '../adapter/catalogShape'
 import type { Catalog } from '../adapter/records'
 import { anything, id, list, optional, or, readJson, record, type Shape, text } from '../shapes/shapes'
@@ -205,10 +206,10 @@ export function belongsTo(identity: Identity, desktop: Desktop): boolean {
   )
 }
 
-const keyHead = (fingerprint: string) => `tarn.mobile.${encodeURIComponent(fingerprint)}.`
+const keyHead = (fingerprint: string) => `tarn.mobile.${addressPart(fingerprint)}.`
 const catalogKey = (fingerprint: string) => `${keyHead(fingerprint)}catalog`
 const selectionKey = (fingerprint: string) => `${keyHead(fingerprint)}selection`
-const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${encodeURIComponent(pairingScope(desktop))}`
+const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${addressPart(pairingScope(desktop))}`
 
 const desktopShape = record<Desktop>({
   name: or(text, ''),

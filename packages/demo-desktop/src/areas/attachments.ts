@@ -1,8 +1,10 @@
 // Files that phones send along with messages: taken over HTTP, kept in the desktop's folder, given back to
 // paired devices.
+
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { addressPart } from '@tarn/shared/addressPart'
 import type { Kept, Memory } from '../keep.ts'
 import type { Area } from '../service/area.ts'
 import { text } from '../service/fields.ts'
@@ -91,6 +93,6 @@ export function attachmentsArea(
 
 export function fileAnswer(body: Buffer, mimeType: string, name: string, url: URL) {
   const save = url.searchParams.has('download') || onlySaved.test(mimeType)
-  const disposition = `${save ? 'attachment' : 'inline'}; filename*=UTF-8''${encodeURIComponent(name)}`
+  const disposition = `${save ? 'attachment' : 'inline'}; filename*=UTF-8''${addressPart(name)}`
   return { body, headers: { 'content-type': mimeType, 'content-disposition': disposition } }
 }

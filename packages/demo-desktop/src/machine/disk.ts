@@ -6,6 +6,10 @@ import { Refusal } from '../service/refusal.ts'
 
 export const HOME = '/home/demo'
 
+/** What every system can hold, with room for where the home folder lies. */
+const LONGEST_PATH = 2000
+const isTooLong = (name: string) => Buffer.byteLength(name) > 255
+
 export interface DiskEntry {
   name: string
   kind: 'file' | 'directory'
@@ -22,6 +26,8 @@ export class Disk {
 
   real(shown: string): string {
     const clean = path.posix.normalize(shown.trim())
+    if (clean.includes('\0') || clean.length > LONGEST_PATH || clean.split('/').some(isTooLong))
+      throw new Refusal('No file has such a name.', { code: 'NOT_FOUND', status: 404 })
     if (clean !== HOME && !clean.startsWith(`${HOME}/`)) {
       throw new Refusal(`${shown} is not a folder of this computer.`, { code: 'NOT_FOUND' })
     }

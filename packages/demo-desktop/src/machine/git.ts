@@ -5,6 +5,8 @@ import { Refusal } from '../service/refusal.ts'
 import { type Disk, HOME } from './disk.ts'
 
 const LIMIT = 20_000_000
+const LONGEST_ARGUMENT = 30_000
+const MOST_ARGUMENTS = 10_000
 
 export class Git {
   private readonly disk: Disk
@@ -19,8 +21,11 @@ export class Git {
   }
 
   /** The same with something to read on its standard input. */
-  feed(cwd: string, input: Buffer | null, ...args: string[]): Promise<string> {
+  async feed(cwd: string, input: Buffer | null, ...args: string[]): Promise<string> {
     const folder = this.disk.real(cwd)
+    // Such a command can't even be started.
+    if (args.some(arg => arg.includes('\0') || arg.length > LONGEST_ARGUMENT) || args.length > MOST_ARGUMENTS)
+      throw new Refusal('Git has no such names.')
     return new Promise((resolve, reject) => {
       const child = execFile(
         'git',

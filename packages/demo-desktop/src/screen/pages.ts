@@ -1,4 +1,5 @@
 // The few pages of the web that the demo computer reaches.
+import { addressPart } from '@tarn/shared/addressPart'
 import type { Dialog } from './agentBrowser.ts'
 import { Panel, type Widget } from './panel.ts'
 import { button, field, link, words } from './widgets.ts'
@@ -50,7 +51,7 @@ function ferries(host: PageHost, address: URL | null): Made {
     {
       hint: 'Where do you want to go?',
       clipboard: host.clipboard,
-      onEnter: text => host.go(`${FERRIES}?to=${encodeURIComponent(text)}`),
+      onEnter: text => host.go(`${FERRIES}?to=${addressPart(text)}`),
     },
   )
   const rows = TIMES.map((time, place) => ({ time, island: ISLANDS[place % ISLANDS.length]! })).filter(
@@ -70,7 +71,7 @@ function ferries(host: PageHost, address: URL | null): Made {
           answered: (accept, name) => {
             if (accept)
               host.go(
-                `https://harbour.example/booked?ferry=${encodeURIComponent(`${time} to ${island}`)}&name=${encodeURIComponent(name)}`,
+                `https://harbour.example/booked?ferry=${addressPart(`${time} to ${island}`)}&name=${addressPart(name)}`,
               )
           },
         }),
@@ -90,7 +91,7 @@ function ferries(host: PageHost, address: URL | null): Made {
       words('Times of all boats that leave the old harbour', 48, 82, grey),
       search,
       button('Search', { x: 584, y: 128, width: 120, height: 44 }, () =>
-        host.go(`${FERRIES}?to=${encodeURIComponent(search.text)}`),
+        host.go(`${FERRIES}?to=${addressPart(search.text)}`),
       ),
       link('Which lights are lit?', 740, 134, () => host.open(LIGHTS)),
       ...listed,

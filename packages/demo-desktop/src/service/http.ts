@@ -39,7 +39,13 @@ export function headersForOrigin(
 
 /** Null when nobody could have meant it. "//" is an address like any other, and no name of another host. */
 export function addressOf(request: IncomingMessage): URL | null {
-  return URL.parse(`http://desktop${request.url ?? '/'}`)
+  const url = URL.parse(`http://desktop${request.url ?? '/'}`)
+  try {
+    decodeURIComponent(url?.pathname ?? '')
+    return url
+  } catch {
+    return null
+  }
 }
 
 async function answer(side: Inside, request: IncomingMessage, response: ServerResponse): Promise<void> {

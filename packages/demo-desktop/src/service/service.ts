@@ -10,6 +10,8 @@ export const DISPATCH = 'orchestration.dispatchCommand'
 const REMEMBERED_COMMANDS = 10_000
 
 export interface Service {
+  /** All that it answers. */
+  readonly names: Readonly<Record<'requests' | 'streams' | 'commands' | 'routes', readonly string[]>>
   request(tag: string): RequestAnswer | undefined
   stream(tag: string): StreamAnswer | undefined
   route(method: string, path: string): Route | undefined
@@ -85,6 +87,12 @@ export function joinAreas(
   requests.set(DISPATCH, dispatch)
 
   return {
+    names: {
+      requests: [...requests.keys()],
+      streams: [...streams.keys()],
+      commands: [...commands.keys()],
+      routes: routes.map(({ at }) => at),
+    },
     request: tag => {
       const answer = requests.get(tag)
       return answer && keeping(answer)

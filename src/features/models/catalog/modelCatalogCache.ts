@@ -1,6 +1,7 @@
 // The model catalogs that this phone has seen: one for each place that shows one, and of each computer the last,
 // which outlives the app. Screens have something to show before the computer has answered.
 
+import { addressPart } from '@tarn/shared/addressPart'
 import { keptCatalog } from '@/tarn/models/keptCatalog'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { readJson } from '@/tarn/shapes/shapes'
@@ -17,7 +18,7 @@ export interface CatalogView {
 }
 
 export const storedCatalogKey = (fingerprint: string) =>
-  `tarn.mobile.${encodeURIComponent(fingerprint)}.modelCatalog`
+  `tarn.mobile.${addressPart(fingerprint)}.modelCatalog`
 
 /** Null when there is none, or the store fails. */
 export function readStoredCatalog(store: KeyValueStore, fingerprint: string): ModelCatalog | null {

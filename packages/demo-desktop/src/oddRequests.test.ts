@@ -1,0 +1,141 @@
+// Every request, stream and command there is, with whatever a phone could put into the fields that it reads: each is
+// answered or refused, soon, and nothing else happens.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { systemClock as clock } from './clock.ts'
+import { openDesktop } from './desktop.ts'
+import type { Caller } from './service/area.ts'
+import { Receipts } from './service/receipts.ts'
+import { Refusal } from './service/refusal.ts'
+import { DISPATCH } from './service/service.ts'
+import { randomFrom, Trouble } from './service/trouble.ts'
+
+const seed = Number(process.env.SEED ?? Math.floor(Math.random() * 1e9))
+const TIMES = Number(process.env.TIMES ?? 3)
+const SOON_MS = 4000
+
+const cwd = '/home/demo/lighthouse'
+/** What leads further into an answer than nonsense does. */
+const SOUND: Readonly<Record<string, unknown>> = {
+  cwd,
+  path: `${cwd}/README.md`,
+  relativePath: 'README.md',
+  threadId: 'thread-tests',
+  projectId: 'project-lighthouse',
+  workspaceRoot: cwd,
+  origin: 'http://localhost:1',
+}
+
+const ODD: readonly unknown[] = [
+  ...[
+    null,
+    true,
+    0,
+    -1,
+    0.5,
+    1e308,
+    2 ** 53,
+    '',
+    ' ',
+    '\ud800',
+    'a\udc00b',
+    '\u0000',
+    '%ff%',
+    '..',
+    '../../..',
+  ],
+  ...[
+    '--help',
+    '__proto__',
+    'constructor',
+    '/',
+    '2026-13-45T99:99',
+    '9'.repeat(400),
+    '/'.repeat(5000),
+    [],
+    {},
+  ],
+  ...[
+    'x'.repeat(300_000),
+    ' '.repeat(100_000),
+    '<a '.repeat(50_000),
+    Array(20_000).fill('a'),
+    Array(500).fill({}),
+  ],
+  ...[
+    { toString: 1 },
+    [null],
+    [[]],
+    ['\udc00'],
+    { id: '\ud800', text: 7 },
+    { type: 'x', id: 'x', at: 1e300 },
+  ],
+]
+
+test(`whatever is asked is answered or refused (SEED=${seed})`, async () => {
+  const random = randomFrom(seed)
+  const one = <Value>(of: readonly Value[]) => of[Math.floor(random() * of.length)] as Value
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-odd-'))
+  const desktop = await openDesktop({
+    folder,
+    host: '127.0.0.1',
+    port: 0,
+    web: null,
+    appOrigins: new Set(),
+    clock,
+    speed: 1000,
+    trouble: new Trouble(clock),
+    receipts: new Receipts(),
+  })
+  const { service } = desktop
+  const caller: Caller = { deviceId: 'odd', origin: 'http://127.0.0.1' }
+  const wrong: string[] = []
+
+  /** Fields come into being as they are read. */
+  const payload = (fixed: object) => {
+    const given: Record<string, unknown> = { ...fixed }
+    return new Proxy(given, {
+      get(fields, name) {
+        if (typeof name !== 'string' || name === 'toJSON' || name === 'then') return undefined
+        if (!(name in fields) || !Object.hasOwn(fields, name))
+          fields[name] = name in SOUND && random() < 0.7 ? SOUND[name] : random() < 0.2 ? undefined : one(ODD)
+        return fields[name]
+      },
+    })
+  }
+  const attempt = async (name: string, fixed: object, ask: (fields: Record<string, unknown>) => unknown) => {
+    const fields = payload(fixed)
+    const start = performance.now()
+    try {
+      await ask(fields)
+    } catch (error) {
+      if (!(error instanceof Refusal))
+        wrong.push(
+          `${name} ${JSON.stringify(fields).slice(0, 300)}: ${error instanceof Error ? error.stack?.slice(0, 400) : error}`,
+        )
+    }
+    const took = performance.now() - start
+    if (took > SOON_MS) wrong.push(`${name} ${JSON.stringify(fields).slice(0, 300)}: ${took.toFixed()} ms`)
+  }
+
+  // Its first question makes the samples' history.
+  await service.request('git.status')?.({ cwd }, caller)
+  for (let time = 0; time < TIMES; time++) {
+    for (const tag of service.names.requests)
+      if (tag !== DISPATCH) await attempt(tag, {}, fields => service.request(tag)?.(fields, caller))
+    for (const type of service.names.commands)
+      await attempt(type, { type, commandId: `${type} ${time}` }, fields =>
+        service.request(DISPATCH)?.(fields, caller),
+      )
+    for (const tag of service.names.streams)
+      await attempt(tag, {}, fields => {
+        const stop = service.stream(tag)?.(fields, { send: value => JSON.stringify(value), end() {} }, caller)
+        stop?.()
+      })
+  }
+  await desktop.close()
+  rmSync(folder, { recursive: true, force: true })
+  expect([...new Set(wrong)]).toEqual([])
+}, 300_000)
