@@ -1,0 +1,212 @@
+// A C4 diagram as its statements build it: one call a statement, in their order.
+import { applyPair, readInteger, setC4Attribute, setGiven, setLabel } from './attributes.ts'
+import type { C4Attribute, C4Boundary, C4Rel, C4Shape } from './records.ts'
+
+type Attributes = readonly C4Attribute[]
+
+export class C4Model {
+  readonly type = 'c4'
+  /** The most elements and the most boundaries in a row. */
+  shapeInRow = 4
+  boundaryInRow = 2
+  readonly shapes: C4Shape[] = []
+  /** The root first. No statement can name it. */
+  readonly boundaries: C4Boundary[] = [{ alias: 'global', label: 'global', type: 'global' }]
+  readonly rels: C4Rel[] = []
+  readonly shapeIndex = new Map<string, C4Shape>()
+  readonly boundaryIndex = new Map<string, C4Boundary>()
+  /** By the aliases of both ends. */
+  readonly relIndex = new Map<string, Map<string, C4Rel>>()
+  /** Where the next element goes. */
+  current = this.boundaries[0]!
+  readonly stack: C4Boundary[] = []
+  /** The word that the diagram begins with, such as "C4Context". */
+  c4Type?: string
+  title?: string
+  accDescr?: string
+
+  setC4Type(word: string): void {
+    this.c4Type = word
+  }
+
+  setTitle(title: string): void {
+    this.title = title
+  }
+
+  setAccDescription(text: string): void {
+    this.accDescr = text.replace(/\n\s+/g, '\n')
+  }
+
+  addPersonOrSystem(kind: string, attributes: Attributes): void {
+    const [alias, label, descr, ...rest] = attributes
+    const shape = this.shape(kind, alias, label)
+    setC4Attribute(shape, 'descr', descr)
+    this.finishShape(shape, rest)
+  }
+
+  addContainer(kind: string, attributes: Attributes): void {
+    const [alias, label, techn, descr, ...rest] = attributes
+    const shape = this.shape(kind, alias, label)
+    setC4Attribute(shape, 'techn', techn)
+    setC4Attribute(shape, 'descr', descr)
+    this.finishShape(shape, rest)
+  }
+
+  addComponent(kind: string, attributes: Attributes): void {
+    this.addContainer(kind, attributes)
+  }
+
+  addPersonOrSystemBoundary(attributes: Attributes, defaultType = 'system'): void {
+    const boundary = this.boundary(attributes, defaultType)
+    setGiven(boundary, 'tags', attributes[3])
+    setGiven(boundary, 'link', attributes[4])
+    this.open(boundary)
+  }
+
+  addContainerBoundary(attributes: Attributes): void {
+    this.addPersonOrSystemBoundary(attributes, 'container')
+  }
+
+  addDeploymentNode(nodeType: string, attributes: Attributes): void {
+    const node = this.boundary(attributes, 'node')
+    const [, , , descr, ...rest] = attributes
+    setC4Attribute(node, 'descr', descr)
+    setSpriteTagsAndLink(node, rest)
+    node.nodeType = nodeType
+    this.open(node)
+  }
+
+  popBoundaryParseStack(): void {
+    this.current = this.stack.pop() ?? this.boundaries[0]!
+  }
+
+  /** A second relation between the same two, in the same direction, changes the first. */
+  addRel(type: string, attributes: Attributes): void {
+    const [from, to, label, techn, descr, sprite, tags, link] = attributes
+    if (from === undefined || to === undefined || label === undefined) return
+    const rel = this.relation(type, from, to)
+    rel.type = type
+    setLabel(rel, label)
+    setC4Attribute(rel, 'techn', techn)
+    setC4Attribute(rel, 'descr', descr)
+    setGiven(rel, 'sprite', sprite)
+    setGiven(rel, 'tags', tags)
+    setGiven(rel, 'link', link)
+  }
+
+  updateElStyle([alias, ...values]: Attributes): void {
+    const item = typeof alias === 'string' ? this.getC4Shape(alias) : undefined
+    if (!item) return
+    const fields = [
+      ...(['bgColor', 'fontColor', 'borderColor', 'shadowing', 'shape'] as const),
+      ...(['sprite', 'techn', 'legendText', 'legendSprite'] as const),
+    ]
+    fields.forEach((field, index) => {
+      setGiven(item, field, values[index])
+    })
+  }
+
+  updateRelStyle([from, to, textColor, lineColor, ...offsets]: Attributes): void {
+    if (typeof from !== 'string' || typeof to !== 'string') return
+    const rel = this.relIndex.get(from)?.get(to)
+    if (!rel) return
+    setGiven(rel, 'textColor', textColor)
+    setGiven(rel, 'lineColor', lineColor)
+    for (const [index, field] of (['offsetX', 'offsetY'] as const).entries()) {
+      const offset = offsets[index]
+      if (typeof offset === 'string') rel[field] = readInteger(offset)
+      else if (offset) applyPair(rel, offset)
+    }
+  }
+
+  /** Both by their places: the keys of pairs don't count here. */
+  updateLayoutConfig([shapes, boundaries]: Attributes): void {
+    const read = (attribute: C4Attribute = '') =>
+      readInteger(typeof attribute === 'string' ? attribute : attribute.value)
+    if (read(shapes) >= 1) this.shapeInRow = read(shapes)
+    if (read(boundaries) >= 1) this.boundaryInRow = read(boundaries)
+  }
+
+  /** What a relation or a style means by an alias. An element comes before a boundary of the same name. */
+  getC4Shape(alias: string): C4Shape | C4Boundary | undefined {
+    return this.shapeIndex.get(alias) ?? this.boundaryIndex.get(alias)
+  }
+
+  private shape(kind: string, alias: C4Attribute | undefined, label: C4Attribute | undefined): C4Shape {
+    const make = (): C4Shape => ({ alias: '', label: '', kind, parent: this.current })
+    const shape = element(this.shapes, this.shapeIndex, make, alias, label)
+    shape.kind = kind
+    return shape
+  }
+
+  private finishShape(shape: C4Shape, rest: Attributes): void {
+    setSpriteTagsAndLink(shape, rest)
+    shape.parent = this.current
+  }
+
+  private boundary([alias, label, type]: Attributes, defaultType: string): C4Boundary {
+    const make = (): C4Boundary => ({ alias: '', label: '' })
+    const boundary = element(this.boundaries, this.boundaryIndex, make, alias, label)
+    setGiven(boundary, 'type', type ?? defaultType)
+    return boundary
+  }
+
+  /** One that is opened again moves here, unless it would then stand in itself and be lost with all it holds. */
+  private open(boundary: C4Boundary): void {
+    if (!boundary.parent || !isWithin(this.current, boundary)) boundary.parent = this.current
+    this.stack.push(this.current)
+    this.current = boundary
+  }
+
+  private relation(type: string, from: C4Attribute, to: C4Attribute): C4Rel {
+    const areNamed = typeof from === 'string' && typeof to === 'string'
+    const known = areNamed ? this.relIndex.get(from)?.get(to) : undefined
+    if (known) return known
+    const rel: C4Rel = { type, from: '', to: '', label: '' }
+    if (typeof from === 'string') rel.from = from
+    else rel.fromAttr = from
+    if (typeof to === 'string') rel.to = to
+    else rel.toAttr = to
+    this.rels.push(rel)
+    if (areNamed) {
+      const ends = this.relIndex.get(from) ?? new Map<string, C4Rel>()
+      this.relIndex.set(from, ends.set(to, rel))
+    }
+    return rel
+  }
+}
+
+/** The record of an alias, made when there is none yet, with its label set. */
+function element<Item extends C4Shape | C4Boundary>(
+  list: Item[],
+  index: Map<string, Item>,
+  make: () => Item,
+  alias: C4Attribute | undefined,
+  label: C4Attribute | undefined,
+): Item {
+  let item = typeof alias === 'string' ? index.get(alias) : undefined
+  if (!item) {
+    item = make()
+    list.push(item)
+    if (typeof alias === 'string') {
+      item.alias = alias
+      index.set(alias, item)
+    } else if (alias) {
+      item.aliasAttr = alias
+      applyPair(item, alias)
+    }
+  }
+  setLabel(item, label)
+  return item
+}
+
+function setSpriteTagsAndLink(item: C4Shape | C4Boundary, [sprite, tags, link]: Attributes): void {
+  setGiven(item, 'sprite', sprite)
+  setGiven(item, 'tags', tags)
+  setGiven(item, 'link', link)
+}
+
+function isWithin(inner: C4Boundary, outer: C4Boundary): boolean {
+  for (let at: C4Boundary | undefined = inner; at; at = at.parent) if (at === outer) return true
+  return false
+}

@@ -1,0 +1,247 @@
+import { expect, it } from 'vitest'
+import { KivaError } from '../../contract/error.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
+import { randomText } from '../../testing/diagramTexts.ts'
+import { seeds } from '../../testing/random.ts'
+import { lexC4 } from './lexC4.ts'
+import type { C4Model } from './model.ts'
+import { parseC4 } from './parseC4.ts'
+import { c4Keywords, elementKinds } from './words.ts'
+
+const read = (...lines: string[]): C4Model => parseC4(`${['C4Context', ...lines].join('\n')}\n`)
+
+function errorOf(text: string): string {
+  try {
+    parseC4(`${text}\n`)
+  } catch (error) {
+    if (error instanceof KivaError) return error.message.split('\n').toSpliced(1, 2).join(' ')
+    throw error
+  }
+  return 'none'
+}
+
+/** The attributes that a statement hands over, as the fields of a container show them in their order. */
+function attributesOf(list: string): (string | undefined)[] {
+  const [shape] = read(`Container(${list})`).shapes
+  return [shape!.alias, shape!.label, shape!.techn, shape!.descr, shape!.sprite]
+}
+
+it('knows 48 words and what each element is called', () => {
+  expect(c4Keywords.size).toBe(48)
+  expect([...elementKinds.values()]).toEqual([
+    ...['person', 'external_person'],
+    ...['system', 'system_db', 'system_queue'],
+    ...['external_system', 'external_system_db', 'external_system_queue'],
+    ...['container', 'container_db', 'container_queue'],
+    ...['external_container', 'external_container_db', 'external_container_queue'],
+    ...['component', 'component_db', 'component_queue'],
+    ...['external_component', 'external_component_db', 'external_component_queue'],
+  ])
+})
+
+it.each([
+  ['a,,"d"', ['a', '', 'd', '', undefined]],
+  ['a,,,"d"', ['a', '', 'd', '', undefined]],
+  ['a,,,,"d"', ['a', '', '', 'd', undefined]],
+  [',"A"', ['', 'A', '', '', undefined]],
+  ['"a" "A"', ['a', 'A', '', '', undefined]],
+  ['" a ", "", "t", "", "s"', ['a', '', 't', '', 's']],
+  ['"银行", "Q&A ) ,", "t"', ['银行', 'Q&A ) ,', 't', '', undefined]],
+  ['a, "A", $sprite="db", "d"', ['a', 'A', undefined, 'd', 'db']],
+  ['a, $label="L", $descr="x", $constructor="y"', ['a', 'L', undefined, undefined, undefined]],
+])('the attributes of (%s)', (list, attributes) => {
+  const found = attributesOf(list)
+  if (list.includes('$descr'))
+    expect(read(`Container(${list})`).shapes[0]!.extra).toEqual(new Map([['constructor', 'y']]))
+  else expect(found).toEqual(attributes)
+})
+
+const FIRST =
+  "'title', 'accDescription', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'PERSON', 'REL'"
+const HEADER = /^Parse error on line 1: Expecting 'direction_tb', .*'C4_DEPLOYMENT', got 'direction_tb'$/
+
+it.each<[string, string | RegExp]>([
+  ['C4Context', `Parse error on line 1: Expecting ${FIRST}, got 'EOF'`],
+  ['C4Context direction TB', HEADER],
+  ['C4Contexts', 'Lexical error on line 1. Unrecognized text.'],
+  ['C4Context\nPerson(a, "A")\ndirection LR', /'NEWLINE', 'EOF', got 'direction_lr'$/],
+  ['C4Context\nRel(a, b, "direction LR")', /got 'direction_lr'$/],
+  ['C4Context\nPerson(a, "A") %% c\nPerson(b, "B")', /line 3: Expecting 'NEWLINE', 'EOF', got 'PERSON'$/],
+  ['C4Context\nPerson (a, "A")', /^Lexical error on line 2/],
+  ['C4Context\nPerson(a, "A"); Person(b, "B")', /^Lexical/],
+  ['C4Context\ntitle a # b', /^Lexical/],
+  ['C4Context\nPerson()', /Expecting 'STR', 'STR_KEY', 'ATTRIBUTE', 'ATTRIBUTE_EMPTY', got 'NEWLINE'$/],
+  ['C4Context\nPerson(a,\n"A")', /'NEWLINE', 'EOF', got '\$end'$/],
+  ['C4Context\nPerson(a, $tags="")', /Expecting 'STR_VALUE', got/],
+  ['C4Context\nPerson(a, $tags=x)', /^Lexical/],
+  ['C4Context\nBoundary(b, "B") { Person(a, "A")', /Expecting 'NEWLINE', got 'PERSON'$/],
+  ['C4Context\nBoundary(b, "B")\nPerson(a, "A")', /Expecting 'LBRACE', got 'PERSON'$/],
+  ['C4Context\nBoundary(b, "B") }', /Expecting 'NEWLINE', 'LBRACE', got 'RBRACE'$/],
+  ['C4Context\nBoundary(b, "B") {\n}', `Parse error on line 3: Expecting ${FIRST}, got 'RBRACE'`],
+  ['C4Context\nBoundary(b, "B") {\ntitle x\n}', /got 'title'$/],
+  ['C4Context\nBoundary(b, "B") {\nPerson(a, "A")', /Expecting 'NEWLINE', 'RBRACE', got 'EOF'$/],
+  ['C4Context\nPerson(a, "A")\n}', /Expecting 'NEWLINE', 'EOF', got 'RBRACE'$/],
+])('the error of %j', (text, message) => {
+  if (typeof message === 'string') expect(errorOf(text).trim()).toBe(message)
+  else expect(errorOf(text).trim()).toMatch(message)
+})
+
+it('opens and closes boundaries in each of their forms', () => {
+  const { boundaries, shapes } = read(
+    'Enterprise_Boundary("b") {',
+    '  Person(p, "P") }',
+    'System_Boundary(s, "S", "tag", "link")',
+    '{',
+    '  Container_Boundary(c, "C")',
+    '  { System(x, "X")',
+    '    title In a boundary',
+    '  }',
+    '  Node_L(n, "N", "Linux", "d", "db") {',
+    '    System(y, "Y")',
+    '  }',
+    '}',
+    'System(z, "Z")',
+  )
+  expect(boundaries.map(({ alias, label, type, parent }) => [alias, label, type, parent?.alias])).toEqual([
+    ['global', 'global', 'global', undefined],
+    ['b', 'ENTERPRISE', 'system', 'global'],
+    ['s', 'S', 'SYSTEM', 'global'],
+    ['c', 'C', 'CONTAINER', 's'],
+    ['n', 'N', 'Linux', 's'],
+  ])
+  expect(boundaries[2]).toMatchObject({ tags: 'tag', link: 'link' })
+  expect(boundaries[4]).toMatchObject({ descr: 'd', sprite: 'db', nodeType: 'nodeL' })
+  expect(shapes.map(({ alias, parent }) => `${alias} in ${parent.alias}`)).toEqual([
+    ...['p in b', 'x in c', 'y in n', 'z in global'],
+  ])
+})
+
+it('keeps all that a boundary holds when it is opened again inside itself', () => {
+  const { boundaries } = read(
+    'Boundary(a, "A") {',
+    '  Boundary(b, "B") {',
+    '    Boundary(a, "A again") {',
+    '      Boundary(a, "And again") {',
+    '        Person(p, "P")',
+    '      }',
+    '    }',
+    '  }',
+    '}',
+    'Boundary(c, "C") {',
+    '  Boundary(b, "Moved") {',
+    '    Person(q, "Q")',
+    '  }',
+    '}',
+  )
+  expect(boundaries.map(({ label, parent }) => [label, parent?.alias])).toEqual([
+    ...[
+      ['global', undefined],
+      ['And again', 'global'],
+      ['Moved', 'c'],
+      ['C', 'global'],
+    ],
+  ])
+})
+
+it('a later statement changes the elements and relations before it', () => {
+  const { shapes, rels } = read(
+    'Person(a, "A", "first", "db", "t")',
+    'Rel(a, b, "uses", "HTTP")',
+    'Rel(b, a, "answers")',
+    'Container_Ext(a, "", "Go")',
+    'BiRel(a, b, "talks")',
+    'RelIndex(7, b, c, "x")',
+    'Rel(a, "c")',
+    'Rel($x="1", b, "keyed")',
+    'UpdateElementStyle(a, "red", $borderColor="blue", $shape="Queue")',
+    'UpdateElementStyle(late, "red")',
+    'UpdateRelStyle(a, b, $offsetY="-40px", $offsetX="12")',
+    'UpdateRelStyle(b, a, "red", "blue", "x", "0x1f")',
+    'System(late, "Late")',
+  )
+  expect(shapes[0]).toMatchObject({ label: '', kind: 'external_container', techn: 'Go', descr: 'first' })
+  expect(shapes[0]).toMatchObject({ sprite: 'db', bgColor: 'red', borderColor: 'blue', shape: 'Queue' })
+  expect(shapes[1]!.bgColor).toBeUndefined()
+  expect(rels.map(({ type, from, to, label }) => [type, from, to, label].join(' '))).toEqual([
+    ...['birel a b talks', 'rel b a answers', 'rel b c x', 'rel  b keyed'],
+  ])
+  expect(rels[0]).toMatchObject({ techn: 'HTTP', offsetX: 12, offsetY: -40 })
+  expect(rels[1]).toMatchObject({ textColor: 'red', lineColor: 'blue', offsetX: Number.NaN, offsetY: 31 })
+  expect(rels[3]).toMatchObject({ fromAttr: { key: 'x', value: '1' } })
+})
+
+it.each([
+  ['$c4BoundaryInRow="1", $c4ShapeInRow="3"', 1, 3],
+  ['"3.9"', 3, 2],
+  ['"0", "-2"', 4, 2],
+  ['"abc", "6 boxes"', 4, 6],
+])('rows of UpdateLayoutConfig(%s)', (list, shapeInRow, boundaryInRow) => {
+  expect(read('Person(a, "A")', `UpdateLayoutConfig(${list})`)).toMatchObject({ shapeInRow, boundaryInRow })
+})
+
+it.each([
+  ['title  Bank \nPerson(a, "A")', ' Bank ', undefined],
+  ['title   \nPerson(a, "A")', 'Front', undefined],
+  ['accTitle:  Bank \naccDescr { one\n\n   two\n } Person(a, "A")', 'Bank', 'one\ntwo'],
+  ['accTitle:\nPerson(b, "B")\naccDescription  x', 'Person(b, "B")', ' x'],
+])('the texts of %j', (text, title, accDescr) => {
+  const model = parseC4(`C4Dynamic\n${text}\n`, 'Front')
+  expect(model).toMatchObject({ c4Type: 'C4Dynamic', title })
+  expect(model.accDescr).toBe(accDescr)
+})
+
+const PIECES = [
+  ...[
+    '\n',
+    '\n',
+    '\n',
+    ' ',
+    '{',
+    '}',
+    '{\n',
+    'Person(a, "A")',
+    'System_Ext(b,"B")',
+    'Boundary(c, "C")',
+    'Node(d)',
+  ],
+  ...[
+    'Rel(a, b, "x")',
+    'title x',
+    'accDescr {',
+    'accTitle:',
+    '$a="b"',
+    'UpdateElementStyle(a, ',
+    '"',
+    ',',
+    '(',
+    ')',
+  ],
+  ...['%% x', 'direction LR', 'UpdateRelStyle(a, b, $offsetX="1")', 'RelIndex(1,a,b,"y")', '灯塔'],
+]
+
+it('reads any text into a model or refuses it with an error of its own', () => {
+  let read = 0
+  for (const seed of seeds(400)) if (errorOf(randomText(seed, 'C4Context\n', PIECES, 8)) === 'none') read++
+  expect(read).toBeGreaterThan(0)
+})
+
+it('reads a long text in time that grows with it', () => {
+  const pieces = [
+    'Person(a, "A")\n',
+    'Boundary(b, "B") {\n',
+    'Person(a,',
+    '"',
+    '$',
+    'title',
+    '\n',
+    'accDescr',
+    '(',
+  ]
+  for (const piece of pieces) {
+    const text = `C4Context\n${piece.repeat(200_000 / piece.length)}`
+    expect(
+      cpuTime(() => lexC4(text)),
+      piece,
+    ).toBeLessThan(1000)
+  }
+})
