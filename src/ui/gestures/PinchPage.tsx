@@ -27,11 +27,11 @@ export function closesBySwipe(distance: number, velocity: number): boolean {
 }
 
 /**
- * In a browser, pages side by side are swiped by the list around them. The detector's own option for this is lost
- * whenever a gesture changes.
+ * What a browser may do itself with fingers on the page: never zoom the app. The detector's own option for this is
+ * lost whenever a gesture changes.
  */
-function leavingSwipes<Config extends object>(config: Config): Config {
-  return { ...config, touchAction: 'pan-x' }
+function leaving<Config extends object>(touchAction: 'pan-x' | 'none', config: Config): Config {
+  return { ...config, touchAction }
 }
 
 export interface PinchPageProps {
@@ -39,12 +39,26 @@ export interface PinchPageProps {
   height: number
   /** Switches every gesture off. The page is shown whole meanwhile, so that what lies over it has one measure. */
   disabled?: boolean
+  /** 5 unless given. */
+  maxZoom?: number
+  /** One finger moves the enlarged page too. Not for pages side by side: there it belongs to the list around them. */
+  standsAlone?: boolean
   /** Without it there is no swipe. */
   onSwipeDownClose?: () => void
   children?: ReactNode
 }
 
-export function PinchPage({ width, height, disabled = false, onSwipeDownClose, children }: PinchPageProps) {
+export function PinchPage({
+  width,
+  height,
+  disabled = false,
+  maxZoom = MAX_ZOOM,
+  standsAlone = false,
+  onSwipeDownClose,
+  children,
+}: PinchPageProps) {
+  // Pages side by side are swiped by the list around them.
+  const browserMay = standsAlone ? 'none' : 'pan-x'
   const scale = useSharedValue(1)
   const x = useSharedValue(0)
   const y = useSharedValue(0)
@@ -70,12 +84,12 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
   }
 
   const pinch = usePinchGesture(
-    leavingSwipes({
+    leaving(browserMay, {
       enabled,
       onActivate: remember,
       onUpdate: event => {
         'worklet'
-        scale.set(Math.min(MAX_ZOOM, Math.max(1, start.get().scale * event.scale)))
+        scale.set(Math.min(maxZoom, Math.max(1, start.get().scale * event.scale)))
       },
       onDeactivate: () => {
         'worklet'
@@ -84,9 +98,9 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
     }),
   )
   const pan = usePanGesture(
-    leavingSwipes({
+    leaving(browserMay, {
       enabled,
-      minPointers: 2,
+      minPointers: standsAlone ? 1 : 2,
       onActivate: remember,
       onUpdate: event => {
         'worklet'
@@ -97,7 +111,7 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
     }),
   )
   const doubleTap = useTapGesture(
-    leavingSwipes({
+    leaving(browserMay, {
       enabled,
       numberOfTaps: 2,
       onDeactivate: event => {
@@ -109,7 +123,7 @@ export function PinchPage({ width, height, disabled = false, onSwipeDownClose, c
     }),
   )
   const swipe = usePanGesture(
-    leavingSwipes({
+    leaving(browserMay, {
       enabled,
       maxPointers: 1,
       activeOffsetY: 16,

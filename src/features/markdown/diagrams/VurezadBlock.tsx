@@ -93,6 +93,8 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
     (stage.height - sizes.icon - 2 * space.md) / diagram.height,
   )
   const size = { width: diagram.width * scale, height: diagram.height * scale }
+  // A wide drawing begins so small that its own size may lie beyond the usual zoom.
+  const maxZoom = Math.max(MAX_ZOOM, 1 / scale)
   return (
     <ModalWindow label={label} onRequestClose={onClose}>
       <View style={[styles.full, { paddingTop: top }]}>
@@ -101,8 +103,10 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
         </View>
         <View style={styles.stage} onLayout={measure}>
           {scale > 0 && (
-            <PinchPage {...size}>
-              <FinePicture drawing={drawing} {...size} />
+            <PinchPage {...stage} maxZoom={maxZoom} standsAlone>
+              <View style={styles.centred}>
+                <FinePicture drawing={drawing} maxZoom={maxZoom} {...size} />
+              </View>
             </PinchPage>
           )}
         </View>
@@ -111,9 +115,13 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
   )
 }
 
+interface FinePictureProps extends Omit<DiagramPictureProps, 'testID'> {
+  maxZoom: number
+}
+
 /** Phones enlarge the dots that they have painted: what two fingers may enlarge is painted larger than it is shown. */
-function FinePicture({ drawing, width, height }: Omit<DiagramPictureProps, 'testID'>) {
-  const fineness = paintingScale(width, height, MAX_ZOOM)
+function FinePicture({ drawing, width, height, maxZoom }: FinePictureProps) {
+  const fineness = paintingScale(width, height, maxZoom)
   return (
     <View style={[styles.fine, { width, height }]}>
       <View style={{ transform: [{ scale: 1 / fineness }] }}>
@@ -157,5 +165,6 @@ const useStyles = themedStyles(colors => ({
   },
   full: { flex: 1, backgroundColor: colors.paper },
   bar: { flexDirection: 'row', justifyContent: 'flex-end', padding: space.md },
+  centred: { flex: 1, alignItems: 'center', justifyContent: 'center' },
   stage: { flex: 1, alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
 }))
