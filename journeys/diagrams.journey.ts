@@ -25,9 +25,28 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   const width = await widthOf()
   await phone.spread([195, 400], 60, 150)
   await expect.poll(widthOf).toBeGreaterThan(1.2 * width)
+  const { x } = (await full.boundingBox())!
+  await phone.swipe([250, 400], [200, 400])
+  await expect.poll(async () => (await full.boundingBox())!.x).toBeLessThan(x - 20)
   expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
   await page.getByRole('button', { name: 'Close' }).click()
   await expect(full).toHaveCount(0)
+})
+
+test('the whole display answers to fingers on a drawing that is only a strip', async ({ phone }) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Show me some charts')
+  const charts = page.getByRole('button', { name: 'Expand diagram' })
+  await expect(charts).toHaveCount(8)
+  await charts.first().click()
+  const full = page.getByTestId('markdown-diagram-full')
+  const before = (await full.boundingBox())!
+  expect(before.y + before.height).toBeLessThan(740)
+  await phone.spread([195, 780], 60, 150)
+  await expect.poll(async () => (await full.boundingBox())!.width).toBeGreaterThan(1.2 * before.width)
+  expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
 })
 
 test('charts are drawn, and one that no phone could paint stays as it was written', async ({ phone }) => {
