@@ -9,11 +9,13 @@ import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useLanguage, useT } from '@/i18n'
+import { dismissByDrag } from '@/platform/dismissByDrag'
 import { RefreshControl } from '@/platform/refreshControl'
 import type { AppItem, ShelfKey } from '@/tarn/apps/records'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
+import { useTopFor } from '@/ui/lists/useTopFor'
 import { tabHeader } from '@/ui/settings/androidBackHeader'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
@@ -62,6 +64,7 @@ export function AppsScreen() {
     setScanned(target)
   })
 
+  const list = useTopFor<ShownRow>(query)
   const title = marketplaceTitle(language)
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const { dockBottom } = useSessionInsets()
@@ -71,6 +74,7 @@ export function AppsScreen() {
         options={{ title, ...tabHeader(title, <HeaderActions onManage={() => setManaging(true)} />) }}
       />
       <List
+        ref={list}
         style={{ flex: 1 }}
         contentContainerStyle={{
           ...PAGE_COLUMN,
@@ -78,7 +82,7 @@ export function AppsScreen() {
           paddingBottom: dockBottom + SEARCH_BAND + space.xl,
         }}
         showsVerticalScrollIndicator={false}
-        keyboardDismissMode="on-drag"
+        keyboardDismissMode={dismissByDrag}
         keyboardShouldPersistTaps="handled"
         refreshControl={
           <RefreshControl

@@ -9,6 +9,7 @@ import type { WorkingFolder } from '@/tarn/methods/git'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { CardPart } from '@/ui/lists/CardPart'
 import { List } from '@/ui/lists/List'
+import { useTopFor } from '@/ui/lists/useTopFor'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { AppText } from '@/ui/text/AppText'
 import { inMiddle, MAX_FONT_SCALE, sizes, space, useColors, widths } from '@/ui/theme/theme'
@@ -119,8 +120,10 @@ function Found({ folder, text }: { folder: WorkingFolder; text: string }) {
     row: <LineRow match={match} onPress={() => openWorkingFile(folder, match.path, match.line)} />,
   }))
   const items = [...titled(t('File names'), names), ...titled(t('In files'), lines)]
+  const list = useTopFor<(typeof items)[number]>(text)
   return (
     <List
+      ref={list}
       data={items}
       keyExtractor={({ key }) => key}
       renderItem={({ item, index }) => (

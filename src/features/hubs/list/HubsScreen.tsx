@@ -8,10 +8,12 @@ import { openConversationFromPage } from '@/features/chat/navigate'
 import { Missing } from '@/features/connection/Missing'
 import { usePinnedProjectIds, useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useT } from '@/i18n'
+import { dismissByDrag } from '@/platform/dismissByDrag'
 import type { Hub } from '@/tarn/hubs/hubs'
 import { Segments } from '@/ui/choices/Segments'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
+import { useTopFor } from '@/ui/lists/useTopFor'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
@@ -39,6 +41,7 @@ export function HubsScreen() {
   const query = search ?? ''
   const rows = hubs ? shownHubs(hubs, { filter, query, isPinned }) : NONE
   const changed = useStableCallback(() => void refresh())
+  const list = useTopFor<Hub>(query)
   const open = useStableCallback(({ id: hubId }: Hub) => {
     haptics.selection()
     openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId } })
@@ -46,11 +49,12 @@ export function HubsScreen() {
   return (
     <View style={{ flex: 1 }}>
       <List
+        ref={list}
         data={rows}
         keyExtractor={({ id }) => id}
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
-        keyboardDismissMode="on-drag"
+        keyboardDismissMode={dismissByDrag}
         style={{ flex: 1 }}
         contentContainerStyle={{ ...PAGE_COLUMN, paddingTop: headerHeight + space.lg, paddingBottom: room }}
         ListHeaderComponent={

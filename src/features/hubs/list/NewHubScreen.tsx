@@ -11,6 +11,7 @@ import { useSameCommandId } from '@/features/connection/useSameCommandId'
 import { useKeptText } from '@/features/sessions/keptFields'
 import { useKeyboardLift } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
+import { dismissByDrag } from '@/platform/dismissByDrag'
 import Animated from '@/platform/motion'
 import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
 import { FormField } from '@/ui/forms/FormField'
@@ -73,7 +74,7 @@ export function NewHubScreen() {
           paddingBottom: space.xl,
         }}
         bottomOffset={BUTTON_ROOM}
-        keyboardDismissMode="on-drag"
+        keyboardDismissMode={dismissByDrag}
         keyboardShouldPersistTaps="handled"
         showsVerticalScrollIndicator={false}
       >

@@ -1,4 +1,5 @@
 // The drawer's list: the places, then projects, pinned things and chats, or what a search has found.
+
 import { type Href, router } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
@@ -10,10 +11,12 @@ import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useTarnbotRoster } from '@/features/tarnbots/roster'
 import { useUnreadTarnbots } from '@/features/tarnbots/unread'
 import { useT } from '@/i18n'
+import { dismissByDrag } from '@/platform/dismissByDrag'
 import { RefreshControl } from '@/platform/refreshControl'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
+import { useTopFor } from '@/ui/lists/useTopFor'
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -132,8 +135,10 @@ export function DrawerList(props: DrawerListProps) {
     }
   }
   const { refreshing, refresh } = useRefresh()
+  const list = useTopFor<DrawerRow>(query)
   return (
     <List
+      ref={list}
       data={rows}
       keyExtractor={row => row.key}
       renderItem={({ item }) => draw(item)}
@@ -156,7 +161,7 @@ export function DrawerList(props: DrawerListProps) {
       showsVerticalScrollIndicator={false}
       contentInsetAdjustmentBehavior="never"
       keyboardShouldPersistTaps="handled"
-      keyboardDismissMode="on-drag"
+      keyboardDismissMode={dismissByDrag}
       onScrollBeginDrag={scrolling.onScrollBeginDrag}
       onScrollEndDrag={scrolling.onScrollEndDrag}
       onMomentumScrollBegin={scrolling.onMomentumScrollBegin}

@@ -1,0 +1,2 @@
+/** Dragging a list puts the keyboard away. */
+export const dismissByDrag = 'on-drag' as const
