@@ -23,13 +23,17 @@ export function startOfDay(date: Date): Date {
 }
 
 /** Some clocks skip a midnight when they are changed. That day begins later, and the next one at midnight again. */
-const beginsDay = (date: Date) => startOfDay(date).getTime() === date.getTime()
+function beginsDay(date: Date): boolean {
+  if (date.getHours() === 0) return date.getMinutes() + date.getSeconds() + date.getMilliseconds() === 0
+  return date.getHours() < 3 && startOfDay(date).getTime() === date.getTime()
+}
 
 /** That many calendar days later, at the same time of day also where clocks are changed in between. */
 export function addDays(date: Date, days: number): Date {
   const moved = new Date(date)
   moved.setDate(moved.getDate() + days)
-  return beginsDay(date) ? startOfDay(moved) : moved
+  if (beginsDay(date)) moved.setHours(0, 0, 0, 0)
+  return moved
 }
 
 export const nextDay = (date: Date) => addDays(date, 1)
