@@ -6,6 +6,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { systemClock } from '@/tarn/clock'
+import type { Remembered } from '@/tarn/computerMemory'
 import type { Command } from '@/tarn/methods/vocabulary'
 import type { TarnbotPrefs } from '@/tarn/tarnbots/preferences'
 import { type RosterSection, rosterSections } from '@/tarn/tarnbots/roster'
@@ -13,12 +14,13 @@ import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { useTarnbotPrefs } from './preferences'
 import { type KnownRooms, RoomsStore } from './roomsStore'
 
-let held: { deviceKey: string; rooms: RoomsStore } | null = null
+let held: { deviceKey: string; memory: Remembered; rooms: RoomsStore } | null = null
 
 function roomsOf(deviceKey: string, computerId: string, command: Command): RoomsStore {
-  if (held?.deviceKey !== deviceKey) {
+  if (held?.deviceKey !== deviceKey || held.memory.isForgotten) {
     const memory = computerMemory.of(computerId)
-    held = { deviceKey, rooms: new RoomsStore({ clock: systemClock, command, isAppActive, memory }) }
+    const rooms = new RoomsStore({ clock: systemClock, command, isAppActive, memory })
+    held = { deviceKey, memory, rooms }
   }
   return held.rooms
 }
