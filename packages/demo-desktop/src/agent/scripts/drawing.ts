@@ -1,4 +1,5 @@
 // Agents that answer with diagrams: a script for each family of them.
+import { architectures } from '../../samples/diagrams/architectures.ts'
 import { boards } from '../../samples/diagrams/boards.ts'
 import { causes } from '../../samples/diagrams/causes.ts'
 import { charts } from '../../samples/diagrams/charts.ts'
@@ -78,6 +79,11 @@ export const drawing: readonly Script[] = [
     words: ['use case', '用例图'],
     shows: 'who does what in a shop, with a table of JSON, in English and in Chinese',
     run: turn => turn.say(usecases, 0.4),
+  },
+  {
+    words: ['architecture diagram', '架构图'],
+    shows: 'where a shop runs: services with icons in named groups, in English and in Chinese',
+    run: turn => turn.say(architectures, 0.4),
   },
   {
     words: ['mind map', '思维导图'],

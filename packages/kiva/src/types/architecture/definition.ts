@@ -1,3 +1,10 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { ArchitectureModel } from './model.ts'
+import { parseArchitecture } from './parseArchitecture.ts'
+import { renderArchitecture } from './renderArchitecture.ts'
 
-export const architectureDiagram: UnfinishedDefinition = { type: 'architecture' }
+export const architectureDiagram: DiagramDefinition<ArchitectureModel> = {
+  type: 'architecture',
+  parse: (text, _config, title) => parseArchitecture(text, title),
+  render: (model, config, options) => renderArchitecture(model, config, options),
+}

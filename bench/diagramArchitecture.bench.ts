@@ -1,0 +1,37 @@
+// Long architecture and block diagrams are read and drawn on the thread that scrolls.
+import { parse, render } from '../packages/kiva/src/index.ts'
+import { compareLongTexts, runOf } from './longDiagrams'
+import { compare } from './measure'
+
+const options = { limit: 1_000_000, outputLimit: 100_000_000 }
+const many = (count: number, write: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => write(at)).join('\n')
+
+const services = (count: number) =>
+  `architecture-beta\nservice hub(cloud)\n${many(count, at => `service s${at}(server)[Lamp ${at}]\nhub:R --> L:s${at}`)}`
+
+const [short, long] = [services(1000), services(2000)]
+compare(
+  'reading 2,000 services against 1,000',
+  () => parse(short, options),
+  () => parse(long, options),
+  { atMost: 2.3 },
+)
+const [few, most] = [parse(short, options), parse(long, options)]
+compare(
+  'drawing 2,000 services around one hub against 1,000',
+  () => render(few, options),
+  () => render(most, options),
+  { atMost: 2.3 },
+)
+
+compareLongTexts('architecture-beta', {
+  blanks: runOf(' '),
+  'blank lines': runOf(' \n'),
+  quotes: runOf('service a "'),
+  dashes: runOf('a-'),
+  'open titles': runOf('service a["'),
+  'lonely services': length => many(length / 12, at => `service s${at}`),
+  'labelled edges': length => `service a\nservice b\n${many(length / 12, () => 'a:R -[x]- L:b')}`,
+  'groups in groups': length => `group g0\n${many(length / 16, at => `group g${at + 1} in g${at}`)}`,
+})

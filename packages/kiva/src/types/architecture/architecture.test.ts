@@ -1,0 +1,210 @@
+import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { seeds } from '../../testing/random.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import { ellipsizeLabel } from './ellipsizeLabel.ts'
+import { layoutArchitecture } from './layoutArchitecture.ts'
+import { parseArchitecture } from './parseArchitecture.ts'
+import { placeArchitectureGrid } from './placeArchitectureGrid.ts'
+import { renderArchitecture } from './renderArchitecture.ts'
+import { roundedRoutePath } from './routes.ts'
+
+const textOf = (...lines: string[]) => ['architecture-beta', ...lines].join('\n')
+const modelOf = (...lines: string[]) => parseArchitecture(textOf(...lines))
+const draw = (...lines: string[]) => drawText(textOf(...lines)).svg
+
+describe('reading', () => {
+  it('takes services before their groups, icons, titles and both kinds of edges', () => {
+    const model = modelOf(
+      'service api(server)["Q & \\"A\\""] in core',
+      'service db "a\\nb"',
+      'junction mid',
+      'group core(cloud)[云]',
+      "api{group}:B <-['calls']-> T:db",
+      'db : R -- L : mid',
+      'align row db mid',
+      'title Shop',
+      'accDescr { one\n  two }',
+    )
+    expect([...model.nodes.values()]).toEqual([
+      { id: 'api', type: 'service', icon: 'server', title: 'Q & "A"', in: 'core' },
+      { id: 'db', type: 'service', iconText: 'a\nb' },
+      { id: 'mid', type: 'junction' },
+    ])
+    expect([...model.groups.values()]).toEqual([{ id: 'core', icon: 'cloud', title: '云' }])
+    expect(model.edges[0]).toEqual({
+      ...{ lhsId: 'api', lhsDir: 'B', lhsInto: true, lhsGroup: true },
+      ...{ rhsId: 'db', rhsDir: 'T', rhsInto: true, rhsGroup: false, title: 'calls' },
+    })
+    expect(model.edges[1]).toMatchObject({ lhsDir: 'R', lhsInto: false, rhsDir: 'L', rhsInto: false })
+    expect(model.layoutHints).toEqual([{ direction: 'row', members: ['db', 'mid'] }])
+    expect(model).toMatchObject({ title: 'Shop', accDescr: 'one\ntwo' })
+  })
+
+  it.each([
+    ['service Backend', "Expecting token of type 'ID' but found `B`."],
+    ['service a service b', 'Expecting a line break or the end of input but found `service`.'],
+    ['service a\na:R', "Expecting '--' or '-' but found"],
+    ['service a\na:R -[t]--> L:a', "Expecting token of type '-' but found `--`."],
+    ['align a b', "Expecting 'row' or 'column' but found `a`."],
+    ['-- a', 'Expecting a group, a service, a junction, an edge, an alignment, a title, or a line break'],
+    ['service a\nservice a', 'The service id [a] is already in use by another node'],
+    ['service a\ngroup a', 'The service id [a] is already in use by another group'],
+    ['group a in a', 'The group [a] cannot be placed within itself'],
+    [
+      'group a in b\ngroup b',
+      "The group [a]'s parent does not exist. Please make sure the parent is created",
+    ],
+    ['service a\nservice b in a', "The service [b]'s parent is not a group"],
+    ['service a\na:R -- L:b', 'The right-hand id [b] does not yet exist.'],
+    ['service a\ngroup g\ng:R -- L:a', 'The left-hand id [g] is a group. Add {group} to a service inside'],
+    [
+      'group g\nservice a in g\nservice b in g\na:R -- L:b{group}',
+      'The right-hand id [b] is modified to traverse the group boundary',
+    ],
+    ['service a\nservice b\nalign row a b a', 'align row lists [a] more than once'],
+    [
+      'service a\ngroup g\nalign column a g',
+      'align column references [g], which is not a service or junction',
+    ],
+  ])('%j is refused', (lines, message) => {
+    expect(errorOf(textOf(lines))?.message).toContain(message)
+  })
+})
+
+describe('the grid', () => {
+  const cellsOf = (...lines: string[]) => {
+    const { nodes, groups, edges, layoutHints } = modelOf(...lines)
+    const grid = placeArchitectureGrid([...nodes.values()], [...groups.values()], edges, layoutHints)
+    return [...nodes.keys()].map((id, index) => `${id}${grid.col[index]},${grid.row[index]}`).join(' ')
+  }
+  const services = (ids: string) => [...ids].map(id => `service ${id}`)
+
+  it.each([
+    [services('abc'), ['a:R--L:b', 'b:B--T:c'], 'a0,0 b1,0 c1,1'],
+    [services('ab'), ['a:R--R:b'], 'a0,0 b0,1'],
+    [services('ab'), ['a:T--T:b'], 'a0,0 b1,0'],
+    [services('ab'), ['a:R--T:b'], 'a0,0 b1,1'],
+    [services('ba'), ['a:R--T:b'], 'b1,1 a0,0'],
+    [services('abc'), ['a:R--L:b', 'a:R--L:c'], 'a0,0 b1,0 c1,1'],
+    [services('abcde'), [], 'a0,0 b1,0 c2,0 d3,0 e0,1'],
+    [services('abc'), ['align column a b c'], 'a0,0 b0,1 c0,2'],
+    [services('abcd'), ['align column a b c', 'a:R--L:d', 'b:R--L:d', 'c:R--L:d'], 'a0,0 b0,1 c0,2 d1,1'],
+    [services('abcd'), ['align column a b c', 'a:R--L:d', 'b:R--L:d'], 'a0,0 b0,1 c0,2 d1,0'],
+    [
+      ['group g', 'group h', 'service a in g', 'service b in g', 'service c in h'],
+      ['a:R--L:b', 'b:R--L:c'],
+      'a0,0 b1,0 c2,0',
+    ],
+    [services('a'), ['a:R--R:a'], 'a0,0'],
+  ])('%j with %j', (nodes, links, cells) => {
+    expect(cellsOf(...nodes, ...links)).toBe(cells)
+  })
+})
+
+describe('the drawing', () => {
+  it('of nothing is empty', () => {
+    expect(drawText('architecture-beta')).toMatchObject({ width: 16, height: 16, links: [] })
+    expect(draw()).toMatch(/aria-roledescription="architecture"><\/svg>$/)
+  })
+
+  it('joins the facing sides of two icons, 88 apart, and leaves room for arrow heads', () => {
+    const svg = draw('service a', 'service b', 'a:R <--> L:b')
+    expect(svg).toContain('data-id="b" transform="translate(112,0)"')
+    expect(svg).toContain('<g class="kiva-edge" data-id="a-b"><path d="M55,24L81,24"/>')
+    expect(draw('service a', 'junction b', 'a:R --> L:b')).toContain('d="M48,24L102,24"')
+  })
+
+  it('rounds corners', () => {
+    expect(roundedRoutePath([0, 0, 20, 0, 20, 20], 0, 0)).toBe('M0,0L14,0Q20,0 20,6L20,20')
+    expect(roundedRoutePath([0, 0, 0.8, 0, 0.8, 20], 0, 0)).toBe('M0,0L0.8,0L0.8,20')
+  })
+
+  it('shows icons of its own, those of the host instead, and an empty place for others', () => {
+    const lines = textOf('service a(server)', 'service b(odd:name)')
+    expect(drawText(lines).svg).toContain('<path d="M3 4h18v7H3z')
+    expect(drawText(lines).svg).toMatch(/data-icon="odd:name"[^>]*><\/svg>/)
+    const icons = (name: string) => (name === 'server' ? '<circle r="9"/>' : null)
+    expect(drawText(lines, { icons }).svg).toMatch(/data-icon="server"[^>]*><circle r="9"\/><\/svg>/)
+  })
+
+  it('cuts the text in place of an icon', () => {
+    const label = layoutLabel('one two three four five six', false, fallbackMeasurer, 12, 40)
+    const cut = ellipsizeLabel(label, 40, 2, fallbackMeasurer)
+    expect(cut.lines).toHaveLength(2)
+    expect(cut.lines[1]!.at(-1)!.text).toMatch(/…$/)
+    expect(cut.width).toBeLessThanOrEqual(40)
+    expect(ellipsizeLabel(label, 400, 9, fallbackMeasurer)).toBe(label)
+  })
+
+  it('runs no line through the name of a service', () => {
+    const svg = draw('service a[A very long name]', 'service b', 'a:R -- R:b')
+    // The name reaches to 82.
+    expect(svg).toContain('data-id="a-b"><path d="M65,24L88,24Q94,24 94,30L94,152')
+  })
+
+  it('moves a label off the edge that crosses its middle', () => {
+    const services = [...'abcdef'].map(id => `service ${id}`)
+    const svg = draw(...services, 'align row a b c', 'align row d e f', 'b:B -- T:e', 'c:B -[x]- T:d')
+    expect(svg).toContain('data-id="b-e"><path d="M112,48L112,88"/>')
+    const [, x, width] = /kiva-edge-label"[^>]*><rect x="([\d.]+)"[^>]* width="([\d.]+)"/
+      .exec(svg)!
+      .map(Number)
+    expect(x! > 112 || x! + width! < 112).toBe(true)
+  })
+
+  it('is drawn closer together where it is too wide', () => {
+    const text = textOf('group g[Group]', ...[...'abcd'].map(id => `service ${id}[Service ${id}] in g`))
+    const wide = drawText(text)
+    expect(drawText(text, { maxWidth: wide.width }).svg).toBe(wide.svg)
+    expect(drawText(text, { maxWidth: wide.width - 1 }).width).toBeLessThan(wide.width)
+  })
+})
+
+const PIECES = [
+  ...['service a', '(server)', '[A & "b"]', ' in g', '\ngroup g', '\nservice b in g', '\njunction j', '\n'],
+  ...['\na:R -- L:b', '\nb{group}:B -[x]-> T:j', '\nj:L <-- R:a{group}', '\nalign row a b', '"', '<', ' '],
+]
+
+it.each(seeds(200))('any statements are drawn or refused (seed %i)', seed => {
+  const text = randomText(seed, 'architecture-beta\n', PIECES)
+  if (!errorOf(text)) expect(faultsOf(drawText(text).svg)).toEqual([])
+})
+
+it.each(seeds(40))('services never overlap, and groups hold what is theirs (seed %i)', seed => {
+  const edges = randomText(
+    seed,
+    '',
+    [
+      ...['a:R -- L:b', 'b:B --> T:c', 'c:L -[label]- R:d', 'd:T -- T:e', 'e:R -- T:f', 'a:B -- T:f'],
+      ...['f:R -- L:g', 'g:L -- B:a', 'b:R -- L:e', 'c:T -- B:h', 'h:R -- L:a'],
+    ].map(edge => `${edge}\n`),
+  )
+  const nodes = ['a', 'b in x', 'c in x', 'd in y', 'e in y', 'f in z', 'g', 'h in z']
+  const model = modelOf(
+    'group x[The first]\ngroup y[Second] in x\ngroup z',
+    ...nodes.map(node => `service ${node.replace(/^./, '$&[Service $&]')}`),
+    edges,
+  )
+  const grid = placeArchitectureGrid(
+    ...([[...model.nodes.values()], [...model.groups.values()], model.edges, []] as const),
+  )
+  const layout = layoutArchitecture(model, {}, { measurer: fallbackMeasurer }, false, grid)
+  const boxes = layout.nodes.map(({ x, top, w, h }) => ({
+    left: x - w / 2,
+    right: x + w / 2,
+    top,
+    bottom: top + h,
+  }))
+  boxes.forEach((a, index) => {
+    for (const b of boxes.slice(index + 1))
+      expect(a.right <= b.left || b.right <= a.left || a.bottom <= b.top || b.bottom <= a.top).toBe(true)
+    const group = layout.groups[grid.nodeParent[index]!]?.box
+    if (group) {
+      expect(group.left).toBeLessThan(a.left)
+      expect(group.bottom).toBeGreaterThan(a.bottom)
+    }
+  })
+  expect(faultsOf(renderArchitecture(model, {}, { measurer: fallbackMeasurer }).svg)).toEqual([])
+})

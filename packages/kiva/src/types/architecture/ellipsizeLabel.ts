@@ -1,0 +1,54 @@
+// Cuts a finished label to a box.
+import type { TextMeasurer } from '../../contract/options.ts'
+import type { LabelBlock, LabelRun } from '../../text/label.ts'
+
+const ELLIPSIS = '…'
+
+/** Lines that are too wide, and the last one where others follow, end with an ellipsis. */
+export function ellipsizeLabel(
+  block: LabelBlock,
+  maxWidth: number,
+  maxLines: number,
+  measurer: TextMeasurer,
+): LabelBlock {
+  const isCut = block.lines.length > maxLines
+  if (!isCut && block.width <= maxWidth) return block
+  const lines: (readonly LabelRun[])[] = []
+  const widths: number[] = []
+  block.lines.slice(0, maxLines).forEach((line, index) => {
+    const goesOn = isCut && index === maxLines - 1
+    const fits = block.widths[index]! <= maxWidth && !goesOn
+    const shown = fits ? line : ellipsizeLine(line, block.widths[index]!, maxWidth, block.size, measurer)
+    lines.push(shown)
+    widths.push(fits ? block.widths[index]! : shown.reduce((sum, run) => sum + run.width, 0))
+  })
+  const width = widths.reduce((most, each) => Math.max(most, each), 0)
+  return { ...block, lines, widths, width, height: lines.length * block.lineHeight }
+}
+
+function ellipsizeLine(
+  line: readonly LabelRun[],
+  lineWidth: number,
+  maxWidth: number,
+  size: number,
+  measurer: TextMeasurer,
+): LabelRun[] {
+  const dots = measurer.width(ELLIPSIS, size, 0)
+  const runs = [...line]
+  let width = lineWidth
+  for (let run = runs.pop(); run; run = runs.pop()) {
+    width -= run.width
+    if (run.icon !== undefined || width + dots >= maxWidth) continue
+    const { text, style } = run
+    let [fits, tooMany] = [0, text.length + 1]
+    while (tooMany - fits > 1) {
+      const count = (fits + tooMany) >> 1
+      if (width + measurer.width(text.slice(0, count), size, style) + dots <= maxWidth) fits = count
+      else tooMany = count
+    }
+    if (/[\ud800-\udbff]/.test(text[fits - 1] ?? '')) fits--
+    const cut = text.slice(0, fits).trimEnd() + ELLIPSIS
+    return [...runs, { ...run, text: cut, width: measurer.width(cut, size, style) }]
+  }
+  return [{ text: ELLIPSIS, style: 0, width: dots }]
+}

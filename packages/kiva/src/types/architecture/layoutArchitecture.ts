@@ -1,0 +1,256 @@
+// From cells to pixels: columns as wide and rows as high as what stands in them, with room between them for the
+// labels of edges and the borders of groups.
+import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
+import { contentWidthBudget } from '../../drawing/widths.ts'
+import { clampToRange, configSection, configValue } from '../../reading/config.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutLabel, NO_LABEL } from '../../text/layoutLabel.ts'
+import type { ArchitectureGroup, ArchitectureModel } from './model.ts'
+import type { GridPlacement } from './placeArchitectureGrid.ts'
+
+export const LABEL_GAP = 4
+const EDGE_LABEL_WIDTH = 160
+
+/** A column or a row in use. */
+interface Track {
+  start: number
+  size: number
+  /** To the next track. */
+  gap: number
+  /** Room for the borders of groups. */
+  before: number
+  after: number
+}
+
+export interface PlacedNode {
+  isJunction: boolean
+  label: LabelBlock
+  /** Its centre, and the top of its row. */
+  x: number
+  top: number
+  w: number
+  h: number
+}
+
+export interface Box {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+export interface PlacedGroup {
+  title: LabelBlock
+  iconSize: number
+  headerWidth: number
+  headerHeight: number
+  box: Box
+}
+
+export interface ArchitectureLayout {
+  iconSize: number
+  fontSize: number
+  smallSize: number
+  /** In the model's order, as the others. */
+  nodes: PlacedNode[]
+  groups: PlacedGroup[]
+  edgeLabels: LabelBlock[]
+  width: number
+  height: number
+}
+
+export function layoutArchitecture(
+  model: ArchitectureModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  compact: boolean,
+  grid: GridPlacement,
+): ArchitectureLayout {
+  const { measurer, fontSize: defaultSize } = drawingBasics(options)
+  const iconSize = architectureConfigNumber(config, 'iconSize', 48, 8, 512)
+  const fontSize = architectureConfigNumber(config, 'fontSize', defaultSize, 4, 128)
+  const written = architectureConfigNumber(config, 'padding', 20, 0, 256)
+  const padding = compact ? Math.min(written, 12) : written
+  const smallSize = Math.round(0.875 * fontSize)
+  const labelWidth = compact ? Math.max(iconSize, 64) : Math.max(iconSize * 2.25, 96)
+  const gap = compact ? 24 : Math.max(40, Math.round(iconSize * 0.75))
+  const label = (text: string | undefined, size: number, width: number) =>
+    layoutLabel(text, true, measurer, size, width)
+
+  const isEmpty = (_: number, group: number) => grid.groupEmpty[group]
+  const colRanks = rankMap([...grid.col, ...grid.groupCol.filter(isEmpty)])
+  const rowRanks = rankMap([...grid.row, ...grid.groupRow.filter(isEmpty)])
+  const newTrack = (): Track => ({ start: 0, size: 0, gap, before: 0, after: 0 })
+  const cols = Array.from(colRanks, newTrack)
+  const rows = Array.from(rowRanks, newTrack)
+
+  const boxes = Array.from(model.nodes.values(), (node, index) => {
+    const isJunction = node.type === 'junction'
+    const title = isJunction ? NO_LABEL : label(node.title, fontSize, labelWidth)
+    const w = Math.max(iconSize, 2 * Math.ceil(title.width / 2))
+    const h = iconSize + (title.height > 0 ? LABEL_GAP + title.height : 0)
+    const [col, row] = [colRanks.get(grid.col[index]!)!, rowRanks.get(grid.row[index]!)!]
+    widen(cols[col]!, 'size', w)
+    widen(rows[row]!, 'size', h)
+    return { isJunction, label: title, w, h, col, row }
+  })
+  grid.groupEmpty.forEach((empty, group) => {
+    if (!empty) return
+    widen(cols[colRanks.get(grid.groupCol[group]!)!]!, 'size', iconSize)
+    widen(rows[rowRanks.get(grid.groupRow[group]!)!]!, 'size', iconSize / 2)
+  })
+
+  const boxOf = new Map([...model.nodes.keys()].map((id, index) => [id, boxes[index]!]))
+  const edgeLabels = model.edges.map(({ title, lhsId, rhsId }) => {
+    const text = label(title, smallSize, EDGE_LABEL_WIDTH)
+    const [from, to] = [boxOf.get(lhsId)!, boxOf.get(rhsId)!]
+    if (text.width === 0) return text
+    if (from.col !== to.col) widen(cols[Math.min(from.col, to.col)]!, 'gap', Math.ceil(text.width) + 28)
+    else {
+      widen(cols[from.col]!, 'size', 2 * Math.ceil(text.width / 2) + 8)
+      if (from.row !== to.row) widen(rows[Math.min(from.row, to.row)]!, 'gap', Math.ceil(text.height) + 24)
+    }
+    return text
+  })
+
+  const titleWidth = compact ? Math.max(80, contentWidthBudget(options) / 2) : 320
+  const headers = Array.from(model.groups.values(), group =>
+    headerOf(group, label(group.title, fontSize, titleWidth), Math.round(1.25 * fontSize)),
+  )
+  const frames = headers.map((header, group) => {
+    const [col, row] = [grid.groupCol[group]!, grid.groupRow[group]!]
+    return {
+      ...header,
+      parent: grid.groupParent[group]!,
+      firstCol: colRanks.get(col)!,
+      lastCol: colRanks.get(col + grid.groupCols[group]! - 1)!,
+      firstRow: rowRanks.get(row)!,
+      lastRow: rowRanks.get(row + grid.groupRows[group]! - 1)!,
+      left: 0,
+      right: 0,
+      top: 0,
+      bottom: 0,
+    }
+  })
+  padGroups(frames, cols, rows, padding)
+
+  const [width, height] = [placeTracks(cols), placeTracks(rows)]
+  return {
+    iconSize,
+    fontSize,
+    smallSize,
+    nodes: boxes.map(({ col, row, ...box }) => ({
+      ...box,
+      x: cols[col]!.start + cols[col]!.size / 2,
+      top: rows[row]!.start,
+    })),
+    groups: frames.map(({ title, iconSize, headerWidth, headerHeight, ...frame }) => ({
+      title,
+      iconSize,
+      headerWidth,
+      headerHeight,
+      box: {
+        left: cols[frame.firstCol]!.start - frame.left,
+        right: cols[frame.lastCol]!.start + cols[frame.lastCol]!.size + frame.right,
+        top: rows[frame.firstRow]!.start - frame.top,
+        bottom: rows[frame.lastRow]!.start + rows[frame.lastRow]!.size + frame.bottom,
+      },
+    })),
+    edgeLabels,
+    width,
+    height,
+  }
+}
+
+export function architectureConfigNumber(
+  config: DiagramConfig,
+  key: string,
+  fallback: number,
+  low: number,
+  high: number,
+): number {
+  const value = configValue(configSection(config, 'architecture'), key)
+  return typeof value === 'number' && Number.isFinite(value) ? clampToRange(value, low, high) : fallback
+}
+
+/** The place of each number among the distinct ones. */
+export function rankMap(numbers: readonly number[]): Map<number, number> {
+  const distinct = [...new Set(numbers)].sort((a, b) => a - b)
+  return new Map(distinct.map((value, rank) => [value, rank]))
+}
+
+function widen<Key extends string>(record: Record<Key, number>, key: Key, least: number): void {
+  record[key] = Math.max(record[key], least)
+}
+
+interface Header {
+  title: LabelBlock
+  iconSize: number
+  headerWidth: number
+  headerHeight: number
+}
+
+function headerOf({ icon }: ArchitectureGroup, title: LabelBlock, size: number): Header {
+  const iconSize = icon ? size : 0
+  const between = iconSize > 0 && title.width > 0 ? 6 : 0
+  const headerWidth = title.width + iconSize + between
+  return { title, iconSize, headerWidth, headerHeight: Math.max(title.height, iconSize) }
+}
+
+interface Frame extends Header {
+  parent: number
+  firstCol: number
+  lastCol: number
+  firstRow: number
+  lastRow: number
+  /** Between its content and its border. */
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+
+/** From the inside out: where a group shares a border with the one around it, both need their room there. */
+function padGroups(
+  frames: readonly Frame[],
+  cols: readonly Track[],
+  rows: readonly Track[],
+  padding: number,
+): void {
+  for (const frame of frames.toReversed()) {
+    const { firstCol, lastCol, firstRow, lastRow, headerWidth, headerHeight } = frame
+    frame.left += padding
+    frame.right += padding
+    frame.bottom += padding
+    frame.top += headerHeight > 0 ? Math.max(padding, headerHeight + 12) : padding
+    if (headerWidth > 0) {
+      let span = frame.left + frame.right
+      for (let col = firstCol; col <= lastCol; col++) {
+        const { size, after, gap } = cols[col]!
+        span += size + (col < lastCol ? after + gap + cols[col + 1]!.before : 0)
+      }
+      if (headerWidth + 20 > span) frame.right += Math.ceil(headerWidth + 20 - span)
+    }
+    widen(cols[firstCol]!, 'before', frame.left)
+    widen(cols[lastCol]!, 'after', frame.right)
+    widen(rows[firstRow]!, 'before', frame.top)
+    widen(rows[lastRow]!, 'after', frame.bottom)
+    const parent = frames[frame.parent]
+    if (!parent) continue
+    if (parent.firstCol === firstCol) widen(parent, 'left', frame.left)
+    if (parent.lastCol === lastCol) widen(parent, 'right', frame.right)
+    if (parent.firstRow === firstRow) widen(parent, 'top', frame.top)
+    if (parent.lastRow === lastRow) widen(parent, 'bottom', frame.bottom)
+  }
+}
+
+/** Returns the length of all. */
+function placeTracks(tracks: readonly Track[]): number {
+  let at = 0
+  tracks.forEach((track, index) => {
+    track.start = at + track.before
+    at = track.start + track.size + track.after + (index < tracks.length - 1 ? track.gap : 0)
+  })
+  return at
+}

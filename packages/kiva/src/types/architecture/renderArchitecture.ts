@@ -1,0 +1,169 @@
+// Draws an architecture diagram: groups below, then edges, then services.
+import type {
+  DiagramConfig,
+  Drawing,
+  IconResolver,
+  RenderOptions,
+  TextMeasurer,
+} from '../../contract/options.ts'
+import { decodeAndEscape } from '../../drawing/escape.ts'
+import { contentWidthBudget } from '../../drawing/widths.ts'
+import { narrowestDrawing } from '../../render/narrowest.ts'
+import { path, rectAt } from '../../shapes/outlines.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import { drawArchitectureEdges, JUNCTION_RADIUS, type VerticalSegment } from './drawArchitectureEdges.ts'
+import { ellipsizeLabel } from './ellipsizeLabel.ts'
+import { writeArchitectureIcon } from './icons.ts'
+import {
+  type ArchitectureLayout,
+  LABEL_GAP,
+  layoutArchitecture,
+  type PlacedGroup,
+  type PlacedNode,
+} from './layoutArchitecture.ts'
+import type { ArchitectureGroup, ArchitectureModel, ArchitectureNode, ArchitectureService } from './model.ts'
+import { placeArchitectureGrid } from './placeArchitectureGrid.ts'
+
+const ROUNDED = ' style="rx:var(--_r)"'
+const TITLE_GAP = 12
+
+export function renderArchitecture(
+  model: ArchitectureModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): Drawing {
+  return narrowestDrawing(options, false, ({ compact }) => drawArchitecture(model, config, options, compact))
+}
+
+function drawArchitecture(
+  model: ArchitectureModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  compact: boolean,
+): Drawing {
+  const { measurer, padding } = drawingBasics(options)
+  const { icons } = options
+  const grid = placeArchitectureGrid(
+    [...model.nodes.values()],
+    [...model.groups.values()],
+    model.edges,
+    model.layoutHints,
+  )
+  const layout = layoutArchitecture(model, config, options, compact, grid)
+  const { edges, labels, verticals, bounds } = drawArchitectureEdges(model, layout, grid, icons)
+  const clusters = Array.from(model.groups.values(), (group, index) =>
+    writeGroup(group, layout.groups[index]!, verticals, icons),
+  )
+  const nodes = Array.from(model.nodes.values(), (node, index) =>
+    writeNode(node, layout.nodes[index]!, layout, measurer, icons),
+  )
+
+  const { fontSize, smallSize } = layout
+  const title = layoutBoldLabel(model.title, measurer, fontSize, compact ? contentWidthBudget(options) : 4000)
+  const band = title.height > 0 ? title.height + TITLE_GAP : 0
+  const [boundsWidth, boundsHeight] = [bounds.right - bounds.left, bounds.bottom - bounds.top]
+  const width = Math.ceil(Math.max(boundsWidth, title.width) + 2 * padding)
+  const height = Math.ceil(boundsHeight + band + 2 * padding)
+  const x = Math.round((width - boundsWidth) / 2 - bounds.left)
+  const y = Math.round(padding + band - bounds.top)
+  const layer = (name: string, attrs: string, content: string) =>
+    content && `<g class="kiva-${name}"${attrs}>${content}</g>`
+  const ink = ' fill="none" stroke="var(--_l)" stroke-linecap="round" stroke-linejoin="round"'
+  const body =
+    layer('clusters', '', clusters.join('')) +
+    layer('edges', ink, edges) +
+    layer('edge-labels', ` font-size="${smallSize}"`, labels) +
+    layer('nodes', '', nodes.join(''))
+  const content =
+    writeTitle(title, width / 2, padding + title.height / 2) +
+    (body && `<g transform="translate(${x},${y})">${body}</g>`)
+  const svg = writeSvgRoot('architecture', width, height, fontSize, options, model, content)
+  return { svg, width, height, links: [] }
+}
+
+function writeGroup(
+  { id, icon }: ArchitectureGroup,
+  group: PlacedGroup,
+  verticals: readonly VerticalSegment[],
+  icons?: IconResolver,
+): string {
+  const { box, title, iconSize, headerWidth, headerHeight } = group
+  const { left, top, right, bottom } = box
+  const attrs = ` fill="var(--_a)" fill-opacity="0.5" stroke="var(--_b)"${ROUNDED}`
+  let content = rectAt(left, top, right - left, bottom - top, attrs)
+  if (headerWidth > 0) {
+    let x = headerStart(group, verticals)
+    const middle = top + 6 + headerHeight / 2
+    if (icon) {
+      content += writeArchitectureIcon(icon, x, middle - iconSize / 2, iconSize, icons)
+      x += iconSize + 6
+    }
+    const look = ' class="kiva-cluster-label" fill="var(--_m)"'
+    content += writeLabelText(title, x + title.width / 2, middle, look, icons)
+  }
+  return `<g class="kiva-cluster" data-id="${decodeAndEscape(id)}">${content}</g>`
+}
+
+/** The first place between the edges that cross the header, where there is one that is wide enough. */
+function headerStart(
+  { box: { left, top, right }, headerWidth, headerHeight }: PlacedGroup,
+  verticals: readonly VerticalSegment[],
+): number {
+  const below = top + headerHeight + 12
+  const crossing = verticals.filter(
+    each => each.top < below && each.bottom > top && each.x > left && each.x < right,
+  )
+  const first = left + 10
+  let start = first
+  for (const x of [...crossing.map(each => each.x).sort((a, b) => a - b), right - 4]) {
+    if (x - 6 - start >= headerWidth) break
+    start = Math.max(start, x + 6)
+  }
+  return start + headerWidth > right - 4 ? first : start
+}
+
+function writeNode(
+  node: ArchitectureNode,
+  placed: PlacedNode,
+  layout: ArchitectureLayout,
+  measurer: TextMeasurer,
+  icons?: IconResolver,
+): string {
+  const { iconSize } = layout
+  const place = ` data-id="${decodeAndEscape(node.id)}" ${path`transform="translate(${placed.x},${placed.top})"`}`
+  if (node.type === 'junction') {
+    const dot = `<circle ${path`cy="${iconSize / 2}"`} r="${JUNCTION_RADIUS}" fill="var(--_l)"/>`
+    return `<g class="kiva-node kiva-junction"${place}>${dot}</g>`
+  }
+  const look = ` fill="var(--_s)" stroke="var(--_b)"${ROUNDED}`
+  const square = `<rect ${path`x="${-iconSize / 2}" width="${iconSize}" height="${iconSize}"`}${look}/>`
+  const { label } = placed
+  const title = writeLabelText(
+    label,
+    0,
+    iconSize + LABEL_GAP + label.height / 2,
+    ' class="kiva-label"',
+    icons,
+  )
+  const picture = writePicture(node, layout, measurer, icons)
+  return `<g class="kiva-node kiva-service"${place}>${square}${picture}${title}</g>`
+}
+
+function writePicture(
+  { icon, iconText }: ArchitectureService,
+  { iconSize, fontSize }: ArchitectureLayout,
+  measurer: TextMeasurer,
+  icons?: IconResolver,
+): string {
+  if (icon) return writeArchitectureIcon(icon, -iconSize / 4, iconSize / 4, iconSize / 2, icons)
+  if (!iconText) return ''
+  const size = Math.max(6, Math.round(0.75 * fontSize))
+  const room = iconSize - 8
+  const text = layoutLabel(iconText, false, measurer, size, room)
+  const lines = Math.max(1, Math.floor((iconSize - 4) / (text.lineHeight || 1)))
+  const cut = ellipsizeLabel(text, room, lines, measurer)
+  return writeLabelText(cut, 0, iconSize / 2, ` class="kiva-icon-text" font-size="${size}"`, icons)
+}
