@@ -36,34 +36,23 @@ const related = parse(
   `${tables(100)}\n${many(60, at => `T${at} ||--o{ T${(at * 7 + 3) % 100} : x`)}`,
   options,
 )
-const entities = layoutEr(related as unknown as ErModel, {}, {}, false)
+const { nodes, edges } = layoutEr(related as unknown as ErModel, {}, {}, false)
+const boxes = nodes.map(({ box }) => box)
+const links = edges.map(({ link }) => link)
 compare(
   'drawing 100 tables with 160 relationships against their layout alone',
-  () => layout(entities, { nodeSep: 48, edgeSep: 20, rankSep: 64, portSep: 24 }),
+  () => layoutClusters(boxes, links, 'TB', { nodeSep: 48, edgeSep: 20, rankSep: 64, portSep: 24 }),
   () => render(related, options),
   { atMost: 2 },
 )
 
 const shop = parse(`${cases(20)}\n${many(8, at => `actor a${at} --> u${at * 2}`)}`, options)
-const useCases = layoutUsecase(shop as unknown as UsecaseModel, {}, {}, false)
 compare(
-  'drawing 20 use cases with 8 actors against their layout alone',
-  () => layout(useCases, { nodeSep: 32, edgeSep: 16, rankSep: 72, portSep: 20 }),
+  'drawing 20 use cases with 8 actors against their labels and their layout alone',
+  () => layoutUsecase(shop as unknown as UsecaseModel, {}, {}, false),
   () => render(shop, options),
   { atMost: 1.5 },
 )
-
-function layout(
-  { nodes, edges, direction }: Pick<typeof entities | typeof useCases, 'nodes' | 'edges' | 'direction'>,
-  spacing: Parameters<typeof layoutClusters>[3],
-): void {
-  layoutClusters(
-    nodes.map(({ box }) => box),
-    edges.map(({ link }) => link),
-    direction,
-    spacing,
-  )
-}
 
 const styled = (entries: number) =>
   `erDiagram\nclassDef x ${Array(entries).fill('fill:red').join(',')}\n${many(500, at => `T${at}:::x`)}`

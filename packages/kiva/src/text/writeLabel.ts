@@ -110,6 +110,11 @@ export function writeTextBlock(
   icons?: IconResolver,
 ): string {
   const { lines, widths, size } = block
+  const only = lines.length === 1 && lines[0]!.length === 1 ? lines[0]![0] : undefined
+  if (only && isPlainRun(only) && only.style === 0 && !only.text.includes('  ')) {
+    const start = place(x, top + lineCenterY(block, 0) + BASELINE * size)
+    return only.text && `<text${attrs}${start}>${escapeXml(only.text)}</text>`
+  }
   const common = commonStyleBits(block)
   const textAttrs = addFontAttrs(attrs, common)
   return lines

@@ -5,9 +5,8 @@ import { newLayoutNode } from '../../layout/cluster/records.ts'
 import { flowsSideways, newLabelledLink, type Scene, type SceneLink } from '../../scene/scene.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { styleReader } from '../../svg/style.ts'
-import { layoutLabel } from '../../text/layoutLabel.ts'
 import { type ErGraphEdge, erToGraph } from './erGraph.ts'
-import { type ErBox, type LoopRoom, measureBox } from './measureEntities.ts'
+import { createCellLabels, type ErBox, type LoopRoom, measureBox } from './measureEntities.ts'
 import type { ErModel } from './model.ts'
 
 export interface Relationship extends SceneLink {
@@ -26,7 +25,9 @@ const LEAST_BAND = 38
 
 /** The loops of an entity keep to one side, whichever way the whole diagram is turned. */
 export function measureEr(model: ErModel, options: RenderOptions, topDown: boolean): ErScene {
-  const { measurer, smallSize } = drawingBasics(options)
+  const basics = drawingBasics(options)
+  const { smallSize } = basics
+  const cellLabel = createCellLabels(basics.measurer)
   const graph = erToGraph(model)
   const indexOf = new Map(graph.nodes.map(({ id }, index) => [id, index]))
   const parents = graph.nodes.map(({ parentId }) => indexOf.get(parentId ?? '') ?? -1)
@@ -45,7 +46,7 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
   const edges = graph.edges.flatMap((edge): Relationship[] => {
     const [src, dst] = [indexOf.get(edge.start), indexOf.get(edge.end)]
     if (src === undefined || dst === undefined) return []
-    const label = layoutLabel(edge.label, true, measurer, smallSize, 200)
+    const label = cellLabel(edge.label, true, smallSize, 200, 0)
     const link = newLabelledLink(src, dst, label)
     const relationship = { edge, label, link, loop: -1, labelsBefore: 0, band: 0, bandAt: 0 }
     if (src === dst) {
@@ -61,7 +62,7 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
   const styleOf = styleReader()
   const nodes = graph.nodes.map((node, index) => {
     const style = styleOf(node.cssCompiledStyles, node.cssStyles)
-    return measureBox(node, style, boxes[index]!, rooms.get(index), options)
+    return measureBox(node, style, boxes[index]!, rooms.get(index), basics, cellLabel, options)
   })
   return { nodes, edges, direction: topDown ? 'TB' : direction }
 }

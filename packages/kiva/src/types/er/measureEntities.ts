@@ -3,11 +3,11 @@ import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { BOLD, ITALIC, MONOSPACE } from '../../drawing/styleBits.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
 import type { SceneBox } from '../../scene/scene.ts'
-import { drawingBasics } from '../../svg/basics.ts'
+import type { Basics } from '../../svg/basics.ts'
 import type { SplitStyle } from '../../svg/style.ts'
 import { genericTypeText } from '../../text/genericTypes.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import { layoutLabel } from '../../text/layoutLabel.ts'
+import { layoutLabel, NO_LABEL } from '../../text/layoutLabel.ts'
 import type { ErGraphNode } from './erGraph.ts'
 import type { ErAttribute } from './model.ts'
 
@@ -52,17 +52,40 @@ export const LOOP_ROOM = LOOP_DEPTH + 4
 
 export const rowLineHeight = (size: number) => Math.round(1.5 * size)
 
+/** Lays out the text of a cell. Tables say the same few words again and again, so each is measured once. */
+export type CellLabels = (
+  text: string,
+  markdown: boolean,
+  size: number,
+  maxWidth: number,
+  bits: number,
+) => LabelBlock
+
+export function createCellLabels(measurer: TextMeasurer): CellLabels {
+  const known = new Map<string, LabelBlock>()
+  return (text, markdown, size, maxWidth, bits) => {
+    if (!text) return NO_LABEL
+    const key = `${size} ${maxWidth} ${bits} ${markdown} ${text}`
+    let label = known.get(key)
+    if (!label) {
+      label = layoutLabel(text, markdown, measurer, size, maxWidth, bits)
+      known.set(key, label)
+    }
+    return label
+  }
+}
+
 export function measureBox(
   node: ErGraphNode,
   style: SplitStyle,
   box: LayoutNode,
   loops: LoopRoom | undefined,
-  options: RenderOptions,
+  { measurer, fontSize, smallSize }: Basics,
+  cellLabel: CellLabels,
+  { monospace }: RenderOptions,
 ): ErBox {
-  const { measurer, fontSize, smallSize } = drawingBasics(options)
   const size = style.fontSize ?? fontSize
   const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
-  const { monospace } = options
   const isMono =
     Array.isArray(monospace) && monospace.includes('attributes') && !/[";]font-family:/.test(style.text)
   const common = {
@@ -94,7 +117,7 @@ export function measureBox(
   let [w, h] = [leastWidth, Math.max(headText + 24, loops?.isBelow ? 0 : length)]
   let table: Pick<ErBox, 'headHeight' | 'rows' | 'columns'> | undefined
   if (node.attributes.length > 0) {
-    const fonts = { measurer, ...common, bits, mono: isMono ? MONOSPACE : 0 }
+    const fonts = { cellLabel, ...common, bits, mono: isMono ? MONOSPACE : 0 }
     const rows = node.attributes.map(attribute => measureRow(attribute, fonts))
     const { columns, width } = placeColumns(rows, leastWidth)
     const headHeight = headText + 18
@@ -110,7 +133,7 @@ export function measureBox(
 }
 
 interface RowFonts {
-  measurer: TextMeasurer
+  cellLabel: CellLabels
   rowSize: number
   keySize: number
   bits: number
@@ -119,14 +142,14 @@ interface RowFonts {
 
 function measureRow(
   { type, name, keys, comment }: ErAttribute,
-  { measurer, rowSize, keySize, bits, mono }: RowFonts,
+  { cellLabel, rowSize, keySize, bits, mono }: RowFonts,
 ): AttributeRow {
   const text = (written: string, maxWidth: number, style: number) =>
-    layoutLabel(withGenericTypes(written), true, measurer, rowSize, maxWidth, style)
+    cellLabel(withGenericTypes(written), true, rowSize, maxWidth, style)
   const cells = [
     text(type, NO_WRAP, bits | mono),
     text(name, NO_WRAP, bits | mono),
-    layoutLabel(keys.join(', '), false, measurer, keySize, NO_WRAP, bits | mono),
+    cellLabel(keys.join(', '), false, keySize, NO_WRAP, bits | mono),
     text(comment, COMMENT_WIDTH, bits),
   ] as const
   const height = Math.max(rowLineHeight(rowSize), ...cells.map(cell => cell.height)) + ROW_PADDING
