@@ -115,7 +115,8 @@ test.each(seeds(20))('random texts end in a model or a KivaError (seed %i)', see
       expect(parse(text)).toBeTypeOf('object')
     } catch (error) {
       if (!(error instanceof KivaError)) throw new Error(`${JSON.stringify(text)} failed`, { cause: error })
-      if (error.line) expectPlace(text, error)
+      // Use cases name the place in their message alone.
+      if (error.line && error.type !== 'usecase') expectPlace(text, error)
     }
   }
 })
