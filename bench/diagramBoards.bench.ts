@@ -12,12 +12,16 @@ const TEXTS: Record<string, readonly string[]> = {
   'wardley-beta': ['A -> B\n', 'A B ', ' ', "+'", '"', 'A -', 'accDescr {', '1'],
   'cynefin-beta': ['clear "a"\n', ' ', '"', 'clear --> complex\n', 'accDescr {'],
   eventmodeling: ['rf 1 ui A ', ' ', '{', '/*', 'title ', 'note 1 {\na\n}\n', '{\n', 'entity a.b\n'],
+  'railroad-beta a =': ['optional(', 'terminal("a");a=', 'sequence(terminal("a"),', '/*', '"', 'title '],
+  'railroad-ebnf-beta a =': ['b? c? ', 'b;a=', '(', 'b - [', 'b ? ', '(*', 'accDescr {', "'\\"],
+  'railroad-abnf-beta a =': ['2*3b ', 'b;  \na=', '[', '1', '"', '%x1-'],
+  'railroad-peg-beta a <-': ['!b+ ', 'b;a<-', '!(', '#', '. '],
   'treeView-beta': [' a\n', ' ', 'a :::', '├── a\n', '"', 'a    '],
 }
 
 for (const [header, pieces] of Object.entries(TEXTS)) {
-  const texts = (length: number) =>
-    pieces.map(piece => `${header}\nr\n${piece.repeat(length / piece.length)}`)
+  const start = header.startsWith('railroad') ? header : `${header}\nr\n`
+  const texts = (length: number) => pieces.map(piece => `${start}${piece.repeat(length / piece.length)}`)
   const [short, long] = [texts(SHORT), texts(2 * SHORT)]
   compare(
     `reading ${header}: 40,000 characters against twice 20,000`,

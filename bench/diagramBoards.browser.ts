@@ -20,6 +20,8 @@ const KINDS: Record<string, (seed: number) => string> = {
     `wardley-beta\n${lines(20, at => `component Thing${at}of${seed} [0.${10 + at * 4}, 0.${10 + ((at * 37) % 80)}]`)}\n${lines(19, at => `Thing${at}of${seed} -> Thing${at + 1}of${seed}`)}`,
   'a framework of 20 items': seed =>
     `cynefin-beta\n${lines(20, at => `${at % 5 === 0 ? `${['complex', 'complicated', 'clear', 'chaotic'][at / 5]}\n` : ''}  "Item ${at} 灯 ${seed}"`)}\ncomplex --> clear : "learnt ${seed}"`,
+  'a grammar of ten rules': seed =>
+    `railroad-ebnf-beta\n${lines(10, at => `rule-${at}-${seed} = "word ${at} 字 ${seed}", [ sign${seed} | "&" ], { digit | rule-${at}-${seed}, "," }, (letter+ - "x${seed}")?;`)}`,
   'an event model of 20 frames': seed =>
     `eventmodeling\n${lines(20, at => `tf ${at} ${['ui', 'cmd', 'evt', 'rmo'][at % 4]} Thing${at}_${seed} { data: ${at}, of: ${seed} }`)}`,
 }

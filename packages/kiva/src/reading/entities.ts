@@ -4,7 +4,7 @@
 import { type EditCollector, replaceRecorded } from './edits.ts'
 import { lookupNamedEntity } from './namedEntities.ts'
 
-const MARKER_OPEN = '\ufb02\u00b0'
+export const MARKER_OPEN = '\ufb02\u00b0'
 const MARKER_CLOSE = '\u00b6\u00df'
 
 export function protectEntities(text: string, edits?: EditCollector): string {

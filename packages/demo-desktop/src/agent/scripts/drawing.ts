@@ -9,6 +9,7 @@ import { events } from '../../samples/diagrams/events.ts'
 import { flows } from '../../samples/diagrams/flows.ts'
 import { folders } from '../../samples/diagrams/folders.ts'
 import { frameworks } from '../../samples/diagrams/frameworks.ts'
+import { grammars } from '../../samples/diagrams/grammars.ts'
 import { histories } from '../../samples/diagrams/histories.ts'
 import { journeys } from '../../samples/diagrams/journeys.ts'
 import { maps } from '../../samples/diagrams/maps.ts'
@@ -120,6 +121,11 @@ export const drawing: readonly Script[] = [
     shows:
       'the sale of a ferry ticket as an event model, with data and a specification, in English and in Chinese',
     run: turn => turn.say(events, 0.4),
+  },
+  {
+    words: ['grammar', 'railroad', '语法图'],
+    shows: 'the grammar of dates in four notations, in English and in Chinese',
+    run: turn => turn.say(grammars, 0.4),
   },
   {
     words: ['requirement diagram', '需求图'],

@@ -1,0 +1,82 @@
+// From the text of a grammar to its rules. The header says in which notation it is written.
+import { KivaError } from '../../contract/error.ts'
+import { cleanTexts, type OwnTexts } from '../../reading/ownTexts.ts'
+import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokens.ts'
+import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
+import { TokenParser } from '../../reading/tokenParser.ts'
+import { ABNF_TOKENS, abnfToExpression, parseAbnfRule } from './abnf.ts'
+import { DSL_TOKENS, parseRailroadDslRule, railroadDslToExpression } from './dsl.ts'
+import { EBNF_TOKENS, ebnfToExpression, parseEbnfRule } from './ebnf.ts'
+import type { RailroadExpression, RailroadModel, RailroadNotation, RailroadRule } from './model.ts'
+import { PEG_TOKENS, parsePegRule, pegToExpression } from './peg.ts'
+import { railroadStringText } from './tokenKit.ts'
+import { expressionChildren, walkExpressionTree } from './walkExpressionTree.ts'
+
+const HEADER = /^\s*railroad-(ebnf-|abnf-|peg-)?beta/i
+
+export function parseRailroad(text: string, frontMatterTitle?: string): RailroadModel {
+  const header = HEADER.exec(text)
+  if (!header) throw new KivaError('No railroad diagram keyword found.', 'syntax', { type: 'railroad' })
+  const notation = (header[1]?.slice(0, -1).toLowerCase() ?? 'railroad') as RailroadNotation
+  const { texts, rules } = parseRailroadNotation(text, notation)
+  return {
+    type: 'railroad',
+    notation,
+    rules,
+    byName: new Map(rules.map(rule => [rule.name, rule])),
+    ...cleanTexts(texts, frontMatterTitle),
+  }
+}
+
+interface Grammar {
+  texts: OwnTexts
+  rules: RailroadRule[]
+}
+
+function parseRailroadNotation(text: string, notation: RailroadNotation): Grammar {
+  if (notation === 'ebnf')
+    return parseRailroadRules(text, EBNF_TOKENS, railroadStringText, parseEbnfRule, ebnfToExpression)
+  if (notation === 'abnf')
+    return parseRailroadRules(text, ABNF_TOKENS, token => token.slice(1, -1), parseAbnfRule, abnfToExpression)
+  if (notation === 'peg')
+    return parseRailroadRules(text, PEG_TOKENS, railroadStringText, parsePegRule, pegToExpression)
+  return parseRailroadRules(
+    text,
+    DSL_TOKENS,
+    railroadStringText,
+    parseRailroadDslRule,
+    railroadDslToExpression,
+  )
+}
+
+/** What all notations share: the header, then texts about the diagram, then rules up to the end. */
+function parseRailroadRules<Node extends object>(
+  text: string,
+  tokens: readonly TokenDef[],
+  unquote: (token: string) => string,
+  parseRule: (parser: TokenParser) => { name: string; definition: Node },
+  toExpression: (node: Node, parts: readonly RailroadExpression[]) => RailroadExpression,
+): Grammar {
+  const parser = new TokenParser(tokenize(text, tokens, 'railroad'), tokens, 'railroad')
+  parser.expect(0)
+  const texts = readHead(parser, unquote)
+  const rules: RailroadRule[] = []
+  while (parser.kind !== -1) {
+    const { name, definition } = parseRule(parser)
+    rules.push({ name, definition: walkExpressionTree(definition, expressionChildren, toExpression) })
+  }
+  return { texts, rules }
+}
+
+function readHead(parser: TokenParser, unquote: (token: string) => string): OwnTexts {
+  const [title, accTitle, accDescr] = ['TITLE', 'ACC_TITLE', 'ACC_DESCR'].map(name => parser.kindOf(name))
+  const texts: OwnTexts = {}
+  for (;;) {
+    if (parser.kind === title) {
+      const written = titleText(parser.take())
+      texts.title = /^(["']).*\1$/s.test(written) ? unquote(written) : written
+    } else if (parser.kind === accTitle) texts.accTitle = accTitleText(parser.take())
+    else if (parser.kind === accDescr) texts.accDescr = accDescrText(parser.take())
+    else return texts
+  }
+}

@@ -1,0 +1,48 @@
+// Grammars nest as deeply as their texts are long, so nothing here calls itself.
+
+/** Where nodes of all notations, and expressions, keep what is in them. */
+interface Parent<Node> {
+  base?: Node
+  postfixes?: readonly { except?: Node }[]
+  alternatives?: readonly Node[]
+  elements?: readonly Node[]
+  element?: Node
+  primary?: Node
+  suffix?: Node
+}
+
+const NO_CHILDREN: readonly never[] = []
+
+export function expressionChildren<Node extends object>(node: Node): readonly Node[] {
+  const { base, postfixes = [], alternatives, elements, element, primary, suffix } = node as Parent<Node>
+  if (base) return [base, ...postfixes.flatMap(({ except }) => except ?? [])]
+  const list = alternatives ?? elements
+  if (list) return list
+  const only = element ?? primary ?? suffix
+  return only ? [only] : NO_CHILDREN
+}
+
+/** Builds a result for each node from those of its children. */
+export function walkExpressionTree<Node extends object, Result>(
+  root: Node,
+  childrenOf: (node: Node) => readonly Node[],
+  build: (node: Node, results: readonly Result[]) => Result,
+): Result {
+  const nodes = [root]
+  const children = [childrenOf(root)]
+  const results: Result[][] = [[]]
+  for (;;) {
+    const top = nodes.length - 1
+    const next = children[top]![results[top]!.length]
+    if (next) {
+      nodes.push(next)
+      children.push(childrenOf(next))
+      results.push([])
+      continue
+    }
+    const result = build(nodes.pop()!, results.pop()!)
+    children.pop()
+    if (top === 0) return result
+    results[top - 1]!.push(result)
+  }
+}
