@@ -1,5 +1,6 @@
 // Agents that answer with diagrams: a script for each family of them.
 import { architectures } from '../../samples/diagrams/architectures.ts'
+import { c4 } from '../../samples/diagrams/banks.ts'
 import { boards } from '../../samples/diagrams/boards.ts'
 import { causes } from '../../samples/diagrams/causes.ts'
 import { charts } from '../../samples/diagrams/charts.ts'
@@ -85,6 +86,11 @@ export const drawing: readonly Script[] = [
     words: ['architecture diagram', '架构图'],
     shows: 'where a shop runs: services with icons in named groups, in English and in Chinese',
     run: turn => turn.say(architectures, 0.4),
+  },
+  {
+    words: ['c4', 'system context', '系统上下文'],
+    shows: "a bank's system context and its containers, in English and in Chinese",
+    run: turn => turn.say(c4, 0.4),
   },
   {
     words: ['mind map', '思维导图'],

@@ -1,3 +1,10 @@
-import type { UnfinishedDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { C4Model } from './model.ts'
+import { parseC4 } from './parseC4.ts'
+import { renderC4 } from './renderC4.ts'
 
-export const c4Diagram: UnfinishedDefinition = { type: 'c4' }
+export const c4Diagram: DiagramDefinition<C4Model> = {
+  type: 'c4',
+  parse: (text, _config, title) => parseC4(text, title),
+  render: (model, _config, options) => renderC4(model, options),
+}

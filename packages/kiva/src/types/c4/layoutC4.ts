@@ -1,0 +1,145 @@
+// Places elements and boundaries in rows: within each boundary its elements first, then the boundaries in it.
+import { BOLD } from '../../drawing/styleBits.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { C4BoundaryBox, C4Box, C4Layout } from './boxes.ts'
+import { c4ShapeSize, ELEMENT_WIDTH, type TextSizes } from './measureC4.ts'
+import type { C4Model } from './model.ts'
+import type { C4Boundary } from './records.ts'
+
+const COLUMN_GAP = 120
+const ROW_GAP = 88
+const BOUNDARY_GAP = 48
+const PADDING = 28
+const COMPACT_PADDING = 12
+/** Above a boundary's texts, and below them. */
+export const HEAD_TOP = 10
+const HEAD_BOTTOM = 26
+/** Left and right of them. */
+export const HEAD_MARGIN = 16
+
+/** For a drawing that has to fit into `width`. */
+export interface CompactForm {
+  width: number
+  columnGap: number
+}
+
+/** From (0, 0). Returns the width and the height of all rows. */
+export function layoutC4Rows(
+  boxes: readonly C4Box[],
+  perRow: number,
+  columnGap: number,
+  rowGap: number,
+  equalHeights: boolean,
+): [width: number, height: number] {
+  let [width, y] = [0, 0]
+  for (let start = 0; start < boxes.length; start += perRow) {
+    const row = boxes.slice(start, start + perRow)
+    const height = row.reduce((most, { h }) => Math.max(most, h), 0)
+    let x = 0
+    for (const box of row) {
+      box.x = x
+      box.y = y
+      if (equalHeights) box.h = height
+      x += box.w + columnGap
+    }
+    width = Math.max(width, x - columnGap)
+    y += height + rowGap
+  }
+  return [width, Math.max(0, y - rowGap)]
+}
+
+export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: CompactForm): C4Layout {
+  const pad = compact ? COMPACT_PADDING : PADDING
+  const order = boundaryTree(model, sizes, pad, compact)
+  const { shapeInRow, boundaryInRow } = model
+  const perRow = (limit: number, boxes: readonly C4Box[], gap: number) => {
+    if (!compact) return limit
+    const widest = boxes.reduce((most, { w }) => Math.max(most, w), 1)
+    return Math.max(1, Math.min(limit, Math.floor((compact.width + gap - 2 * pad) / (widest + gap))))
+  }
+  const columnGap = compact?.columnGap ?? COLUMN_GAP
+
+  /** Where the boundaries within each one begin, below its elements. */
+  const kidsTops = new Map<C4BoundaryBox, number>()
+  for (const box of order.toReversed()) {
+    const { nodes, kids } = box
+    const inRow = perRow(shapeInRow, nodes, columnGap)
+    const [nodesW, nodesH] = layoutC4Rows(nodes, inRow, columnGap, ROW_GAP, true)
+    const kidsInRow = perRow(boundaryInRow, kids, BOUNDARY_GAP)
+    const [kidsW, kidsH] = layoutC4Rows(kids, kidsInRow, BOUNDARY_GAP, BOUNDARY_GAP, false)
+    const between = nodesH > 0 && kidsH > 0 ? BOUNDARY_GAP : 0
+    const inset = box.boundary.parent ? pad : 0
+    kidsTops.set(box, nodesH + between)
+    box.w = Math.max(nodesW, kidsW, box.headW + 2 * HEAD_MARGIN - 2 * inset) + 2 * inset
+    box.h = nodesH + between + kidsH + (box.boundary.parent ? box.head + pad : 0)
+  }
+
+  const boxes: C4Layout['boxes'] = new Map()
+  for (const box of order) {
+    const isRoot = !box.boundary.parent
+    const [x, y] = isRoot ? [0, 0] : [box.x + pad, box.y + box.head]
+    if (!isRoot) boxes.set(box.boundary, box)
+    for (const node of box.nodes) {
+      node.x += x
+      node.y += y
+      boxes.set(node.shape, node)
+    }
+    for (const kid of box.kids) {
+      kid.x += x
+      kid.y += y + kidsTops.get(box)!
+    }
+  }
+  return { order, boxes }
+}
+
+/** All boundaries with their elements, measured but not placed. */
+function boundaryTree(
+  model: C4Model,
+  sizes: TextSizes,
+  pad: number,
+  compact: CompactForm | undefined,
+): C4BoundaryBox[] {
+  const wrapWidth = compact ? Math.max(80, compact.width - 144) : 4000
+  const boxOf = new Map(model.boundaries.map(each => [each, boundaryBox(each, sizes, pad, wrapWidth)]))
+  for (const box of boxOf.values()) if (box.boundary.parent) boxOf.get(box.boundary.parent)!.kids.push(box)
+
+  const order = [boxOf.get(model.boundaries[0]!)!]
+  const depths = new Map([[order[0]!, 0]])
+  for (const box of order)
+    for (const kid of box.kids) {
+      depths.set(kid, depths.get(box)! + 1)
+      order.push(kid)
+    }
+
+  for (const shape of model.shapes) {
+    const parent = boxOf.get(shape.parent)!
+    const room = compact ? compact.width - 2 * depths.get(parent)! * pad - 32 : ELEMENT_WIDTH
+    parent.nodes.push(c4ShapeSize(shape, sizes, Math.max(100, Math.min(ELEMENT_WIDTH, room))))
+  }
+  return order
+}
+
+function boundaryBox(
+  boundary: C4Boundary,
+  { measurer, fontSize, smallSize }: TextSizes,
+  pad: number,
+  wrapWidth: number,
+): C4BoundaryBox {
+  const label = (text: string | undefined, size: number, style = 0) =>
+    layoutLabel(text, false, measurer, size, wrapWidth, style)
+  const { label: name, type, descr } = boundary
+  const labels = boundary.parent
+    ? [label(name, fontSize, BOLD), label(type && `[${type}]`, smallSize), label(descr, smallSize)]
+    : []
+  const textH = labels.reduce((sum, { height }) => sum + height, 0)
+  return {
+    boundary,
+    form: 'rect',
+    kids: [],
+    nodes: [],
+    labels,
+    head: textH > 0 ? HEAD_TOP + textH + HEAD_BOTTOM : pad,
+    headW: labels.reduce((most, { width }) => Math.max(most, width), 0),
+    ...{ x: 0, y: 0, w: 0, h: 0 },
+  }
+}

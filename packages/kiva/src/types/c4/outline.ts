@@ -1,0 +1,98 @@
+// Where lines meet boxes and the outlines in them.
+import { rimOf } from '../../shapes/entry.ts'
+import type { C4Box } from './boxes.ts'
+import { PERSON_HEAD, sideCapOf } from './measureC4.ts'
+
+/** How far along a line, from 0 to 1, it enters a box; Infinity when it misses. */
+export function segmentBoxHit(
+  minX: number,
+  minY: number,
+  maxX: number,
+  maxY: number,
+  x: number,
+  y: number,
+  dx: number,
+  dy: number,
+): number {
+  let [enter, leave] = [0, 1]
+  if (dx === 0) {
+    if (x < minX || x > maxX) return Number.POSITIVE_INFINITY
+  } else {
+    const [a, b] = [(minX - x) / dx, (maxX - x) / dx]
+    enter = Math.max(enter, Math.min(a, b))
+    leave = Math.min(leave, Math.max(a, b))
+  }
+  if (dy === 0) {
+    if (y < minY || y > maxY) return Number.POSITIVE_INFINITY
+  } else {
+    const [a, b] = [(minY - y) / dy, (maxY - y) / dy]
+    enter = Math.max(enter, Math.min(a, b))
+    leave = Math.min(leave, Math.max(a, b))
+  }
+  return enter <= leave ? enter : Number.POSITIVE_INFINITY
+}
+
+function ellipseHit(
+  cx: number,
+  cy: number,
+  rx: number,
+  ry: number,
+  [x0, y0, x1, y1]: readonly [number, number, number, number],
+): number {
+  const [px, py] = [(x0 - cx) / rx, (y0 - cy) / ry]
+  const [dx, dy] = [(x1 - x0) / rx, (y1 - y0) / ry]
+  const a = dx * dx + dy * dy
+  const b = 2 * (px * dx + py * dy)
+  const c = px * px + py * py - 1
+  const root = b * b - 4 * a * c
+  if (a === 0 || root < 0) return Number.POSITIVE_INFINITY
+  const hit = (-b - Math.sqrt(root)) / (2 * a)
+  if (hit >= 0 && hit <= 1) return hit
+  return c <= 0 ? 0 : Number.POSITIVE_INFINITY
+}
+
+/** The same for the outline that is drawn in a box; 0 for a line that begins inside. */
+export function c4OutlineHit(box: C4Box, x0: number, y0: number, x1: number, y1: number): number {
+  const { form, x, y, w, h } = box
+  const line = [x0, y0, x1, y1] as const
+  const body = (left: number, top: number, right: number, bottom: number) =>
+    segmentBoxHit(left, top, right, bottom, x0, y0, x1 - x0, y1 - y0)
+  if (form === 'person')
+    return Math.min(body(x, y + PERSON_HEAD, x + w, y + h), ellipseHit(x + w / 2, y + 14, 13, 13, line))
+  if (form === 'cyl') {
+    const rim = rimOf(w)
+    return Math.min(
+      body(x, y + rim, x + w, y + h - rim),
+      ellipseHit(x + w / 2, y + rim, w / 2, rim, line),
+      ellipseHit(x + w / 2, y + h - rim, w / 2, rim, line),
+    )
+  }
+  if (form === 'h-cyl') {
+    const cap = sideCapOf(h)
+    return Math.min(
+      body(x + cap, y, x + w - cap, y + h),
+      ellipseHit(x + cap, y + h / 2, cap, h / 2, line),
+      ellipseHit(x + w - cap, y + h / 2, cap, h / 2, line),
+    )
+  }
+  return body(x, y, x + w, y + h)
+}
+
+/** To touch its edge is enough. */
+export function polylineHitsBox(
+  points: readonly number[],
+  minX: number,
+  minY: number,
+  maxX: number,
+  maxY: number,
+): boolean {
+  for (let at = 0; at + 4 <= points.length; at += 2) {
+    const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
+    if (segmentBoxHit(minX, minY, maxX, maxY, x0, y0, x1 - x0, y1 - y0) <= 1) return true
+  }
+  return false
+}
+
+export function boxContains(a: C4Box, b: C4Box): boolean {
+  return a.x <= b.x && a.y <= b.y && a.x + a.w >= b.x + b.w && a.y + a.h >= b.y + b.h
+}

@@ -1,0 +1,127 @@
+// Finds places for the labels of relations and the titles of boundaries on which as little as possible stands.
+import { ITALIC } from '../../drawing/styleBits.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { C4BoundaryBox } from './boxes.ts'
+import { HEAD_MARGIN, HEAD_TOP } from './layoutC4.ts'
+import type { TextSizes } from './measureC4.ts'
+import { polylineHitsBox } from './outline.ts'
+import type { C4Rel } from './records.ts'
+import type { RoutedRelation } from './relations.ts'
+import type { C4Route } from './route.ts'
+
+type Rect = readonly [x0: number, y0: number, x1: number, y1: number]
+
+/** What no label should cover. */
+export class LabelObstacles {
+  private readonly rects: Rect[] = []
+
+  add(...rect: Rect): void {
+    this.rects.push(rect)
+  }
+
+  overlapArea(x0: number, y0: number, x1: number, y1: number): number {
+    let area = 0
+    for (const rect of this.rects) {
+      const w = Math.min(x1, rect[2]) - Math.max(x0, rect[0])
+      if (w <= 0) continue
+      const h = Math.min(y1, rect[3]) - Math.max(y0, rect[1])
+      if (h > 0) area += w * h
+    }
+    return area
+  }
+}
+
+const TITLE_ROOM = 4
+/** Of a boundary's head, below its texts. */
+const BELOW_TITLE = 20
+
+/** How far from its left side a boundary's texts begin: left, centred or right, where the fewest relations run. */
+export function placeBoundaryTitle(
+  { x, y, w, head, headW }: C4BoundaryBox,
+  relations: readonly RoutedRelation[],
+  obstacles: LabelObstacles,
+): number {
+  const bandAt = (offset: number): Rect => [
+    ...([x + offset - TITLE_ROOM, y + HEAD_TOP] as const),
+    ...([x + offset + headW + TITLE_ROOM, y + head - BELOW_TITLE] as const),
+  ]
+  let [best, fewest] = [HEAD_MARGIN, Number.POSITIVE_INFINITY]
+  for (const offset of [HEAD_MARGIN, (w - headW) / 2, w - HEAD_MARGIN - headW]) {
+    const band = bandAt(offset)
+    const count = relations.filter(({ route }) => polylineHitsBox(route.points, ...band)).length
+    if (count >= fewest) continue
+    best = offset
+    fewest = count
+    if (count === 0) break
+  }
+  obstacles.add(...bandAt(best))
+  return best
+}
+
+/** Where it stands along its stretch, the best place first. */
+const labelSlotFractions = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
+const MOST_OFFSET = 2000
+const LABEL_ROOM = 8
+const GAP = 2
+/** What of a label may stay over its stretch when it leans away from it. */
+const LEAN_OVERLAP = 14
+
+export interface RelationLabel {
+  label: LabelBlock
+  techn: LabelBlock
+  /** Its top left corner. */
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** Nothing when it says nothing. `obstacles` only where there is time to look for a place. */
+export function placeRelationLabel(
+  text: string,
+  { rel, route }: RoutedRelation,
+  { measurer, smallSize }: TextSizes,
+  takesOffset: boolean,
+  obstacles?: LabelObstacles,
+): RelationLabel | undefined {
+  const label = layoutLabel(text, false, measurer, smallSize, route.room)
+  const techn = layoutLabel(rel.techn && `[${rel.techn}]`, false, measurer, smallSize, route.room, ITALIC)
+  const [w, h] = [Math.max(label.width, techn.width) + LABEL_ROOM, label.height + techn.height]
+  if (h === 0) return undefined
+
+  const push = pushOf(route, w, h)
+  const own = takesOffset ? ownOffset(rel) : ([0, 0] as const)
+  const placeAt = (fraction: number, [dx, dy]: readonly [number, number]): [x: number, y: number] => [
+    route.x0 + (route.x1 - route.x0) * fraction + dx - w / 2,
+    route.y0 + (route.y1 - route.y0) * fraction + dy - h / 2,
+  ]
+  const wanted = [push[0] + own[0], push[1] + own[1]] as const
+  let place = placeAt(0.5, wanted)
+  if (obstacles) {
+    let least = Number.POSITIVE_INFINITY
+    for (const offset of own[0] || own[1] ? [wanted, push] : [wanted])
+      for (const fraction of labelSlotFractions) {
+        if (least === 0) break
+        const [x, y] = placeAt(fraction, offset)
+        const area = obstacles.overlapArea(x, y, x + w, y + h)
+        if (area >= least) continue
+        least = area
+        place = [x, y]
+      }
+    obstacles.add(place[0], place[1], place[0] + w, place[1] + h)
+  }
+  return { label, techn, x: place[0], y: place[1], w, h }
+}
+
+/** Off its stretch, as far as the route asks for. */
+function pushOf({ nx, ny, lean }: C4Route, w: number, h: number): readonly [number, number] {
+  const reach = (Math.abs(nx) * w) / 2 + (Math.abs(ny) * h) / 2 + GAP
+  const distance = lean ? Math.max(0, Math.min(lean, reach - LEAN_OVERLAP)) : reach
+  return [nx * distance, ny * distance]
+}
+
+function ownOffset({ offsetX, offsetY }: C4Rel): readonly [number, number] {
+  const within = (offset = 0) => Math.max(-MOST_OFFSET, Math.min(MOST_OFFSET, offset || 0))
+  return [within(offsetX), within(offsetY)]
+}

@@ -1,0 +1,159 @@
+// Draws C4 diagrams, closer together where the drawing is wider than the caller's room.
+import type { Drawing, RenderOptions } from '../../contract/options.ts'
+import { contentWidthBudget } from '../../drawing/widths.ts'
+import { writeLayer } from '../../scene/layers.ts'
+import { path } from '../../shapes/outlines.ts'
+import { drawingBasics } from '../../svg/basics.ts'
+import { type FilledRegion, writeCasings } from '../../svg/regions.ts'
+import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { hasVisibleFill } from '../../svg/style.ts'
+import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import type { C4Layout } from './boxes.ts'
+import { HEAD_MARGIN, layoutC4Boundaries } from './layoutC4.ts'
+import type { C4Model } from './model.ts'
+import { LabelObstacles, placeBoundaryTitle, placeRelationLabel, type RelationLabel } from './placeLabels.ts'
+import { type RoutedRelation, type RouteSearch, routeRelations } from './relations.ts'
+import {
+  type C4Writing,
+  c4ColorStyle,
+  writeBoundary,
+  writeElement,
+  writeRelation,
+  writeRelationLabel,
+} from './writeC4.ts'
+
+const COLUMN_GAPS = [36, 60, 84, 108]
+
+export function renderC4(model: C4Model, options: RenderOptions): Drawing {
+  const { drawing } = drawC4(model, options)
+  const { maxWidth = 0 } = options
+  if (!(maxWidth > 0 && maxWidth < drawing.width)) return drawing
+  let best: C4Drawing | undefined
+  for (const columnGap of COLUMN_GAPS) {
+    if (best?.squeezed === 0) break
+    const compact = drawC4(model, options, { columnGap })
+    if (!best || compact.squeezed < best.squeezed) best = compact
+  }
+  return best!.drawing.width < drawing.width ? best!.drawing : drawing
+}
+
+interface C4Drawing {
+  drawing: Drawing
+  /** Relations that run through an element or on each other. */
+  squeezed: number
+}
+
+/** Above it, relations run straight and labels stay where they are. */
+const MOST_WORK = 2_000_000
+const UNSET_WIDTH = 320
+const BELOW_TITLE = 12
+
+export function drawC4(
+  model: C4Model,
+  options: RenderOptions,
+  compact?: { columnGap: number },
+  search?: RouteSearch,
+): C4Drawing {
+  const { measurer, fontSize, padding } = drawingBasics(options)
+  const sizes = { measurer, fontSize, smallSize: Math.round(0.8125 * fontSize) }
+  const width = Math.max(80, (options.maxWidth || UNSET_WIDTH) - 2 * padding)
+  const layout = layoutC4Boundaries(model, sizes, compact && { ...compact, width })
+  const { order } = layout
+  const { rels, shapes } = model
+  const hasTime = rels.length * (shapes.length + order.length + 3 * rels.length) <= MOST_WORK
+  const { relations, squeezed } = routeRelations(model, layout, hasTime, search)
+
+  const obstacles = hasTime ? labelObstacles(layout, relations) : undefined
+  const titles = order.map(box =>
+    obstacles && box.headW > 0 ? placeBoundaryTitle(box, relations, obstacles) : HEAD_MARGIN,
+  )
+  const labels = relations.map((relation, index) => {
+    const { label } = relation.rel
+    const text = model.c4Type === 'C4Dynamic' ? `${index + 1}: ${label}` : label
+    return placeRelationLabel(text, relation, sizes, !compact, obstacles)
+  })
+
+  const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [] }
+  const filled = filledRegions(layout)
+  const edges = relations.map(relation => writeRelation(relation, filled))
+  const labelTexts = labels.map((label, index) => label && writeRelationLabel(label, rels[index]!, writing))
+  let [clusters, nodes] = ['', '']
+  order.forEach((box, index) => {
+    if (box.boundary.parent) clusters += writeBoundary(box, titles[index]!, writing)
+    for (const node of box.nodes) nodes += writeElement(node, writing)
+  })
+
+  const title = layoutBoldLabel(model.title, measurer, fontSize, compact ? contentWidthBudget(options) : 4000)
+  const titleRoom = title.height > 0 ? title.height + BELOW_TITLE : 0
+  const [minX, minY, maxX, maxY] = boundsOf(layout, relations, labels)
+  const contentWidth = Math.max(maxX - minX, title.width)
+  const size = {
+    width: Math.ceil(contentWidth + 2 * padding),
+    height: Math.ceil(maxY - minY + titleRoom + 2 * padding),
+  }
+  const [x, y] = [padding - minX + (contentWidth - (maxX - minX)) / 2, padding + titleRoom - minY]
+  const layers = [
+    writeLayer('clusters', clusters),
+    writeCasings(edges.map(({ casing }) => casing).join('')),
+    writeLayer(
+      'edges',
+      edges.map(({ edge }) => edge).join(''),
+      ' fill="none" stroke="var(--_l)" stroke-linecap="round"',
+    ),
+    writeLayer('nodes', nodes),
+    writeLayer('edge-labels', labelTexts.join(''), ` font-size="${sizes.smallSize}"`),
+  ].join('')
+  const content =
+    writeTitle(title, size.width / 2, padding + title.height / 2) +
+    `<g transform="${path`translate(${x},${y})`}">${layers}</g>`
+  const svg = writeSvgRoot('c4', size.width, size.height, fontSize, options, model, content)
+  return { drawing: { svg, ...size, links: writing.links }, squeezed }
+}
+
+/** Elements without their margins, and arrows. */
+function labelObstacles({ order }: C4Layout, relations: readonly RoutedRelation[]): LabelObstacles {
+  const MARGIN = 8
+  const obstacles = new LabelObstacles()
+  for (const { nodes } of order)
+    for (const { x, y, w, h } of nodes) obstacles.add(x + MARGIN, y + MARGIN, x + w - MARGIN, y + h - MARGIN)
+  const addArrow = (x: number, y: number) => obstacles.add(x - MARGIN, y - MARGIN, x + MARGIN, y + MARGIN)
+  for (const { route, startArrow, endArrow } of relations) {
+    if (startArrow) addArrow(route.sx, route.sy)
+    if (endArrow) addArrow(route.ex, route.ey)
+  }
+  return obstacles
+}
+
+function filledRegions({ order }: C4Layout): FilledRegion[] {
+  return order
+    .filter(({ boundary }) => boundary.parent)
+    .map(({ boundary, x, y, w, h }): FilledRegion => {
+      return { box: [x, y, x + w, y + h], shape: c4ColorStyle(boundary.bgColor).shape }
+    })
+    .filter(({ shape }) => hasVisibleFill(shape))
+}
+
+/** Of all boundaries, and of what relations and their labels take beyond them. */
+function boundsOf(
+  { order }: C4Layout,
+  relations: readonly RoutedRelation[],
+  labels: readonly (RelationLabel | undefined)[],
+): [minX: number, minY: number, maxX: number, maxY: number] {
+  let [minX, minY, maxX, maxY] = [0, 0, order[0]!.w, order[0]!.h]
+  const include = (x: number, y: number) => {
+    minX = Math.min(minX, x)
+    minY = Math.min(minY, y)
+    maxX = Math.max(maxX, x)
+    maxY = Math.max(maxY, y)
+  }
+  for (const { route } of relations) {
+    include(route.x0, route.y0)
+    include(route.x1, route.y1)
+  }
+  for (const label of labels) {
+    if (!label) continue
+    include(label.x, label.y)
+    include(label.x + label.w, label.y + label.h)
+  }
+  return [minX, minY, maxX, maxY]
+}

@@ -1,0 +1,164 @@
+// How a relation runs, and the path that is drawn for it.
+import { rimOf } from '../../shapes/entry.ts'
+import { path } from '../../shapes/outlines.ts'
+import { type Axis, type C4Box, middleOf } from './boxes.ts'
+import { PERSON_HEAD } from './measureC4.ts'
+import { c4OutlineHit, polylineHitsBox } from './outline.ts'
+
+export interface C4Route {
+  /** Ends where its arrows begin. */
+  d: string
+  /** Both ends, on the outlines, and where an arrow there points. */
+  sx: number
+  sy: number
+  sdx: number
+  sdy: number
+  ex: number
+  ey: number
+  edx: number
+  edy: number
+  /** The stretch that the label stands at, and the direction in which it is pushed off. */
+  x0: number
+  y0: number
+  x1: number
+  y1: number
+  nx: number
+  ny: number
+  /** The most that it is pushed; 0 for no limit. */
+  lean: number
+  /** Where its text wraps. */
+  room: number
+  /** x and y in turn; none for a loop. */
+  points: readonly number[]
+}
+
+/** Beside an upright stretch, and on a level one. */
+export const UPRIGHT_ROOM = 88
+export const LEVEL_ROOM = 160
+
+const CORNER = 8
+
+/** What arrows take from a path. */
+export type Insets = readonly [start: number, end: number]
+
+/**
+ * From one box along `axis` to a channel, in it, and on to the other box. The ports are where it leaves their sides.
+ */
+export function routeThrough(
+  a: C4Box,
+  b: C4Box,
+  axis: Axis,
+  channel: number,
+  portA: number,
+  portB: number,
+): number[] {
+  const footOf = (box: C4Box, port: number) => {
+    const middle = middleOf(box, axis)
+    const hit =
+      axis === 'x'
+        ? c4OutlineHit(box, channel, port, middle, port)
+        : c4OutlineHit(box, port, channel, port, middle)
+    return channel + (middle - channel) * Math.min(hit, 1)
+  }
+  const [footA, footB] = [footOf(a, portA), footOf(b, portB)]
+  return axis === 'x'
+    ? [footA, portA, channel, portA, channel, portB, footB, portB]
+    : [portA, footA, portA, channel, portB, channel, portB, footB]
+}
+
+/** For level and upright stretches in turn. */
+export function orthogonalPath(
+  points: readonly number[],
+  [startInset, endInset]: Insets,
+  extra: Partial<C4Route> = {},
+): C4Route {
+  const at = (index: number): [number, number] => [points[2 * index]!, points[2 * index + 1]!]
+  const headingAt = (index: number): [number, number] => {
+    const [[x0, y0], [x1, y1]] = [at(index), at(index + 1)]
+    return [Math.sign(x1 - x0), Math.sign(y1 - y0)]
+  }
+  const lengthAt = (index: number) => {
+    const [[x0, y0], [x1, y1]] = [at(index), at(index + 1)]
+    return Math.abs(x1 - x0) + Math.abs(y1 - y0)
+  }
+  const last = points.length / 2 - 1
+  const [[sx, sy], [ex, ey]] = [at(0), at(last)]
+  const [[fx, fy], [lx, ly]] = [headingAt(0), headingAt(last - 1)]
+  let d = path`M${sx + fx * startInset},${sy + fy * startInset}`
+  for (let index = 1; index < last; index++) {
+    const [x, y] = at(index)
+    const [[inX, inY], [outX, outY]] = [headingAt(index - 1), headingAt(index)]
+    const corner = Math.min(CORNER, lengthAt(index - 1) / 2, lengthAt(index) / 2)
+    d += inX !== 0 ? path`H${x - inX * corner}` : path`V${y - inY * corner}`
+    d += path`Q${x},${y} ${x + outX * corner},${y + outY * corner}`
+  }
+  d += lx !== 0 ? path`H${ex - lx * endInset}` : path`V${ey - ly * endInset}`
+  const [[x0, y0], [x1, y1]] = [at(1), at(2)]
+  return {
+    ...{ d, sx, sy, sdx: -fx, sdy: -fy, ex, ey, edx: lx, edy: ly },
+    ...{ x0, y0, x1, y1, nx: 0, ny: 0, lean: 0, room: LEVEL_ROOM, points },
+    ...extra,
+  }
+}
+
+/** `isPushed` puts the label to its side instead of on it. */
+export function straightRoute(
+  line: readonly [number, number, number, number],
+  [startInset, endInset]: Insets,
+  isPushed: boolean,
+): C4Route {
+  const [sx, sy, ex, ey] = line
+  const length = Math.hypot(ex - sx, ey - sy) || 1
+  const [ux, uy] = [(ex - sx) / length, (ey - sy) / length]
+  return {
+    d: path`M${sx + ux * startInset},${sy + uy * startInset}L${ex - ux * endInset},${ey - uy * endInset}`,
+    ...{ sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: ux, edy: uy },
+    ...{ x0: sx, y0: sy, x1: ex, y1: ey, nx: isPushed ? -uy : 0, ny: isPushed ? ux : 0, lean: 0 },
+    room: Math.abs(ux) > Math.abs(uy) ? UPRIGHT_ROOM : LEVEL_ROOM,
+    points: line,
+  }
+}
+
+const LOOP_REACH = 28
+const LOOP_ROOM = 64
+const LOOP_MARGIN = 4
+const loopFoot = (h: number) => Math.min(h / 2 - 4, 10)
+
+/** Out of the right side of a box and back into it. */
+export function loopRoute(
+  { x, y, w, h }: C4Box,
+  [startInset, endInset]: Insets,
+  middle = y + h / 2,
+): C4Route {
+  const right = x + w
+  const foot = loopFoot(h)
+  const length = Math.hypot(LOOP_REACH, foot)
+  const [ux, uy] = [LOOP_REACH / length, foot / length]
+  const [top, bottom] = [middle - foot, middle + foot]
+  const out = right + LOOP_REACH
+  const label = out + 4
+  const start = path`M${right + ux * startInset},${top - uy * startInset}`
+  const end = path`${right + ux * endInset},${bottom + uy * endInset}`
+  return {
+    d: start + path`C${out},${middle - 2 * foot} ${out},${middle + 2 * foot} ` + end,
+    ...{ sx: right, sy: top, sdx: -ux, sdy: uy, ex: right, ey: bottom, edx: -ux, edy: -uy },
+    ...{ x0: label, y0: middle, x1: label, y1: middle, nx: 1, ny: 0, lean: 0, room: LOOP_ROOM },
+    points: [],
+  }
+}
+
+/** The middle of a box's right side, or where no other relation leaves it when one does there. */
+export function placeLoop(box: C4Box, others: readonly C4Route[]): number {
+  const { form, x, y, w, h } = box
+  const foot = loopFoot(h)
+  const room = foot + LOOP_MARGIN
+  const head = form === 'person' ? PERSON_HEAD : form === 'cyl' ? rimOf(w) : 0
+  const places = form === 'h-cyl' ? [] : [y + head + room, y + h - room - (form === 'cyl' ? head : 0)]
+  const isFree = (middle: number) => {
+    const [right, reach] = [x + w, 1.5 * foot]
+    return !others.some(({ points }) =>
+      polylineHitsBox(points, right, middle - reach, right + LOOP_REACH, middle + reach),
+    )
+  }
+  return [y + h / 2, ...places].find(isFree) ?? y + h / 2
+}

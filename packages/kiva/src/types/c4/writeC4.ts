@@ -1,0 +1,148 @@
+// Writes the parts of a C4 diagram as SVG.
+import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
+import { decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
+import { sanitizeUrl, wrapLink } from '../../drawing/links.ts'
+import { restoreEntityMarkers } from '../../reading/entities.ts'
+import { path, rectAt } from '../../shapes/outlines.ts'
+import { drawShape } from '../../shapes/shapes.ts'
+import { writeMarker } from '../../svg/edges.ts'
+import { CASING_INK, edgeLabelInk, type FilledRegion, writeEdgeStroke } from '../../svg/regions.ts'
+import { hasVisibleFill, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
+import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
+import type { C4BoundaryBox, C4ElementBox } from './boxes.ts'
+import { HEAD_TOP } from './layoutC4.ts'
+import { textPlaces } from './measureC4.ts'
+import type { RelationLabel } from './placeLabels.ts'
+import type { C4Boundary, C4Rel } from './records.ts'
+import type { RoutedRelation } from './relations.ts'
+
+export interface C4Writing {
+  options: RenderOptions
+  smallSize: number
+  /** Grows as links are written. */
+  links: DiagramLink[]
+}
+
+const MUTED = 'var(--_m)'
+
+export function c4ColorStyle(fill = '', stroke = '', color = ''): SplitStyle {
+  return splitStyle([
+    ...(fill ? [`fill:${fill}`] : []),
+    ...(stroke ? [`stroke:${stroke}`] : []),
+    ...(color ? [`color:${color}`] : []),
+  ])
+}
+
+function wrapC4Link(
+  content: string,
+  link: string | undefined,
+  id: string,
+  { links, options }: C4Writing,
+): string {
+  return link ? wrapLink(content, sanitizeUrl(restoreEntityMarkers(link)), id, links, options) : content
+}
+
+const idOf = ({ from, to }: C4Rel) => `${from}-${to}`
+
+/** `casing` lies under all relations, and keeps one that leaves a filled boundary apart from the fill. */
+export function writeRelation(
+  { rel, route, startArrow, endArrow }: RoutedRelation,
+  filled: readonly FilledRegion[],
+): { edge: string; casing: string } {
+  const { d, sx, sy, sdx, sdy, ex, ey, edx, edy } = route
+  const style = c4ColorStyle('', rel.lineColor)
+  const arrows = (fill: string, stroke?: string) =>
+    (startArrow ? writeMarker('arrow_point', sx, sy, sdx, sdy, fill, stroke) : '') +
+    (endArrow ? writeMarker('arrow_point', ex, ey, edx, edy, fill, stroke) : '')
+  const ink = edgeLabelInk(d, [sx, sy, ex, ey], filled, style.line)
+  const attrs = (ink ? ` stroke="${ink}"` : '') + style.line
+  const fill = ink || (style.stroke && escapeXml(style.stroke)) || 'var(--_l)'
+  return {
+    edge: `<g class="kiva-edge" data-id="${decodeAndEscape(idOf(rel))}"${attrs}><path d="${d}"/>${arrows(fill)}</g>`,
+    casing: ink === '' ? writeEdgeStroke(d, arrows(CASING_INK, CASING_INK), style.line) : '',
+  }
+}
+
+export function writeRelationLabel(
+  { label, techn, x, y, w, h }: RelationLabel,
+  rel: C4Rel,
+  writing: C4Writing,
+): string {
+  const { text } = c4ColorStyle('', '', rel.textColor)
+  const [middle, id] = [x + w / 2, idOf(rel)]
+  const technTop = y + label.height
+  const texts =
+    writeLabelText(label, middle, y + label.height / 2, text) +
+    writeLabelText(
+      techn,
+      middle,
+      technTop + techn.height / 2,
+      ` class="kiva-c4-techn" fill="${MUTED}"${text}`,
+    )
+  const title = rel.descr ? `<title>${decodeAndEscape(rel.descr)}</title>` : ''
+  const plate = rectAt(x, y, w, h, ' rx="3" fill="var(--_bg)"')
+  const content = wrapC4Link(texts, rel.link, id, writing)
+  return `<g class="kiva-edge-label" data-id="${decodeAndEscape(id)}">${title}${plate}${content}</g>`
+}
+
+/** What the texts of a boundary stand on: its own fill, or that of the next one around it. */
+function groundStyle(boundary: C4Boundary, style: SplitStyle): SplitStyle {
+  for (let at: C4Boundary | undefined = boundary; at; at = at.parent) {
+    const { shape } = c4ColorStyle(at.bgColor)
+    if (hasVisibleFill(shape)) return { ...style, shape }
+  }
+  return style
+}
+
+export function writeBoundary(
+  { boundary, labels, x, y, w, h }: C4BoundaryBox,
+  titleX: number,
+  writing: C4Writing,
+): string {
+  const { alias, nodeType, bgColor, borderColor, fontColor, link } = boundary
+  const style = c4ColorStyle(bgColor, borderColor, fontColor)
+  const ground = groundStyle(boundary, style)
+  const dashes = nodeType ? '' : ' stroke-dasharray="6 4"'
+  const frame = rectAt(x, y, w, h, ` fill="none" stroke="var(--_b)"${dashes}${withCornerRadius(style.shape)}`)
+  const muted = ` font-size="${writing.smallSize}"${inkFillAttr(ground, MUTED)}`
+  const looks = [
+    ` class="kiva-cluster-label" font-weight="var(--_hw)"${inkFillAttr(ground)}`,
+    ` class="kiva-c4-type"${muted}`,
+    ` class="kiva-c4-descr"${muted}`,
+  ]
+  let top = y + HEAD_TOP
+  const texts = labels.map((label, index) => {
+    const text = writeTextBlock(label, x + titleX, top, looks[index]! + style.text)
+    top += label.height
+    return text
+  })
+  const classes = `kiva-cluster kiva-c4-${nodeType ? 'node' : 'boundary'}`
+  const content = wrapC4Link(texts.join(''), link, alias, writing)
+  return `<g class="${classes}" data-id="${decodeAndEscape(alias)}">${frame}${content}</g>`
+}
+
+export function writeElement(box: C4ElementBox, writing: C4Writing): string {
+  const { shape, form, labels, x, y, w, h } = box
+  const { kind, alias, link, bgColor, borderColor, fontColor } = shape
+  const style = c4ColorStyle(bgColor, borderColor, fontColor)
+  const isExternal = kind.startsWith('external')
+  const stroke = ` stroke="var(--_b)"${isExternal ? ' stroke-dasharray="4 3"' : ''}`
+  const fill = ` fill="var(--_${isExternal ? 'bg' : 's'})"`
+  const outline = drawShape(form, w, h, fill + stroke + style.shape, stroke + style.line)
+
+  const { smallSize } = writing
+  const [ink, muted] = [inkFillAttr(style), inkFillAttr(style, MUTED)]
+  const looks = [
+    ` class="kiva-c4-type" font-size="${smallSize - 1}"${muted}`,
+    ` class="kiva-label" font-weight="var(--_hw)"${ink}`,
+    ` class="kiva-c4-techn" font-size="${smallSize}"${muted}`,
+    ` class="kiva-c4-descr" font-size="${smallSize}"${ink}`,
+  ]
+  const texts = textPlaces(box).map((place, index) =>
+    writeLabelText(labels[index]!, place.x, place.y, looks[index]! + style.text),
+  )
+  const classes = `kiva-node kiva-shape-${form} kiva-c4-${kind}${isExternal ? ' kiva-c4-external' : ''}`
+  const at = path`translate(${x + w / 2},${y + h / 2})`
+  const content = wrapC4Link(outline + texts.join(''), link, alias, writing)
+  return `<g class="${classes}" data-id="${decodeAndEscape(alias)}" transform="${at}">${content}</g>`
+}
