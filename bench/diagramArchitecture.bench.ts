@@ -35,3 +35,27 @@ compareLongTexts('architecture-beta', {
   'labelled edges': length => `service a\nservice b\n${many(length / 12, () => 'a:R -[x]- L:b')}`,
   'groups in groups': length => `group g0\n${many(length / 16, at => `group g${at + 1} in g${at}`)}`,
 })
+
+const blocks = (count: number) =>
+  `block-beta\ncolumns 6\n${many(count, at => `b${at}["Lamp ${at}"]`)}\n${many(count, at => `b${at} -- "to" --> b${(at * 7 + 1) % count}`)}`
+
+const [fewBlocks, manyBlocks] = [blocks(600), blocks(1200)]
+compare(
+  'reading 1,200 blocks against 600',
+  () => parse(fewBlocks, options),
+  () => parse(manyBlocks, options),
+  { atMost: 2.3 },
+)
+
+compareLongTexts('block-beta', {
+  blanks: runOf(' '),
+  quotes: runOf('a["b"] "'),
+  'unfinished links': runOf('a --'),
+  dashes: runOf('-'),
+  spaces: runOf('space:9 '),
+  'open descriptions': runOf('accDescr '),
+  'blocks in blocks': runOf('block a '),
+  'a class for all': length =>
+    `classDef default ${'fill:red,'.repeat(length / 20)}\n${many(length / 12, at => `b${at}`)}`,
+  'labels between two blocks': runOf('a -- "x" --> b '),
+})

@@ -1,6 +1,7 @@
 // Writes the links of a diagram: their lines and marks, what keeps them readable on filled groups, and their labels.
 import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
+import type { LayoutLink } from '../layout/cluster/records.ts'
 import type { EdgeEnds } from '../svg/edgePath.ts'
 import { routeSelfLoop, writeEdgeLabel } from '../svg/edges.ts'
 import {
@@ -11,6 +12,7 @@ import {
   writeEdgeStroke,
 } from '../svg/regions.ts'
 import type { SplitStyle } from '../svg/style.ts'
+import type { LabelBlock } from '../text/label.ts'
 import { type Grounds, groundAt } from './grounds.ts'
 import { flowsSideways, LOOP_REACH, loopLabelStart, type Scene, type SceneLink } from './scene.ts'
 
@@ -34,7 +36,13 @@ export interface EdgeLook {
   writeMarks(path: DrawnPath, ink: string, stroke?: string): string
 }
 
-export function writeEdges<Link extends SceneLink>(
+/** What `writeEdges` needs of a link, whoever laid it out. */
+export interface LabelledLink {
+  label: LabelBlock
+  link: Pick<LayoutLink, 'labelX' | 'labelY'>
+}
+
+export function writeEdges<Link extends LabelledLink>(
   edges: readonly Link[],
   lookOf: (edge: Link) => EdgeLook,
   grounds: Grounds,

@@ -20,7 +20,7 @@ export function addGround(grounds: Grounds, box: FilledRegion['box'], shape: str
   if (hasVisibleFill(shape)) grounds.filled.push(region)
 }
 
-export function boxEdges({ x, y, w, h }: LayoutNode): FilledRegion['box'] {
+export function boxEdges({ x, y, w, h }: Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>): FilledRegion['box'] {
   return [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
 }
 

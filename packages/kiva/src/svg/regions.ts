@@ -162,7 +162,7 @@ export function writeClusterTitle(
   y: number,
   textAttrs: string,
   dataId: string,
-  nodes: readonly LayoutNode[],
+  nodes: readonly Pick<LayoutNode, 'parent'>[],
   index: number,
   icons?: IconResolver,
   fill?: string,

@@ -1,6 +1,7 @@
 // Agents that answer with diagrams: a script for each family of them.
 import { architectures } from '../../samples/diagrams/architectures.ts'
 import { c4 } from '../../samples/diagrams/banks.ts'
+import { blocks } from '../../samples/diagrams/blocks.ts'
 import { boards } from '../../samples/diagrams/boards.ts'
 import { causes } from '../../samples/diagrams/causes.ts'
 import { charts } from '../../samples/diagrams/charts.ts'
@@ -91,6 +92,11 @@ export const drawing: readonly Script[] = [
     words: ['c4', 'system context', '系统上下文'],
     shows: "a bank's system context and its containers, in English and in Chinese",
     run: turn => turn.say(c4, 0.4),
+  },
+  {
+    words: ['block diagram', '框图'],
+    shows: 'blocks in a grid, with a spanning row and labelled links, in English and in Chinese',
+    run: turn => turn.say(blocks, 0.4),
   },
   {
     words: ['mind map', '思维导图'],

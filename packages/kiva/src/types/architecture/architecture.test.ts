@@ -154,6 +154,19 @@ describe('the drawing', () => {
     expect(x! > 112 || x! + width! < 112).toBe(true)
   })
 
+  it('keeps lines off the borders of groups, and titles off the lines', () => {
+    const svg = draw(
+      'group g[A title that has no room beside the edges]',
+      ...['service a', 'service b', 'service c in g', 'service d in g'],
+      ...['a:R -- L:b', 'b:B -- T:c', 'a:B -- T:d', 'c:R -- L:d'],
+    )
+    const border = Number(/<rect x="[^"]*" y="([^"]*)" [^>]*fill-opacity/.exec(svg)?.[1])
+    const legs = [...svg.matchAll(/Q[\d.]+,([\d.]+) /g)].map(([, y]) => Math.abs(Number(y) - border))
+    expect(legs.length).toBeGreaterThan(0)
+    expect(Math.min(...legs)).toBeGreaterThanOrEqual(5)
+    expect(svg).toContain('<g class="kiva-cluster-titles"><g class="kiva-cluster-title" data-id="g">')
+  })
+
   it('is drawn closer together where it is too wide', () => {
     const text = textOf('group g[Group]', ...[...'abcd'].map(id => `service ${id}[Service ${id}] in g`))
     const wide = drawText(text)

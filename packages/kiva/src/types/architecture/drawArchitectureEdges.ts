@@ -9,6 +9,7 @@ import { type GridPlacement, SIDE_STEPS, sideIndex } from './placeArchitectureGr
 import {
   type ArchitecturePort,
   connectPorts,
+  leaveBorders,
   mergeCollinearPoints,
   type Route,
   roundedRoutePath,
@@ -52,6 +53,7 @@ export function drawArchitectureEdges(
     bounds: { left: 0, top: 0, right: layout.width, bottom: layout.height },
   }
   const indexOf = new Map([...model.nodes.keys()].map((id, index) => [id, index]))
+  const groups = layout.groups.map(({ box }) => box)
   const routed: RoutedEdge[] = []
   model.edges.forEach((edge, index) => {
     const { lhsId, lhsDir, lhsGroup, lhsInto, rhsId, rhsDir, rhsGroup, rhsInto } = edge
@@ -65,11 +67,12 @@ export function drawArchitectureEdges(
       const { x, top } = layout.nodes[node]!
       return [x, top + layout.iconSize / 2]
     }
-    const route = mergeCollinearPoints([
+    const merged = mergeCollinearPoints([
       ...(pa.wire ? centreOf(from) : []),
       ...connectPorts(pa, pb),
       ...(pb.wire ? centreOf(to) : []),
     ])
+    const route = leaveBorders(merged, groups)
     if (route.length < 4) return
     const insetOf = ({ wire, gap }: ArchitecturePort, into: boolean) =>
       into && !wire ? markerLength(ARROW) + gap : 0

@@ -11,6 +11,7 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
+import { writeClusterTitle } from '../../svg/regions.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -54,9 +55,13 @@ function drawArchitecture(
   )
   const layout = layoutArchitecture(model, config, options, compact, grid)
   const { edges, labels, verticals, bounds } = drawArchitectureEdges(model, layout, grid, icons)
-  const clusters = Array.from(model.groups.values(), (group, index) =>
-    writeGroup(group, layout.groups[index]!, verticals, icons),
-  )
+  const parents = grid.groupParent.map(parent => ({ parent }))
+  let [clusters, titles] = ['', '']
+  Array.from(model.groups.values()).forEach((group, index) => {
+    const written = writeGroup(group, layout.groups[index]!, verticals, parents, index, icons)
+    clusters += written.group
+    titles += written.title
+  })
   const nodes = Array.from(model.nodes.values(), (node, index) =>
     writeNode(node, layout.nodes[index]!, layout, measurer, icons),
   )
@@ -73,8 +78,9 @@ function drawArchitecture(
     content && `<g class="kiva-${name}"${attrs}>${content}</g>`
   const ink = ' fill="none" stroke="var(--_l)" stroke-linecap="round" stroke-linejoin="round"'
   const body =
-    layer('clusters', '', clusters.join('')) +
+    layer('clusters', '', clusters) +
     layer('edges', ink, edges) +
+    layer('cluster-titles', '', titles) +
     layer('edge-labels', ` font-size="${smallSize}"`, labels) +
     layer('nodes', '', nodes.join(''))
   const content =
@@ -84,45 +90,52 @@ function drawArchitecture(
   return { svg, width, height, links: [] }
 }
 
+/** A title that an edge runs through is written above the edges, with a halo. */
 function writeGroup(
   { id, icon }: ArchitectureGroup,
   group: PlacedGroup,
   verticals: readonly VerticalSegment[],
+  parents: readonly { parent: number }[],
+  index: number,
   icons?: IconResolver,
-): string {
+): { group: string; title: string } {
   const { box, title, iconSize, headerWidth, headerHeight } = group
   const { left, top, right, bottom } = box
+  const dataId = decodeAndEscape(id)
   const attrs = ` fill="var(--_a)" fill-opacity="0.5" stroke="var(--_b)"${ROUNDED}`
   let content = rectAt(left, top, right - left, bottom - top, attrs)
+  let above = ''
   if (headerWidth > 0) {
-    let x = headerStart(group, verticals)
+    const { crossing, start } = placeHeader(group, verticals)
     const middle = top + 6 + headerHeight / 2
-    if (icon) {
-      content += writeArchitectureIcon(icon, x, middle - iconSize / 2, iconSize, icons)
-      x += iconSize + 6
-    }
+    if (icon) content += writeArchitectureIcon(icon, start, middle - iconSize / 2, iconSize, icons)
+    const textStart = start + (icon ? iconSize + 6 : 0)
+    const x = textStart + title.width / 2
     const look = ' class="kiva-cluster-label" fill="var(--_m)"'
-    content += writeLabelText(title, x + title.width / 2, middle, look, icons)
+    if (crossing.some(each => each > textStart - 3 && each < textStart + title.width + 3))
+      above = writeClusterTitle(title, x, middle, look, dataId, parents, index, icons)
+    else content += writeLabelText(title, x, middle, look, icons)
   }
-  return `<g class="kiva-cluster" data-id="${decodeAndEscape(id)}">${content}</g>`
+  return { group: `<g class="kiva-cluster" data-id="${dataId}">${content}</g>`, title: above }
 }
 
 /** The first place between the edges that cross the header, where there is one that is wide enough. */
-function headerStart(
+function placeHeader(
   { box: { left, top, right }, headerWidth, headerHeight }: PlacedGroup,
   verticals: readonly VerticalSegment[],
-): number {
+): { crossing: readonly number[]; start: number } {
   const below = top + headerHeight + 12
-  const crossing = verticals.filter(
-    each => each.top < below && each.bottom > top && each.x > left && each.x < right,
-  )
+  const crossing = verticals
+    .filter(each => each.top < below && each.bottom > top && each.x > left && each.x < right)
+    .map(({ x }) => x)
+    .sort((a, b) => a - b)
   const first = left + 10
   let start = first
-  for (const x of [...crossing.map(each => each.x).sort((a, b) => a - b), right - 4]) {
+  for (const x of [...crossing, right - 4]) {
     if (x - 6 - start >= headerWidth) break
     start = Math.max(start, x + 6)
   }
-  return start + headerWidth > right - 4 ? first : start
+  return { crossing, start: start + headerWidth > right - 4 ? first : start }
 }
 
 function writeNode(

@@ -92,6 +92,40 @@ export function mergeCollinearPoints(route: Route): number[] {
   return merged
 }
 
+/** How far a leg keeps from a border that it runs along. */
+const BESIDE_BORDER = 10
+
+/** A leg that runs along the border of a group would look like a part of it, so it moves aside where it can. */
+export function leaveBorders(route: Route, groups: readonly Box[]): Route {
+  const moved = [...route]
+  for (let at = 2; at + 5 < moved.length; at += 2) {
+    const isLevel = same(moved[at + 1]!, moved[at + 3]!)
+    const [across, along] = isLevel ? [at + 1, at] : [at, at + 1]
+    const [from, to] = [moved[across - 2]!, moved[across + 4]!]
+    const [low, high] = [Math.min(from, to) + BESIDE_BORDER, Math.max(from, to) - BESIDE_BORDER]
+    const [start, end] = [
+      Math.min(moved[along]!, moved[along + 2]!),
+      Math.max(moved[along]!, moved[along + 2]!),
+    ]
+    const place = moved[across]!
+    const border = groups
+      .filter(({ left, top, right, bottom }) =>
+        isLevel ? left < end && right > start : top < end && bottom > start,
+      )
+      .flatMap(({ left, top, right, bottom }) => (isLevel ? [top, bottom] : [left, right]))
+      .find(each => Math.abs(each - place) < BESIDE_BORDER / 2)
+    if (border === undefined) continue
+    const side = place <= border ? 1 : -1
+    const free = [border - side * BESIDE_BORDER, border + side * BESIDE_BORDER].find(
+      each => each >= low && each <= high,
+    )
+    if (free === undefined) continue
+    moved[across] = free
+    moved[across + 2] = free
+  }
+  return moved
+}
+
 /** The insets leave room for arrow heads. */
 export function roundedRoutePath(route: Route, startInset: number, endInset: number): string {
   const points = [...route]

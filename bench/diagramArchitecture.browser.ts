@@ -1,0 +1,24 @@
+// How long architecture and block diagrams take from their texts to their drawings, in frames of the display.
+import { measureDrawings } from './drawings.ts'
+
+const TEXTS = 30
+
+const lines = (count: number, line: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => line(at)).join('\n')
+
+/** No two are alike: `seed` is in their names. */
+const KINDS: Record<string, (seed: number) => string> = {
+  'an architecture of 20 services': seed =>
+    `architecture-beta\ngroup g(cloud)[Lamps ${seed}]\n${lines(20, at => `service s${at}(server)[Service ${at} 灯 ${seed}] in g`)}\n${lines(19, at => `s${at}:${at % 2 ? 'B --> T' : 'R --> L'}:s${at + 1}`)}`,
+  '60 blocks with 60 edges': seed =>
+    `block-beta\ncolumns 6\n${lines(60, at => `b${at}["Lamp ${at} 灯 ${seed}"]`)}\n${lines(60, at => `b${at} --> b${(at * 7 + 1) % 60}`)}`,
+}
+
+export default async function measureArchitectures(): Promise<boolean> {
+  let isFast = true
+  for (const [name, write] of Object.entries(KINDS)) {
+    const texts = Array.from({ length: TEXTS }, (_, seed) => write(seed))
+    if (!(await measureDrawings(name, texts, 1))) isFast = false
+  }
+  return isFast
+}

@@ -1,0 +1,131 @@
+// Lays the grid out and routes the edges. Where the labels between two blocks have too little room, the gap between
+// them grows, and shrinks again when that didn't help or made a drawing too wide that fitted before.
+import type { RenderOptions } from '../../contract/options.ts'
+import {
+  type Extents,
+  groupLabels,
+  isUpright,
+  labelOverlapArea,
+  measureEdgeExtents,
+  placeEdgeLabel,
+  type RoutedEdge,
+  spreadParallelLabels,
+} from './edgeLabels.ts'
+import {
+  type BlockItem,
+  type BlockLayout,
+  type BlockSettings,
+  type Gaps,
+  layoutBlockItems,
+  NO_GAPS,
+} from './items.ts'
+import { type JoinedEdge, routeBlockEdge } from './routeEdges.ts'
+
+/** Beyond so many tests, edges and labels don't look where blocks are, and gaps stay as they are. */
+const MOST_TESTS = 2_000_000
+const MOST_REPETITIONS = 3
+
+export interface ArrangedBlocks {
+  routed: readonly RoutedEdge[]
+  extents: Extents
+}
+
+export function arrangeBlocks(
+  items: readonly BlockItem[],
+  edges: readonly JoinedEdge[],
+  settings: BlockSettings,
+  { maxWidth = 0 }: RenderOptions,
+): ArrangedBlocks {
+  const { gap, compact, smallSize, padding } = settings
+  let layout = layoutBlockItems(items, gap)
+  let routed: readonly RoutedEdge[] = []
+  const route = (mayWiden: boolean) => {
+    const next = routeAndSpread(edges, layout, smallSize, mayWiden, compact)
+    routed = next.routed
+    return next.hasGrown
+  }
+  const measure = () => {
+    const extents = measureEdgeExtents(layout, routed)
+    return { overlap: labelOverlapArea(routed), width: extents.right - extents.left }
+  }
+  const mayWiden = edges.length ** 2 <= MOST_TESTS
+  if (route(mayWiden)) {
+    const before = measure()
+    for (let repetition = 1; repetition <= MOST_REPETITIONS; repetition++) {
+      layout = layoutBlockItems(items, gap)
+      if (!route(repetition < MOST_REPETITIONS)) break
+    }
+    const after = measure()
+    const isTooWide = maxWidth > 0 && Math.ceil(after.width + 2 * padding) > maxWidth
+    if (after.overlap > before.overlap - 1 || (after.width > before.width && isTooWide)) {
+      for (const item of items) {
+        item.rowGaps = NO_GAPS
+        item.colGaps = NO_GAPS
+      }
+      layout = layoutBlockItems(items, gap)
+      route(false)
+    }
+  }
+  return { routed, extents: measureEdgeExtents(layout, routed) }
+}
+
+function routeAndSpread(
+  edges: readonly JoinedEdge[],
+  { blocks, headings }: BlockLayout,
+  labelSize: number,
+  mayWiden: boolean,
+  compact: boolean,
+): { routed: readonly RoutedEdge[]; hasGrown: boolean } {
+  const isFew = edges.length * blocks.length <= MOST_TESTS
+  const obstacles = isFew ? blocks : []
+  const routed = edges.map(edge =>
+    placeEdgeLabel(edge, routeBlockEdge(edge, labelSize, obstacles), obstacles),
+  )
+  const around = isFew ? [...blocks, ...headings] : []
+  const baselines = new Map<Gaps, Gaps>()
+  let hasGrown = false
+  for (const group of groupLabels(routed)) {
+    const missing = spreadParallelLabels(group, around)
+    const upright = isUpright(group[0]!)
+    if (!mayWiden || missing <= 0 || (compact && !upright)) continue
+    const { start, end } = group[0]!.joined
+    if (widenGridGap(start, end, upright, Math.ceil(missing), baselines)) hasGrown = true
+  }
+  return { routed, hasGrown }
+}
+
+/** `baselines` holds what the gaps were before this run: several labels share the same new room. */
+function widenGridGap(
+  start: BlockItem,
+  end: BlockItem,
+  upright: boolean,
+  amount: number,
+  baselines: Map<Gaps, Gaps>,
+): boolean {
+  /** Of each block around the start, the one in it that holds the start. */
+  const towardsStart = new Map<BlockItem, BlockItem>()
+  for (let item = start; item.parent; item = item.parent) towardsStart.set(item.parent, item)
+  if (towardsStart.has(end)) return false
+  let last = end
+  while (last.parent && last.parent !== start && !towardsStart.has(last.parent)) last = last.parent
+  const grid = last.parent
+  const first = grid && towardsStart.get(grid)
+  if (!first) return false
+
+  let behind: number
+  if (upright) {
+    if (first.row === last.row) return false
+    behind = Math.max(first.row, last.row) - 1
+  } else {
+    const [left, right] = first.col < last.col ? [first, last] : [last, first]
+    if (right.col < left.col + left.span) return false
+    behind = right.col - 1
+  }
+  const key = upright ? 'rowGaps' : 'colGaps'
+  const gaps = new Map(grid[key])
+  const baseline = baselines.get(grid[key]) ?? grid[key]
+  gaps.set(behind, Math.max(gaps.get(behind) ?? 0, (baseline.get(behind) ?? 0) + amount))
+  grid[key] = gaps
+  baselines.set(gaps, baseline)
+  return true
+}

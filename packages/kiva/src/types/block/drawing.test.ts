@@ -1,0 +1,195 @@
+import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { drawText, faultsOf } from '../../testing/diagramTexts.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+import { arrangeBlocks } from './arrangeBlocks.ts'
+import { blockArrowDirections, blockArrowPolygon, blockArrowShape } from './blockArrow.ts'
+import { type BlockItem, blockSettings, makeBlockItems } from './items.ts'
+import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outline.ts'
+import { parseBlock } from './parseBlock.ts'
+import { joinBlocks, routePathData } from './routeEdges.ts'
+
+const OPTIONS = { measurer: fallbackMeasurer }
+const draw = (...lines: string[]) => drawText(`block-beta\n${lines.join('\n')}`).svg
+
+function arrange(lines: string[], compact = false) {
+  const model = parseBlock(`block-beta\n${lines.join('\n')}\n`)
+  const settings = blockSettings({}, OPTIONS, compact)
+  const items = makeBlockItems(model, settings)
+  const edges = joinBlocks(model, items, fallbackMeasurer, settings.smallSize)
+  const { routed } = arrangeBlocks(items, edges, settings, OPTIONS)
+  return { items, routed, byId: new Map(items.map(item => [item.block.id, item])) }
+}
+
+describe('the grid', () => {
+  const placesOf = (...lines: string[]) => {
+    const { items } = arrange(lines)
+    return items
+      .slice(1)
+      .map(({ block, x, y, w, h }) => `${block.id}:${[x, y, w, h].map(Math.round).join()}`)
+      .join(' ')
+  }
+
+  it.each([
+    // Blocks of one letter are 48 by 48.
+    [['columns 2', 'a b', 'c:2'], 'a:24,24,48,48 b:84,24,48,48 c:54,84,108,48'],
+    [['a b c'], 'a:24,24,48,48 b:84,24,48,48 c:144,24,48,48'],
+    [['columns 3', 'a b'], 'a:24,24,48,48 b:84,24,48,48'],
+    [['columns 2', 'a b:5', 'c'], 'a:24,24,48,48 b:84,24,48,48 c:24,84,48,48'],
+    [['a space b'], 'a:24,24,48,48 id-1-0:84,24,48,48 b:144,24,48,48'],
+    [['block:g', 'a b', 'end'], 'g:66,36,132,72 a:36,36,48,48 b:96,36,48,48'],
+  ])('%j', (lines, places) => {
+    expect(placesOf(...lines)).toBe(places)
+  })
+
+  it('takes a long row of spans as a matter of course', () => {
+    expect(drawText(`block\n${'a:1000 '.repeat(2)}space:90000`).width).toBeGreaterThan(0)
+  })
+})
+
+describe('block arrows', () => {
+  it.each([
+    [['right'], 40, 24, { w: 72, h: 46, dx: -10, dy: 0 }],
+    [[' down '], 40, 24, { w: 70, h: 52, dx: 0, dy: -10 }],
+    [['right'], 0, 0, { w: 30, h: 28, dx: -7, dy: 0 }],
+    [['right', 'up'], 0, 0, { w: 36, h: 36, dx: -6, dy: 6 }],
+    [['odd'], 0, 0, { w: 24, h: 24, dx: 0, dy: 0 }],
+  ])('%j around %i by %i', (words, width, height, size) => {
+    expect(blockArrowShape(blockArrowDirections(words), width, height)).toEqual(size)
+  })
+
+  it('have the outline of what they point at', () => {
+    const corners = (words: string[], w: number, h: number) =>
+      /points="([^"]*)"/.exec(blockArrowPolygon(blockArrowDirections(words), w, h, ''))?.[1]
+    expect(corners(['right'], 30, 28)).toBe('-15,-7 1,-7 1,-14 15,0 1,14 1,7 -15,7')
+    expect(corners([], 20, 10)).toBe('-10,-5 10,-5 10,5 -10,5')
+  })
+})
+
+describe('outlines', () => {
+  const box = { kind: 'shape', shape: 'rect', mask: 0, x: 0, y: 0, bw: 100, bh: 40 } as const
+  const round = { ...box, shape: 'circle', bh: 100 }
+
+  it('are met where they are', () => {
+    expect(outlineYAt(box, 30, 1)).toBe(20)
+    expect(outlineYAt(round, 30, -1)).toBe(-40)
+    expect(outlineYAt(round, 60, 1)).toBe(0)
+    expect(outlineXAt({ ...box, shape: 'diam' }, 10, 1)).toBe(25)
+    expect(outlineYAt({ ...box, kind: 'arrow', shape: '', mask: 1 }, 0, 1)).toBe(13)
+    expect(rayToOutline(box, 100, 20)).toEqual([50, 10])
+    expect(rayToOutline(box, 0, 0)).toEqual([0, 0])
+  })
+
+  it('have loops around a corner, each larger than the last', () => {
+    expect(loopArc(box, 1)).toEqual({ x: 50, y: -20, radius: 10, start: Math.PI, end: Math.PI / 2 })
+    expect(loopArc(box, 4).radius).toBe(20)
+  })
+})
+
+describe('edges', () => {
+  it('leave room for their marks, and round their corner', () => {
+    expect(routePathData([0, 0, 100, 0], 0, 7)).toMatchObject({ d: 'M0,0L93,0', ex: 100, edx: 1 })
+    expect(routePathData([0, 0, 100, 0, 100, 50], 0, 0).d).toBe('M0,0L92,0Q100,0 100,8L100,50')
+    expect(routePathData([0, 0, 7, 0], 7, 7).d).toBe('M3.5,0L3.5,0')
+  })
+
+  const linesOf = (...lines: string[]) =>
+    arrange(lines).routed.map(({ route }) => route.map(Math.round).join())
+
+  it('run straight, side by side, outwards and around a corner', () => {
+    expect(linesOf('a space b', 'a --> b', 'b --> a')).toEqual(['48,17,120,17', '120,31,48,31'])
+    expect(linesOf('block:g', 'a b', 'end', 'a --> g')).toEqual(['36,60,36,72'])
+    expect(linesOf('columns 2', 'a space space b', 'a --> b')).toEqual(['48,24,84,24,84,60'])
+  })
+
+  it('with labels get room between their blocks, and labels on one line are stacked', () => {
+    const { routed, byId } = arrange(['columns 1', 'a b', 'a -- "one" --> b', 'b -- "two" --> a'])
+    const [one, two] = routed as [(typeof routed)[0], (typeof routed)[0]]
+    const { height } = one.joined.label
+    expect(two.ly - one.ly).toBe(height + 4)
+    const [a, b] = [byId.get('a')!, byId.get('b')!]
+    expect(one.ly - height / 2).toBeGreaterThanOrEqual(a.y + a.bh / 2 + 8)
+    expect(two.ly + height / 2).toBeLessThanOrEqual(b.y - b.bh / 2 - 8)
+  })
+
+  it('show their line beside a single label', () => {
+    const lengthOf = (compact: boolean) => {
+      const { route, joined } = arrange(['a b', 'a -- "a long label" --> b'], compact).routed[0]!
+      return { length: route[2]! - route[0]!, label: joined.label.width }
+    }
+    const wide = lengthOf(false)
+    expect(wide.length).toBeGreaterThanOrEqual(wide.label + 24)
+    // Where room is scarce, columns stay as they are.
+    expect(lengthOf(true).length).toBe(6)
+  })
+
+  it('are drawn as they are written, and legible on a group that the user filled', () => {
+    const svg = draw(
+      'block:g',
+      'a b',
+      'end',
+      'c',
+      'a ==> b',
+      'a -.- b',
+      'b --> c',
+      'a --> a',
+      'style g fill:#123',
+    )
+    expect(svg).toMatch(
+      /data-id="1-a-b" stroke="var\(--kiva-fg-on-dark,#fff\)"><path d="[^"]*" stroke-width="2.5"\/>/,
+    )
+    expect(svg).toMatch(/data-id="2-a-b"[^>]*><path d="[^"]*" stroke-dasharray="3 4"\/>/)
+    expect(svg).toMatch(/<g class="kiva-casings"[^>]*>.*<g class="kiva-edges"/)
+    expect(faultsOf(svg)).toEqual([])
+  })
+})
+
+it('an empty place holds nothing, and a wide block has its label on one line', () => {
+  expect(drawText('block\nspace:0').svg).toMatch(/<g class="kiva-nodes"><\/g><\/svg>$/)
+  const long = 'A label that is a little longer than two hundred'
+  expect(draw(`a["${long}"]`)).not.toContain(`${long}</text>`)
+  expect(draw('columns 3', `a["${long}"]:3`, 'b["Another rather long label"] c d')).toContain(
+    `${long}</text>`,
+  )
+})
+
+it('is drawn closer together where it is too wide', () => {
+  const text = 'block\na["A label of several words"] b["Another label of several words"]'
+  const wide = drawText(text)
+  expect(drawText(text, { maxWidth: wide.width }).svg).toBe(wide.svg)
+  expect(drawText(text, { maxWidth: wide.width - 1 }).width).toBeLessThan(wide.width)
+})
+
+it.each(seeds(40))('blocks never overlap, and edges end on them (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const pick = (most: number) => Math.floor(random() * most)
+  const shapes = ['["x y"]', '(("round"))', '{"or"}', '', '[("data")]', '(["long label"])', ':2']
+  const blocks = Array.from({ length: 9 }, (_, at) => `b${at}${shapes[pick(shapes.length)]}`)
+  const edges = Array.from(
+    { length: 8 },
+    () => `b${pick(9)} ${random() < 0.5 ? '-->' : '-- "text" -->'} b${pick(9)}`,
+  )
+  const { items, routed } = arrange([
+    `columns ${1 + pick(4)}`,
+    ...blocks.slice(0, 5),
+    `block:g["Group"]:2\ncolumns ${1 + pick(2)}`,
+    ...blocks.slice(5),
+    'end',
+    ...edges,
+  ])
+  const leaves = items.filter(({ kind }) => kind === 'shape')
+  leaves.forEach((a, index) => {
+    for (const b of leaves.slice(index + 1)) {
+      const isApart =
+        2 * Math.abs(a.x - b.x) >= a.bw + b.bw - 0.01 || 2 * Math.abs(a.y - b.y) >= a.bh + b.bh - 0.01
+      expect(isApart).toBe(true)
+    }
+  })
+  const isOn = ({ x, y, bw, bh }: BlockItem, atX: number, atY: number) =>
+    Math.abs(atX - x) <= bw / 2 + 0.01 && Math.abs(atY - y) <= bh / 2 + 0.01
+  for (const { route, joined } of routed) {
+    if (route.length === 0) continue
+    expect(isOn(joined.start, route[0]!, route[1]!)).toBe(true)
+    expect(isOn(joined.end, route.at(-2)!, route.at(-1)!)).toBe(true)
+  }
+})

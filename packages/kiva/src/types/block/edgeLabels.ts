@@ -1,0 +1,181 @@
+// Finds the labels of edges a place: on their line, off the blocks, and off each other.
+import type { LabelBlock } from '../../text/label.ts'
+import type { BlockItem, Obstacle } from './items.ts'
+import { loopArc } from './outline.ts'
+import type { BlockPair, BlockRoute, JoinedEdge } from './routeEdges.ts'
+
+/** Shares of a leg, the first that is free counts. */
+const PLACES = [0.5, 0.3, 0.7, 0.15, 0.85]
+const LABEL_GAP = 4
+const END_MARGIN = 8
+
+export interface RoutedEdge {
+  joined: JoinedEdge
+  route: BlockRoute
+  /** The label's centre. */
+  lx: number
+  ly: number
+  /** The part of the route that the label stands on; empty for a loop. */
+  leg: BlockRoute
+}
+
+const boxWidth = ({ width }: LabelBlock) => width + 8
+
+function hitsObstacle(
+  x: number,
+  y: number,
+  { label, start, end }: JoinedEdge,
+  obstacles: readonly Obstacle[],
+): boolean {
+  const [w, h] = [boxWidth(label), label.height]
+  return obstacles.some(
+    other =>
+      other !== start &&
+      other !== end &&
+      Math.abs(x - other.x) < (w + other.bw) / 2 &&
+      Math.abs(y - other.y) < (h + other.bh) / 2,
+  )
+}
+
+export function placeEdgeLabel(
+  joined: JoinedEdge,
+  route: BlockRoute,
+  blocks: readonly BlockItem[],
+): RoutedEdge {
+  const { start, label, place } = joined
+  if (route.length === 0) {
+    const { x, y, radius } = loopArc(start, place + 1)
+    return { joined, route, leg: [], lx: x + radius + 6 + label.width / 2, ly: y - radius / 2 }
+  }
+  const leg = longerLeg(route)
+  const at = (share: number) => {
+    const [x1, y1, x2, y2] = leg as [number, number, number, number]
+    return [x1 + (x2 - x1) * share, y1 + (y2 - y1) * share] as const
+  }
+  const isFree = (share: number) => !hitsObstacle(...at(share), joined, blocks)
+  const [lx, ly] = at((label.width > 0 ? PLACES.find(isFree) : undefined) ?? 0.5)
+  return { joined, route, leg, lx, ly }
+}
+
+function longerLeg(route: BlockRoute): BlockRoute {
+  const lengthAt = (at: number) =>
+    Math.abs(route[at + 2]! - route[at]!) + Math.abs(route[at + 3]! - route[at + 1]!)
+  return route.length > 4 && lengthAt(2) > lengthAt(0) ? route.slice(2) : route.slice(0, 4)
+}
+
+/** Labelled edges between the same two blocks, and those that go straight from one to another by themselves. */
+export function groupLabels(routed: readonly RoutedEdge[]): RoutedEdge[][] {
+  const groups = new Map<BlockPair, RoutedEdge[]>()
+  for (const edge of routed) {
+    const { pair, label } = edge.joined
+    if (edge.leg.length === 0 || label.width === 0) continue
+    const group = groups.get(pair)
+    if (group) group.push(edge)
+    else groups.set(pair, [edge])
+  }
+  return [...groups.values()].filter(group => group.length > 1 || isStraight(group[0]!))
+}
+
+export const isUpright = ({ leg }: RoutedEdge) => leg[0] === leg[2]
+const isStraight = ({ route }: RoutedEdge) => route.length === 4
+
+/** How much longer a straight edge had to be for its line to show on both sides of its label. */
+function hiddenLength(edge: RoutedEdge): number {
+  const { leg, joined } = edge
+  const upright = isUpright(edge)
+  if (!isStraight(edge) || !(upright || leg[1] === leg[3])) return 0
+  const length = upright ? Math.abs(leg[3]! - leg[1]!) : Math.abs(leg[2]! - leg[0]!)
+  const extent = upright ? joined.label.height : boxWidth(joined.label)
+  return Math.max(0, extent + 2 * END_MARGIN - length)
+}
+
+/**
+ * Stacks labels that cover each other along their lines. Returns the room that is missing for that, or for the lines
+ * to show at all.
+ */
+export function spreadParallelLabels(group: readonly RoutedEdge[], obstacles: readonly Obstacle[]): number {
+  const upright = isUpright(group[0]!)
+  const [along, across] = upright ? [1, 0] : [0, 1]
+  if (group.some(({ leg }) => leg[across] !== leg[across + 2])) return 0
+  if (!group.some((edge, index) => group.some((other, at) => at > index && overlapOf(edge, other) > 0)))
+    return group.reduce((most, edge) => Math.max(most, hiddenLength(edge)), 0)
+
+  let [low, high] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
+  for (const { leg } of group) {
+    low = Math.max(low, Math.min(leg[along]!, leg[along + 2]!))
+    high = Math.min(high, Math.max(leg[along]!, leg[along + 2]!))
+  }
+  const extents = group.map(({ joined: { label } }) => (upright ? label.height : boxWidth(label)))
+  const need = extents.reduce((sum, extent) => sum + extent, 0) + LABEL_GAP * (group.length - 1)
+  const room = high - low - 2 * END_MARGIN
+  if (need > room) return need - room
+
+  let next = (low + high - need) / 2
+  const places = extents.map(extent => {
+    const centre = next + extent / 2
+    next += extent + LABEL_GAP
+    return centre
+  })
+  const placeOf = ({ lx, ly }: RoutedEdge, index: number): [number, number] =>
+    upright ? [lx, places[index]!] : [places[index]!, ly]
+  if (group.some((edge, index) => hitsObstacle(...placeOf(edge, index), edge.joined, obstacles))) return 0
+  group.forEach((edge, index) => {
+    const [x, y] = placeOf(edge, index)
+    edge.lx = x
+    edge.ly = y
+  })
+  return 0
+}
+
+function overlapOf(a: RoutedEdge, b: RoutedEdge): number {
+  const [first, second] = [a.joined.label, b.joined.label]
+  const shared = (distance: number, sizes: number, least: number) =>
+    Math.max(0, Math.min(sizes / 2 - Math.abs(distance), least))
+  const [widthA, widthB] = [boxWidth(first), boxWidth(second)]
+  const heights = first.height + second.height
+  return (
+    shared(a.lx - b.lx, widthA + widthB, Math.min(widthA, widthB)) *
+    shared(a.ly - b.ly, heights, Math.min(first.height, second.height))
+  )
+}
+
+/** How much of the labels lies under others, or where nothing is left of their lines. */
+export function labelOverlapArea(routed: readonly RoutedEdge[]): number {
+  const labelled = routed.filter(({ joined }) => joined.label.width > 0)
+  let area = 0
+  for (let a = 0; a < labelled.length; a++) {
+    area += hiddenLength(labelled[a]!) * labelled[a]!.joined.label.height
+    for (let b = a + 1; b < labelled.length; b++) area += overlapOf(labelled[a]!, labelled[b]!)
+  }
+  return area
+}
+
+export interface Extents {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+/** What loops and labels add to the grid's own size. */
+export function measureEdgeExtents(
+  { width, height }: { width: number; height: number },
+  routed: readonly RoutedEdge[],
+): Extents {
+  const extents = { left: 0, top: 0, right: width, bottom: height }
+  const add = (x: number, y: number, w: number, h: number) => {
+    extents.left = Math.min(extents.left, x - w / 2)
+    extents.top = Math.min(extents.top, y - h / 2)
+    extents.right = Math.max(extents.right, x + w / 2)
+    extents.bottom = Math.max(extents.bottom, y + h / 2)
+  }
+  for (const { joined, route, lx, ly } of routed) {
+    const { start, place, label } = joined
+    if (route.length === 0) {
+      const { x, y, radius } = loopArc(start, place + 1)
+      add(x, y, 2 * radius + 2, 2 * radius + 2)
+    }
+    if (label.width > 0) add(lx, ly, boxWidth(label), label.height)
+  }
+  return extents
+}

@@ -1,0 +1,156 @@
+// Draws a block diagram: composites below, then edges, then blocks, then what stands at the edges.
+import type { DiagramConfig, Drawing, IconResolver, RenderOptions } from '../../contract/options.ts'
+import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
+import { narrowestDrawing } from '../../render/narrowest.ts'
+import { type EdgeLook, type LabelledLink, writeEdges } from '../../scene/edges.ts'
+import { addGround, boxEdges, noGrounds } from '../../scene/grounds.ts'
+import { writeLayer, writeLayers } from '../../scene/layers.ts'
+import { path, rectAt } from '../../shapes/outlines.ts'
+import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
+import { markerLength, writeMarker } from '../../svg/edges.ts'
+import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { hasFillDeclaration, inkFillAttr } from '../../svg/style.ts'
+import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import { arrangeBlocks } from './arrangeBlocks.ts'
+import { blockArrowPolygon } from './blockArrow.ts'
+import type { RoutedEdge } from './edgeLabels.ts'
+import {
+  type BlockItem,
+  type BlockSettings,
+  blockSettings,
+  headingY,
+  keepsSize,
+  makeBlockItems,
+  styleBitsOf,
+} from './items.ts'
+import type { BlockModel } from './model.ts'
+import { joinBlocks, loopPathData, routePathData } from './routeEdges.ts'
+
+const TITLE_GAP = 12
+const BODY = ' fill="var(--_s)" stroke="var(--_b)"'
+
+export function renderBlock(model: BlockModel, config: DiagramConfig, options: RenderOptions): Drawing {
+  return narrowestDrawing(options, false, ({ compact }) => drawBlock(model, config, options, compact))
+}
+
+function drawBlock(
+  model: BlockModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  compact: boolean,
+): Drawing {
+  const settings = blockSettings(config, options, compact)
+  const { measurer, fontSize, smallSize, padding, titleWidth } = settings
+  const { icons } = options
+  const items = makeBlockItems(model, settings)
+  const joined = joinBlocks(model, items, measurer, smallSize)
+  const { routed, extents } = arrangeBlocks(items, joined, settings, options)
+
+  const title = layoutBoldLabel(model.title, measurer, fontSize, titleWidth)
+  const band = title.height > 0 ? title.height + TITLE_GAP : 0
+  const ownWidth = extents.right - extents.left
+  const contentWidth = Math.max(ownWidth, title.width)
+  const width = Math.ceil(contentWidth + 2 * padding)
+  const height = Math.ceil(extents.bottom - extents.top + band + 2 * padding)
+  const x = padding - extents.left + (contentWidth - ownWidth) / 2
+  const y = padding + band - extents.top
+  for (const item of items) {
+    item.x += x
+    item.y += y
+  }
+
+  const grounds = noGrounds()
+  let [clusters, nodes] = ['', '']
+  for (const item of items.slice(1)) {
+    if (item.kind === 'composite') {
+      addGround(grounds, boxEdges(item), item.style.shape)
+      clusters += writeComposite(item, settings, icons)
+    } else if (item.kind !== 'space') nodes += writeBlock(item, settings, icons)
+  }
+  const drawn = writeEdges(
+    routed.map(edge => moveEdge(edge, x, y)),
+    lookOf,
+    grounds,
+    icons,
+  )
+  const content =
+    writeTitle(title, width / 2, padding + title.height / 2) +
+    writeLayers({ clusters, casings: drawn.casings, edges: drawn.edges, nodes }, smallSize) +
+    writeLayer('edge-labels', drawn.labels, ` font-size="${smallSize}"`)
+  return {
+    svg: writeSvgRoot('block', width, height, fontSize, options, {}, content),
+    width,
+    height,
+    links: [],
+  }
+}
+
+function groupAttrs({ block }: BlockItem, kind: string): string {
+  const suffix = classListSuffix(block.classes?.join(' ') ?? '')
+  return `class="${kind}${suffix}" data-id="${decodeAndEscape(block.id)}"`
+}
+
+function writeComposite(item: BlockItem, { gap }: BlockSettings, icons?: IconResolver): string {
+  const { x, y, w, h, style, label } = item
+  const veil = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
+  const look = ` fill="var(--_a)"${veil} stroke="var(--_b)"${withCornerRadius(style.shape)}`
+  const ink = ` class="kiva-cluster-label"${inkFillAttr(style, 'var(--_m)')}${style.text}`
+  const text = writeLabelText(label, x, headingY(item, gap), ink, icons)
+  return `<g ${groupAttrs(item, 'kiva-cluster')}>${rectAt(x - w / 2, y - h / 2, w, h, look)}${text}</g>`
+}
+
+function writeBlock(item: BlockItem, settings: BlockSettings, icons?: IconResolver): string {
+  const { kind, shape, mask, x, y, bw, bh, dx, dy, style } = item
+  const isArrow = kind === 'arrow'
+  const look = BODY + style.shape
+  const outline = isArrow
+    ? blockArrowPolygon(mask, bw, bh, look)
+    : drawShape(shape, bw, bh, look, ` stroke="var(--_b)"${style.line}`)
+  const ink = isArrow || shapeHasOutline(shape) ? inkFillAttr(style) : ''
+  const text = writeLabelText(
+    shownLabel(item, settings),
+    dx,
+    dy,
+    ` class="kiva-label"${ink}${style.text}`,
+    icons,
+  )
+  const attrs = groupAttrs(item, `kiva-node kiva-shape-${isArrow ? 'block-arrow' : shape}`)
+  return `<g ${attrs} ${path`transform="translate(${x},${y})"`}>${outline}${text}</g>`
+}
+
+/** A block that was stretched over several columns has room for longer lines. */
+function shownLabel(item: BlockItem, { measurer }: BlockSettings) {
+  const { span, label, bw, nw, block, style } = item
+  if (span <= 1 || label.lines.length < 2 || bw <= nw || keepsSize(item)) return label
+  return layoutLabel(block.label, false, measurer, label.size, label.width + bw - nw, styleBitsOf(style))
+}
+
+interface MovedEdge extends LabelledLink {
+  routed: RoutedEdge
+}
+
+function moveEdge(routed: RoutedEdge, x: number, y: number): MovedEdge {
+  const route = routed.route.map((value, at) => value + (at % 2 === 0 ? x : y))
+  return {
+    routed: { ...routed, route },
+    label: routed.joined.label,
+    link: { labelX: routed.lx + x, labelY: routed.ly + y },
+  }
+}
+
+function lookOf({ routed: { joined, route } }: MovedEdge): EdgeLook {
+  const { start, place, edge } = joined
+  const { id, arrowTypeStart, arrowTypeEnd, thickness, pattern } = edge
+  const trims = [markerLength(arrowTypeStart), markerLength(arrowTypeEnd)] as const
+  const isThick = thickness === 'thick'
+  return {
+    id,
+    path: route.length > 0 ? routePathData(route, ...trims) : loopPathData(start, place + 1, ...trims),
+    isThick,
+    line: (isThick ? ' stroke-width="2.5"' : '') + (pattern === 'dotted' ? ' stroke-dasharray="3 4"' : ''),
+    writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink, stroke) =>
+      writeMarker(arrowTypeStart, sx, sy, sdx, sdy, ink, stroke) +
+      writeMarker(arrowTypeEnd, ex, ey, edx, edy, ink, stroke),
+  }
+}

@@ -1,0 +1,228 @@
+// The way of each edge: straight where two blocks face each other, side by side where several edges join the same two,
+// else around one corner.
+import type { TextMeasurer } from '../../contract/options.ts'
+import { path } from '../../shapes/outlines.ts'
+import type { EdgeEnds } from '../../svg/edgePath.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { BlockItem, Obstacle } from './items.ts'
+import type { BlockModel } from './model.ts'
+import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outline.ts'
+import type { BlockEdge } from './records.ts'
+
+const EDGE_LABEL_WIDTH = 200
+/** Between parallel edges without labels. */
+const APART = 14
+/** Blocks face each other where they share more than this. */
+const LEAST_SHARED = 6
+const CORNER_RADIUS = 8
+
+/** Edges between the same two blocks, in either direction. */
+export interface BlockPair {
+  edges: JoinedEdge[]
+  hasLabel: boolean
+}
+
+export interface JoinedEdge {
+  edge: BlockEdge
+  start: BlockItem
+  end: BlockItem
+  label: LabelBlock
+  pair: BlockPair
+  /** Its place among the edges of the pair. */
+  place: number
+}
+
+/** Coordinates, x and y in turn: of two or three points. Empty for an edge from a block to itself. */
+export type BlockRoute = readonly number[]
+
+/** Edges that name no block are left out. */
+export function joinBlocks(
+  { edges }: BlockModel,
+  items: readonly BlockItem[],
+  measurer: TextMeasurer,
+  labelSize: number,
+): JoinedEdge[] {
+  const byId = new Map<string, BlockItem>()
+  for (const item of items.slice(1)) if (item.kind !== 'space') byId.set(item.block.id, item)
+  const pairs = new Map<BlockItem, Map<BlockItem, BlockPair>>()
+  const pairOf = (a: BlockItem, b: BlockItem) => {
+    const known = pairs.get(a)?.get(b) ?? pairs.get(b)?.get(a)
+    if (known) return known
+    const pair: BlockPair = { edges: [], hasLabel: false }
+    const others = pairs.get(a) ?? new Map<BlockItem, BlockPair>()
+    pairs.set(a, others.set(b, pair))
+    return pair
+  }
+  return edges.flatMap(edge => {
+    const [start, end] = [byId.get(edge.start), byId.get(edge.end)]
+    if (!start || !end) return []
+    const pair = pairOf(start, end)
+    const label = layoutLabel(edge.label, false, measurer, labelSize, EDGE_LABEL_WIDTH)
+    const joined = { edge, start, end, label, pair, place: pair.edges.length }
+    pair.edges.push(joined)
+    if (edge.label) pair.hasLabel = true
+    return [joined]
+  })
+}
+
+/** `obstacles` is empty where there are too many to ask. */
+export function routeBlockEdge(
+  { start, end, pair, place }: JoinedEdge,
+  labelSize: number,
+  obstacles: readonly BlockItem[],
+): BlockRoute {
+  if (start === end) return []
+  const apart = pair.hasLabel ? Math.round(1.5 * labelSize) + 2 : APART
+  const offset = (place - (pair.edges.length - 1) / 2) * apart
+  const [left, right] = sharedSpan(start.x, start.bw, end.x, end.bw)
+  const [top, bottom] = sharedSpan(start.y, start.bh, end.y, end.bh)
+  const [isAbove, isBeside] = [right - left > LEAST_SHARED, bottom - top > LEAST_SHARED]
+  if (isAbove && isBeside) return routeOutwards(start, end)
+  if (isAbove) {
+    const x = placeWithin(left, right, offset)
+    const side = end.y > start.y ? 1 : -1
+    return [x, outlineYAt(start, x, side), x, outlineYAt(end, x, side > 0 ? -1 : 1)]
+  }
+  if (isBeside) {
+    const y = placeWithin(top, bottom, offset)
+    const side = end.x > start.x ? 1 : -1
+    return [outlineXAt(start, y, side), y, outlineXAt(end, y, side > 0 ? -1 : 1), y]
+  }
+  return routeAroundCorner(start, end, obstacles)
+}
+
+function sharedSpan(a: number, aSize: number, b: number, bSize: number): [number, number] {
+  return [Math.max(a - aSize / 2, b - bSize / 2), Math.min(a + aSize / 2, b + bSize / 2)]
+}
+
+function placeWithin(low: number, high: number, offset: number): number {
+  const margin = Math.min(6, (high - low) / 2)
+  return Math.max(low + margin, Math.min(high - margin, (low + high) / 2 + offset))
+}
+
+/** From a block to the one around it: straight to its nearest side. */
+function routeOutwards(start: BlockItem, end: BlockItem): BlockRoute {
+  const isStartInside = start.bw * start.bh <= end.bw * end.bh
+  const [inner, outer] = isStartInside ? [start, end] : [end, start]
+  const { x, y } = inner
+  const halfW = (outer.bw - inner.bw) / 2
+  const halfH = (outer.bh - inner.bh) / 2
+  const rooms = [halfH + outer.y - y, halfH - outer.y + y, halfW + outer.x - x, halfW - outer.x + x]
+  const nearest = rooms.indexOf(Math.min(...rooms))
+  const side = nearest % 2 === 0 ? 1 : -1
+  const [fromX, fromY, toX, toY] =
+    nearest < 2
+      ? [x, outlineYAt(inner, x, side), x, outer.y + (side * outer.bh) / 2]
+      : [outlineXAt(inner, y, side), y, outer.x + (side * outer.bw) / 2, y]
+  return isStartInside ? [fromX, fromY, toX, toY] : [toX, toY, fromX, fromY]
+}
+
+function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: readonly BlockItem[]): BlockRoute {
+  const sideX = end.x > start.x ? 1 : -1
+  const sideY = end.y > start.y ? 1 : -1
+  const levelFirst = [
+    ...[outlineXAt(start, start.y, sideX), start.y, end.x, start.y],
+    ...[end.x, outlineYAt(end, end.x, sideY > 0 ? -1 : 1)],
+  ]
+  const uprightFirst = [
+    ...[start.x, outlineYAt(start, start.x, sideY), start.x, end.y],
+    ...[outlineXAt(end, end.y, sideX > 0 ? -1 : 1), end.y],
+  ]
+  const isWide = Math.abs(end.x - start.x) >= Math.abs(end.y - start.y)
+  const routes = isWide ? [levelFirst, uprightFirst] : [uprightFirst, levelFirst]
+  routes.push([...rayToOutline(start, end.x, end.y), ...rayToOutline(end, start.x, start.y)])
+  let best = routes[0]!
+  let fewest = countCrossedBlocks(best, start, end, obstacles)
+  for (const route of routes.slice(1)) {
+    if (fewest === 0) break
+    const count = countCrossedBlocks(route, start, end, obstacles)
+    if (count >= fewest) continue
+    best = route
+    fewest = count
+  }
+  return best
+}
+
+function countCrossedBlocks(
+  route: BlockRoute,
+  start: BlockItem,
+  end: BlockItem,
+  obstacles: readonly BlockItem[],
+): number {
+  let count = 0
+  for (const block of obstacles) {
+    if (block === start || block === end) continue
+    for (let at = 0; at + 3 < route.length; at += 2) {
+      if (!segmentHitsBox(route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!, block)) continue
+      count++
+      break
+    }
+  }
+  return count
+}
+
+/** To run along a side isn't enough. */
+export function segmentHitsBox(
+  x1: number,
+  y1: number,
+  x2: number,
+  y2: number,
+  { x, y, bw, bh }: Obstacle,
+): boolean {
+  const [left, right, top, bottom] = [x - bw / 2 + 1, x + bw / 2 - 1, y - bh / 2 + 1, y + bh / 2 - 1]
+  if (Math.max(x1, x2) < left || Math.min(x1, x2) > right) return false
+  if (Math.max(y1, y2) < top || Math.min(y1, y2) > bottom) return false
+  if (x1 === x2 || y1 === y2) return true
+  const sideOf = (cornerX: number, cornerY: number) =>
+    Math.sign((x2 - x1) * (cornerY - y1) - (y2 - y1) * (cornerX - x1))
+  const first = sideOf(left, top)
+  return (
+    first === 0 ||
+    sideOf(right, top) !== first ||
+    sideOf(right, bottom) !== first ||
+    sideOf(left, bottom) !== first
+  )
+}
+
+/** The trims leave room for the marks at both ends. */
+export function routePathData(route: BlockRoute, startTrim: number, endTrim: number): EdgeEnds {
+  const [sx, sy, nextX, nextY] = route as [number, number, number, number]
+  const [beforeX, beforeY, ex, ey] = route.slice(-4) as [number, number, number, number]
+  const [ux, uy, first] = directionOf(nextX - sx, nextY - sy)
+  const [vx, vy, last] = directionOf(ex - beforeX, ey - beforeY)
+  const isStraight = route.length === 4
+  const scale = isStraight && startTrim + endTrim > first ? first / (startTrim + endTrim) : 1
+  const [atStart, atEnd] = [Math.min(startTrim * scale, first), Math.min(endTrim * scale, last)]
+  let d = path`M${sx + atStart * ux},${sy + atStart * uy}`
+  if (!isStraight) {
+    const radius = Math.max(0, Math.min(CORNER_RADIUS, first - atStart, last - atEnd))
+    d += path`L${nextX - radius * ux},${nextY - radius * uy}`
+    d += path`Q${nextX},${nextY} ${nextX + radius * vx},${nextY + radius * vy}`
+  }
+  d += path`L${ex - atEnd * vx},${ey - atEnd * vy}`
+  return { d, sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: vx, edy: vy }
+}
+
+function directionOf(dx: number, dy: number): [x: number, y: number, length: number] {
+  const length = Math.hypot(dx, dy)
+  return length === 0 ? [0, 0, 0] : [dx / length, dy / length, length]
+}
+
+export function loopPathData(block: BlockItem, loop: number, startTrim: number, endTrim: number): EdgeEnds {
+  const { x, y, radius, start, end } = loopArc(block, loop)
+  const at = (angle: number) => [x + radius * Math.cos(angle), y + radius * Math.sin(angle)] as const
+  const [from, to] = [start + startTrim / radius, end - endTrim / radius]
+  const whole = 2 * Math.PI
+  const sweep = (((to - from) % whole) + whole) % whole || whole
+  const [[fromX, fromY], [toX, toY]] = [at(from), at(to)]
+  const [[sx, sy], [ex, ey]] = [at(start), at(end)]
+  const [sdx, sdy, atStart] = directionOf(sx - fromX, sy - fromY)
+  const [edx, edy, atEnd] = directionOf(ex - toX, ey - toY)
+  return {
+    d: path`M${fromX},${fromY}A${radius},${radius} 0 ${sweep > Math.PI ? 1 : 0} 1 ${toX},${toY}`,
+    ...{ sx, sy, ex, ey },
+    ...(atStart > 0 ? { sdx, sdy } : { sdx: Math.sin(start), sdy: -Math.cos(start) }),
+    ...(atEnd > 0 ? { edx, edy } : { edx: -Math.sin(end), edy: Math.cos(end) }),
+  }
+}
