@@ -1,5 +1,6 @@
 // Lends the computer's apps to the screens inside: they share one list and the actions that run.
-import { type ReactNode, useEffect, useMemo } from 'react'
+import { useFocusEffect } from 'expo-router'
+import { type ReactNode, useCallback, useEffect, useMemo, useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
@@ -24,6 +25,17 @@ export function AppsProvider({ projectId, children }: AppsProviderProps) {
   // At start the stored pairing is still being read.
   useEffect(() => (isPaired ? store.start() : undefined), [store, isPaired])
   useWhenBack(store.refresh)
+  // A browser keeps the page while the user is elsewhere, and the computer's apps change meanwhile.
+  const wasLeft = useRef(false)
+  useFocusEffect(
+    useCallback(() => {
+      if (wasLeft.current) store.refresh()
+      wasLeft.current = false
+      return () => {
+        wasLeft.current = true
+      }
+    }, [store]),
+  )
   return <AppsContext value={store}>{children}</AppsContext>
 }
 

@@ -18,9 +18,6 @@ export function useTarnbotScope(tarnbotId: string | undefined): TarnbotScope | u
       wanted = false
     }
   }, [tarnbotId, command])
-  const provisional = useMemo(
-    () => (tarnbotId ? { projectId: tarnbotId, coordinatorThreadId: null } : undefined),
-    [tarnbotId],
-  )
+  const provisional = useMemo(() => (tarnbotId ? { projectId: tarnbotId } : undefined), [tarnbotId])
   return told && told.projectId === tarnbotId ? told : provisional
 }

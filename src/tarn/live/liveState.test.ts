@@ -105,6 +105,7 @@ test('lists leave out what nobody looks for, and know the newest run of each tas
     listedTasks({ tasks }, scope).map(({ id }) => id)
   expect(names()).toEqual(['new', 'old', 'by hand', 'of the bot'])
   expect(names({ projectId: 'bot', coordinatorThreadId: null, memberThreadIds: ['member'] })).toEqual([
+    'by hand',
     'of the bot',
   ])
   expect(runsOf({ runs }, 'old').map(({ id }) => id)).toEqual(['2', '1'])

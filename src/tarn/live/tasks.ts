@@ -19,7 +19,7 @@ export interface TaskSnapshot {
 /** The chats of one Tarnbot. */
 export interface TarnbotScope {
   projectId: string
-  coordinatorThreadId: string | null
+  coordinatorThreadId?: string | null
   memberThreadIds?: string[]
 }
 
@@ -95,20 +95,18 @@ export function isSystemProjectEventAutomation(task: AutomationTask): boolean {
   )
 }
 
-/** The automations of one Tarnbot, in their order. */
+/**
+ * The tasks in a Tarnbot's project, or that began in or report to one of its chats, in their order. Those that only run
+ * by hand are among them: whoever made one in the Tarnbot's list looks for it there.
+ */
 export function tarnbotAutomations(tasks: readonly AutomationTask[], scope: TarnbotScope): AutomationTask[] {
   const threads = new Set([scope.coordinatorThreadId, ...(scope.memberThreadIds ?? [])])
-  threads.delete(null)
-  const isOf = ({ projectId, targetThreadId, sourceThreadId }: AutomationTask) =>
-    projectId === scope.projectId ||
-    threads.has(targetThreadId ?? null) ||
-    threads.has(sourceThreadId ?? null)
+  const isOwn = (threadId: string | null | undefined) => threadId != null && threads.has(threadId)
   return tasks.filter(
-    task =>
-      !task.archivedAt &&
-      isOf(task) &&
-      task.schedule.type !== 'project-event' &&
-      task.schedule.type !== 'manual',
+    ({ archivedAt, projectId, targetThreadId, sourceThreadId, schedule }) =>
+      !archivedAt &&
+      (projectId === scope.projectId || isOwn(targetThreadId) || isOwn(sourceThreadId)) &&
+      schedule.type !== 'project-event',
   )
 }
 

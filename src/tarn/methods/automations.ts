@@ -13,12 +13,15 @@ import { automationRun, automationTask, todo } from '../live/taskShapes'
 import { isRunActive, type TarnbotScope } from '../live/tasks'
 import type { ModelPick } from '../models/modelChoices'
 import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { agentSummaries } from '../tarnbots/summaries'
 
-/** A project or Tarnbot that a task can belong to. */
+/** Where tasks run. */
 export interface TaskTarget {
   id: string
   name: string
-  kind: 'project' | 'tarnbot'
+  kind: 'project' | 'tarnbot' | 'hub'
+  /** A new task can run there. Hubs, and agents that were archived, keep those that they have. */
+  offered: boolean
 }
 
 export interface TaskSaveInput {
@@ -60,12 +63,6 @@ const externalTask = record({
 export type ExternalCliTask = Shaped<typeof externalTask>
 
 const changedRun = record({ run: automationRun })
-const agentSummaries = record({
-  summaries: list(
-    record({ projectId: id, coordinatorThreadId: nullable(text), memberThreadIds: or(list(text), []) }),
-  ),
-})
-
 async function saved(computer: Computer, asked: Promise<AutomationTask>): Promise<AutomationTask> {
   const definition = await asked
   computer.live.tasks.apply({ type: 'definition-upserted', definition })
@@ -124,10 +121,19 @@ export const automationsModule = {
 
     async 'automations.targets'(computer: Computer): Promise<{ targets: TaskTarget[] }> {
       await computer.live.whenShellReady()
-      const targets: TaskTarget[] = []
-      for (const { id, title: name, kind = 'project' } of computer.live.projects.values()) {
-        if (kind !== 'chat') targets.push({ id, name, kind: kind === 'group' ? 'tarnbot' : 'project' })
-      }
+      const projects = [...computer.live.projects.values()]
+      // Tarnbots and hubs look the same among the projects.
+      const { summaries } = projects.some(({ kind }) => kind === 'group')
+        ? await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
+        : { summaries: [] }
+      const agents = new Map(summaries.map(summary => [summary.projectId, summary]))
+      const targets = projects.flatMap(({ id, title: name, kind = 'project' }): TaskTarget[] => {
+        if (kind === 'project') return [{ id, name, kind, offered: true }]
+        const agent = agents.get(id)
+        if (kind !== 'group' || !agent) return []
+        const isTarnbot = agent.agentKind === 'tarnbot'
+        return [{ id, name, kind: isTarnbot ? 'tarnbot' : 'hub', offered: isTarnbot && !agent.archivedAt }]
+      })
       return { targets: targets.sort((a, b) => a.name.localeCompare(b.name)) }
     },
 

@@ -5,6 +5,7 @@ import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { isBusy } from '../adapter/rows'
 import { deliveryAfter, LINK_TEXTS, TarnRpcError, TarnUnauthorizedError, UNSUPPORTED } from '../link/failures'
+import { tarnbotAutomations } from '../live/tasks'
 import { number, optional, or, record, text } from '../shapes/shapes'
 import { DEFAULT_FACE } from '../tarnbots/faces'
 import {
@@ -16,7 +17,6 @@ import {
   parseDocumentId,
 } from '../tarnbots/libraryItems'
 import { stateOf } from '../tarnbots/moduleState'
-import { tarnbotAutomations } from '../tarnbots/summaries'
 import { recordOf, textOf, timeOf } from '../tools/payload'
 import { fenced } from '../words/fenced'
 import { configOf, overviewOf, summaryOf } from './tarnbots'

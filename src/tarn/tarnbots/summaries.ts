@@ -1,6 +1,5 @@
 // What the computer tells of its project agents in short, and the rows that the phone makes of it. Hubs are told in
 // the same list.
-import type { AutomationTask } from '@tarn/shared/automations/task'
 import type { Tarnbot } from '../adapter/records'
 import { harnessOf } from '../agentProviders'
 import { personText } from '../conversation/userText'
@@ -102,26 +101,4 @@ export function lastSpokenLine(messages: readonly Pick<ThreadMessage, 'role' | '
   )
   if (!last) return ''
   return (last.role === 'user' ? personText(last.text) : last.text).trim().slice(0, LONGEST_LINE)
-}
-
-type OwnedTask = Pick<
-  AutomationTask,
-  'archivedAt' | 'projectId' | 'targetThreadId' | 'sourceThreadId' | 'schedule'
->
-
-/** The tasks that run by themselves in the agent's project, or that began in or report to one of its chats. */
-export function tarnbotAutomations<Task extends OwnedTask>(
-  tasks: readonly Task[],
-  { projectId, memberThreadIds, coordinatorThreadId }: ProjectAgentSummary,
-): Task[] {
-  const own = new Set(memberThreadIds)
-  if (coordinatorThreadId) own.add(coordinatorThreadId)
-  const isOwn = (threadId: string | null | undefined) => threadId != null && own.has(threadId)
-  return tasks.filter(
-    task =>
-      !task.archivedAt &&
-      (task.projectId === projectId || isOwn(task.targetThreadId) || isOwn(task.sourceThreadId)) &&
-      task.schedule.type !== 'project-event' &&
-      task.schedule.type !== 'manual',
-  )
 }

@@ -6,7 +6,6 @@ import { emptyThread } from '../workspace/emptyThread.ts'
 import type { Thread, ThreadMessage, ThreadSession, ThreadTurn, TurnState } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
 import { lookIntoMentioned } from './mentioned.ts'
-import type { Script } from './script.ts'
 import { scriptFor } from './scripts.ts'
 import { Interrupted, type Prompt, Steered, Turn, TurnFailed } from './turn.ts'
 
@@ -51,7 +50,7 @@ export class Agents {
     kept: KeptThread,
     message: Pick<ThreadMessage, 'id' | 'text' | 'attachments' | 'mentions' | 'dispatchOrigin'>,
     steer: boolean,
-    script?: Script,
+    more: Pick<Prompt, 'script' | 'runsWith'> = {},
   ): void {
     const agent = this.agentOf(kept.now.id)
     const at = this.workspace.at()
@@ -70,7 +69,7 @@ export class Agents {
       },
     })
     const { text, attachments, mentions } = message
-    const prompt: Prompt = { text, attachments, ...(mentions && { mentions }), ...(script && { script }) }
+    const prompt: Prompt = { text, attachments, ...(mentions && { mentions }), ...more }
     if (!agent.turn) void this.run(kept, agent, prompt)
     else if (steer) agent.turn.steer(prompt)
     else agent.queue.push(prompt)
@@ -80,6 +79,16 @@ export class Agents {
     const agent = this.agentOf(threadId)
     agent.queue = []
     agent.turn?.stop()
+  }
+
+  /** Ends this turn alone: what waits behind it goes on. */
+  stopTurn(threadId: string, turnId: string): void {
+    const { turn } = this.agentOf(threadId)
+    if (turn?.id === turnId) turn.stop()
+  }
+
+  isBusy(threadId: string): boolean {
+    return this.agentOf(threadId).turn !== null
   }
 
   /** Resolves once nothing runs in the thread any more. */
@@ -135,7 +144,7 @@ export class Agents {
         clock: this.clock,
         allowed: agent.allowed,
         attached: this.attached,
-        delegate: (title, text) => this.delegate(kept.now, title, text),
+        delegate: (title, text) => this.delegate(turn, title, text),
       },
       prompt,
     )
@@ -158,7 +167,7 @@ export class Agents {
       record.startedAt = this.workspace.at()
       kept.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state: 'running' } } })
       this.session(kept, { status: 'running', activeTurnId: turn.id })
-      const { provider, model } = kept.now.modelSelection
+      const { provider, model } = turn.modelSelection
       turn.activity('turn.started', 'Turn started', { provider, model })
       await this.follow(turn)
     } catch (error) {
@@ -203,13 +212,16 @@ export class Agents {
     kept.record({ type: 'thread.session-set', payload: { session: { ...session, updatedAt } } })
   }
 
-  private delegate(parent: Thread, title: string, text: string): string {
-    const { projectId, modelSelection, runtimeMode, branch, worktreePath } = parent
+  private delegate(turn: Turn, title: string, text: string): string {
+    const parent = turn.thread
+    const { modelSelection, runtimeMode } = turn
+    const { projectId, branch, worktreePath } = parent
+    const common = { runtimeMode, begunInTurnId: turn.id }
     const elsewhere = this.delegation?.projectFor(parent.id)
     const start = { id: randomUUID(), projectId, title, modelSelection, at: this.workspace.at() }
     const thread: Thread = elsewhere
-      ? { ...emptyThread({ ...start, projectId: elsewhere }), runtimeMode }
-      : { ...emptyThread(start), runtimeMode, branch, worktreePath }
+      ? { ...emptyThread({ ...start, projectId: elsewhere }), ...common }
+      : { ...emptyThread(start), ...common, branch, worktreePath }
     const kept = this.workspace.addThread(thread)
     this.delegation?.began(parent.id, thread.id)
     this.send(kept, { id: randomUUID(), text, attachments: [], dispatchOrigin: 'agent' }, false)

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { Disk } from '../machine/disk.ts'
-import type { AppMention, AttachmentRef, ThreadActivity } from '../workspace/records.ts'
+import type { AppMention, AttachmentRef, Thread, ThreadActivity } from '../workspace/records.ts'
 import type { KeptThread, Workspace } from '../workspace/workspace.ts'
 import type { Script } from './script.ts'
 import { type Payload, reportOf, type Work } from './work.ts'
@@ -20,6 +20,8 @@ export interface Prompt {
   mentions?: AppMention[]
   /** What the agent does; found by the text when left out. */
   script?: Script
+  /** For this turn alone, in place of what its thread runs with. */
+  runsWith?: Partial<Pick<Thread, 'modelSelection' | 'runtimeMode'>>
 }
 
 export interface Question {
@@ -101,6 +103,14 @@ export class Turn {
 
   get thread() {
     return this.place.kept.now
+  }
+
+  get modelSelection() {
+    return this.prompt.runsWith?.modelSelection ?? this.thread.modelSelection
+  }
+
+  get runtimeMode() {
+    return this.prompt.runsWith?.runtimeMode ?? this.thread.runtimeMode
   }
 
   /** The folder the agent works in. */
@@ -205,8 +215,7 @@ export class Turn {
   }
 
   async approve(request: ApprovalRequest): Promise<Decision> {
-    const { runtimeMode } = this.thread
-    if (runtimeMode === 'full-access' || this.place.allowed.has(request.requestKind)) return 'accept'
+    if (this.runtimeMode === 'full-access' || this.place.allowed.has(request.requestKind)) return 'accept'
     const decision = await this.ask<Decision>('approval', 'Approval requested', { ...request })
     if (decision === 'acceptForSession') this.place.allowed.add(request.requestKind)
     return decision

@@ -86,6 +86,50 @@ test('tasks of a paused Tarnbot wait, and run once it is back', async () => {
   expect(await runsOf(task)).toHaveLength(1)
 })
 
+test("a Tarnbot's task runs in the Tarnbot's own chat, after what goes on there, as freely as it says", async () => {
+  const threadId = 'thread-tarnbot-ada'
+  const chat = async () => (await desktop.thread(threadId))!
+  const task = await create({
+    projectId: 'tarnbot-ada',
+    prompt: 'Deploy, with approval.',
+    worktreeMode: 'local',
+  })
+  await desktop.ask('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: crypto.randomUUID(),
+    threadId,
+    message: { messageId: 'own', role: 'user', text: 'Which ships are expected today?', attachments: [] },
+  })
+  const { run } = await ask('runNow', { automationId: task.id })
+  await desktop.advance(600)
+  expect((await chat()).messages.at(-1)?.text).not.toBe('Deploy, with approval.')
+  // Stopping it while it waits leaves the user's own turn alone.
+  await ask('cancelRun', { runId: run.id })
+  await desktop.advance(MINUTE)
+  expect((await chat()).latestTurn?.state).toBe('completed')
+
+  await ask('runNow', { automationId: task.id })
+  expect(await outcome(task)).toMatchObject({ status: 'waiting-for-approval', threadId })
+  expect(await chat()).toMatchObject({ hasPendingApprovals: true })
+})
+
+test("a task that watches chats isn't started by its own runs, nor by whom they had work", async () => {
+  const watch = {
+    mode: 'on-change',
+    sources: [{ type: 'tarn', event: 'thread-turn-finished' }],
+    state: { op: 'new_items', keyField: 'id' },
+  }
+  const task = await create({ watch, prompt: 'Delegate the rest.' })
+  await desktop.advance(HOUR)
+  const other = await create({ schedule: { type: 'manual' } })
+  await ask('runNow', { automationId: other.id })
+  await outcome(other)
+  await desktop.advance(HOUR)
+  await outcome(task)
+  for (let hour = 0; hour < 3; hour++) await desktop.advance(HOUR)
+  expect(await runsOf(task)).toHaveLength(1)
+})
+
 test('a run can be stopped, and a task that keeps failing is switched off', async () => {
   const task = await create({ prompt: 'Please fail.', schedule: { type: 'manual' } })
   const { run } = await ask('runNow', { automationId: task.id })

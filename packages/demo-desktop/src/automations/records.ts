@@ -2,9 +2,14 @@
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import type { WatchMemory } from './watches.ts'
 
+export interface Run extends AutomationRun {
+  /** The agent's turn that did the work. A chat may have had others before and after it. */
+  turnId?: string
+}
+
 export interface Automations {
   definitions: AutomationTask[]
-  runs: AutomationRun[]
+  runs: Run[]
   /** What a task's runs leave for the next one. */
   memories: Record<string, string>
   watched: Record<string, WatchMemory>
@@ -18,7 +23,7 @@ export interface Automations {
 export type AutomationEvent =
   | { type: 'definition-upserted'; definition: AutomationTask; requestId?: string; externalId?: string }
   | { type: 'definition-deleted'; automationId: string }
-  | { type: 'run-upserted'; run: AutomationRun }
+  | { type: 'run-upserted'; run: Run }
   | { type: 'remembered'; automationId: string; memory: string }
   | { type: 'watched'; automationId: string; watched: WatchMemory }
 

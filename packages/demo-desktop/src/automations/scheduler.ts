@@ -1,6 +1,6 @@
 // Fires the desktop's automations when they are due, and follows their runs in the chats that they open.
 import { randomUUID } from 'node:crypto'
-import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import type { AutomationTask } from '@tarn/shared/automations/task'
 import type { Agents } from '../agent/agents.ts'
 import type { Clock, Stop } from '../clock.ts'
 import type { ProjectAgents } from '../companions/projectAgents.ts'
@@ -8,9 +8,9 @@ import type { Kept } from '../keep.ts'
 import { Refusal } from '../service/refusal.ts'
 import { emptyThread } from '../workspace/emptyThread.ts'
 import type { DesktopProject, Thread } from '../workspace/records.ts'
-import type { Workspace } from '../workspace/workspace.ts'
+import type { KeptThread, Workspace } from '../workspace/workspace.ts'
 import { nextRun } from './nextRun.ts'
-import type { AutomationEvent, Automations } from './records.ts'
+import type { AutomationEvent, Automations, Run } from './records.ts'
 import type { Watches } from './watches.ts'
 
 /** Makes a copy of a project on a new branch, and gives its path. */
@@ -24,7 +24,7 @@ const MOST_FAILURES = 3
 const LINES_REMEMBERED = 5
 
 const ACTIVE = ['pending', 'claimed', 'running', 'waiting-for-approval']
-export const isActive = ({ status }: AutomationRun) => ACTIVE.includes(status)
+export const isActive = ({ status }: Run) => ACTIVE.includes(status)
 
 export class Scheduler {
   private readonly state: Kept<Automations, AutomationEvent>
@@ -76,9 +76,9 @@ export class Scheduler {
     return { ...task, nextRunAt: runs ? nextRun(task.schedule, this.clock.now()) : null }
   }
 
-  run(task: AutomationTask, trigger: string, cause?: string): AutomationRun {
+  run(task: AutomationTask, trigger: string, cause?: string): Run {
     const at = this.workspace.at()
-    const run: AutomationRun = {
+    const run: Run = {
       id: randomUUID(),
       automationId: task.id,
       status: 'pending',
@@ -93,11 +93,11 @@ export class Scheduler {
     return run
   }
 
-  cancel(run: AutomationRun): AutomationRun {
+  cancel(run: Run): Run {
     if (!isActive(run)) throw new Refusal('This run is already over.', { code: 'NOT_RUNNING' })
     const cancelled = { ...run, status: 'cancelled', finishedAt: this.workspace.at() }
     this.put(cancelled)
-    if (run.threadId) this.agents.interrupt(run.threadId)
+    if (run.threadId && run.turnId) this.agents.stopTurn(run.threadId, run.turnId)
     return cancelled
   }
 
@@ -135,7 +135,9 @@ export class Scheduler {
 
   /** A task that watches runs only when something changed that matters to it. */
   private look(task: AutomationTask): void {
-    const seen = this.watches.look(task, this.state.now.watched[task.id])
+    const own = this.state.now.runs.filter(({ automationId }) => automationId === task.id)
+    const turns = new Set(own.flatMap(({ turnId }) => turnId ?? []))
+    const seen = this.watches.look(task, this.state.now.watched[task.id], turns)
     this.state.record({ type: 'watched', automationId: task.id, watched: seen.next })
     if (seen.found === 'nothing') return
     if (seen.found === 'change') {
@@ -158,7 +160,7 @@ export class Scheduler {
 
   // ---- Work
 
-  private async work(run: AutomationRun, task: AutomationTask, cause?: string): Promise<void> {
+  private async work(run: Run, task: AutomationTask, cause?: string): Promise<void> {
     if (this.closed || !this.isStillOn(run.id)) return
     const project = this.workspace.project(task.projectId)
     if (!project) {
@@ -167,25 +169,33 @@ export class Scheduler {
     }
     this.change({ ...this.current(task), iterationCount: (this.current(task).iterationCount ?? 0) + 1 })
     this.update(run.id, { status: 'claimed', startedAt: this.workspace.at() })
-    const place = await this.placeOf(task, project, run.id)
-    if (this.closed || !this.isStillOn(run.id)) return
-    const start = {
-      id: randomUUID(),
-      projectId: project.id,
-      title: task.name,
-      modelSelection: task.modelSelection,
-      at: this.workspace.at(),
-    }
+    const { name: title, modelSelection } = task
     const runtimeMode = task.runtimeMode as Thread['runtimeMode']
-    const kept = this.workspace.addThread({ ...emptyThread(start), runtimeMode, ...place })
-    this.update(run.id, { threadId: start.id })
-    const stop = kept.follow(({ type }, thread) => {
+    const ownChat = this.chatOfAgent(project.id)
+    const place = ownChat ? {} : await this.placeOf(task, project, run.id)
+    if (this.closed || !this.isStillOn(run.id)) return
+    const threadId = ownChat?.now.id ?? randomUUID()
+    const start = { id: threadId, projectId: project.id, title, modelSelection, at: this.workspace.at() }
+    const chat = ownChat ?? this.workspace.addThread({ ...emptyThread(start), runtimeMode, ...place })
+    this.update(run.id, { threadId })
+    // Others may wait for the same moment.
+    while (this.agents.isBusy(threadId)) await this.agents.quiet(threadId)
+    if (this.closed || !this.isStillOn(run.id)) return
+    const stop = chat.follow(({ type }, thread) => {
       if (type === 'thread.session-set' || type === 'thread.activity-appended') {
         if (this.hear(run.id, thread)) stop()
       }
     })
     const text = cause ? `${task.prompt}\n\n${cause}` : task.prompt
-    this.agents.send(kept, { id: randomUUID(), text, attachments: [], dispatchOrigin: 'automation' }, false)
+    const message = { id: randomUUID(), text, attachments: [], dispatchOrigin: 'automation' as const }
+    this.agents.send(chat, message, false, { runsWith: { modelSelection, runtimeMode } })
+    this.update(run.id, { turnId: chat.now.latestTurn?.turnId })
+  }
+
+  /** Whoever has a chat with the user works there, where the user can answer. */
+  private chatOfAgent(projectId: string): KeptThread | undefined {
+    const agent = this.companions.find(projectId)
+    return agent && this.workspace.thread(agent.coordinatorThreadId)
   }
 
   /** A copy of its own where there is a repository to copy. */
@@ -213,8 +223,10 @@ export class Scheduler {
     return true
   }
 
-  private finish(runId: string, end: Pick<AutomationRun, 'status' | 'error'>, thread?: Thread): void {
-    const said = thread?.messages.findLast(({ role }) => role === 'assistant')?.text ?? ''
+  private finish(runId: string, end: Pick<Run, 'status' | 'error'>, thread?: Thread): void {
+    const ended = thread?.latestTurn?.turnId
+    const said =
+      thread?.messages.findLast(({ role, turnId }) => role === 'assistant' && turnId === ended)?.text ?? ''
     const summary = plainStart(said)
     const run = this.update(runId, { ...end, result: { unread: true, title: thread?.title, summary } })
     const task = run && this.state.now.definitions.find(({ id }) => id === run.automationId)
@@ -252,15 +264,16 @@ export class Scheduler {
     if (!this.closed && isThere) this.state.record({ type: 'definition-upserted', definition: task })
   }
 
-  private update(runId: string, change: Partial<AutomationRun>): AutomationRun | null {
+  private update(runId: string, change: Partial<Run>): Run | null {
     const run = this.state.now.runs.find(({ id }) => id === runId)
     if (!run || this.closed) return null
     const changed = { ...run, ...change }
-    if (run.status !== changed.status || run.threadId !== changed.threadId || change.result) this.put(changed)
+    const isNews = (Object.keys(change) as (keyof Run)[]).some(name => run[name] !== changed[name])
+    if (isNews) this.put(changed)
     return changed
   }
 
-  private put(run: AutomationRun): void {
+  private put(run: Run): void {
     if (!this.closed) this.state.record({ type: 'run-upserted', run })
   }
 }

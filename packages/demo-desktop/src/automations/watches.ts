@@ -29,8 +29,13 @@ export class Watches {
     this.clock = clock
   }
 
-  look({ watch, projectId }: AutomationTask, before: WatchMemory | undefined): Look {
-    const records = (watch?.sources ?? []).flatMap(source => this.read(source, projectId))
+  /** What the task's own turns did is no news to it: it would start itself again for ever. */
+  look(
+    { watch, projectId }: AutomationTask,
+    before: WatchMemory | undefined,
+    ownTurns: ReadonlySet<string>,
+  ): Look {
+    const records = (watch?.sources ?? []).flatMap(source => this.read(source, projectId, ownTurns))
     const reading = evaluateStatefulWatchDetector({
       stateRule: watch?.state ?? { op: 'new_items' },
       ...(before && { prevState: before }),
@@ -48,7 +53,7 @@ export class Watches {
     return { found: relevant.length ? 'change' : 'irrelevant', summary, next: reading.nextState }
   }
 
-  private read(source: WatchSource, projectId: string): Item[] {
+  private read(source: WatchSource, projectId: string, ownTurns: ReadonlySet<string>): Item[] {
     const { disk } = this.workspace
     switch (source.type) {
       case 'folder':
@@ -63,6 +68,10 @@ export class Watches {
           .allThreads()
           .filter(thread => thread.projectId === projectId && thread.latestTurn?.completedAt)
           .filter(({ id }) => !source.threadId || source.threadId === id)
+          .filter(
+            ({ latestTurn, begunInTurnId = '' }) =>
+              !ownTurns.has(latestTurn!.turnId) && !ownTurns.has(begunInTurnId),
+          )
           .map(({ title, latestTurn }) => ({ id: latestTurn!.turnId, name: title, state: latestTurn!.state }))
       default:
         // The rest of the world stands still for this computer.

@@ -272,7 +272,7 @@ export class Rooms {
       toAll: room.responder === 'everyone',
     })
     const { text, attachments } = line
-    this.agents.send(kept, { id: randomUUID(), text, attachments }, false, script)
+    this.agents.send(kept, { id: randomUUID(), text, attachments }, false, { script })
     await this.agents.quiet(threadId)
     const now = this.kept.now.find(({ id }) => id === room.id)
     if (!now) return

@@ -108,6 +108,8 @@ export interface ThreadSummary {
   archivedAt: string | null
   parentThreadId: string | null
   subagentAgentId: string | null
+  /** The turn of another thread's agent that began it. */
+  begunInTurnId?: string
   sidechatSourceThreadId: string | null
   spaceItem: Record<string, unknown> | null
   listedAfterFirstSend?: boolean

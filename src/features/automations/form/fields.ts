@@ -88,7 +88,7 @@ function targetGroups({ projectId }: TaskForm, targets: readonly TaskTarget[]): 
   const group = (title: string, wanted: TaskTarget['kind'], icon: IconName): OptionGroup => ({
     title,
     options: targets
-      .filter(({ kind }) => kind === wanted)
+      .filter(({ kind, offered }) => kind === wanted && offered)
       .map(({ id, name }) => ({
         id,
         label: name,

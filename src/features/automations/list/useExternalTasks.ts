@@ -43,7 +43,7 @@ export function useExternalTasks({ tarnbotId, targets, onImported }: Place): Ext
 
   const bringIn = (externalIds?: string[]) =>
     run(t('Could not import tasks'), async () => {
-      const projectId = tarnbotId ?? firstProject ?? targets[0]?.id
+      const projectId = tarnbotId ?? firstProject ?? targets.find(({ offered }) => offered)?.id
       const { imported } = await command('automations.importExternal', {
         ...(externalIds && { externalIds }),
         ...(projectId && { projectId }),

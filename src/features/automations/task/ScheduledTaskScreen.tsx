@@ -88,10 +88,10 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const { command } = useConnection()
   const { id, name, prompt, watch } = task
   const { busy, run } = useOneAtATime()
-  const target = useTaskTargets().find(each => each.id === task.projectId)
+  const targets = useTaskTargets()
   const { memory, usage } = useTaskReadings(id, task.iterationCount)
   const [shown, setShown] = useState<{ open: boolean; text: Shown }>({ open: false, text: 'prompt' })
-  const openRun = useStableCallback(useOpenRun(task, target))
+  const openRun = useStableCallback(useOpenRun(task, targets))
   const turn = useTaskSwitch()
 
   const show = (text: Shown) => {
@@ -149,7 +149,12 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
         </SettingsCard>
         {watch && <WatchFacts watch={watch} name={name} />}
         <Runs runs={runs} onPress={openRun} onLongPress={hide} />
-        <HowItRuns task={task} target={target} memory={memory} onMemory={() => show('memory')} />
+        <HowItRuns
+          task={task}
+          target={targets.find(each => each.id === task.projectId)}
+          memory={memory}
+          onMemory={() => show('memory')}
+        />
         <SettingsButton
           tone="destructive"
           icon="trash"

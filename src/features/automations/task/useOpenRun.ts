@@ -9,7 +9,7 @@ import { isRunUnread } from '@/tarn/live/tasks'
 import type { TaskTarget } from '@/tarn/methods/automations'
 import { tell } from '@/ui/dialogs/dialogQueue'
 
-export function useOpenRun(task: AutomationTask, target: TaskTarget | undefined) {
+export function useOpenRun(task: AutomationTask, targets: readonly TaskTarget[]) {
   const { command } = useConnection()
   const { routeProjects, tarnbots } = useWorkspace()
   const drawer = useOptionalDrawerActions()
@@ -25,13 +25,20 @@ export function useOpenRun(task: AutomationTask, target: TaskTarget | undefined)
       })
       return
     }
-    const known = [projectId, task.projectId].find(place => tarnbots.some(({ id }) => id === place))
-    const tarnbotId = known ?? (target?.kind === 'tarnbot' ? target.id : undefined)
-    if (!tarnbotId) {
+    const places = [projectId, task.projectId]
+    const hub = targets.find(({ id, kind }) => kind === 'hub' && places.includes(id))
+    const tarnbot =
+      places.find(place => tarnbots.some(({ id }) => id === place)) ??
+      targets.find(({ id, kind }) => kind === 'tarnbot' && places.includes(id))?.id
+    if (!hub && !tarnbot) {
       tell(t("This run's conversation is in the Tarnbot's own chat."))
       return
     }
     drawer?.close()
-    openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+    openConversationFromPage(
+      tarnbot
+        ? { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId: tarnbot } }
+        : { pathname: '/hub-chat/[hubId]', params: { hubId: hub!.id } },
+    )
   }
 }

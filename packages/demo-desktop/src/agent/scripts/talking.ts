@@ -46,7 +46,8 @@ export const talking: readonly Script[] = [
     words: ['which model', '哪个模型'],
     shows: 'says which model, account, effort and access this turn runs with',
     async run(turn) {
-      const { modelSelection, runtimeMode, interactionMode } = turn.thread
+      const { modelSelection, runtimeMode } = turn
+      const { interactionMode } = turn.thread
       const options = Object.entries(modelSelection.options ?? {}).map(([key, value]) => `${key} ${value}`)
       await turn.say(
         `This turn runs on **${modelSelection.model}** of ${modelSelection.instanceId ?? modelSelection.provider}, ${
