@@ -28,6 +28,37 @@ everywhere('a task that is due runs by itself, and its chat opens', async ({ pho
   await phone.sees(/^Two ships today/)
 })
 
+everywhere(
+  "a Tarnbot's task asks in the Tarnbot's own chat, and is answered there",
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    const { id } = (await desktop.ask('automation.create', {
+      requestId: 'one',
+      projectId: 'tarnbot-ada',
+      name: 'Ship the bulletin',
+      prompt: 'Deploy, with approval.',
+      schedule: { type: 'manual' },
+      enabled: true,
+      runtimeMode: 'approval-required',
+      worktreeMode: 'auto',
+      acknowledgedRisks: [],
+      modelSelection: { provider: 'codex', model: 'default' },
+    })) as { id: string }
+    // The Tarnbot's own list has it, though it only runs by hand.
+    await phone.open('/automations?tarnbotId=tarnbot-ada')
+    await phone.tap('Ship the bulletin')
+    await phone.tap('Run now')
+    await phone.tap(/^Needs approval · /)
+    await phone.tap('Allow once')
+    await expect
+      .poll(async () => {
+        const { runs } = (await desktop.ask('automation.list')) as { runs: Record<string, unknown>[] }
+        return runs.find(({ automationId }) => automationId === id)?.status
+      })
+      .toBe('succeeded')
+  },
+)
+
 test('a task is run and stopped by hand, and a suggested one is taken', async ({ phone }) => {
   const { page } = phone
   await phone.pair()

@@ -44,6 +44,7 @@ export const zh_automations: Readonly<Record<string, string>> = {
   'Hide this result?': '隐藏此结果？',
   'The run leaves this list. Its conversation is kept.': '此次运行会从列表中移除，其对话会保留。',
   'Could not hide the result': '无法隐藏此结果',
+  'Mark all as read': '全部标为已读',
   "This run's conversation is in the Tarnbot's own chat.": '这次运行的内容在这个 Tarnbot 的对话里。',
 
   // The list

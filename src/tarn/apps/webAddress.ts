@@ -38,10 +38,12 @@ export function hostOf(text: string | null | undefined): string | null {
   }
 }
 
-/** An address as it may be shown: the key that somebody typed into it is nobody else's business. */
+/** An address as it may be shown: the keys that somebody typed into it are nobody else's business. */
 export function withoutKey(address: string): string {
   try {
-    return splitMcpConnectorUrlApiKey(address).url
+    let shown = splitMcpConnectorUrlApiKey(address)
+    while (shown.apiKey) shown = splitMcpConnectorUrlApiKey(shown.url)
+    return shown.url
   } catch {
     return address
   }

@@ -31,6 +31,12 @@ const WAYS: readonly (readonly [auth: ConnectorAuth, label: TextKey, hint: TextK
   ['ownApp', 'My own OAuth app', 'For servers that only sign in through an app you registered with them.'],
 ]
 
+/** By the computer's refusal. */
+const WAY_ASKED_FOR = new Map<unknown, ConnectorAuth>([
+  ['mcp-connector-api-key-required', 'key'],
+  ['mcp-connector-client-required', 'ownApp'],
+])
+
 export interface ConnectorFormProps {
   form: CustomConnectorForm
   onChange: Dispatch<SetStateAction<CustomConnectorForm>>
@@ -69,7 +75,8 @@ export function ConnectorForm({ form, onChange, adding, failed }: ConnectorFormP
     }
     void adding.run(add, failure => {
       // The fields that are missing come into sight.
-      if (codeOf(failure) === 'mcp-connector-client-required') onChange(now => ({ ...now, auth: 'ownApp' }))
+      const auth = WAY_ASKED_FOR.get(codeOf(failure))
+      if (auth) onChange(now => ({ ...now, auth }))
     })
   }
 

@@ -1,5 +1,6 @@
 // The tabs over the apps' list, and the chips of the tab that is open.
-import { ScrollView, View } from 'react-native'
+import { useRef } from 'react'
+import { ScrollView, type ScrollViewInstance, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ShelfKey } from '@/tarn/apps/records'
 import { Chip } from '@/ui/choices/Chip'
@@ -20,6 +21,7 @@ export interface FilterBarProps {
 export function FilterBar({ filters, onChange, shelves, hasOfficial }: FilterBarProps) {
   // The texts follow the language.
   useT()
+  const strip = useRef<ScrollViewInstance>(null)
   const chips = chipsOf({ filters, onChange, shelves, hasOfficial })
   return (
     <View style={{ gap: space.lg }}>
@@ -37,6 +39,7 @@ export function FilterBar({ filters, onChange, shelves, hasOfficial }: FilterBar
       />
       {chips.length > 0 && (
         <ScrollView
+          ref={strip}
           horizontal
           showsHorizontalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
@@ -44,13 +47,24 @@ export function FilterBar({ filters, onChange, shelves, hasOfficial }: FilterBar
           contentContainerStyle={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}
         >
           {chips.map(({ label, on, press }) => (
-            <Chip key={label} label={label} chosen={on} onPress={press} />
+            <View
+              // Chosen from the list below, it may lie beyond the edge: a filter that nobody sees hides results.
+              key={`${label} ${on}`}
+              onLayout={({ nativeEvent: { layout } }) => {
+                if (on) strip.current?.scrollTo({ x: Math.max(0, layout.x - BEFORE), animated: true })
+              }}
+            >
+              <Chip label={label} chosen={on} onPress={press} />
+            </View>
           ))}
         </ScrollView>
       )}
     </View>
   )
 }
+
+/** So much of the chip before it still shows. */
+const BEFORE = 80
 
 interface ChipState {
   label: string

@@ -74,6 +74,8 @@ function NoTask({ loaded, error }: { loaded: boolean; error: string | null }) {
   )
 }
 
+const READ_AT_ONCE = 8
+
 type Shown = 'prompt' | 'memory'
 
 interface TaskPageProps {
@@ -109,6 +111,17 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
       reportFailure(t('Could not hide the result'), failure),
     )
   })
+  const reading = useOneAtATime()
+  const readAll = (unread: readonly AutomationRun[]) =>
+    void reading.run(t('Could not change the task'), async () => {
+      const left = [...unread]
+      const readOn = async () => {
+        for (let next = left.shift(); next; next = left.shift())
+          await command('automations.markRunRead', { runId: next.id, unread: false })
+      }
+      // A task that runs every minute has hundreds, and the computer may be far away.
+      await Promise.all(Array.from({ length: READ_AT_ONCE }, readOn))
+    })
   const remove = async () => {
     haptics.warning()
     const question = {
@@ -148,7 +161,12 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
           <SettingsRow label={t('Instructions')} value={folded(prompt)} onPress={() => show('prompt')} />
         </SettingsCard>
         {watch && <WatchFacts watch={watch} name={name} />}
-        <Runs runs={runs} onPress={openRun} onLongPress={hide} />
+        <Runs
+          runs={runs}
+          onReadAll={reading.busy ? undefined : readAll}
+          onPress={openRun}
+          onLongPress={hide}
+        />
         <HowItRuns
           task={task}
           target={targets.find(each => each.id === task.projectId)}

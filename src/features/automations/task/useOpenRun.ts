@@ -27,9 +27,10 @@ export function useOpenRun(task: AutomationTask, targets: readonly TaskTarget[])
     }
     const places = [projectId, task.projectId]
     const hub = targets.find(({ id, kind }) => kind === 'hub' && places.includes(id))
+    // An archived one's chat can't be opened.
     const tarnbot =
       places.find(place => tarnbots.some(({ id }) => id === place)) ??
-      targets.find(({ id, kind }) => kind === 'tarnbot' && places.includes(id))?.id
+      targets.find(({ id, kind, offered }) => kind === 'tarnbot' && offered && places.includes(id))?.id
     if (!hub && !tarnbot) {
       tell(t("This run's conversation is in the Tarnbot's own chat."))
       return

@@ -27,6 +27,15 @@ function routineText(setupPrompt?: string, templateId?: string): string {
     : (template?.prompt ?? ROUTINE_STARTER)[getLanguage()]
 }
 
+/** Also what another screen wrote itself. */
+let lastStarter = ''
+
+const isStarter = (text: string): boolean =>
+  text === lastStarter ||
+  [ROUTINE_STARTER, ...SCHEDULED_TASK_TEMPLATES.map(({ prompt }) => prompt)].some(
+    ({ en, zh }) => text === en.trim() || text === zh.trim(),
+  )
+
 export function useRouteWishes(sessionId: string | undefined, setImage: (mode: ImageMode) => void): void {
   const router = useRouter()
   const draftKey = useDraftKey(sessionId)
@@ -38,7 +47,12 @@ export function useRouteWishes(sessionId: string | undefined, setImage: (mode: I
     if (wantsImage) setImage({ ratio: 'auto', choosing: false })
     if (wantsRoutine) {
       const text = routineText(setupPrompt, setupTemplateId)
-      outgoing.drafts.restoreToDraft(draftKey, { text, attachments: [] })
+      const { drafts } = outgoing
+      // One that was neither sent nor changed makes room for the next: together they would ask for both.
+      const isUntouched = isStarter(drafts.readDraft(draftKey).trim())
+      if (isUntouched && drafts.readDraftFiles(draftKey).length === 0) drafts.clearDraft(draftKey)
+      lastStarter = text.trim()
+      drafts.restoreToDraft(draftKey, { text, attachments: [] })
     }
     router.setParams(ONE_SHOT)
   })
