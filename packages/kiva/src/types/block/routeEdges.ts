@@ -162,7 +162,7 @@ function countCrossedBlocks(
   return count
 }
 
-/** To run along a side isn't enough. */
+/** To run along a side isn't enough. Asked for every edge and every block, so what is far away is told at once. */
 export function segmentHitsBox(
   x1: number,
   y1: number,
@@ -170,18 +170,19 @@ export function segmentHitsBox(
   y2: number,
   { x, y, bw, bh }: Obstacle,
 ): boolean {
-  const [left, right, top, bottom] = [x - bw / 2 + 1, x + bw / 2 - 1, y - bh / 2 + 1, y + bh / 2 - 1]
-  if (Math.max(x1, x2) < left || Math.min(x1, x2) > right) return false
-  if (Math.max(y1, y2) < top || Math.min(y1, y2) > bottom) return false
+  const halfW = bw / 2 - 1
+  const halfH = bh / 2 - 1
+  if ((x1 < x - halfW && x2 < x - halfW) || (x1 > x + halfW && x2 > x + halfW)) return false
+  if ((y1 < y - halfH && y2 < y - halfH) || (y1 > y + halfH && y2 > y + halfH)) return false
   if (x1 === x2 || y1 === y2) return true
   const sideOf = (cornerX: number, cornerY: number) =>
     Math.sign((x2 - x1) * (cornerY - y1) - (y2 - y1) * (cornerX - x1))
-  const first = sideOf(left, top)
+  const first = sideOf(x - halfW, y - halfH)
   return (
     first === 0 ||
-    sideOf(right, top) !== first ||
-    sideOf(right, bottom) !== first ||
-    sideOf(left, bottom) !== first
+    sideOf(x + halfW, y - halfH) !== first ||
+    sideOf(x + halfW, y + halfH) !== first ||
+    sideOf(x - halfW, y + halfH) !== first
   )
 }
 
