@@ -34,8 +34,9 @@ DIGIT = %x30-39;
   fence(`
 railroad-peg-beta
 title 中文日期
-Date <- Year "年" Month "月" (Day "日")? !Digit;
+Date <- Year "年" Month "月" (Day "日")?;
 Year <- Digit+;
+Day <- Digit Digit? !Digit;
 Month <- "十" ("一" / "二")? / Digit; # 一月到十二月
 `),
 ].join('\n\n')
