@@ -182,6 +182,8 @@ export class Phone {
 interface Fixtures {
   /** `test.use({ gallery: true })` opens the build that holds every control. */
   gallery: boolean
+  /** How many times as fast the agents are. */
+  speed: number
   desktop: DemoDesktop
   phone: Phone
   complaints: string[]
@@ -189,8 +191,9 @@ interface Fixtures {
 
 export const test = base.extend<Fixtures>({
   gallery: [false, { option: true }],
-  desktop: async ({ gallery }, use) => {
-    const desktop = await startDemoDesktop({ web: gallery ? withGallery : web })
+  speed: [1, { option: true }],
+  desktop: async ({ gallery, speed }, use) => {
+    const desktop = await startDemoDesktop({ web: gallery ? withGallery : web, speed })
     await use(desktop)
     await desktop.close()
   },

@@ -1,5 +1,5 @@
 // The browser's twin.
-import { useImperativeHandle, useLayoutEffect, useRef } from 'react'
+import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { type Glide, glideOn, holdPlace, tellHeightsNow, watchHand, watchHeight } from './browserScroll'
 import type { ChatRowProps, ChatScrollHandle, ChatScrollProps } from './chatScroll'
 import { makeMutable, useAnimatedReaction } from './motion'
@@ -59,9 +59,22 @@ export function ChatScrollView(props: ChatScrollProps) {
     },
   )
 
+  // A browser doesn't hold the place in a frame in which the box around the rows changes as well as the rows. Where they
+  // fill the display nobody sees how they stand, and that waits.
+  const [stands, setStands] = useState(standsAtBottom)
+  useLayoutEffect(() => {
+    const stand = () => setStands(standsAtBottom)
+    if ((rows.current?.offsetHeight ?? 0) < (scroller.current?.clientHeight ?? 0)) return stand()
+    // The first of two frames still comes before the display has the rows.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(stand)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [standsAtBottom])
+
   return (
     <div ref={scroller} style={SCROLLER}>
-      <div style={standsAtBottom ? AT_BOTTOM : AT_TOP}>
+      <div style={stands ? AT_BOTTOM : AT_TOP}>
         {/* A plain block: in a flexible one, a row more lays out all the others again. */}
         <div ref={rows} style={{ position: 'relative', paddingTop, paddingBottom }}>
           {children}
