@@ -61,6 +61,7 @@ export const NEEDS_YOU: readonly NeedsYouCard[] = [
         responder: 'lead',
         members: ['jade', 'amber', 'violet'].map(color => ({ id: color, name: color, icon: '', color })),
         working: false,
+        waiting: false,
         lastMessage: '',
         lastCarries: null,
         lastActiveAt: 0,

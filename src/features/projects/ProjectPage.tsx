@@ -8,9 +8,9 @@ import { usePolled } from '@/features/connection/usePolled'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { useShellT } from '@/features/shell/places/shellTexts'
-import { chatStatus } from '@/features/workspace/recentConversations'
 import { useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import { chatStanding } from '@/tarn/adapter/standing'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
@@ -120,7 +120,7 @@ function Chats({ projectId }: { projectId: string }) {
 
 function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void }) {
   const t = useT()
-  const status = chatStatus(chat)
+  const status = chatStanding(chat)
   const words = {
     waiting: () => t('Needs you'),
     working: () => t('Working…'),

@@ -24,6 +24,7 @@ const NO_LISTS: WorkspaceLists = {
   routeProjects: [],
   tarnbots: [],
   sessions: [],
+  hubWishes: [],
   edited: session => session,
 }
 
@@ -85,6 +86,7 @@ export class SessionLists {
       routeProjects: catalog.projects,
       tarnbots: sameItems(before.tarnbots, shown.tarnbots.map(this.tarnbotEdits.edited)),
       sessions: sameItems(before.sessions, this.sessionsOf(catalog, shown)),
+      hubWishes: sameItems(before.hubWishes, shown.hubWishes ?? []),
       edited: this.edited,
     }
     const isSame = (field: string) => Reflect.get(before, field) === Reflect.get(lists, field)

@@ -2,6 +2,7 @@
 import { createContext, use, useState, useSyncExternalStore } from 'react'
 import type { PlainMessage } from '@/tarn/adapter/conversations'
 import type {
+  HubWish,
   Project,
   QuestionReply,
   SessionPage,
@@ -27,6 +28,7 @@ export interface WorkspaceLists {
   tarnbots: Tarnbot[]
   /** New chats that still wait to be sent come first. */
   sessions: SessionSummary[]
+  hubWishes: HubWish[]
   /**
    * A row of a session page as the lists show it; null for one that was deleted or archived. Another function after
    * every such change.

@@ -24,6 +24,8 @@ function stored(computerId: string): TarnbotPrefs {
   }
 }
 
+export const subscribeToTarnbotPrefs = listeners.subscribe
+
 /** Nothing happens when the change gives back what it was given, or null. */
 export function changeTarnbotPrefs(
   computerId: string | undefined,

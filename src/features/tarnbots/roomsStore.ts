@@ -26,6 +26,7 @@ export const keptRoom = {
   responder: or(text, 'lead'),
   members: or(list(keptRoomMember), []),
   working: or(flag, false),
+  waiting: or(flag, false),
   lastMessage: or(text, ''),
   lastCarries: or<'photo' | 'file' | null>(oneOf('photo', 'file'), null),
   lastActiveAt: or(number, 0),
@@ -76,8 +77,8 @@ export class RoomsStore {
       const { rooms } = await this.needs.command('tarnbot.rooms', {})
       if (this.now.loaded && structuralEqual(rooms, this.now.rooms)) return
       this.now = { rooms, loaded: true }
-      // Nobody works there as far as the next start knows.
-      const atRest = rooms.map(room => ({ ...room, working: false }))
+      // Nobody works or waits there as far as the next start knows.
+      const atRest = rooms.map(room => ({ ...room, working: false, waiting: false }))
       this.needs.memory.keep(KEPT_AS, atRest)
       this.listeners.tell()
     } catch {

@@ -1,9 +1,15 @@
 // Tarnbots and rooms as the user has arranged them, for every list that shows them.
 
-import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
 import { computerMemory } from '@/features/connection/thisPhone'
-import { useConnection } from '@/features/connection/useConnection'
+import {
+  useComputerId,
+  useConnected,
+  useConnection,
+  useConnectionSource,
+} from '@/features/connection/useConnection'
 import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
+import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { systemClock } from '@/tarn/clock'
 import type { Remembered } from '@/tarn/computerMemory'
@@ -11,7 +17,7 @@ import type { Command } from '@/tarn/methods/vocabulary'
 import type { TarnbotPrefs } from '@/tarn/tarnbots/preferences'
 import { type RosterSection, rosterSections } from '@/tarn/tarnbots/roster'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
-import { useTarnbotPrefs } from './preferences'
+import { readTarnbotPrefs, subscribeToTarnbotPrefs, useTarnbotPrefs } from './preferences'
 import { type KnownRooms, RoomsStore } from './roomsStore'
 
 let held: { deviceKey: string; memory: Remembered; rooms: RoomsStore } | null = null
@@ -34,6 +40,31 @@ export function useTarnbotRooms(): KnownRooms {
   const reads = useAppActive() && connected && isBuiltPlace('tarnbots')
   useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
   return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
+}
+
+/** Whether a room waits for the user or has news, for marks that are drawn again only when that changes. */
+export function useAnyRoomNeedsYou(): boolean {
+  const { subscribe, value } = useConnectionSource()
+  const deviceKey = useSyncExternalStore(subscribe, () => value().deviceKey)
+  const computerId = useComputerId()
+  const rooms = roomsOf(deviceKey, computerId ?? '', value().command)
+  // The first frame waits for no list of rooms.
+  const reads = [usePostFirstPaint(), useAppActive(), useConnected(), isBuiltPlace('tarnbots')].every(Boolean)
+  useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
+  const isNeeded = () => {
+    const isNews = isUnread(readTarnbotPrefs(computerId).roomSeen)
+    return rooms.snapshot().rooms.some(room => room.waiting || isNews(room))
+  }
+  const subscribeToBoth = useCallback(
+    (listener: () => void) => {
+      const stops = [rooms.subscribe(listener), subscribeToTarnbotPrefs(listener)]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
+    [rooms],
+  )
+  return useSyncExternalStore(subscribeToBoth, isNeeded, isNeeded)
 }
 
 export interface TarnbotRoster {

@@ -4,6 +4,7 @@ import { plainText } from '@/features/markdown/text/plainText'
 import { type TextKey, t } from '@/i18n'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { TarnbotRoom } from '@/tarn/adapter/records'
+import { roomStanding } from '@/tarn/adapter/standing'
 import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RosterSection } from '@/tarn/tarnbots/roster'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
@@ -24,8 +25,10 @@ const LONGEST_LINE = 300
 export const lineOf = (message: string) => plainText(message.slice(0, LONGEST_LINE))
 
 /** The second line of a room in lists. */
-export function roomDetail({ working, lastMessage, lastCarries, members }: TarnbotRoom): string {
-  if (working) return t('Working…')
+export function roomDetail(room: TarnbotRoom): string {
+  const { lastMessage, lastCarries, members } = room
+  const standing = roomStanding(room)
+  if (standing !== 'idle') return standing === 'waiting' ? t('Needs you') : t('Working…')
   const speaker = members.find(({ name }) => name && lastMessage.startsWith(`${name}: `))
   const head = speaker ? `${speaker.name}: ` : ''
   const said = lineOf(lastMessage.slice(head.length))

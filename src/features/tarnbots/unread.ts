@@ -2,7 +2,6 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { computerMemory } from '@/features/connection/thisPhone'
 import { useComputerId } from '@/features/connection/useConnection'
-import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { store } from '@/platform/store'
@@ -100,16 +99,8 @@ export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<str
   }, [marks, tarnbots])
 }
 
-/** Something waits behind the menu: a new reply, or a chat that needs the user. */
+/** For marks: of those that this phone shows. */
 export function useAnyUnreadTarnbot(): boolean {
   const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
-  const unread = useUnreadTarnbots(isBuiltPlace('tarnbots') ? tarnbots : NO_TARNBOTS)
-  const { mutedIds } = useProjectNotificationPrefs()
-  const waits = useInWorkspace(({ sessions, projects }) =>
-    sessions.some(({ waiting, projectId }) => {
-      const project = waiting && projects.find(({ id }) => id === projectId)
-      return project && !project.container && !mutedIds.has(projectId)
-    }),
-  )
-  return unread.size > 0 || waits
+  return useUnreadTarnbots(isBuiltPlace('tarnbots') ? tarnbots : NO_TARNBOTS).size > 0
 }

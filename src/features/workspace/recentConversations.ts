@@ -2,10 +2,8 @@
 // each of them.
 import { t } from '@/i18n'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import { chatStanding, roomStanding, type Standing, tarnbotStanding } from '@/tarn/adapter/standing'
 import { chatTime } from '@/ui/time/timeWords'
-
-/** "waiting" can't go on without the user. */
-export type ConversationStatus = 'waiting' | 'working' | 'idle'
 
 interface Recent {
   /** Unique among all kinds. */
@@ -19,7 +17,7 @@ export interface RecentChat extends Recent {
   chat: SessionSummary
   /** Its name; empty for a chat without a project. */
   project: string
-  status: ConversationStatus
+  status: Standing
   pinned: boolean
 }
 
@@ -112,7 +110,7 @@ function kept<Row extends RecentConversation>(
 export function recentChat(chat: SessionSummary, project: string): RecentChat {
   const make = (): RecentChat => {
     const { id, updatedAt: at, pinned = false } = chat
-    return { kind: 'chat', key: `chat:${id}`, at, chat, project, status: chatStatus(chat), pinned }
+    return { kind: 'chat', key: `chat:${id}`, at, chat, project, status: chatStanding(chat), pinned }
   }
   return kept(chat, make, before => before.project === project)
 }
@@ -127,25 +125,19 @@ function recentRoom(room: TarnbotRoom): RecentRoom {
   return kept(room, () => ({ kind: 'room', key: `room:${room.id}`, at: room.lastActiveAt, room }))
 }
 
-/** A chat that works and waits for the user is told as waiting. */
-export function chatStatus({ waiting, busy }: Pick<SessionSummary, 'waiting' | 'busy'>): ConversationStatus {
-  return waiting ? 'waiting' : busy ? 'working' : 'idle'
-}
-
-function statusOf(row: RecentConversation): ConversationStatus {
+export function standingOf(row: RecentConversation): Standing {
   if (row.kind === 'chat') return row.status
-  if (row.kind === 'room') return row.room.working ? 'working' : 'idle'
-  return row.tarnbot.status === 'needs-you' ? 'waiting' : row.tarnbot.status
+  return row.kind === 'room' ? roomStanding(row.room) : tarnbotStanding(row.tarnbot)
 }
 
 export interface RecentLine {
   text: string
-  status: ConversationStatus
+  status: Standing
 }
 
 /** What goes on in it, or when something last did. */
 export function recentLine(row: RecentConversation, now = Date.now()): RecentLine {
-  const status = statusOf(row)
+  const status = standingOf(row)
   if (status === 'waiting') return { status, text: t('Needs you') }
   if (status === 'working') return { status, text: t('Working…') }
   return { status, text: row.at ? chatTime(row.at, now) : '' }

@@ -180,6 +180,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
   '{n} working · {title}': '{n} 个工作中 · {title}',
   '{n} chats working in background': '{n} 个对话在后台工作',
   'Working now ({n})': '工作中（{n}）',
+  'Waiting for you ({n})': '需要你处理（{n}）',
+  '{n} waiting for you · {title}': '{n} 个需要你处理 · {title}',
   'Stop {title}': '停止 {title}',
 
   'Chat options': '对话选项',

@@ -4,6 +4,7 @@ import { placesOf } from '../projects/chatHome'
 import type { Computer } from './computer'
 import type { Catalog, Tarnbot } from './records'
 import { containerRow, isBusy, isListedThread, newestFirst, projectRow, sessionRow } from './rows'
+import { wishOf } from './standing'
 
 export const NEWEST_CHATS = 60
 const ORDER_FRESH_MS = 20_000
@@ -23,7 +24,9 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
   const busy = new Set(listed.filter(thread => isBusy(thread, now)).map(thread => thread.projectId))
   const shownIds = new Set([...own, ...containers].map(({ id }) => id))
   const shown = newestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
-  const olderPinned = shown.slice(NEWEST_CHATS).filter(({ id }) => live.pinnedThreadIds.has(id))
+  const older = shown
+    .slice(NEWEST_CHATS)
+    .filter(thread => live.pinnedThreadIds.has(thread.id) || wishOf(thread))
 
   return {
     projects: [
@@ -33,7 +36,8 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
     tarnbots,
     tarnbotTools: true,
     tarnbotFiles: true,
-    sessions: [...shown.slice(0, NEWEST_CHATS), ...olderPinned].map(thread => sessionRow(computer, thread)),
+    sessions: [...shown.slice(0, NEWEST_CHATS), ...older].map(thread => sessionRow(computer, thread)),
+    hubWishes: computer.hubWishes(),
     push: false,
   }
 }

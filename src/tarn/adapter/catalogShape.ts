@@ -1,6 +1,6 @@
 // What the kept lists of a computer have to look like: the first frame is drawn from them.
 import { entries, flag, id, list, number, oneOf, optional, or, record, text } from '../shapes/shapes'
-import type { Catalog, Project, SessionSummary, Tarnbot } from './records'
+import type { Catalog, HubWish, Project, SessionSummary, Tarnbot } from './records'
 
 const project = record<Project>({
   id,
@@ -51,11 +51,20 @@ const tarnbot = record<Tarnbot>({
   model: optional(text),
 })
 
+const hubWish = record<HubWish>({
+  id,
+  hubId: id,
+  name: or(text, ''),
+  own: or(flag, false),
+  waiting: oneOf('approval', 'question'),
+})
+
 export const catalogShape = record<Catalog>({
   projects: list(project),
   tarnbots: list(tarnbot),
   tarnbotTools: optional(flag),
   tarnbotFiles: optional(flag),
   sessions: list(session),
+  hubWishes: optional(list(hubWish)),
   push: optional(flag),
 })

@@ -9,7 +9,7 @@ import type { ModelCache } from '../models/modelCache'
 import type { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
 import type { DesktopCommand } from './desktopCommands'
-import type { Tarnbot } from './records'
+import type { HubWish, Tarnbot } from './records'
 
 export interface Computer extends CheckedLink {
   readonly credentials: LinkCredentials
@@ -37,6 +37,8 @@ export interface Computer extends CheckedLink {
   cwd(projectId: string, worktreePath?: string | null): Promise<string>
   /** Those of all areas. `earlier` is what an earlier list told of them. */
   tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]>
+  /** As far as the last list of Tarnbots told. */
+  hubWishes(): HubWish[]
   /** Told when the lists could say more than they did, though no project or thread changed. */
   readonly listNews: Listeners
 }

@@ -8,8 +8,10 @@ export interface Catalog {
   /** This computer knows Tarnbots; absent until a catalog was read. */
   tarnbotTools?: boolean
   tarnbotFiles?: boolean
-  /** The newest chats, then older ones that are pinned. Other chats come by page and by search. */
+  /** The newest chats, then older ones that are pinned or wait for the user. Others come by page and by search. */
   sessions: SessionSummary[]
+  /** The hubs' chats that wait for the user, which are in no other list. */
+  hubWishes?: HubWish[]
   push?: boolean
 }
 
@@ -34,6 +36,9 @@ export interface Project {
   defaultModelName?: string
 }
 
+/** What a chat wants of the user before it goes on. */
+export type Wish = 'approval' | 'question'
+
 /** One chat in a list. */
 export interface SessionSummary {
   id: string
@@ -52,9 +57,20 @@ export interface SessionSummary {
   updatedAt: number
   busy: boolean
   pinned?: boolean
-  /** What the chat waits for from the user. */
-  waiting?: 'approval' | 'question'
+  waiting?: Wish
   tarnbotId?: string
+}
+
+/** A hub's own chat, or one of its workers', that can't go on without the user. */
+export interface HubWish {
+  /** The chat's. */
+  id: string
+  hubId: string
+  /** The hub's. */
+  name: string
+  /** It is the hub's own chat. */
+  own: boolean
+  waiting: Wish
 }
 
 export interface SessionPage {
@@ -92,6 +108,8 @@ export interface TarnbotRoom {
   responder: string
   members: RoomMember[]
   working: boolean
+  /** One of its members can't go on without the user. */
+  waiting: boolean
   /** With its speaker's name before it. Empty when nothing was said yet. */
   lastMessage: string
   /** What the last line brought along. */

@@ -9,6 +9,7 @@ import { chatThreadIsListed } from '../titles/listedThreads'
 import { timeOf } from '../tools/payload'
 import type { Computer } from './computer'
 import type { Project, SessionSummary } from './records'
+import { wishOf } from './standing'
 
 export function projectRow(computer: Computer, project: DesktopProject, busy: boolean): Project {
   const choice = project.defaultModelSelection
@@ -45,7 +46,7 @@ function placeRow(computer: Computer, { id, workspaceRoot }: DesktopProject, bus
 
 export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
   const { id, projectId, title, modelSelection, worktreePath } = thread
-  const waiting = thread.hasPendingApprovals ? 'approval' : thread.hasPendingUserInput ? 'question' : null
+  const waiting = wishOf(thread)
   return {
     id,
     projectId,

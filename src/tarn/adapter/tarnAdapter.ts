@@ -26,7 +26,7 @@ import {
   resolveFeatureConversation,
 } from './featureModule'
 import { Places } from './places'
-import type { Tarnbot } from './records'
+import type { HubWish, Tarnbot } from './records'
 import { forgetStops } from './stops'
 import { unavailable } from './unavailable'
 import { Watch } from './watch'
@@ -166,6 +166,10 @@ export class TarnAdapter implements Computer {
     const tarnbots = await featureTarnbots(this.areas(), this, earlier)
     this.moveWatches()
     return tarnbots
+  }
+
+  hubWishes(): HubWish[] {
+    return this.areas().flatMap(({ hubWishes }) => hubWishes?.(this) ?? [])
   }
 
   /** One that started afresh may go on in another thread: whoever has its chat open goes along. */

@@ -1,8 +1,10 @@
 // Hubs, projects whose coordinator has others work in several repositories: the rows that the phone makes of them and
 // of their workers' chats.
+
+import { wishOf } from '../adapter/standing'
 import type { PullRequest, Thread } from '../live/records'
 import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
-import type { ProjectAgentSummary } from '../tarnbots/summaries'
+import { listedHubs, type ProjectAgentSummary } from '../tarnbots/summaries'
 import { timeOf } from '../tools/payload'
 
 const textOrNull = or<string | null>(text, null)
@@ -49,16 +51,6 @@ export type HubWorker = Shaped<typeof hubWorker>
 export interface KnownThreads {
   threads: ReadonlyMap<string, Thread>
   isBusy: (thread: Thread) => boolean
-}
-
-export function listedHubs(
-  summaries: readonly ProjectAgentSummary[],
-  withArchived = false,
-): ProjectAgentSummary[] {
-  return summaries.filter(
-    ({ agentKind, configured, coordinatorThreadId, archivedAt }) =>
-      agentKind !== 'tarnbot' && configured && !!coordinatorThreadId && (withArchived || !archivedAt),
-  )
 }
 
 /** Newest first. `titleOf` knows the projects' own names. */
@@ -143,13 +135,14 @@ export function hubThreads({ summary, workers, previews, threads, isBusy }: HubC
 
 /** What needs somebody comes before what goes on by itself, and that before how it ended. */
 function stateOfThread(
-  { hasPendingApprovals, hasPendingUserInput, archivedAt, lastKnownPr: pr }: Thread,
+  thread: Thread,
   worker: HubWorker | undefined,
   isWaiting: boolean,
   busy: boolean,
 ): HubThreadState {
-  if (isWaiting || worker?.needsYou || hasPendingApprovals || hasPendingUserInput) return 'waiting'
+  if (isWaiting || worker?.needsYou || wishOf(thread)) return 'waiting'
   if (busy) return 'working'
+  const { archivedAt, lastKnownPr: pr } = thread
   if (archivedAt || pr?.state === 'merged') return 'resolved'
   if (pr?.state === 'open')
     return pr.mergeQueued || worker?.settleOutcome === 'landing' ? 'landing' : 'review'

@@ -1,4 +1,6 @@
 // The workers that a hub's coordinator started, each under the message of the user that caused it.
+
+import { wishOf } from '../adapter/standing'
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
 import { id, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { recordOf, textOf, timeOf } from '../tools/payload'
@@ -175,8 +177,7 @@ function describer({ workers, needsYouThreadIds, threads, isBusy }: HubChat) {
   const waiting = new Set(needsYouThreadIds)
   const stateOf = (threadId: string, thread: Thread | undefined, told?: string): WorkState => {
     const worker = byThread.get(threadId)
-    const asks = thread?.hasPendingApprovals || thread?.hasPendingUserInput
-    if (waiting.has(threadId) || worker?.needsYou || asks) return 'waiting'
+    if (waiting.has(threadId) || worker?.needsYou || (thread && wishOf(thread))) return 'waiting'
     if (thread && isBusy(thread)) return 'working'
     if (worker?.settledAt) {
       const outcome = mapRawWorkState(worker.settleOutcome)

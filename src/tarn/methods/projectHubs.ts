@@ -3,7 +3,9 @@ import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
+import type { HubWish } from '../adapter/records'
 import { isBusy } from '../adapter/rows'
+import { wishOf } from '../adapter/standing'
 import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } from '../hubs/contextUsage'
 import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
 import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
@@ -13,6 +15,7 @@ import type { ModelSelection, Thread } from '../live/records'
 import { ifAbsent, list, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
 import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libraryItems'
+import { stateOf } from '../tarnbots/moduleState'
 import { agentSummaries, type ProjectAgentSummary } from '../tarnbots/summaries'
 import { recordOf } from '../tools/payload'
 import { create, type NewAgentRequest } from './tarnbotCreation'
@@ -276,7 +279,23 @@ export const projectHubsModule = {
       return {}
     },
   },
+  hubWishes: (computer: Computer) =>
+    stateOf(computer)
+      .agents.knownHubs()
+      .flatMap(hub => wishesOf(hub, computer.live)),
 } satisfies FeatureModule
+
+function wishesOf(
+  { projectId: hubId, coordinatorName, coordinatorThreadId, memberThreadIds }: ProjectAgentSummary,
+  { projects, threads }: Computer['live'],
+): HubWish[] {
+  const name = projects.get(hubId)?.title || coordinatorName || ''
+  return [...new Set([coordinatorThreadId ?? '', ...memberThreadIds])].flatMap((id): HubWish[] => {
+    const thread = threads.get(id)
+    const waiting = thread && !thread.archivedAt && wishOf(thread)
+    return waiting ? [{ id, hubId, name, own: id === coordinatorThreadId, waiting }] : []
+  })
+}
 
 interface NewHubLook extends Pick<HubChanges, 'goal' | 'runtimeMode'> {
   icon?: string

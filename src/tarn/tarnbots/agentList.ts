@@ -2,7 +2,7 @@
 import type { Computer } from '../adapter/computer'
 import type { Stop } from '../clock'
 import type { Shell } from '../live/shell'
-import { agentSummaries, listedTarnbots, type ProjectAgentSummary } from './summaries'
+import { agentSummaries, listedHubs, listedTarnbots, type ProjectAgentSummary } from './summaries'
 
 export const SUMMARY_CACHE_MS = 1500
 
@@ -12,6 +12,7 @@ interface Held {
   /** As it was when the question began. */
   shell: Shell
   list: ProjectAgentSummary[]
+  hubs: ProjectAgentSummary[]
 }
 
 type Desk = Pick<Computer, 'ask' | 'live' | 'phone' | 'listNews'>
@@ -40,6 +41,11 @@ export class AgentList {
     return this.loading
   }
 
+  /** Without archived ones, however old the last answer is. */
+  knownHubs(): readonly ProjectAgentSummary[] {
+    return this.held?.hubs ?? []
+  }
+
   /** However old it is. */
   known(tarnbotId: string): ProjectAgentSummary | undefined {
     return this.held?.list.find(({ projectId }) => projectId === tarnbotId)
@@ -61,7 +67,8 @@ export class AgentList {
       const shell = computer.live.snapshot()
       const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
       if (changes !== this.changes) continue
-      this.held = { at: computer.phone.clock.now(), shell, list: listedTarnbots(summaries) }
+      const at = computer.phone.clock.now()
+      this.held = { at, shell, list: listedTarnbots(summaries), hubs: listedHubs(summaries) }
       return this.held.list
     }
   }

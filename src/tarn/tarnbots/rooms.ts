@@ -223,6 +223,7 @@ export function phoneRoom({ members, lines, deliveries, ...room }: DesktopRoom):
     responder: room.responder,
     members: members.filter(({ hidden }) => !hidden).map(faceOfMember),
     working: deliveries.some(({ state }) => state === 'running' || state === 'queued'),
+    waiting: deliveries.some(({ state, waiting }) => state === 'running' && waiting),
     lastMessage: last ? lastWords(last, members) : '',
     lastCarries: last ? carriedBy(last) : null,
     lastActiveAt: timeOf(last?.createdAt ?? room.createdAt),

@@ -1,6 +1,7 @@
 // What the computer tells of its project agents in short, and the rows that the phone makes of it. Hubs are told in
 // the same list.
 import type { Tarnbot } from '../adapter/records'
+import { wishOf } from '../adapter/standing'
 import { harnessOf } from '../agentProviders'
 import { personText } from '../conversation/userText'
 import type { Thread, ThreadMessage } from '../live/records'
@@ -45,13 +46,22 @@ export function listedAllTarnbots(summaries: readonly ProjectAgentSummary[]): Pr
   )
 }
 
+export function listedHubs(
+  summaries: readonly ProjectAgentSummary[],
+  withArchived = false,
+): ProjectAgentSummary[] {
+  return summaries.filter(
+    ({ agentKind, configured, coordinatorThreadId, archivedAt }) =>
+      agentKind !== 'tarnbot' && configured && !!coordinatorThreadId && (withArchived || !archivedAt),
+  )
+}
+
 export function tarnbotStatus(
   { needsYouThreadIds, pausedAt, coordinatorStatus }: ProjectAgentSummary,
   thread: Thread | undefined,
   busy: boolean,
 ): Tarnbot['status'] {
-  if (needsYouThreadIds.length > 0 || thread?.hasPendingApprovals || thread?.hasPendingUserInput)
-    return 'needs-you'
+  if (needsYouThreadIds.length > 0 || (thread && wishOf(thread))) return 'needs-you'
   if (pausedAt || coordinatorStatus === 'paused') return 'idle'
   return busy || coordinatorStatus === 'running' ? 'working' : 'idle'
 }

@@ -52,10 +52,10 @@ test.each<[Partial<WorkStep>, string]>([
 test('while the user is asked, no time passes', () => {
   const steps = phase({ label: 'Deleting the branch', running: true })
   const asks = (workedMs: number) => working({ waitingFor: 'approval', workedMs }, said('Cleaning up'), steps)
-  expect(after(asks(400), 90_000)).toBe('Working… · 1s · Cleaning up')
-  expect(after(asks(0), 90_000)).toBe('Working… · Cleaning up')
+  expect(after(asks(400), 90_000)).toBe('Awaiting approval · Worked for 1s · Cleaning up')
+  expect(after(asks(0), 90_000)).toBe('Awaiting approval · Cleaning up')
   const waits = working({ waitingFor: 'approval', label: 'src/lamp.ts' }, steps)
-  expect(after(waits, 90_000)).toBe('Working…')
+  expect(after(waits, 90_000)).toBe('Awaiting approval')
   expect(after(working({ waitingFor: 'question' }, steps), 90_000)).toBe('Waiting for your answer')
 })
 

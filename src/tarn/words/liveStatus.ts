@@ -1,7 +1,9 @@
 // The line of a working turn: "Working… · 2m 5s · Reading the tests". The row that shows it asks again each
 // second, so that passing time draws nothing else anew.
-import { t } from '@/i18n'
+import { getLanguage, t } from '@/i18n'
 import type { LiveHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import { approvalMessage } from './approval'
+import { turnWorkMessage } from './plan'
 import { stepRowParts } from './steps'
 import { formatElapsed } from './times'
 import { liveActivity } from './workFold'
@@ -14,17 +16,21 @@ const PLACEHOLDERS: ReadonlySet<string> = new Set(
 )
 
 export function formatLiveStatusLine(item: LiveHeaderItem, now = Date.now()): string {
-  if (item.waitingFor === 'question') return t('Waiting for your answer')
+  const { waitingFor, startedAt, workedMs } = item
+  if (waitingFor === 'question') return t('Waiting for your answer')
   const title = extractActiveThinkingTitle(item)
-  return [t('Working…'), elapsedPart(item, now), title].filter(Boolean).join(' · ')
+  if (waitingFor) {
+    const language = getLanguage()
+    const time = workedMs > 0 && formatElapsed(workedMs)
+    // The bare time would read as how long it has waited.
+    const worked = time && turnWorkMessage(language, 'localConversation.workedFor', { time })
+    return inParts(approvalMessage(language, 'chat.timeline.awaitingApproval'), worked, title)
+  }
+  const elapsed = Math.max(0, now - startedAt)
+  return inParts(t('Working…'), elapsed >= 1000 && formatElapsed(elapsed), title)
 }
 
-/** While an approval waits, the time stands still. */
-function elapsedPart({ waitingFor, workedMs, startedAt }: LiveHeaderItem, now: number): string | undefined {
-  const waits = waitingFor === 'approval'
-  const elapsed = waits ? workedMs : Math.max(0, now - startedAt)
-  return elapsed >= 1000 || (waits && elapsed > 0) ? formatElapsed(elapsed) : undefined
-}
+const inParts = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
 
 /** What the agent is busy with, in the newest words that say anything. */
 export function extractActiveThinkingTitle(item: LiveHeaderItem): string | undefined {

@@ -116,7 +116,9 @@ describe('the fold line', () => {
     expect(label({ entries: [runs], waitingFor: 'question' })).toBe('Waiting for your answer')
     expect(label({})).toBe('Thinking…')
     const narration: WorkEntry = { type: 'narration', id: 'n', line: 'Checking the tests' }
-    expect(label({ entries: [narration], waitingFor: 'approval' })).toBe('Working… · Checking the tests')
+    expect(label({ entries: [narration], waitingFor: 'approval' })).toBe(
+      'Awaiting approval · Checking the tests',
+    )
   })
 
   it('sums a finished turn up', () => {

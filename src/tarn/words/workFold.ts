@@ -1,6 +1,7 @@
 // The one line that stands for a turn's work, and the reads that fold into one row below it.
 import { getLanguage, t } from '@/i18n'
 import type { WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import { approvalMessage } from './approval'
 import { turnWorkMessage } from './plan'
 import { countedSteps, workSteps } from './stepIcons'
 import { formatElapsed } from './times'
@@ -19,9 +20,13 @@ export function foldLabel({ live, entries, elapsedMs, waitingFor, summaryLine }:
   const worked = time && turnWorkMessage(getLanguage(), 'localConversation.workedFor', { time })
   if (!live) return summaryLine || worked || t('Done')
   const steps = countedSteps(workSteps(entries))
-  if (steps.length === 0 && waitingFor !== 'approval') return t('Thinking…')
+  if (steps.length === 0 && !waitingFor) return t('Thinking…')
+  if (waitingFor) {
+    const awaiting = approvalMessage(getLanguage(), 'chat.timeline.awaitingApproval')
+    return [awaiting, worked, latestNarration(entries)].filter(Boolean).join(' · ')
+  }
   const head = worked ?? t('Working…')
-  const line = waitingFor === 'approval' ? latestNarration(entries) : liveActivity(steps)
+  const line = liveActivity(steps)
   return line ? `${head} · ${line}` : head
 }
 

@@ -31,7 +31,7 @@ export function HomeIntro({ onPickProject, ...place }: HomeIntroProps) {
 }
 
 function useNeedsYou(): NeedsYouCard[] {
-  const { projects, routeProjects, tarnbots, sessions } = useWorkspace()
+  const { projects, routeProjects, tarnbots, sessions, hubWishes } = useWorkspace()
   const unreadTarnbots = useUnreadTarnbots(tarnbots)
   const { rooms, unreadRooms } = useTarnbotRoster()
   const newRuns = useUnseenRuns()
@@ -46,5 +46,5 @@ function useNeedsYou(): NeedsYouCard[] {
     ...[...unreadTarnbots].map(id => `tarnbot:${id}`),
     ...[...unreadRooms].map(id => `room:${id}`),
   ])
-  return needsYou({ rows, unread, newRuns })
+  return needsYou({ rows, unread, hubWishes, newRuns })
 }

@@ -1,13 +1,14 @@
-// A small deck of cards for what waits elsewhere. A swipe brings the next one to the front.
+// A small deck of cards for what waits elsewhere. A swipe brings the next one to the front, a tap below shows all.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { scheduleOnRN } from '@/platform/motion'
 import { type Pan, PanArea } from '@/platform/pan'
+import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { inMiddle, space } from '@/ui/theme/theme'
-import { NEEDS_YOU_LIMIT, type NeedsYouCard } from './needsYou'
+import type { NeedsYouCard } from './needsYou'
 import { WaitingCard } from './WaitingCard'
 
 export interface NeedsYouDeckProps {
@@ -21,12 +22,14 @@ const LOOKS = [
   { scale: 0.96, opacity: 0.6 },
   { scale: 0.92, opacity: 0.35 },
 ] as const
+/** So many are drawn. */
+const DEPTH = LOOKS.length
 const STEP = 6
 const WIDEST = 480
 
-export function NeedsYouDeck({ cards: all, colorOf }: NeedsYouDeckProps) {
+export function NeedsYouDeck({ cards, colorOf }: NeedsYouDeckProps) {
   const t = useT()
-  const cards = all.slice(0, NEEDS_YOU_LIMIT)
+  const [unfolded, setUnfolded] = useState(false)
   const [turned, setTurned] = useState(0)
   const isDeck = cards.length > 1
   const swipe = swipes(isDeck, direction => {
@@ -35,7 +38,7 @@ export function NeedsYouDeck({ cards: all, colorOf }: NeedsYouDeckProps) {
   })
   if (cards.length === 0) return null
   const front = ((turned % cards.length) + cards.length) % cards.length
-  const inOrder = [...cards.slice(front), ...cards.slice(0, front)]
+  const inOrder = [...cards.slice(front), ...cards.slice(0, front)].slice(0, DEPTH)
   return (
     <View style={[inMiddle(WIDEST), { gap: space.lg }]}>
       {isDeck && (
@@ -43,15 +46,29 @@ export function NeedsYouDeck({ cards: all, colorOf }: NeedsYouDeckProps) {
           {t('Waiting for you')}
         </AppText>
       )}
-      <PanArea pan={swipe} style={{ paddingBottom: STEP * (cards.length - 1) }}>
-        {inOrder
-          .map((card, depth) => (
-            <View key={card.key} {...(depth > 0 && BEHIND)} style={[depth > 0 && COVERED, lookAt(depth)]}>
-              <WaitingCard card={card} colorOf={colorOf} />
-            </View>
-          ))
-          .reverse()}
-      </PanArea>
+      {isDeck && unfolded ? (
+        cards.map(card => <WaitingCard key={card.key} card={card} colorOf={colorOf} />)
+      ) : (
+        <PanArea pan={swipe} style={{ paddingBottom: STEP * (inOrder.length - 1) }}>
+          {inOrder
+            .map((card, depth) => (
+              <View key={card.key} {...(depth > 0 && BEHIND)} style={[depth > 0 && COVERED, lookAt(depth)]}>
+                <WaitingCard card={card} colorOf={colorOf} />
+              </View>
+            ))
+            .reverse()}
+        </PanArea>
+      )}
+      {isDeck && (
+        <PillButton
+          label={unfolded ? t('Show fewer') : t('Show {n} more', { n: cards.length - 1 })}
+          onPress={() => {
+            haptics.selection()
+            setUnfolded(!unfolded)
+          }}
+          style={{ alignSelf: 'center' }}
+        />
+      )}
     </View>
   )
 }

@@ -5,6 +5,7 @@ import { View } from 'react-native'
 import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/tarnbots/TarnbotGroupAvatar'
 import { useT } from '@/i18n'
+import { wishWords } from '@/tarn/words/wishes'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
@@ -46,7 +47,7 @@ export function WaitingCard({ card, colorOf }: WaitingCardProps) {
           {detail}
         </AppText>
       </View>
-      {card.kind === 'waiting' && <View style={styles.dot} />}
+      {(card.kind === 'waiting' || card.kind === 'hub') && <View style={styles.dot} />}
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
     </RowButton>
   )
@@ -72,6 +73,16 @@ function shownOf(
       open: () => router.push('/automations'),
     }
   }
+  if (card.kind === 'hub') {
+    const { id: threadId, hubId, name, own, waiting } = card.wish
+    const params = own ? { hubId } : { hubId, threadId }
+    return {
+      figure: <Icon name="layers" size={sizes.iconLg} />,
+      title: name,
+      detail: wishWords(waiting),
+      open: () => openConversation({ pathname: '/hub-chat/[hubId]', params }, '/'),
+    }
+  }
   const { row } = card
   const replied = card.kind === 'waiting' ? t('Needs you') : t('Replied')
   switch (row.kind) {
@@ -84,7 +95,7 @@ function shownOf(
           <TarnMark size={26} />
         ),
         title,
-        detail: waiting === 'question' ? t('Has a question for you') : t('Needs your approval'),
+        detail: wishWords(waiting),
         open: () => openConversation(chatHref(projectId, id), '/'),
       }
     }

@@ -10,26 +10,29 @@ const chat = (id: string, updatedAt: number, waiting?: 'approval') =>
   ({ id, projectId: 'p', title: id, updatedAt, waiting }) as SessionSummary
 const tarnbot = (id: string, lastActiveAt: number, status: Tarnbot['status']) =>
   ({ id, name: id, lastMessage: '', lastActiveAt, status }) as Tarnbot
-const room = { id: 'r', name: 'Room', lastMessage: '', lastActiveAt: 9 } as TarnbotRoom
+const room = { id: 'r', name: 'Room', lastMessage: '', lastActiveAt: 9, waiting: false } as TarnbotRoom
 
 test('what can’t go on without the user comes before what has news, and all of it once', () => {
-  const cards = (chats: SessionSummary[], limit?: number) => {
+  const cards = (chats: SessionSummary[], asks = room) => {
     const tarnbots = [tarnbot('a', 5, 'needs-you'), tarnbot('b', 6, 'idle')]
-    const rows = recentConversations({ chats, projects: [project({})], tarnbots, rooms: [room] })
+    const rows = recentConversations({ chats, projects: [project({})], tarnbots, rooms: [asks] })
     const unread = new Set(['tarnbot:a', 'tarnbot:b', 'room:r'])
-    return needsYou({ rows, unread, newRuns: 5, limit }).map(({ kind, key }) => `${kind} ${key}`)
+    const hubWishes = ['c3', 'worker'].map(
+      id => ({ id, hubId: 'h', name: 'Season', own: false, waiting: 'approval' }) as const,
+    )
+    return needsYou({ rows, unread, hubWishes, newRuns: 5 }).map(({ kind, key }) => `${kind} ${key}`)
   }
-  expect(cards([chat('idle', 8)], 9)).toEqual([
+  expect(cards([chat('idle', 8), ...[1, 2, 3].map(at => chat(`c${at}`, at, 'approval'))])).toEqual([
     'waiting tarnbot:a',
+    'waiting chat:c3',
+    'waiting chat:c2',
+    'waiting chat:c1',
+    'hub hub:worker',
     'replied room:r',
     'replied tarnbot:b',
     'runs runs',
   ])
-  expect(cards([1, 2, 3].map(at => chat(`c${at}`, at, 'approval')))).toEqual([
-    'waiting tarnbot:a',
-    'waiting chat:c3',
-    'waiting chat:c2',
-  ])
+  expect(cards([], { ...room, working: true, waiting: true })[0]).toBe('waiting room:r')
 })
 
 test.each([

@@ -1,34 +1,37 @@
 // What waits for the user elsewhere, as the cards of the chat home: first what can't go on without them.
-import type { RecentConversation } from '@/features/workspace/recentConversations'
+import { type RecentConversation, standingOf } from '@/features/workspace/recentConversations'
+import type { HubWish } from '@/tarn/adapter/records'
 
 export type NeedsYouCard =
   | { kind: 'waiting' | 'replied'; key: string; row: RecentConversation }
+  | { kind: 'hub'; key: string; wish: HubWish }
   /** Scheduled tasks that ran. */
   | { kind: 'runs'; key: 'runs'; count: number }
-
-export const NEEDS_YOU_LIMIT = 3
 
 interface Elsewhere {
   /** Newest first. */
   rows: readonly RecentConversation[]
   /** Keys of rows. */
   unread: ReadonlySet<string>
+  hubWishes?: readonly HubWish[]
   newRuns?: number
-  limit?: number
 }
 
-export function needsYou({ rows, unread, newRuns = 0, limit = NEEDS_YOU_LIMIT }: Elsewhere): NeedsYouCard[] {
+export function needsYou({ rows, unread, hubWishes = [], newRuns = 0 }: Elsewhere): NeedsYouCard[] {
   const card = (kind: 'waiting' | 'replied') => (row: RecentConversation) => ({ kind, key: row.key, row })
   const hasReplied = (row: RecentConversation) =>
     row.kind !== 'chat' && unread.has(row.key) && !isWaiting(row)
+  const waiting = rows.filter(isWaiting)
+  // Workers in the user's own projects are listed as chats.
+  const listed = new Set(waiting.map(({ key }) => key))
   return [
-    ...rows.filter(isWaiting).map(card('waiting')),
+    ...waiting.map(card('waiting')),
+    ...hubWishes
+      .filter(({ id }) => !listed.has(`chat:${id}`))
+      .map(wish => ({ kind: 'hub', key: `hub:${wish.id}`, wish }) as const),
     ...rows.filter(hasReplied).map(card('replied')),
     ...(newRuns > 0 ? [{ kind: 'runs', key: 'runs', count: newRuns } as const] : []),
-  ].slice(0, limit)
+  ]
 }
 
-function isWaiting(row: RecentConversation): boolean {
-  if (row.kind === 'chat') return row.status === 'waiting'
-  return row.kind === 'tarnbot' && row.tarnbot.status === 'needs-you'
-}
+const isWaiting = (row: RecentConversation) => standingOf(row) === 'waiting'

@@ -15,12 +15,13 @@ import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
+import { SettingsHeading } from '@/ui/settings/SettingsKit'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { chatHref, openConversation } from '../navigate'
-import { otherWorkingSessions } from './otherWorkingSessions'
+import { isWaiting, otherWorkingSessions } from './otherWorkingSessions'
 
 export { otherWorkingSessions }
 
@@ -58,7 +59,26 @@ export function WorkingSessionsPill({
     setOpen(false)
     openConversation(chatHref(projectId, id), currentPathname)
   }
-  const isAlone = others.length === 1
+  const waiting = others.filter(isWaiting)
+  const working = others.filter(chat => !isWaiting(chat))
+  // The only question is one tap away, whatever else goes on.
+  const isAlone = others.length === 1 || waiting.length === 1
+  const rowsOf = (chats: readonly SessionSummary[]) => (
+    <ChoiceCard>
+      {chats.map(session => (
+        <WorkingRow
+          key={session.id}
+          session={session}
+          project={projects.find(({ id, container }) => id === session.projectId && !container)}
+          onOpen={() => openChat(session)}
+          onStop={() => {
+            haptics.selection()
+            onStop(session.id).catch(failure => tell(t('Could not stop'), failure))
+          }}
+        />
+      ))}
+    </ChoiceCard>
+  )
   return (
     <>
       <Pressable
@@ -83,7 +103,11 @@ export function WorkingSessionsPill({
           <BottomSheet
             open={open}
             onClose={() => setOpen(false)}
-            title={t('Working now ({n})', { n: others.length })}
+            title={
+              waiting.length > 0
+                ? t('Waiting for you ({n})', { n: waiting.length })
+                : t('Working now ({n})', { n: working.length })
+            }
             maxHeight="65%"
             testID="working-sessions"
           >
@@ -92,20 +116,11 @@ export function WorkingSessionsPill({
               contentContainerStyle={styles.rows}
               showsVerticalScrollIndicator={false}
             >
-              <ChoiceCard>
-                {others.map(session => (
-                  <WorkingRow
-                    key={session.id}
-                    session={session}
-                    project={projects.find(({ id, container }) => id === session.projectId && !container)}
-                    onOpen={() => openChat(session)}
-                    onStop={() => {
-                      haptics.selection()
-                      onStop(session.id).catch(failure => tell(t('Could not stop'), failure))
-                    }}
-                  />
-                ))}
-              </ChoiceCard>
+              {waiting.length > 0 && rowsOf(waiting)}
+              {waiting.length > 0 && working.length > 0 && (
+                <SettingsHeading>{t('Working now ({n})', { n: working.length })}</SettingsHeading>
+              )}
+              {working.length > 0 && rowsOf(working)}
             </ScrollView>
           </BottomSheet>
         )}
@@ -118,21 +133,29 @@ function useAwaitingApproval(): string {
   return approvalMessage(useLanguage(), 'chat.timeline.awaitingApproval')
 }
 
-function usePillWords([first, ...rest]: readonly SessionSummary[]): { text: string; spoken: string } {
+/** Those that wait come first. */
+function usePillWords(others: readonly SessionSummary[]): { text: string; spoken: string } {
   const t = useT()
   const language = useLanguage()
   const awaiting = useAwaitingApproval()
+  const [first] = others
   const title = first?.title ?? ''
-  if (rest.length > 0) {
-    const n = rest.length + 1
+  const waiting = others.filter(isWaiting).length
+  if (waiting > 1) {
+    const text = t('{n} waiting for you · {title}', { n: waiting, title })
+    return { text, spoken: text }
+  }
+  if (waiting === 1) {
+    const wish = first?.waiting === 'approval' ? awaiting : t('Waiting for your answer')
+    const text = `${wish}${language === 'zh' ? '：' : ': '}${title}`
+    return { text, spoken: text }
+  }
+  if (others.length > 1) {
+    const n = others.length
     return {
       text: t('{n} working · {title}', { n, title }),
       spoken: t('{n} chats working in background', { n }),
     }
-  }
-  if (first?.waiting === 'approval') {
-    const text = `${awaiting}${language === 'zh' ? '：' : ': '}${title}`
-    return { text, spoken: text }
   }
   return { text: t('Working: {title}', { title }), spoken: t('Working in background: {title}', { title }) }
 }
@@ -150,7 +173,8 @@ function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
   const awaiting = useAwaitingApproval()
   const { title, waiting } = session
   const pressed = usePressedStop(stopKey('chat', session.id))
-  const state = waiting === 'approval' ? awaiting : project ? '' : t('Working…')
+  const wish = waiting === 'approval' ? awaiting : t('Has a question for you')
+  const state = waiting ? wish : project ? '' : t('Working…')
   return (
     <View style={styles.row}>
       <RowButton role="button" aria-label={title} onPress={onOpen} style={styles.chat}>

@@ -1,5 +1,6 @@
 // The chats beside the one on screen in which something goes on: first those that wait for the user.
 import type { SessionSummary } from '@/tarn/adapter/records'
+import { chatStanding } from '@/tarn/adapter/standing'
 
 export function otherWorkingSessions(
   sessions: readonly SessionSummary[],
@@ -8,8 +9,9 @@ export function otherWorkingSessions(
 ): SessionSummary[] {
   return sessions
     .filter(
-      ({ id, projectId, busy, waiting }) =>
-        (busy || waiting) && id !== currentId && !mutedProjects?.has(projectId),
+      chat => chatStanding(chat) !== 'idle' && chat.id !== currentId && !mutedProjects?.has(chat.projectId),
     )
-    .sort((a, b) => Number(Boolean(b.waiting)) - Number(Boolean(a.waiting)) || b.updatedAt - a.updatedAt)
+    .sort((a, b) => Number(isWaiting(b)) - Number(isWaiting(a)) || b.updatedAt - a.updatedAt)
 }
+
+export const isWaiting = (chat: SessionSummary): boolean => chatStanding(chat) === 'waiting'

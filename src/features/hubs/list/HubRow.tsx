@@ -6,6 +6,7 @@ import {
   shouldShowProjectUnreadBadge,
 } from '@/features/projects/projectPreferences'
 import { useT } from '@/i18n'
+import { hubStanding } from '@/tarn/adapter/standing'
 import type { Hub } from '@/tarn/hubs/hubs'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
@@ -32,7 +33,7 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
   const styles = useStyles()
   const { inkHint, inkSecondary, warning, accent } = useColors()
   const sections = useHubRowMenu(hub, onChanged)
-  const needsYou = hub.needsYouCount > 0
+  const needsYou = hubStanding(hub) === 'waiting'
   return (
     <View style={styles.row}>
       <RowButton role="button" aria-label={hub.name} onPress={() => onOpen(hub)} style={styles.open}>
@@ -45,9 +46,9 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
             {pinned && <Icon name="pinFilled" size={13} color={inkHint} />}
             {mode === 'muted' && <Icon name="minus" size={13} color={inkHint} />}
           </View>
-          {hub.pausedAt ? (
+          {needsYou || hub.pausedAt ? (
             <AppText variant="secondary" tone="warning" numberOfLines={1}>
-              {t('Paused')}
+              {needsYou ? t('Needs you') : t('Paused')}
             </AppText>
           ) : (
             age !== '' && (

@@ -9,6 +9,7 @@ import {
 import { t } from '@/i18n'
 import { notifications, type PermissionAnswer } from '@/platform/notifications'
 import type { Catalog } from '@/tarn/adapter/records'
+import { wishWords } from '@/tarn/words/wishes'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { isNotificationEnabled, NOTIFICATION_CATEGORIES, useNotificationPreferences } from './preferences'
 import { type SessionNews, SessionWatch } from './sessionNews'
@@ -104,12 +105,7 @@ function isWanted({ session, category }: SessionNews): boolean {
 
 function notify({ session, category }: SessionNews, catalog: Catalog): void {
   const project = catalog.projects.find(({ id }) => id === session.projectId)
-  const body =
-    category === 'agentFinished'
-      ? t('Finished')
-      : session.waiting === 'approval'
-        ? t('Needs your approval')
-        : t('Has a question for you')
+  const body = category === 'agentFinished' ? t('Finished') : wishWords(session.waiting)
   notifications
     .scheduleNotificationAsync({
       content: {

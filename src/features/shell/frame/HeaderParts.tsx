@@ -1,7 +1,7 @@
 // The pieces of the header row, drawn from the focused screen's chrome.
 import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { useAnyUnreadTarnbot } from '@/features/tarnbots/unread'
+import { useAnyoneNeedsYou } from '@/features/workspace/whoWaits'
 import { useT } from '@/i18n'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { LiquidView } from '@/ui/glass/LiquidView'
@@ -21,12 +21,12 @@ export function HeaderLeading({ leading }: Pick<ScreenChrome, 'leading'>) {
 function MenuButton() {
   const t = useT()
   const { open } = useDrawerActions()
-  const unread = useAnyUnreadTarnbot()
+  const needsYou = useAnyoneNeedsYou()
   return (
     <CircleButton
       icon="menuTarn"
-      label={unread ? t('Menu, new replies') : t('Menu')}
-      badge={unread}
+      label={needsYou ? t('Menu, new replies') : t('Menu')}
+      badge={needsYou}
       onPress={open}
     />
   )

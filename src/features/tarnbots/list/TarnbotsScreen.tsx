@@ -11,6 +11,7 @@ import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue } from '@/platform/motion'
 import type { Tarnbot } from '@/tarn/adapter/records'
+import { roomStanding } from '@/tarn/adapter/standing'
 import { type TarnbotFolder, withCollapsed } from '@/tarn/tarnbots/preferences'
 import type { RosterEntry, RosterSection } from '@/tarn/tarnbots/roster'
 import { resolveTarnbotDotStatus } from '@/tarn/tarnbots/signals'
@@ -319,16 +320,17 @@ function EntryRow({ entry, isLead, isArchived, isUnread, divided, onMenu }: Entr
   const figure = { size: ROW_FIGURE_SIZE, cutout: paper }
   const shared = { time: rowTime(entry.at, now), divided, onLongPress: () => onMenu(entry) }
   if (entry.kind === 'room') {
-    const { id: roomId, name, members, working } = entry.room
-    const dot = resolveTarnbotDotStatus({ status: working ? 'working' : 'idle', unread: isUnread })
+    const { id: roomId, name, members } = entry.room
+    const standing = roomStanding(entry.room)
+    const dot = resolveTarnbotDotStatus({ status: standing, unread: isUnread })
     return (
       <DirectoryRow
         {...shared}
         figure={<TarnbotGroupAvatar {...figure} members={members} dotStatus={dot} />}
         name={name}
         detail={roomDetail(entry.room)}
-        working={working}
-        unread={isUnread}
+        working={standing === 'working'}
+        unread={isUnread || standing === 'waiting'}
         onPress={() => {
           drawer?.close()
           openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })

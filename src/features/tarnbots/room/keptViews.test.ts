@@ -18,7 +18,16 @@ function roomWith(id: string, lines: readonly string[]): RoomView {
     files: [{ id: 'a', name: 'plan.md', ref: { path: 'docs/plan.md' } }],
   }))
   const said = { lastMessage: '', lastCarries: null, lastActiveAt: 7 }
-  const room = { id, name: id, section: '', responder: 'lead', members: [ada], working: true, ...said }
+  const room = {
+    id,
+    name: id,
+    section: '',
+    responder: 'lead',
+    members: [ada],
+    working: true,
+    waiting: false,
+    ...said,
+  }
   return { ...atRest(room), working: true, held: [ada], entries }
 }
 

@@ -33,6 +33,7 @@ export const atRest = (room: TarnbotRoom & Partial<Kept>): RoomView => ({
   entries: [],
   ...room,
   working: false,
+  waiting: false,
   deliveries: [],
   held: [],
   question: null,

@@ -85,8 +85,11 @@ interface FoldRowProps {
 function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
   const t = useT()
   const styles = useStyles()
-  const { inkHint } = useColors()
+  const { inkHint, caution } = useColors()
   const label = useStatusLabel(item)
+  const waits = item.type === 'header' && item.waitingFor !== undefined
+  const words = heading(useLanguage(), 'running')
+  const chevron = hasSteps && <Icon name="chevronRight" size={12} color={inkHint} />
   return (
     <Pressable
       testID="fold-line"
@@ -96,18 +99,30 @@ function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
       onPress={onPress}
       style={({ pressed }) => [layout.fold, pressed && styles.pressed]}
     >
-      <OrbitalDotsSpinner />
-      <AppText variant="secondary" numberOfLines={1} style={layout.heading}>
-        {heading(useLanguage(), 'running')}
-      </AppText>
-      {hasSteps && <Icon name="chevronRight" size={12} color={inkHint} />}
-      <Shimmer duration={1} style={styles.label}>
-        {label}
-      </Shimmer>
-      {running > 0 && (
-        <AppText variant="caption" tone="inkHint" numberOfLines={1} style={layout.running}>
-          {`· ${t('{n} running', { n: running })}`}
-        </AppText>
+      {waits ? (
+        <>
+          <Icon name="raisedHand" size={14} color={caution} />
+          <AppText variant="secondary" numberOfLines={1} style={styles.label}>
+            {label}
+          </AppText>
+          {chevron}
+        </>
+      ) : (
+        <>
+          <OrbitalDotsSpinner />
+          <AppText variant="secondary" numberOfLines={1} style={layout.heading}>
+            {words}
+          </AppText>
+          {chevron}
+          <Shimmer duration={1} style={styles.label}>
+            {label}
+          </Shimmer>
+          {running > 0 && (
+            <AppText variant="caption" tone="inkHint" numberOfLines={1} style={layout.running}>
+              {`· ${t('{n} running', { n: running })}`}
+            </AppText>
+          )}
+        </>
       )}
     </Pressable>
   )

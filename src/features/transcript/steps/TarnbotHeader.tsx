@@ -4,7 +4,7 @@ import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import type { HeaderItem } from '@/tarn/conversation/types'
-import { extractActiveThinkingTitle } from '@/tarn/words/liveStatus'
+import { extractActiveThinkingTitle, formatLiveStatusLine } from '@/tarn/words/liveStatus'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, typography, weights } from '@/ui/theme/theme'
@@ -34,7 +34,13 @@ export function TarnbotHeader({ item, agent }: TarnbotHeaderProps) {
       <AppText variant="secondary" tone="inkHint">
         ·
       </AppText>
-      <Shimmer style={styles.status}>{extractActiveThinkingTitle(item) ?? t('Thinking…')}</Shimmer>
+      {item.waitingFor ? (
+        <AppText variant="secondary" numberOfLines={1} style={styles.status}>
+          {formatLiveStatusLine(item)}
+        </AppText>
+      ) : (
+        <Shimmer style={styles.status}>{extractActiveThinkingTitle(item) ?? t('Thinking…')}</Shimmer>
+      )}
     </View>
   )
 }

@@ -1,13 +1,9 @@
 // What the drawer lists: pinned things, each project with its chats, and the conversations that belong to none.
 import type { Project, Tarnbot } from '@/tarn/adapter/records'
+import { type Standing, tarnbotStanding } from '@/tarn/adapter/standing'
 import type { IconName } from '@/ui/icons/Icon'
 import { resolveDrawerIconName } from '@/ui/projects/projectAppearance'
-import {
-  type ConversationStatus,
-  newestFirst,
-  type RecentChat,
-  type RecentConversation,
-} from '../recentConversations'
+import { newestFirst, type RecentChat, type RecentConversation } from '../recentConversations'
 
 /** A project may have a look of its own beside its colour. */
 export interface DrawerProject extends Project {
@@ -34,7 +30,7 @@ interface PinnedItem {
   key: string
   title: string
   icon: IconName
-  status: ConversationStatus
+  status: Standing
   /** Absent for the plain ink of icons. */
   accentColor?: string
 }
@@ -93,13 +89,13 @@ function pinnedChat(chatRow: RecentChat, project: DrawerProject | undefined): Dr
 }
 
 function pinnedTarnbot(tarnbot: Tarnbot, unread: boolean): DrawerPinnedItem {
-  const { id, name, status, color } = tarnbot
+  const { id, name, color } = tarnbot
   return {
     kind: 'pinned-bot',
     key: `pinned:tarnbot:${id}`,
     title: name,
     icon: 'bot',
-    status: unread || status === 'needs-you' ? 'waiting' : status,
+    status: unread ? 'waiting' : tarnbotStanding(tarnbot),
     accentColor: color,
     tarnbot,
   }

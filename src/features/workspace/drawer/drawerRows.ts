@@ -1,5 +1,5 @@
 // The drawer's list from top to bottom, as plain rows: what is folded away has none.
-import type { RecentChat, RecentConversation } from '../recentConversations'
+import { type RecentChat, type RecentConversation, standingOf } from '../recentConversations'
 import type { DrawerPinnedItem, ProjectDrawerGroup } from './drawerData'
 import type { SearchResult } from './searchResults'
 
@@ -64,7 +64,18 @@ function firstOf(rows: readonly DrawerRow[], of: MoreOf, key: string, folding: F
   const count = SHOWN_AT_FIRST[of]
   if (rows.length <= count) return [...rows]
   const expanded = folding.shownInFull.has(key)
-  return [...(expanded ? rows : rows.slice(0, count)), { entryKind: 'more', key, of, expanded }]
+  const shown = expanded ? rows : rows.filter((row, place) => place < count || waits(row))
+  return shown.length === rows.length && !expanded
+    ? [...rows]
+    : [...shown, { entryKind: 'more', key, of, expanded }]
+}
+
+/** It stands in sight, however long ago its chat began to wait. */
+function waits(row: DrawerRow): boolean {
+  if (row.entryKind === 'pinned') return row.item.status === 'waiting'
+  return (
+    (row.entryKind === 'recent' || row.entryKind === 'project-thread') && standingOf(row.row) === 'waiting'
+  )
 }
 
 function rowsOfGroup(group: ProjectDrawerGroup, folding: Folding): DrawerRow[] {

@@ -1,9 +1,9 @@
 // What the drawer's rows have in common: their measures, and the mark at their end.
 import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import type { Standing } from '@/tarn/adapter/standing'
 import { AnimationsPaused } from '@/ui/activity/frameToggle'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
-import type { ConversationStatus } from '../recentConversations'
 
 export const useRowStyles = themedStyles(colors => ({
   row: {
@@ -32,7 +32,7 @@ export const useRowStyles = themedStyles(colors => ({
 }))
 
 /** Works, waits for the user, or nothing. */
-export function StatusMark({ status, id }: { status: ConversationStatus; id: string }) {
+export function StatusMark({ status, id }: { status: Standing; id: string }) {
   const styles = useRowStyles()
   const { inkSecondary } = useColors()
   const paused = use(AnimationsPaused)

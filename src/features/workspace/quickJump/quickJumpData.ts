@@ -3,12 +3,18 @@ import { chatHref, type RouteReference } from '@/features/chat/navigate'
 import { routeForTab, type TabId, tabIcon, tabLabel } from '@/features/shell/places/places'
 import { type ShellTextKey, shellT } from '@/features/shell/places/shellTexts'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import {
+  chatStanding,
+  hubStanding,
+  roomStanding,
+  type Standing,
+  tarnbotStanding,
+} from '@/tarn/adapter/standing'
 import type { Hub } from '@/tarn/hubs/hubs'
 import type { IconName } from '@/ui/icons/Icon'
 import { resolveProjectColor, resolveProjectIconName } from '@/ui/projects/projectAppearance'
 import type { Scheme } from '@/ui/theme/theme'
 import { relativeTime } from '@/ui/time/timeWords'
-import { chatStatus } from '../recentConversations'
 
 export const MAX_QUICK_JUMP_ITEMS = 4
 
@@ -17,7 +23,7 @@ export interface QuickJumpItem {
   id: string
   title: string
   subtitle?: string
-  status: 'idle' | 'working' | 'waiting'
+  status: Standing
   /** Only on idle rows. */
   timeLabel?: string
   icon: IconName
@@ -177,7 +183,7 @@ function chatRow({ projects }: QuickJumpInput): (session: SessionSummary) => Row
       id: `chat:${session.id}`,
       title: session.title || shellT('quickJump.newChat'),
       ...(project && { subtitle: project.name, accentColor: project.color }),
-      status: chatStatus(session),
+      status: chatStanding(session),
       at: session.updatedAt,
       icon: 'chat',
       href: chatHref(session.projectId, session.id),
@@ -198,28 +204,30 @@ function computerRows(input: QuickJumpInput): Row[] {
 }
 
 function companionRows({ tarnbots, rooms, unreadTarnbots, unreadRooms }: QuickJumpInput): Row[] {
-  const companions = tarnbots.map(({ id, name, color, status, unread, lastActiveAt }): Row => {
+  const companions = tarnbots.map((tarnbot): Row => {
+    const { id, name, color, unread, lastActiveAt } = tarnbot
     const isUnread = unreadTarnbots ? unreadTarnbots.has(id) : unread > 0
     return {
       id: `bot:${id}`,
       title: name,
-      status: status === 'needs-you' || isUnread ? 'waiting' : status,
+      status: isUnread ? 'waiting' : tarnbotStanding(tarnbot),
       at: lastActiveAt,
       icon: 'bot',
       accentColor: color,
       href: { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId: id } },
     }
   })
-  const groups = rooms.map(
-    ({ id, name, working, lastActiveAt }): Row => ({
+  const groups = rooms.map((room): Row => {
+    const { id, name, lastActiveAt } = room
+    return {
       id: `room:${id}`,
       title: name,
-      status: unreadRooms?.has(id) ? 'waiting' : working ? 'working' : 'idle',
+      status: unreadRooms?.has(id) ? 'waiting' : roomStanding(room),
       at: lastActiveAt,
       icon: 'people',
       href: { pathname: '/tarnbot-room/[roomId]', params: { roomId: id } },
-    }),
-  )
+    }
+  })
   return [...companions, ...groups].sort((a, b) => (b.at ?? 0) - (a.at ?? 0))
 }
 
@@ -277,7 +285,7 @@ function hubRows({ hubs = [], scheme = 'light' }: QuickJumpInput): Row[] {
     .map(hub => ({
       id: `hub:${hub.id}`,
       title: hub.name,
-      status: hub.needsYouCount > 0 ? 'waiting' : hub.working ? 'working' : 'idle',
+      status: hubStanding(hub),
       at: hub.updatedAt,
       icon: resolveProjectIconName(hub.coordinatorIcon, 'layers'),
       accentColor: resolveProjectColor(hub.coordinatorColor, scheme),

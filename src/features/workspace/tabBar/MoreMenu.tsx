@@ -8,10 +8,10 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/motion'
 import { RADIUS_CURVE, sizes, themedStyles, useElevation } from '@/ui/theme/theme'
+import type { NeedsYou } from '../whoWaits'
 import { IconWithDot } from './BarIcon'
 import { BAR, BAR_MARGIN, type BarGeometry, menuHeight, PAD, smoothstep } from './barGeometry'
 import type { BarMotion } from './barMotion'
-import type { NeedsYou } from './needsYou'
 
 const RISES = 20
 const ANDROID = Platform.OS === 'android'

@@ -9,7 +9,7 @@ const drawn = vi.hoisted(() => vi.fn())
 const went = vi.hoisted(() => vi.fn())
 const replaced = vi.hoisted(() => vi.fn())
 vi.mock('expo-router', () => ({ router: { push: went, replace: replaced } }))
-vi.mock('./needsYou', () => ({
+vi.mock('../whoWaits', () => ({
   useNeedsYou() {
     drawn()
     return () => false

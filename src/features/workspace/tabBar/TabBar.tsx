@@ -30,13 +30,13 @@ import { QUICK_JUMP_GAP } from '../quickJump/place'
 import { TabQuickJumpPanel } from '../quickJump/QuickJumpPanel'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
+import { useNeedsYou } from '../whoWaits'
 import { IconWithDot, Magnified, MoreIcon, TabIcon } from './BarIcon'
 import { BAR, BAR_MARGIN, barGeometry, CAPSULE, menuHeight, menuRowHeight, smoothstep } from './barGeometry'
 import { type BarMotion, useBarMotion } from './barMotion'
 import type { BarFacts } from './gesture'
 import { Lens } from './Lens'
 import { MoreMenu } from './MoreMenu'
-import { useNeedsYou } from './needsYou'
 import { type Told, useBarTouch } from './useBarTouch'
 import { useMoreMenu } from './useMoreMenu'
 import { useQuickJump } from './useQuickJump'
@@ -196,7 +196,9 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
             const label = tab
               ? tabLabel(tab)
               : [shellT('tab.more'), ...(activePlace ? [tabLabel(activePlace.id)] : [])].join('，')
-            const dot = tab === 'home' ? false : tab ? needsYou(tab) : places.some(({ id }) => needsYou(id))
+            // Chats say it themselves of the others.
+            const isSaid = tab === 'home' && active === 'home'
+            const dot = tab ? !isSaid && needsYou(tab) : places.some(({ id }) => needsYou(id))
             return (
               <Slot
                 key={tab ?? 'more'}

@@ -1,0 +1,14 @@
+import { everywhere } from './everywhere'
+
+everywhere('a question in a room that was left stands on the home, one tap away', async ({ phone }) => {
+  await phone.pair()
+  await phone.open('/tarnbot-room/room-watch')
+  await phone.say('@Moth several questions')
+  await phone.sees('Which colour should the lamp have?')
+  await phone.open('/tarnbots')
+  await phone.sees('The night watch, Needs you')
+  await phone.tap('Chat')
+  await phone.tap(/^Show \d+ more$/)
+  await phone.tap('The night watch, Needs you')
+  await phone.sees('Which colour should the lamp have?')
+})
