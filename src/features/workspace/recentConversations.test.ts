@@ -10,7 +10,7 @@ const projects = [
 const chat = (id: string, updatedAt: number, fields: Partial<SessionSummary> = {}) =>
   ({ id, projectId: 'lamp', title: `Chat ${id}`, updatedAt, busy: false, ...fields }) as SessionSummary
 const tarnbot = { id: 'ada', name: 'Ada', lastMessage: 'The lamp turns', lastActiveAt: 0, status: 'idle' }
-const room = { id: 'r', name: 'Crew', lastMessage: 'hi', lastActiveAt: 7, working: true }
+const room = { id: 'r', name: 'Crew', lastMessage: 'hi', lastActiveAt: 7, working: true, waiting: false }
 const companions = { tarnbots: [tarnbot as Tarnbot], rooms: [room as TarnbotRoom] }
 
 test.each([
@@ -43,6 +43,12 @@ test.each([
   })
   expect(recentLine(row!, now)).toEqual({ status, text })
   expect(chatRowLabel('Fix it', row!.project, text)).toBe(`Fix it, in Lighthouse, ${text}`)
+})
+
+test('a room says that it waits for the user, whoever else works there', () => {
+  const rooms = [{ ...room, waiting: true } as TarnbotRoom]
+  const [row] = recentConversations({ chats: [], projects, tarnbots: [], rooms })
+  expect(recentLine(row!)).toEqual({ status: 'waiting', text: 'Needs you' })
 })
 
 test('a room at work says so, and a Tarnbot that was never active says nothing', () => {

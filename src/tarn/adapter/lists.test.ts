@@ -29,14 +29,21 @@ beforeEach(() => {
   computer = new ScriptedComputer()
 })
 
-test('the newest sixty chats are listed, and older ones that are pinned', async () => {
+test('the newest sixty chats are listed, and older ones that are pinned or wait for the user', async () => {
   const snapshot = {
     projects: [shop],
-    threads: chats(70, place => ({ isPinned: place === 64 || place === 2 })).toReversed(),
+    threads: chats(70, place => ({
+      isPinned: place === 64 || place === 2,
+      hasPendingUserInput: place === 66,
+    })).toReversed(),
   }
   computer.link.push('orchestration.subscribeShell', { kind: 'snapshot', snapshot })
   const { sessions } = await catalog()
-  expect(idsOf(sessions)).toEqual([...Array.from({ length: 60 }, (_, place) => `chat-${place}`), 'chat-64'])
+  expect(idsOf(sessions)).toEqual([
+    ...Array.from({ length: 60 }, (_, place) => `chat-${place}`),
+    'chat-64',
+    'chat-66',
+  ])
   expect(sessions.filter(({ pinned }) => pinned)).toHaveLength(2)
 })
 

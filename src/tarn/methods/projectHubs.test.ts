@@ -82,6 +82,13 @@ test('its workers stand under the message that caused them, and one of them asks
     expect(only?.map(({ state }) => state)).toEqual(['completed', 'waiting'])
     return only!
   }, PATIENCE)
+  const { wish, sessions } = await vi.waitFor(async () => {
+    const { hubWishes = [], sessions } = await say('workspace.list', {})
+    const wish = hubWishes.find(each => each.hubId === hubId)
+    expect(wish).toMatchObject({ name: 'Dock', own: false, waiting: 'approval' })
+    return { wish, sessions }
+  }, PATIENCE)
+  expect(sessions.find(({ id }) => id === wish?.id)?.waiting).toBe('approval')
   // What is asked when the link breaks is not known, which is something else than nothing.
   desktop.misbehave('projectAgent.getOverview', { kind: 'unheard' }, 1)
   await expect(say('projectHubs.workLines', { hubId, chatId })).rejects.toThrow('dropped')

@@ -107,6 +107,15 @@ test.each([
   expect(browseRows({ groups: [], pinned: [], recents: [] }, UNFOLDED)).toEqual([])
 })
 
+test('who waits for the user is never behind “Show more”', () => {
+  const chats = Array.from({ length: 12 }, (_, i) =>
+    chat(`c${i}`, 99 - i, i === 10 ? { waiting: 'question' } : {}),
+  )
+  const groups = [{ project: lamp, threads: rowsOf(...chats), hasWaiting: true }]
+  const keys = browseRows({ groups, pinned: [], recents: [] }, UNFOLDED).map(({ key }) => key)
+  expect(keys.slice(-3)).toEqual(['project:lamp:chat:c7', 'project:lamp:chat:c10', 'more:project:lamp'])
+})
+
 test('a search shows each chat once, with what was said in it, and as the user left it', () => {
   const hit = (threadId: string, session?: SessionSummary): ThreadSearchHit => {
     return { threadId, excerpt: `said in ${threadId}`, matchCount: 2, session }
