@@ -1,6 +1,9 @@
-import { everywhere } from './everywhere'
+import { type AnyPhone, onPhones } from './everywhere'
+import { test } from './phone'
 
-everywhere('a question in a room that was left stands on the home, one tap away', async ({ phone }) => {
+const name = 'a question in a room that was left stands on the home, one tap away'
+
+async function journey({ phone }: { phone: AnyPhone }): Promise<void> {
   await phone.pair()
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Moth several questions')
@@ -11,4 +14,7 @@ everywhere('a question in a room that was left stands on the home, one tap away'
   await phone.tap(/^Show \d+ more$/)
   await phone.tap('The night watch, Needs you')
   await phone.sees('Which colour should the lamp have?')
-})
+}
+
+test(name, ({ phone }) => journey({ phone }))
+onPhones(name, journey, ['ios'])
