@@ -1,6 +1,6 @@
 // One turn of a transcript: each of its items goes to the row that draws its kind.
 
-import { memo, use } from 'react'
+import { type ComponentRef, memo, use, useState } from 'react'
 import { View } from 'react-native'
 import { HighlightedText, InChatItemContext } from '@/features/chat/search/searchHighlight'
 import { MarkdownFileScope } from '@/features/markdown/contexts'
@@ -22,7 +22,13 @@ import { PluginSuggestionTurnCard } from './cards/PluginSuggestionTurnCard'
 import { ResultMediaCards } from './cards/ResultMediaCards'
 import { TarnbotChoices } from './cards/TarnbotChoices'
 import { UserAttachmentGrid } from './cards/UserAttachmentGrid'
-import { type InspectError, TranscriptConversationId, TurnStanding, UnderUserMessage } from './contexts'
+import {
+  DrawnItems,
+  type InspectError,
+  TranscriptConversationId,
+  TurnStanding,
+  UnderUserMessage,
+} from './contexts'
 import { AutomationInstructions } from './rows/AutomationInstructions'
 import { DaySeparator } from './rows/DaySeparator'
 import { ReplyBlock } from './rows/ReplyBlock'
@@ -62,7 +68,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
         if (isTakenByMessage(item, items[i + 1])) return null
         const before = items[i - 1]
         return (
-          <View key={item.id} style={{ paddingTop: spaceAbove(item, before) }}>
+          <ItemPlace key={item.id} id={item.id} above={spaceAbove(item, before)}>
             <RowBoundary style={line}>
               <ItemRow
                 {...surroundings}
@@ -72,7 +78,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
               />
               <UnderMessage messageId={messageIdOf(item)} />
             </RowBoundary>
-          </View>
+          </ItemPlace>
         )
       })}
       {extras?.threadCreations.map(creation => (
@@ -89,6 +95,21 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
     </View>
   )
 })
+
+function ItemPlace({ id, above, children }: React.PropsWithChildren<{ id: string; above: number }>) {
+  const drawn = use(DrawnItems)
+  const [note] = useState(() => (view: ComponentRef<typeof View> | null) => {
+    if (view) drawn.set(id, view)
+    return () => {
+      drawn.delete(id)
+    }
+  })
+  return (
+    <View ref={note} style={{ paddingTop: above }}>
+      {children}
+    </View>
+  )
+}
 
 function UnderMessage({ messageId }: { messageId: string | null }) {
   const Under = use(UnderUserMessage)

@@ -1,5 +1,6 @@
 // What the screen around a transcript lends its rows. Rows leave out what nobody lends.
-import { type ComponentType, createContext } from 'react'
+import { type ComponentRef, type ComponentType, createContext } from 'react'
+import type { View } from 'react-native'
 import type { NoticeItem } from '@/tarn/conversation/types'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
@@ -17,6 +18,9 @@ export const hasOpened = (opened: Opened) => (typeof opened === 'boolean' ? open
  */
 export type Standing = 'past' | 'newest' | 'open'
 export const TurnStanding = createContext<Standing>('past')
+
+/** The rows of what was said, by item, as long as they are drawn: a search looks for its words in them. */
+export const DrawnItems = createContext<Map<string, ComponentRef<typeof View>>>(new Map())
 
 export const TranscriptConversationId = createContext<string | undefined>(undefined)
 

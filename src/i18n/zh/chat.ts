@@ -207,6 +207,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
 
   'Search in chat': '在对话中搜索',
   'Search in this chat…': '在这个对话中搜索…',
+  'Searching older messages…': '正在搜索更早的消息…',
+  'Older messages weren’t searched. Search them': '更早的消息尚未搜索。点按搜索',
   'Previous match': '上一处',
   'Next match': '下一处',
   'Summarising this chat…': '正在总结这个对话…',

@@ -14,6 +14,8 @@ import type { Turn } from '@/tarn/conversation/types'
 import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
 import { space } from '@/ui/theme/theme'
 import { InChatSearchBar } from '../search/InChatSearchBar'
+import { OlderUnsearched } from '../search/OlderUnsearched'
+import { occurrenceTop } from '../search/occurrencePlace'
 import { SearchHighlightContext } from '../search/searchHighlight'
 import { SEARCH_BAR_ROOM, useInChatSearch } from '../search/useInChatSearch'
 import { useTranscriptActions } from '../transcriptActions'
@@ -75,7 +77,9 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
     conversationId: sessionId,
     turns,
     open: searchOpen,
-    scrollToTurnIndex: index => list.current?.scrollToTurnIndex(index),
+    show: ({ turnIndex, itemId }, occurrence) =>
+      list.current?.scrollToItem(turnIndex, itemId, item => occurrenceTop(item, occurrence)),
+    goBack: () => list.current?.goBack(),
   })
   return (
     <SearchHighlightContext value={search.highlight}>
@@ -93,6 +97,14 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
       {searchOpen && (
         <View style={[SEARCH_PLACE, { top: pageTop }]}>
           <InChatSearchBar {...search.bar} onClose={onCloseSearch} />
+          {hasOlder && search.highlight && (
+            <OlderUnsearched
+              key={search.bar.query}
+              found={search.bar.matchCount}
+              firstTurnId={turns[0]?.id}
+              loadOlder={loadOlder}
+            />
+          )}
         </View>
       )}
     </SearchHighlightContext>

@@ -41,7 +41,7 @@ function matchesIn(turn: Turn, turnIndex: number, needle: string): readonly InCh
   return matches
 }
 
-function placesOf(needle: string, text: string): number[] {
+export function placesOf(needle: string, text: string): number[] {
   const places: number[] = []
   for (let at = text.indexOf(needle); at >= 0; at = text.indexOf(needle, at + needle.length)) places.push(at)
   return places

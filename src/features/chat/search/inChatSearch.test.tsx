@@ -39,7 +39,8 @@ test.each([
   expect(found.map(({ turnIndex, itemId, start }) => `${turnIndex} ${itemId} ${start}`)).toEqual(places)
 })
 
-const scrollToTurnIndex = vi.fn()
+const show = vi.fn()
+const goBack = vi.fn()
 let search: InChatSearch
 
 interface ChatProps {
@@ -49,7 +50,7 @@ interface ChatProps {
 }
 
 function Chat({ turns, id: conversationId = 'chat', open = true }: ChatProps) {
-  search = useInChatSearch({ conversationId, turns, open, scrollToTurnIndex })
+  search = useInChatSearch({ conversationId, turns, open, show, goBack })
   return null
 }
 
@@ -66,12 +67,17 @@ test('the list goes to each occurrence once, and stays while an agent writes on'
   expect(search.highlight).toEqual({ query: 'a', activeTurnId: '2', activeItemId: 'reply:a' })
   draw({ turns: [...turns, turn('3', reply('bcd'))] })
   act(() => search.bar.onNext())
-  expect(scrollToTurnIndex.mock.calls.flat()).toEqual([0, 2, 0])
+  expect(show.mock.calls.map(([match]) => match.turnIndex)).toEqual([0, 2, 0])
+  draw({ turns: [turn('older', asked('aa')), ...turns] })
+  expect(look()).toEqual(['a', 2, 4])
+  expect(show).toHaveBeenCalledTimes(3)
 
   draw({ turns, id: 'another' })
   expect(look()).toEqual(['', 0, 0])
   act(() => search.bar.onChangeQuery('b'))
+  expect(goBack).not.toHaveBeenCalled()
   draw({ turns, id: 'another', open: false })
+  expect(goBack).toHaveBeenCalledTimes(1)
   draw({ turns, id: 'another' })
   expect([...look(), search.highlight]).toEqual(['', 0, 0, null])
 })

@@ -17,6 +17,13 @@ export const SearchHighlightContext = createContext<SearchHighlight | null>(null
 /** The message whose text is being drawn. */
 export const InChatItemContext = createContext<{ turnId: string; itemId: string } | null>(null)
 
+/** Whether the search stands at the message that is being drawn. */
+export function useIsFound(): boolean {
+  const search = use(SearchHighlightContext)
+  const item = use(InChatItemContext)
+  return item !== null && item.turnId === search?.activeTurnId && item.itemId === search.activeItemId
+}
+
 export interface SearchPiece {
   text: string
   matched: boolean
@@ -49,10 +56,9 @@ export interface HighlightedTextProps {
 export function HighlightedText({ text, matchStyle, activeStyle }: HighlightedTextProps) {
   const styles = useStyles()
   const search = use(SearchHighlightContext)
-  const item = use(InChatItemContext)
+  const active = useIsFound()
   const pieces = search ? splitSearchMatches(text, search.query) : []
   if (!pieces.some(piece => piece.matched)) return text
-  const active = item !== null && item.turnId === search?.activeTurnId && item.itemId === search.activeItemId
   return pieces.map((piece, i) =>
     piece.matched ? (
       <Text

@@ -2,8 +2,9 @@
 import { useEffect, useState } from 'react'
 import type { Turn } from '@/tarn/conversation/types'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { findInChatMatches } from './findInChat'
+import { findInChatMatches, type InChatMatch } from './findInChat'
 import type { InChatSearchBarProps } from './InChatSearchBar'
+import { type Occurrence, occurrenceOf } from './occurrencePlace'
 import type { SearchHighlight } from './searchHighlight'
 
 /** Room that a transcript leaves above its first turn for the bar. */
@@ -14,7 +15,9 @@ interface SearchedChat {
   /** As the list shows them: places are counted in it. */
   turns: readonly Turn[]
   open: boolean
-  scrollToTurnIndex: (index: number) => void
+  show: (match: InChatMatch, occurrence: Occurrence) => void
+  /** The search is over. */
+  goBack: () => void
 }
 
 export interface InChatSearch {
@@ -27,29 +30,28 @@ interface Search {
   conversationId: string
   query: string
   matchIndex: number
+  /** The first turn when that index was counted: older ones may have come before it. */
+  firstTurnId?: string
   /** Rises with every step: one that leads back to the same place scrolls there too. */
   steps: number
 }
 
-export function useInChatSearch({
-  conversationId,
-  turns,
-  open,
-  scrollToTurnIndex,
-}: SearchedChat): InChatSearch {
+export function useInChatSearch({ conversationId, turns, open, show, goBack }: SearchedChat): InChatSearch {
   const [kept, setSearch] = useState<Search>({ conversationId, query: '', matchIndex: 0, steps: 0 })
   const isOver = kept.query !== '' && (!open || kept.conversationId !== conversationId)
   const search = isOver ? { conversationId, query: '', matchIndex: 0, steps: 0 } : kept
   if (isOver) setSearch(search)
 
-  const { query, matchIndex, steps } = search
+  const { query, matchIndex, firstTurnId, steps } = search
   const matches = open ? findInChatMatches(turns, query) : []
   const count = matches.length
-  const current = inRange(matchIndex, count)
+  // Who reads at an occurrence stays there when the turns before it have been loaded.
+  const firstTurn = turns.findIndex(({ id }) => id === firstTurnId)
+  const current = inRange(matchIndex + matches.filter(({ turnIndex }) => turnIndex < firstTurn).length, count)
   const match = matches[current]
 
   const scrollToMatch = useStableCallback(() => {
-    if (match) scrollToTurnIndex(match.turnIndex)
+    if (match) show(match, occurrenceOf(match, matches, query))
   })
   // Only for another occurrence, not for every word that an agent adds meanwhile: the user reads there.
   const place = match && JSON.stringify([match.turnId, match.itemId, query, steps])
@@ -57,14 +59,18 @@ export function useInChatSearch({
     if (place) scrollToMatch()
   }, [place, scrollToMatch])
 
-  const step = (by: number) =>
-    setSearch({ conversationId, query, matchIndex: inRange(matchIndex + by, count), steps: steps + 1 })
+  const finish = useStableCallback(goBack)
+  useEffect(() => (open ? finish : undefined), [open, finish])
+
+  const look = (next: Pick<Search, 'query' | 'matchIndex' | 'steps'>) =>
+    setSearch({ conversationId, firstTurnId: turns[0]?.id, ...next })
+  const step = (by: number) => look({ query, matchIndex: inRange(current + by, count), steps: steps + 1 })
   return {
     bar: {
       query,
       matchIndex: current,
       matchCount: count,
-      onChangeQuery: text => setSearch({ conversationId, query: text, matchIndex: 0, steps }),
+      onChangeQuery: text => look({ query: text, matchIndex: 0, steps }),
       onNext: () => step(1),
       onPrev: () => step(-1),
     },

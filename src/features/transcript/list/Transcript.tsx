@@ -1,6 +1,6 @@
 // The turns of one conversation, to read and to scroll through.
 import { useIsFocused } from 'expo-router'
-import { memo, type Ref, useImperativeHandle, useState } from 'react'
+import { type ComponentRef, memo, type Ref, useImperativeHandle, useState } from 'react'
 import { Keyboard, View } from 'react-native'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { Appearing } from '@/platform/appearing'
@@ -9,7 +9,7 @@ import type { NoticeItem, Turn } from '@/tarn/conversation/types'
 import { RowBoundary } from '@/ui/faults/FaultRow'
 import { sizes, space, widths } from '@/ui/theme/theme'
 import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
-import { type InspectError, TranscriptOpened, TurnStanding } from '../contexts'
+import { DrawnItems, type InspectError, TranscriptOpened, TurnStanding } from '../contexts'
 import { useDeletedMessageIds } from '../menus/deletedMessages'
 import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
 import type { TranscriptAgent } from '../steps/TarnbotHeader'
@@ -25,8 +25,13 @@ import { usePlacement } from './usePlacement'
 import { withoutDeleted } from './visibleTurns'
 
 export interface TranscriptHandle {
-  /** Brings a turn into view; the index counts the turns that are shown. */
-  scrollToTurnIndex: (index: number) => void
+  /**
+   * Brings an item into view; the index counts the turns that are shown. `down` tells how far below the item's top
+   * edge the line stands that matters.
+   */
+  scrollToItem: (turnIndex: number, itemId: string, down: (item: ComponentRef<typeof View>) => number) => void
+  /** To where the reader was before, unless he has moved on. */
+  goBack: () => void
 }
 
 export interface TranscriptProps {
@@ -93,45 +98,55 @@ function OpenTranscript(props: TranscriptProps) {
     Keyboard.dismiss()
     setError({ notice, shown: true })
   })
+  const [items] = useState(() => new Map<string, ComponentRef<typeof View>>())
   useImperativeHandle(ref, () => ({
-    scrollToTurnIndex(index) {
+    scrollToItem(index, itemId, down) {
       const turn = turns[Math.max(0, Math.min(index, turns.length - 1))]
-      if (turn) placement.showTurn(turn.id)
+      if (!turn) return
+      placement.showTurn(turn.id, () => {
+        const item = items.get(itemId)
+        const row = item?.parentElement
+        if (!item || !row) return 0
+        return item.getBoundingClientRect().top - row.getBoundingClientRect().top + down(item)
+      })
     },
+    goBack: placement.goBack,
   }))
 
   return (
     <TranscriptTransitionGate value={appearing.gate}>
       <TranscriptOpened value={appearing.opened}>
-        <Appearing {...appearing.view} testID="transcript">
-          <Settling>
-            <ChatScrollView
-              {...scrollView}
-              keyboardOffset={insets.keyboardOffset}
-              growth={insets.extraContentPadding}
-              paddingTop={paddingTop}
-              paddingBottom={paddingBottom}
-              standsAtBottom={standsAtBottom}
-            >
-              {drawn.map((turn, i) => (
-                <TurnRow
-                  key={turn.id}
-                  turn={turn}
-                  agent={agent}
-                  latest={isTail && i === drawn.length - 1}
-                  overlay={overlays.get(turn.id)}
-                  onError={inspect}
-                  onRetry={onRetry}
-                  onHeight={placement.rowMeasured}
-                />
-              ))}
-              {/* Last of all: a scroll view holds its place by the first child on the screen. */}
-              {range.start === 0 && (
-                <OlderPagesMark state={older.state} top={paddingTop - HEAD_ROOM} onRetry={older.load} />
-              )}
-            </ChatScrollView>
-          </Settling>
-        </Appearing>
+        <DrawnItems value={items}>
+          <Appearing {...appearing.view} testID="transcript">
+            <Settling>
+              <ChatScrollView
+                {...scrollView}
+                keyboardOffset={insets.keyboardOffset}
+                growth={insets.extraContentPadding}
+                paddingTop={paddingTop}
+                paddingBottom={paddingBottom}
+                standsAtBottom={standsAtBottom}
+              >
+                {drawn.map((turn, i) => (
+                  <TurnRow
+                    key={turn.id}
+                    turn={turn}
+                    agent={agent}
+                    latest={isTail && i === drawn.length - 1}
+                    overlay={overlays.get(turn.id)}
+                    onError={inspect}
+                    onRetry={onRetry}
+                    onHeight={placement.rowMeasured}
+                  />
+                ))}
+                {/* Last of all: a scroll view holds its place by the first child on the screen. */}
+                {range.start === 0 && (
+                  <OlderPagesMark state={older.state} top={paddingTop - HEAD_ROOM} onRetry={older.load} />
+                )}
+              </ChatScrollView>
+            </Settling>
+          </Appearing>
+        </DrawnItems>
       </TranscriptOpened>
       {error && (
         <SessionErrorSheet

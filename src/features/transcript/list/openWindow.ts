@@ -22,7 +22,12 @@ export interface RememberedScroll {
   place: TurnPlace | null
 }
 
-export type Destination = 'end' | 'top' | TurnPlace
+/** A line of a turn that may not be drawn yet: how far down it stands is asked on arrival. */
+export interface TurnLine extends TurnPlace {
+  down: () => number
+}
+
+export type Destination = 'end' | 'top' | TurnPlace | TurnLine
 
 export interface OpenMode {
   to: Destination

@@ -87,6 +87,8 @@ export class Placement {
   /** Whether the newest message stands under the header, with room below. Undecided until there is one. */
   private anchored: boolean | undefined
   private held: Destination | null = null
+  /** Where the reader was when the list began to show him turns. */
+  private left: Destination | null = null
   /** The reader moved the list last, or moves it now. */
   private byPerson = false
   private inHand = false
@@ -265,7 +267,7 @@ export class Placement {
     if (to === 'end') return this.endOffset
     if (to === 'top') return 0
     const top = tops.get(to.turnId)
-    return top === undefined ? this.offset : top + to.into
+    return top === undefined ? this.offset : top + to.into + ('down' in to ? to.down() : 0)
   }
 
   private go(to: number, animated: boolean): void {
@@ -351,11 +353,25 @@ export class Placement {
     }, JUMP_MS)
   }
 
-  /** Brings a turn into view, its top edge a little above the middle. */
-  showTurn(turnId: string): void {
-    const to = { turnId, into: -0.35 * this.viewport }
+  /** Brings a line of a turn into view, a little above the middle. */
+  showTurn(turnId: string, down: () => number): void {
+    this.left ??= this.follow.following ? 'end' : this.place
     this.setFollow({ following: false, unseen: this.follow.unseen })
-    if (this.list?.turnIds.includes(turnId)) {
+    this.travel({ turnId, into: -0.35 * this.viewport, down })
+  }
+
+  /** To where the reader was before he was shown a turn. Who has moved on by himself since then reads there. */
+  readonly goBack = (): void => {
+    const { left } = this
+    this.left = null
+    if (!left || this.byPerson) return
+    if (left === 'end') this.setFollow(FOLLOW_START)
+    this.travel(left)
+  }
+
+  private travel(to: Destination): void {
+    const isDrawn = typeof to === 'object' ? this.list?.turnIds.includes(to.turnId) : this.list?.reachesEnd
+    if (isDrawn) {
       this.arrival = { to, animated: this.revealed }
       this.update()
     } else this.leap(to)

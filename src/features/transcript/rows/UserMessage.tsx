@@ -1,7 +1,7 @@
 // What the user said: files, words, and how the message came here or how far it has come.
 import { use, useState } from 'react'
 import { View } from 'react-native'
-import { HighlightedText } from '@/features/chat/search/searchHighlight'
+import { HighlightedText, useIsFound } from '@/features/chat/search/searchHighlight'
 import { takenApart } from '@/features/composer/seams/composerInbox'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useLanguage, useT } from '@/i18n'
@@ -67,7 +67,9 @@ const QUOTED_LINES = 2
 
 function TextBubble({ text, onHold }: { text: string; onHold: () => void }) {
   const t = useT()
-  const [expanded, setExpanded] = useState(false)
+  const [opened, setExpanded] = useState(false)
+  // What was found may stand in the part that is folded away.
+  const expanded = useIsFound() || opened
   const styles = useStyles()
   const parts = takenApart(text)
   const quote = plainText(parts?.quote)
