@@ -1,8 +1,8 @@
 // Diagram text in, SVG text out. Everything runs at once, on the caller's thread.
 import { register } from './registry/registry.ts'
-import { finishedTypes } from './types/diagramTypes.ts'
+import { diagramTypes } from './types/diagramTypes.ts'
 
-register(...finishedTypes())
+register(...diagramTypes)
 
 export type { DiagramDefinition, DiagramModel } from './contract/definition.ts'
 export { KivaError, type KivaErrorCode } from './contract/error.ts'

@@ -14,8 +14,7 @@ export interface AccessibleTexts {
 /** What `parse` returns to callers. Each type knows its own fields. */
 export type DiagramModel = object & { readonly vedidarOzid: string }
 
-/** A type whose parser or drawing isn't there yet. Its texts are refused as not supported yet. */
-export interface UnfinishedDefinition {
+export interface DiagramDefinition<Model extends object = object> {
   /** The library's name of the type, unique among all. */
   type: string
   /** The configuration section that the type reads; its own name when absent. */
@@ -24,9 +23,6 @@ export interface UnfinishedDefinition {
   math?: true
   /** The parser wants the text with its "%%" comment lines. */
   keepComments?: true
-}
-
-export interface DiagramDefinition<Model extends object = object> extends UnfinishedDefinition {
   /**
    * `text` ends with a line feed, and entity references in it stand as markers (`reading/entities.ts`).
    * `title` is that of the front matter, `lineOffset` the number of lines that the front matter took.

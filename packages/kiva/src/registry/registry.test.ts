@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { DiagramDefinition } from '../contract/definition.ts'
-import { finishedTypes } from '../types/diagramTypes.ts'
+import { diagramTypes } from '../types/diagramTypes.ts'
 import { definitionOf, recordOf, register, registered, rememberRecord } from './registry.ts'
 
 const lamp: DiagramDefinition = {
@@ -26,6 +26,6 @@ it('knows a model from its copy', () => {
 })
 
 it('offers only types that have a parser and a drawing', () => {
-  for (const type of finishedTypes())
+  for (const type of diagramTypes)
     expect([typeof type.parse, typeof type.render]).toEqual(['function', 'function'])
 })

@@ -1,5 +1,5 @@
-// Every diagram type of the library. A finished one has a parser and a drawing.
-import type { DiagramDefinition, UnfinishedDefinition } from '../contract/definition.ts'
+// Every diagram type of the library.
+import type { DiagramDefinition } from '../contract/definition.ts'
 import { agentflowDiagram } from './agentflow/definition.ts'
 import { architectureDiagram } from './architecture/definition.ts'
 import { blockDiagram } from './block/definition.ts'
@@ -34,7 +34,7 @@ import { vennDiagram } from './venn/definition.ts'
 import { wardleyDiagram } from './wardley/definition.ts'
 import { xychartDiagram } from './xychart/definition.ts'
 
-const diagramTypes: readonly (DiagramDefinition | UnfinishedDefinition)[] = [
+export const diagramTypes: readonly DiagramDefinition[] = [
   agentflowDiagram,
   architectureDiagram,
   blockDiagram,
@@ -69,7 +69,3 @@ const diagramTypes: readonly (DiagramDefinition | UnfinishedDefinition)[] = [
   wardleyDiagram,
   xychartDiagram,
 ]
-
-export function finishedTypes(): DiagramDefinition[] {
-  return diagramTypes.filter((definition): definition is DiagramDefinition => 'parse' in definition)
-}
