@@ -9,12 +9,13 @@ import { compare } from './measure'
 
 const options = { limit: 1_000_000, outputLimit: 100_000_000 }
 
-for (const perBoundary of [20, 800]) {
-  const model = parse(c4Text(800, 600, 1, perBoundary), options) as unknown as C4Model
+// With 800 elements and 600 relations the plain search takes too long to be repeated.
+for (const perBoundary of [20, 300]) {
+  const model = parse(c4Text(300, 225, 1, perBoundary), options) as unknown as C4Model
   const [quick, plain] = [undefined, plainSearch].map(search => drawC4(model, options, undefined, search))
   if (quick!.drawing.svg !== plain!.drawing.svg) throw new Error('The quick search finds other ways.')
   compare(
-    `600 relations between 800 elements, ${perBoundary} in a boundary, against the plain search`,
+    `225 relations between 300 elements, ${perBoundary} in a boundary, against the plain search`,
     () => drawC4(model, options, undefined, plainSearch),
     () => drawC4(model, options),
     { atMost: 0.3 },
