@@ -41,7 +41,7 @@ everywhere(
       enabled: true,
       runtimeMode: 'approval-required',
       worktreeMode: 'auto',
-      acknowledgedRisks: [],
+      acknowledgedRisks: ['local-checkout'],
       modelSelection: { provider: 'codex', model: 'default' },
     })) as { id: string }
     // The Tarnbot's own list has it, though it only runs by hand.

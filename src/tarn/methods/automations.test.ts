@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ScriptedComputer } from '../adapter/scriptedComputer'
+import { sampleProject } from '../live/sampleThreads'
 import { automationsModule } from './automations'
 
 test('a run that failed before its start was confirmed does not wait for ever', async () => {
@@ -24,4 +25,25 @@ test('a run that failed before its start was confirmed does not wait for ever', 
   })
   await computer.adapter.request('automations.runNow', { id: 'task' })
   expect(statuses()).toEqual(['failed'])
+})
+
+test('new tasks are offered projects and living Tarnbots; whatever else has tasks keeps its name', async () => {
+  const computer = new ScriptedComputer([automationsModule])
+  const agents = { ada: ['tarnbot', null], tom: ['tarnbot', '2026-05-02T07:00:00Z'], season: ['hub', null] }
+  computer.link.answer('projectAgent.listSummaries', () => ({
+    summaries: Object.entries(agents).map(([projectId, [agentKind, archivedAt]]) => {
+      return { projectId, agentKind, archivedAt }
+    }),
+  }))
+  const groups = Object.keys(agents).map(id => sampleProject({ id, title: id, kind: 'group' }))
+  computer.shows([sampleProject({ id: 'lamp', title: 'lamp' }), ...groups])
+  const answer = await computer.adapter.request('automations.targets', {})
+  expect(answer).toEqual({
+    targets: [
+      { id: 'ada', name: 'ada', kind: 'tarnbot', offered: true },
+      { id: 'lamp', name: 'lamp', kind: 'project', offered: true },
+      { id: 'season', name: 'season', kind: 'hub', offered: false },
+      { id: 'tom', name: 'tom', kind: 'tarnbot', offered: false },
+    ],
+  })
 })
