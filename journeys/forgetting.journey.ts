@@ -75,6 +75,8 @@ test('a device that was removed forgets what it has seen, and its addresses lead
 
 onPhones('a phone that was removed shows nothing more of its open chat', async ({ phone, desktop }) => {
   await phone.pair()
+  await phone.open('/')
+  await phone.sees('The night watch')
   const chat = await phone.openChat('lamp flicker')
   await phone.sees(/^The lamp flickers after sunset/)
   await desktop.ask('server.revokeOtherAuthClients', {})

@@ -1,6 +1,7 @@
 // The ways between the apps' screens. A browse that began in a chat is carried along all of them.
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useRouter } from 'expo-router'
 import { useMemo } from 'react'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 
 export interface AppRoutes {
   openItem(id: string): void
@@ -12,7 +13,7 @@ export interface AppRoutes {
 
 export function useAppRoutes(): AppRoutes {
   const router = useRouter()
-  const { fromChat } = useLocalSearchParams<{ fromChat?: string }>()
+  const { fromChat } = useAddressParams<{ fromChat?: string }>()
   return useMemo(() => {
     const along = fromChat ? { fromChat } : {}
     return {

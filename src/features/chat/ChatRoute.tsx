@@ -1,12 +1,13 @@
 // The address of an open chat.
-import { Redirect, useLocalSearchParams } from 'expo-router'
+import { Redirect } from 'expo-router'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { takeSwappedChatTitle } from './navigate'
 import { ChatScreen } from './screen/ChatScreen'
 
 export function ChatRoute() {
-  const { projectId = '', sessionId, title } = useLocalSearchParams<Record<string, string>>()
+  const { projectId = '', sessionId, title } = useAddressParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.routeProjects)
   const project = chatPlace(projects, projectId)
   if (!project || !sessionId) return <Redirect href="/" />

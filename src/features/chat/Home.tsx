@@ -1,8 +1,9 @@
 // The address of the chat home, which says where the next chat will work.
-import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
+import { useNavigation, useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { onProjectPick } from '@/ui/projects/projectPick'
 import type { NewChatPlace } from './home/workspaceCues'
 import { useProjectWorktrees } from './menu/useProjectWorktrees'
@@ -12,7 +13,7 @@ import { NewChatScreen } from './screen/NewChatScreen'
 export function Home() {
   const router = useRouter()
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
-  const { projectId, copy: asked } = useLocalSearchParams<Record<string, string>>()
+  const { projectId, copy: asked } = useAddressParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.projects)
   const project = homeProject(projects, projectId)
   const copy = useCopy(project?.id ?? '', asked)

@@ -1,5 +1,5 @@
 // A note or a file that a Tarnbot keeps, as it reads.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { ScrollView, View } from 'react-native'
@@ -9,12 +9,13 @@ import { useT } from '@/i18n'
 import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { inMiddle, useColors, widths } from '@/ui/theme/theme'
 import { FileNotice } from './previews/FileNotice'
 import { PreviewLoader } from './previews/PreviewLoader'
 
 export function DocumentRoute() {
-  const { documentId = '', title } = useLocalSearchParams<Record<string, string>>()
+  const { documentId = '', title } = useAddressParams<Record<string, string>>()
   return <DocumentScreen documentId={documentId} title={title} />
 }
 

@@ -1,5 +1,5 @@
 // The address of a file: named by its path in a project, or handed over whole.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
@@ -9,11 +9,12 @@ import { mediaFile } from '@/tarn/files/shapes'
 import { readJson } from '@/tarn/shapes/shapes'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { FileScreen } from './FileScreen'
 import { FileNotice } from './previews/FileNotice'
 
 export function FileRoute() {
-  const params = givenOnce(useLocalSearchParams())
+  const params = givenOnce(useAddressParams())
   const projects = useInWorkspace(({ routeProjects }) => routeProjects)
   // An address may name the project by its folder.
   const projectId = chatPlace(projects, params.projectId ?? '')?.id ?? params.projectId

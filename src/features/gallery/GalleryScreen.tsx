@@ -1,10 +1,10 @@
 // Every control in every state. The address chooses what is shown, so that a script can take the pictures:
 // /gallery?section=icons&scheme=dark&theme=grove&accent=red&language=zh&scale=1.3
-import { useLocalSearchParams } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { type Language, setLanguageSetting, useLanguage } from '@/i18n'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AppText } from '@/ui/text/AppText'
 import { setAppearancePreference } from '@/ui/theme/appearance'
 import {
@@ -37,7 +37,7 @@ function known<T>(values: readonly T[], text: string | undefined): T | undefined
 export function GalleryScreen() {
   const styles = useStyles()
   const insets = useSafeAreaInsets()
-  const address = useLocalSearchParams<Record<Choice, string>>()
+  const address = useAddressParams<Record<Choice, string>>()
   const scheme = useScheme()
   const theme = useTheme()
   const accent = useAccent()

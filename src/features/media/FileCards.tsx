@@ -4,7 +4,7 @@ import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
 import { fileCaption } from '@/tarn/files/fileCaption'
-import { fileKind, fileViewer } from '@/tarn/files/kinds'
+import { fileKind } from '@/tarn/files/kinds'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
@@ -16,7 +16,7 @@ import { InlineVideoCard } from './InlineVideoCard'
 import { openChatImages } from './openChatImages'
 import { isImage, isVideo, openFile } from './openFile'
 import { RemoteImage } from './RemoteImage'
-import { useMediaInfo } from './useMediaInfo'
+import { useFilesThere, useMediaInfo } from './useMediaInfo'
 
 const TILE = 92
 const MOST_TILES = 4
@@ -31,7 +31,7 @@ export interface FileCardsProps {
 export function FileCards({ files, own = false }: FileCardsProps) {
   const images = files.filter(isImage)
   const videos = files.filter(isVideo)
-  const others = files.filter(file => !isImage(file) && !isVideo(file))
+  const others = useFilesThere(files.filter(file => !isImage(file) && !isVideo(file)))
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}>
       {images.length > 0 && <ImageTiles images={images} own={own} />}
@@ -111,20 +111,18 @@ function FileGroup({ files, onPress }: PressableFiles & { files: readonly FileEn
   )
 }
 
-export interface FileCardProps extends PressableFiles {
+interface FileCardProps extends PressableFiles {
   file: FileEntry
   /** A row of a card that it shares with others. Default false. */
   grouped?: boolean
 }
 
-export function FileCard({ file, onPress, grouped = false }: FileCardProps) {
+function FileCard({ file, onPress, grouped = false }: FileCardProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const info = useMediaInfo(file)
-  const { name, mimeType, ref } = file
-  const kind = fileKind(name, mimeType)
-  // Agents name files that they delete again. Texts stay: their names tell something by themselves.
-  if (info?.missing && 'path' in ref && fileViewer(kind) !== 'code') return null
+  const { name } = file
+  const kind = fileKind(name, file.mimeType)
   return (
     <RowButton
       role="button"

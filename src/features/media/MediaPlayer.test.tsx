@@ -18,7 +18,7 @@ vi.mock('expo-video', () => ({
 let tell: Listener
 let host: HTMLElement
 let root: ReturnType<typeof createRoot>
-const player = { status: 'idle', play: vi.fn(), replay: vi.fn(), pause: vi.fn() }
+const player = { status: 'idle', play: vi.fn(), pause: vi.fn() }
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -65,9 +65,12 @@ test('a failure offers what can be done, and another try starts from the beginni
   await become('loading', 100)
   await become('error', 1000)
   expect(host.textContent).toBe("Couldn't play this media.Try againOpen in other app / Save")
+  const before = platform.sources.length
   await act(async () => host.querySelector('button')?.click())
-  expect(player.replay).toHaveBeenCalledOnce()
+  expect(platform.sources.length).toBeGreaterThan(before)
   expect(host.textContent).toBe('')
+  await become('readyToPlay')
+  expect(player.play).toHaveBeenCalledOnce()
 })
 
 test('the credential goes along only where there is one, and playing starts once', async () => {

@@ -1,6 +1,6 @@
 // Plays one video or sound of the computer, with the platform's own controls.
 import { useVideoPlayer, type VideoPlayer, type VideoPlayerStatus, VideoView } from 'expo-video'
-import { useEffect, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { UriSource } from '@/tarn/media/computerAddresses'
@@ -21,19 +21,34 @@ export interface MediaPlayerProps {
   onOpenInSystem?: () => void
 }
 
-export function MediaPlayer({ source, audio, autoPlay = false, onOpenInSystem }: MediaPlayerProps) {
+/** Another try begins with a player of its own: one that failed may never say so again. */
+export function MediaPlayer({ autoPlay = false, ...props }: MediaPlayerProps) {
+  const [tries, setTries] = useState(0)
+  return (
+    <Player key={tries} {...props} autoPlay={autoPlay || tries > 0} onRetry={() => setTries(tries + 1)} />
+  )
+}
+
+interface PlayerProps extends MediaPlayerProps {
+  autoPlay: boolean
+  onRetry: () => void
+}
+
+function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProps) {
   const styles = useStyles()
   const { uri, headers } = source
   const hasHeaders = Object.keys(headers).length > 0
   const player = useVideoPlayer(hasHeaders ? { uri, headers: { ...headers } } : uri, created => {
     created.loop = false
   })
-  const { state, restart } = usePlayerState(player, autoPlay)
+  const view = useRef<VideoView>(null)
+  const state = usePlayerState(player, view, autoPlay)
   usePausedWhenAway(player)
   return (
     <View style={[styles.whole, audio && styles.audio]}>
       {audio && <FileBadge kind="audio" size={96} />}
       <VideoView
+        ref={view}
         player={player}
         nativeControls
         contentFit="contain"
@@ -41,14 +56,24 @@ export function MediaPlayer({ source, audio, autoPlay = false, onOpenInSystem }:
         style={audio ? styles.strip : styles.video}
       />
       {state === 'buffering' && <Buffering />}
-      {state === 'failed' && <Failed onRetry={restart} onOpenInSystem={onOpenInSystem} />}
+      {state === 'failed' && <Failed onRetry={onRetry} onOpenInSystem={onOpenInSystem} />}
     </View>
   )
 }
 
 type PlayerState = 'fine' | 'buffering' | 'failed'
 
-function usePlayerState(player: VideoPlayer, autoPlay: boolean): { state: PlayerState; restart: () => void } {
+/** A browser can have given up before the player began to listen to it. */
+function hasGivenUp(view: VideoView | null): boolean {
+  const element = view?.nativeRef.current as { error?: unknown } | null | undefined
+  return Boolean(element?.error)
+}
+
+function usePlayerState(
+  player: VideoPlayer,
+  view: RefObject<VideoView | null>,
+  autoPlay: boolean,
+): PlayerState {
   const [state, setState] = useState<PlayerState>('fine')
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -63,19 +88,14 @@ function usePlayerState(player: VideoPlayer, autoPlay: boolean): { state: Player
       if (status === 'loading') timer = setTimeout(() => setState('buffering'), BUFFERING_AFTER_MS)
       else setState(status === 'error' ? 'failed' : 'fine')
     }
-    follow(player.status)
+    follow(hasGivenUp(view.current) ? 'error' : player.status)
     const listening = player.addListener('statusChange', ({ status }) => follow(status))
     return () => {
       clearTimeout(timer)
       listening.remove()
     }
-  }, [player, autoPlay])
-  const restart = () => {
-    setState('fine')
-    player.replay()
-    player.play()
-  }
-  return { state, restart }
+  }, [player, view, autoPlay])
+  return state
 }
 
 /** Nothing plays on behind another app, or goes on by itself afterwards. */

@@ -2,6 +2,7 @@
 import { useEffect, useState } from 'react'
 import { useConnected } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { useWhenOnline } from '@/features/connection/useWhenOnline'
 import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { ask, askAhead } from './askedAhead'
 import { useAsker } from './useMediaSource'
@@ -44,10 +45,12 @@ export function useMediaCommand<Name extends CommandName>(
   const current = answer?.key === key ? answer : null
   const whyMissing = useWhyMissing(current?.data !== undefined, current?.error)
   const error = question === null ? null : whyMissing
+  const retry = () => setAttempt(attempt + 1)
+  useWhenOnline(current?.error !== undefined, retry)
   return {
     data: current?.data ?? null,
     error,
     loading: question !== null && !current && error === null,
-    retry: () => setAttempt(attempt + 1),
+    retry,
   }
 }

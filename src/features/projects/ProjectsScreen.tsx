@@ -1,5 +1,5 @@
 // The computer's projects: to look into one, or to choose where the next chat starts.
-import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
+import { Stack, useRouter } from 'expo-router'
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
@@ -9,6 +9,7 @@ import type { Project } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { pickProject } from '@/ui/projects/projectPick'
 import { SearchField } from '@/ui/search/SearchField'
@@ -21,7 +22,7 @@ import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 export function ProjectsScreen() {
   const t = useT()
   const router = useRouter()
-  const { pick, current } = useLocalSearchParams<{ pick?: string; current?: string }>()
+  const { pick, current } = useAddressParams<{ pick?: string; current?: string }>()
   const picking = pick === '1'
   const projects = useInWorkspace(workspace => workspace.projects)
   const chosen = homeProject(projects, current)?.id ?? NO_PROJECT_ID

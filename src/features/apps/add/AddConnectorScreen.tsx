@@ -1,9 +1,9 @@
 // Adds a server by its address, or a place that plugins come from.
-import { useLocalSearchParams } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { Segments } from '@/ui/choices/Segments'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
@@ -26,7 +26,7 @@ export interface Adding {
 export function AddConnectorScreen() {
   useT()
   useShowAdded()
-  const { mode } = useLocalSearchParams<{ mode?: string }>()
+  const { mode } = useAddressParams<{ mode?: string }>()
   const [tab, setTab] = useState<'connector' | 'marketplace'>(
     mode === 'marketplace' ? 'marketplace' : 'connector',
   )

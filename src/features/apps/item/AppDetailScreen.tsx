@@ -1,6 +1,4 @@
 // The page of one app, connector, service, plugin or skill: what it is, how it stands, and what can be done with it.
-
-import { useLocalSearchParams } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -15,6 +13,7 @@ import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -37,7 +36,7 @@ import { useServiceAuth } from './useServiceAuth'
 
 export function AppDetailScreen() {
   const t = useT()
-  const { id } = useLocalSearchParams<{ id: string }>()
+  const { id } = useAddressParams<{ id: string }>()
   const { loading, byId } = useApps()
   const { muted } = useColors()
   const item = byId.get(id)

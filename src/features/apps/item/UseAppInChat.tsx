@@ -1,5 +1,5 @@
 // Takes a connected app into a conversation: the one that the user came from, or one that he chooses.
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { openConversationFromPage, openNewChat } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
@@ -9,6 +9,7 @@ import { useT } from '@/i18n'
 import type { ChatApp } from '@/tarn/appChatReference'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { appChatTarget, chooseApp, originFor } from '../appChatSelection'
 
 export interface UseAppInChatProps {
@@ -20,7 +21,7 @@ export interface UseAppInChatProps {
 export function UseAppInChat({ app, busy }: UseAppInChatProps) {
   const t = useT()
   const router = useRouter()
-  const { fromChat } = useLocalSearchParams<{ fromChat?: string }>()
+  const { fromChat } = useAddressParams<{ fromChat?: string }>()
   const { connected, computer } = useConnection()
   const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
   const [choosing, setChoosing] = useState(false)

@@ -1,11 +1,12 @@
 // The page that makes a scheduled task or changes one. Its lists of options are pages of their own.
-import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
+import { Stack, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/tasks'
 import { TypedField } from '@/ui/forms/FormField'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsButton, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
@@ -23,7 +24,7 @@ import { unsaidProblem, WhenFields } from './WhenFields'
 
 export function EditTaskScreen() {
   const t = useT()
-  const { automationId, tarnbotId } = useLocalSearchParams<{ automationId?: string; tarnbotId?: string }>()
+  const { automationId, tarnbotId } = useAddressParams<{ automationId?: string; tarnbotId?: string }>()
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
   const form = useDraftOf(!automationId || task !== undefined, useFreshForm({ task, tarnbotId }))

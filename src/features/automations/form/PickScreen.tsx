@@ -1,7 +1,8 @@
 // The list of options of one field of the edit page's form.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { useTasks } from '../useTasks'
@@ -13,7 +14,7 @@ import { useFormSurroundings } from './useFormSurroundings'
 
 export function PickScreen() {
   const t = useT()
-  const { field } = useLocalSearchParams<{ field?: string }>()
+  const { field } = useAddressParams<{ field?: string }>()
   const draft = useDraft()
   const title = isTaskField(field) ? t(TASK_FIELD_TITLES[field]) : t('Options')
   return (

@@ -1,7 +1,6 @@
 // What the computer does by itself, and templates for more of it.
-
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
+import { Stack, useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useMemo, useState } from 'react'
 import { View } from 'react-native'
@@ -16,6 +15,7 @@ import { Segments } from '@/ui/choices/Segments'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
@@ -42,7 +42,7 @@ type ListTab = 'yours' | 'templates'
 export function ScheduledTasksScreen() {
   const t = useT()
   const router = useRouter()
-  const { tarnbotId } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { tarnbotId } = useAddressParams<{ tarnbotId?: string }>()
   const { snapshot, loaded, error } = useTasks()
   const targets = useTaskTargets()
   const scope = useTarnbotScope(tarnbotId)

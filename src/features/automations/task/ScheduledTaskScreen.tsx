@@ -1,7 +1,6 @@
 // One scheduled task: what it does, when it runs next, how it has been doing, and all that can be done with it.
-
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
@@ -12,6 +11,7 @@ import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsButton, SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
@@ -33,7 +33,7 @@ import { useTaskReadings } from './useTaskReadings'
 import { WatchFacts } from './WatchFacts'
 
 export function ScheduledTaskScreen() {
-  const { automationId } = useLocalSearchParams<{ automationId: string }>()
+  const { automationId } = useAddressParams<{ automationId: string }>()
   const { snapshot, loaded, error } = useTasks()
   const [formOpen, setFormOpen] = useState(false)
   const task = snapshot.tasks.find(({ id }) => id === automationId)

@@ -1,11 +1,12 @@
 // What another screen wants of the chat that it opens: a picture, or a first text that the user can change before
 // sending it. Each wish is taken from the address once.
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { getLanguage } from '@/i18n'
 import { visibleText } from '@/tarn/words/visibleText'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { ONE_SHOT } from '../navigate'
 import type { ImageMode } from './imageMode'
@@ -39,7 +40,7 @@ const isStarter = (text: string): boolean =>
 export function useRouteWishes(sessionId: string | undefined, setImage: (mode: ImageMode) => void): void {
   const router = useRouter()
   const draftKey = useDraftKey(sessionId)
-  const params = useLocalSearchParams<Record<string, string>>()
+  const params = useAddressParams<Record<string, string>>()
   const { createImage, setupAutomation, setupPrompt, setupTemplateId } = params
   const wantsImage = createImage === '1'
   const wantsRoutine = setupAutomation === '1'

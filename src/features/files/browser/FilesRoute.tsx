@@ -1,5 +1,5 @@
 // The address of a project's files, or of those in a copy of it.
-import { Redirect, Stack, useLocalSearchParams } from 'expo-router'
+import { Redirect, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { chatPlace } from '@/features/sessions/chatPlace'
@@ -9,6 +9,7 @@ import { useT } from '@/i18n'
 import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { useColors } from '@/ui/theme/theme'
 import { FilesView } from './FilesView'
 
@@ -16,7 +17,7 @@ export function FilesRoute() {
   const t = useT()
   const { paper } = useColors()
   const header = use(HeaderHeightContext) ?? 0
-  const { projectId = '', worktreePath } = useLocalSearchParams<Record<string, string>>()
+  const { projectId = '', worktreePath } = useAddressParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.routeProjects)
   const project = chatPlace(projects, projectId)
   if (!project || project.container) return <Redirect href="/" />

@@ -1,6 +1,8 @@
 // Files of a folder whose name or content fits what is typed.
 
 import { useEffect, useState } from 'react'
+import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useWhenOnline } from '@/features/connection/useWhenOnline'
 import { useAsker } from '@/features/media/useMediaSource'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { FoundFiles } from '@/tarn/methods/files'
@@ -26,6 +28,8 @@ export function useFileSearch({ projectId, worktreePath }: WorkingFolder, text: 
   const query = text.trim()
   const scope = `${projectId}\n${worktreePath ?? ''}`
   const [reply, setReply] = useState<Reply | null>(null)
+  const [attempt, setAttempt] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks again
   useEffect(() => {
     if (!query) return
     let wanted = true
@@ -43,9 +47,13 @@ export function useFileSearch({ projectId, worktreePath }: WorkingFolder, text: 
       wanted = false
       clearTimeout(timer)
     }
-  }, [projectId, worktreePath, scope, query, command])
+  }, [projectId, worktreePath, scope, query, command, attempt])
 
   const isCurrent = reply?.scope === scope && reply.query === query
+  const hasFailed = isCurrent && reply.error !== undefined
+  const again = () => setAttempt(attempt + 1)
+  useWhenBack(() => hasFailed && again())
+  useWhenOnline(hasFailed, again)
   // The hits of the last word stay until those of the next are there.
   const { results, matches } = query && reply?.scope === scope ? reply : NOTHING
   return {

@@ -1,5 +1,5 @@
 // The address of what is changed in a project, or in a copy of it.
-import { Redirect, router, Stack, useLocalSearchParams } from 'expo-router'
+import { Redirect, router, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { usePolled } from '@/features/connection/usePolled'
@@ -11,11 +11,12 @@ import type { Project } from '@/tarn/adapter/records'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { useColors } from '@/ui/theme/theme'
 import { ChangesView } from './ChangesView'
 
 export function ChangesRoute() {
-  const { projectId = '', worktreePath } = useLocalSearchParams<Record<string, string>>()
+  const { projectId = '', worktreePath } = useAddressParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.routeProjects)
   const project = chatPlace(projects, projectId)
   if (!project || project.container) return <Redirect href="/" />

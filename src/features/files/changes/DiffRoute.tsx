@@ -1,5 +1,5 @@
 // What is changed in one file.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useDiffTheme } from '@/features/code/diffTheme'
@@ -8,6 +8,7 @@ import type { DiffLine } from '@/tarn/files/unifiedPatch'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { useWrapPreference } from '@/ui/navigation/wrapPreference'
 import { AppText } from '@/ui/text/AppText'
 import { useColors } from '@/ui/theme/theme'
@@ -22,7 +23,7 @@ const NO_LINES: DiffLine[] = []
 
 export function DiffRoute() {
   const t = useT()
-  const { id = '' } = useLocalSearchParams<{ id?: string }>()
+  const { id = '' } = useAddressParams<{ id?: string }>()
   // Held for as long as the screen stands, whatever is opened meanwhile.
   const [file] = useState(() => shownDiff(id))
   const [wrap, toggleWrap] = useWrapPreference(true)

@@ -1,5 +1,5 @@
 // A page that a server on the computer shows to itself, live on the phone.
-import { router, Stack, useLocalSearchParams } from 'expo-router'
+import { router, Stack } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -13,6 +13,7 @@ import { ask } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { PageIsAway } from '@/ui/PageIsAway'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -33,7 +34,7 @@ import { fallbackOriginLabel } from './originLabel'
 const textOf = (value: string | string[] | undefined) => (typeof value === 'string' ? value.trim() : '')
 
 export function LocalPreviewRoute() {
-  const params = useLocalSearchParams<Record<'url' | 'title' | 'threadId', string | string[]>>()
+  const params = useAddressParams<Record<'url' | 'title' | 'threadId', string | string[]>>()
   const url = textOf(params.url)
   const title = textOf(params.title)
   const threadId = textOf(params.threadId)

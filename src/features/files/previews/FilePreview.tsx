@@ -5,6 +5,7 @@ import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useConnected } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useWhenOnline } from '@/features/connection/useWhenOnline'
 import { RemotePlayer } from '@/features/media/InlineVideoCard'
 import { openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
@@ -83,7 +84,9 @@ function useSource({ ref }: MediaFile) {
   const connected = useConnected()
   const [reload, setReload] = useState(0)
   const { source, error } = useMediaSource(ref, reload)
-  useWhenBack(() => error !== null && setReload(reload + 1))
+  const again = () => setReload(reload + 1)
+  useWhenBack(() => error !== null && again())
+  useWhenOnline(error !== null, again)
   return { source, error: connected ? error : null }
 }
 

@@ -1,7 +1,7 @@
 // The address of a chat with a hub: its coordinator's, or that of one of its workers.
-import { useLocalSearchParams } from 'expo-router'
 import { ChatScreen } from '@/features/chat/screen/ChatScreen'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { type Hub, useHub } from '../useHub'
 import { CoordinatorChat } from './CoordinatorChat'
 import { useHubPlace } from './hubPlace'
@@ -10,7 +10,7 @@ import { UnreadHub } from './UnreadHub'
 import { useHubFace } from './useHubFace'
 
 export function HubChatRoute() {
-  const { hubId = '', threadId, title } = useLocalSearchParams<Record<string, string>>()
+  const { hubId = '', threadId, title } = useAddressParams<Record<string, string>>()
   const hub = useHub(hubId)
   const face = useHubFace(hubId, hub)
   if (threadId) return <WorkerChat hubId={hubId} hub={hub} threadId={threadId} title={title} />

@@ -1,7 +1,6 @@
 // Everything about one hub at a glance: its chats by how they stand, what came out of them, its files and its pull
 // requests.
-
-import { router, Stack, useLocalSearchParams } from 'expo-router'
+import { router, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, useContext, useState } from 'react'
 import { View } from 'react-native'
@@ -21,6 +20,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
@@ -54,7 +54,7 @@ const NOTHING_YET: Record<OverviewTab, TextKey> = {
 }
 
 export function HubOverviewScreen() {
-  const { hubId = '' } = useLocalSearchParams<{ hubId?: string }>()
+  const { hubId = '' } = useAddressParams<{ hubId?: string }>()
   return (
     <SheetLayout top={useContext(HeaderHeightContext) ?? 0}>
       <Overview key={hubId} hubId={hubId} />

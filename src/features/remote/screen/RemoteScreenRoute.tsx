@@ -1,11 +1,12 @@
 // The address of the remote screen: which surface it shows, and where marked pictures of it go.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { useDraftKey } from '@/features/sessions/outgoing'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { ScreenEdges } from '@/platform/safeArea'
 import { StatusBar } from '@/platform/systemBars'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { useRemoteSession } from '../session/useRemoteSession'
 import { RemoteScreenView } from './RemoteScreenView'
 import { sendToChat } from './sendToChat'
@@ -14,7 +15,7 @@ const one = (given: string | string[] | undefined) => (typeof given === 'string'
 
 export function RemoteScreenRoute() {
   const t = useT()
-  const given = useLocalSearchParams()
+  const given = useAddressParams()
   const { sessions } = useWorkspace()
   const mode = given.mode === 'browser' ? 'browser' : 'desktop'
   const threadId = one(given.threadId)

@@ -1,5 +1,5 @@
 // The models of one agent: which of them new chats start with, and how.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { withModel } from '@/features/models/modelSettings'
@@ -12,6 +12,7 @@ import { useT } from '@/i18n'
 import type { ModelEntry } from '@/tarn/models/modelCatalog'
 import { Section } from '@/ui/choices/Section'
 import { haptics } from '@/ui/haptics'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SearchField } from '@/ui/search/SearchField'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { PAGE_COLUMN, SettingsPage } from '@/ui/settings/SettingsPage'
@@ -24,7 +25,7 @@ const NO_MODELS: ModelEntry[] = []
 
 export function ModelsScreen() {
   const t = useT()
-  const params = useLocalSearchParams<{ harness?: string }>()
+  const params = useAddressParams<{ harness?: string }>()
   const { catalog, error } = useProjectCatalog()
   const { defaults, setModel } = useDefaultModels()
   const [search, setSearch] = useState('')

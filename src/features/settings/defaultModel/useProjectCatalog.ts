@@ -1,11 +1,11 @@
 // What new chats can start with: in the project that the page was opened for, else in the first one.
-import { useLocalSearchParams } from 'expo-router'
 import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { homeProject } from '@/features/sessions/chatPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 
 export function useProjectCatalog() {
-  const { projectId } = useLocalSearchParams<{ projectId?: string }>()
+  const { projectId } = useAddressParams<{ projectId?: string }>()
   const project = useInWorkspace(({ projects }) => homeProject(projects, projectId) ?? projects[0])
   return { project, ...useModelCatalog(project?.id) }
 }

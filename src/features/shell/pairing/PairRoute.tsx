@@ -1,5 +1,5 @@
 // Where a pairing link from outside lands. The connection redeems it; this page says how that went.
-import { Stack, useLocalSearchParams, useRouter } from 'expo-router'
+import { Stack, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -7,6 +7,7 @@ import { tMaybe, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { links } from '@/platform/links'
 import { TarnMark } from '@/ui/artwork/TarnMark'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
 import { pairingLinkFromParams } from './pairingParams'
@@ -20,7 +21,7 @@ export function PairRoute() {
   const router = useRouter()
   const { redeemIncomingPairing, error } = useConnection()
   const [failure, setFailure] = useState<string | null>(null)
-  const fromRoute = pairingLinkFromParams(useLocalSearchParams())
+  const fromRoute = pairingLinkFromParams(useAddressParams())
 
   useEffect(() => {
     let current = true

@@ -1,5 +1,5 @@
 // The chat with one Tarnbot, in its own colour.
-import { useIsFocused, useLocalSearchParams, useRouter } from 'expo-router'
+import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useMemo } from 'react'
 import { appChatTarget, browseForChat } from '@/features/apps/appChatSelection'
 import { ConversationCards, useConversationWay } from '@/features/chat/screen/ConversationCards'
@@ -24,6 +24,7 @@ import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
 import { useLanguage, useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AccentOverride } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TarnbotAvatar } from '../TarnbotAvatar'
@@ -37,7 +38,7 @@ import { useTarnbotAccent } from './tarnbotAccent'
 import { useTarnbotCommands } from './useTarnbotCommands'
 
 export function TarnbotRoute() {
-  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
   useDrawerSwipe()
   useLeaveGoneTarnbot(tarnbotId, tarnbot !== undefined)

@@ -1,5 +1,5 @@
 // A Tarnbot's name, face and mind. Every change goes to the computer by itself.
-import { router, useLocalSearchParams } from 'expo-router'
+import { router } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useOffline } from '@/features/connection/useConnectionLine'
@@ -10,6 +10,7 @@ import { systemClock } from '@/tarn/clock'
 import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
 import { tarnbotInk } from '@/tarn/tarnbots/faces'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppTextInput } from '@/ui/text/AppTextInput'
@@ -26,7 +27,7 @@ import { useTarnbotModel } from './useTarnbotModel'
 import { useTarnbotProfile } from './useTarnbotProfile'
 
 export function EditTarnbotScreen() {
-  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
   return tarnbot ? <EditPage key={tarnbotId} tarnbot={tarnbot} /> : <MissingTarnbot />
 }

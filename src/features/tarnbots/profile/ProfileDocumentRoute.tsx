@@ -1,7 +1,7 @@
-import { useLocalSearchParams } from 'expo-router'
 import { DocumentScreen } from '@/features/files/DocumentScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 
 export function ProfileDocumentRoute() {
-  const { documentId = '', title } = useLocalSearchParams<{ documentId?: string; title?: string }>()
+  const { documentId = '', title } = useAddressParams<{ documentId?: string; title?: string }>()
   return <DocumentScreen documentId={documentId} title={title} stacked />
 }

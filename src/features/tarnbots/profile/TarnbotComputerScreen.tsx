@@ -1,9 +1,9 @@
 // Where a Tarnbot runs, and whether it rests.
-import { useLocalSearchParams } from 'expo-router'
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { useTarnbotActs } from '../useTarnbot'
@@ -12,7 +12,7 @@ import { stateLabel, useTarnbotProfile } from './useTarnbotProfile'
 
 export function TarnbotComputerScreen() {
   const t = useT()
-  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const { connected, computer } = useConnection()
   const offline = useOffline()
   const { data: profile, error, refreshing, refresh, reload } = useTarnbotProfile(tarnbotId)

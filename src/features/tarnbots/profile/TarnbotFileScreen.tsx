@@ -1,5 +1,5 @@
 // The editor for what a Tarnbot is, and for what the user wants it to know.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
@@ -14,6 +14,7 @@ import { chooseAction, tell } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
@@ -34,7 +35,7 @@ const WORDS: ReadonlyMap<string, FileWords> = new Map<TarnbotFile, FileWords>([
 const OTHER: FileWords = { title: 'File' }
 
 export function TarnbotFileScreen() {
-  const { tarnbotId = '', file = '' } = useLocalSearchParams<{ tarnbotId?: string; file?: string }>()
+  const { tarnbotId = '', file = '' } = useAddressParams<{ tarnbotId?: string; file?: string }>()
   return <FileEditor key={`${tarnbotId}\n${file}`} tarnbotId={tarnbotId} file={file} />
 }
 

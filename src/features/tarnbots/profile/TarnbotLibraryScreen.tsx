@@ -1,7 +1,8 @@
 // What a Tarnbot, or a hub, keeps on the computer: folder by folder.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
@@ -11,7 +12,7 @@ import { useReading } from './useReading'
 
 export function TarnbotLibraryScreen() {
   const t = useT()
-  const { tarnbotId = '', path = '' } = useLocalSearchParams<{ tarnbotId?: string; path?: string }>()
+  const { tarnbotId = '', path = '' } = useAddressParams<{ tarnbotId?: string; path?: string }>()
   const { command } = useConnection()
   const { data, error, refreshing, refresh } = useReading(`${tarnbotId}\n${path}`, () =>
     command('tarnbot.library', { tarnbotId, path }),

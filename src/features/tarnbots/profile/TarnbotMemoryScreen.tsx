@@ -1,9 +1,10 @@
 // What a Tarnbot remembers, to look through.
-import { router, useLocalSearchParams } from 'expo-router'
+import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SearchField } from '@/ui/search/SearchField'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
@@ -16,7 +17,7 @@ import { useReading } from './useReading'
 
 export function TarnbotMemoryScreen() {
   const t = useT()
-  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const { command } = useConnection()
   const [typed, setTyped] = useState('')
   const { data, error, refreshing, refresh } = useReading(tarnbotId, async () => {

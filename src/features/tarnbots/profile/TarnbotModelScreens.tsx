@@ -1,5 +1,5 @@
 // The model that a Tarnbot thinks with, and that model's options.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useState } from 'react'
 import { View } from 'react-native'
@@ -11,9 +11,10 @@ import { SheetLayout } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 
 function useConversationOfRoute(): string {
-  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   return tarnbotConversationId(tarnbotId)
 }
 

@@ -1,5 +1,5 @@
 // Who a Tarnbot is, what it has, and what can be done with it.
-import { router, useLocalSearchParams } from 'expo-router'
+import { router } from 'expo-router'
 import type { ReactElement } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -11,6 +11,7 @@ import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
@@ -25,7 +26,7 @@ import { useTarnbotModel } from './useTarnbotModel'
 import { stateLabel, useTarnbotProfile } from './useTarnbotProfile'
 
 export function TarnbotProfileScreen() {
-  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
   const { data: profile, error, refreshing, refresh } = useTarnbotProfile(tarnbotId)
   const run = useTarnbotActs(tarnbotId)

@@ -1,5 +1,4 @@
 // The projects in which a Tarnbot may act.
-import { useLocalSearchParams } from 'expo-router'
 import { View } from 'react-native'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
@@ -7,6 +6,7 @@ import { useT } from '@/i18n'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
@@ -18,7 +18,7 @@ import { MissingTarnbot } from './ProfilePieces'
 export function TarnbotProjectsScreen() {
   const t = useT()
   const { accent } = useColors()
-  const { tarnbotId = '' } = useLocalSearchParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
   const { allProjects, editTarnbot } = useWorkspace()
   const offline = useOffline()

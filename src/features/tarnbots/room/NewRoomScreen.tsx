@@ -1,5 +1,5 @@
 // Who is in a group chat: of one that is to be made, or of one that is there.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -14,6 +14,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { HeaderBlur } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN, SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
@@ -33,7 +34,7 @@ export function NewRoomScreen() {
   const t = useT()
   const colors = useColors()
   const { bottom } = useSafeAreaInsets()
-  const { roomId } = useLocalSearchParams<{ roomId?: string }>()
+  const { roomId } = useAddressParams<{ roomId?: string }>()
   const isEdit = Boolean(roomId)
   const { command, catalog } = useConnection()
   const room = useTarnbotRooms().rooms.find(({ id }) => id === roomId)

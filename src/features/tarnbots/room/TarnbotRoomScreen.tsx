@@ -1,6 +1,5 @@
 // A group chat of Tarnbots.
-
-import { useIsFocused, useLocalSearchParams, useRouter } from 'expo-router'
+import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { useConnection } from '@/features/connection/useConnection'
@@ -16,6 +15,7 @@ import type { RoomView } from '@/tarn/tarnbots/rooms'
 import { haptics } from '@/ui/haptics'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { changeTarnbotPrefs } from '../preferences'
 import { refreshTarnbotRooms, useTarnbotRooms } from '../roster'
 import { TarnbotGroupAvatar } from '../TarnbotGroupAvatar'
@@ -28,7 +28,7 @@ import { useOnTheirWay } from './useRoomSend'
 import { useTarnbotRoom } from './useTarnbotRoom'
 
 export function TarnbotRoomRoute() {
-  const { roomId = '' } = useLocalSearchParams<{ roomId?: string }>()
+  const { roomId = '' } = useAddressParams<{ roomId?: string }>()
   return <Room key={roomId} roomId={roomId} />
 }
 

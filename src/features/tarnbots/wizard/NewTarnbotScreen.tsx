@@ -1,5 +1,5 @@
 // The way to a new Tarnbot: what it is, what it shall be, and its making.
-import { Stack, useLocalSearchParams } from 'expo-router'
+import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useCallback, useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'
@@ -15,6 +15,7 @@ import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { HeaderBlur } from '@/ui/navigation/headerPieces'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { PRESSED } from '@/ui/pressed'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
@@ -48,7 +49,7 @@ export function NewTarnbotScreen() {
   const { sheet } = useColors()
   const { bottom } = useSafeAreaInsets()
   const headerHeight = use(HeaderHeightContext) ?? 0
-  const { templateId, skipIntro } = useLocalSearchParams<{ templateId?: string; skipIntro?: string }>()
+  const { templateId, skipIntro } = useAddressParams<{ templateId?: string; skipIntro?: string }>()
   const skipsIntro = skipIntro === '1' || skipIntro === 'true'
   const [place, setPlace] = useState(skipsIntro ? FIRST_QUESTION : 0)
   const [wishes, setWishes] = useState(() => firstWishes(templateId, skipsIntro))

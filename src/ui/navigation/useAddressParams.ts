@@ -1,0 +1,9 @@
+import { useRoute } from 'expo-router'
+
+/**
+ * What the address of a screen brings. The router's own `useLocalSearchParams` decodes it a second time, so that a file
+ * called "annual%20report.txt" would be looked for under another name.
+ */
+export function useAddressParams<Params extends object = Record<string, string | string[]>>(): Params {
+  return (useRoute().params ?? {}) as Params
+}
