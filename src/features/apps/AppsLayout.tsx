@@ -1,9 +1,8 @@
 // The apps' screens, around one list and the actions that run.
-import { Stack } from 'expo-router'
+import { Stack, useLocalSearchParams } from 'expo-router'
 import { useLanguage, useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
 import { useColors } from '@/ui/theme/theme'
 import { AppsProvider } from './AppsProvider'
@@ -13,7 +12,7 @@ export function AppsLayout() {
   const t = useT()
   const title = marketplaceTitle(useLanguage())
   const colors = useColors()
-  const { projectId } = useAddressParams<{ projectId?: string }>()
+  const { projectId } = useLocalSearchParams<{ projectId?: string }>()
   const page = (name: string) =>
     ({ title: name, presentation: 'modal', ...androidBackHeader(name, null, true) }) as const
   return (
