@@ -6,7 +6,12 @@ import type { Clock, Stop } from '../../clock'
 import { Listeners } from '../../listeners'
 import { type ReleaseReason, RemoteControlLease } from '../control/controlLease'
 import type { RemotePoint } from '../control/geometry'
-import type { ComputerKey, ModifierId, RemoteInputEvent } from '../control/inputEvents'
+import {
+  type ComputerKey,
+  INPUT_FRESHNESS_MAX_MS,
+  type ModifierId,
+  type RemoteInputEvent,
+} from '../control/inputEvents'
 import { RemoteInputQueue } from '../control/inputQueue'
 import { type LiveTextEdit, LiveTextSentinel } from '../control/liveText'
 import type { TypedText } from '../control/typedText'
@@ -73,6 +78,7 @@ export class RemoteSession {
   private readonly liveText: LiveTextSentinel
   private readonly pulse: Pulse
   /** The person asked for control, and the computer hasn't answered yet. */
+  private releasedAt = Number.NEGATIVE_INFINITY
   private isAsking = false
   private isOver = false
   /** Null until it starts, and for a browser without a chat. */
@@ -196,14 +202,17 @@ export class RemoteSession {
   }
 
   private hearPulse(isSilent: boolean): void {
-    const hadControl = this.lease.snapshot().canSendInput
-    this.update({ isSilent, mayComeLate: isSilent && hadControl })
-    if (!isSilent || !hadControl) return
+    const hasControl = this.lease.snapshot().canSendInput
+    // What was done right before control ended is on its way too.
+    const mayComeLate = hasControl || this.needs.clock.now() - this.releasedAt <= INPUT_FRESHNESS_MAX_MS
+    this.update({ isSilent, mayComeLate: isSilent && mayComeLate })
+    if (!isSilent || !hasControl) return
     this.lease.releaseStaleInput()
     this.surface?.callBack()
   }
 
   private released(reason: ReleaseReason): void {
+    this.releasedAt = this.needs.clock.now()
     this.queue.reset()
     this.resetLiveInput()
     // After an emergency stop the agent gets its browser back only once it stands still.
