@@ -151,7 +151,7 @@ onPhones(
     expect(y).toBeLessThan(615)
     await phone.tap('Select area')
     await phone.sees('Paint over the area you want to change')
-    await phone.app.reach('Undo')
+    await phone.app.reach('Small')
     await phone.swipe([280, 330], [280, 420])
     await phone.seesNoMore('Paint over the area you want to change')
     await phone.tap('Done')
