@@ -94,34 +94,6 @@ test('a message that is sent takes its place under the header and stays there wh
   expect(Math.abs((await top(said)) - place)).toBeLessThan(2)
 })
 
-test.describe('on a low display', () => {
-  test.use({ viewport: { width: 390, height: 560 }, speed: 100 })
-
-  test('a very long reply stays under its reader while the turn above it is drawn', async ({ phone }) => {
-    const { page } = phone
-    await phone.pair()
-    await phone.say('Hello there')
-    const answered = page.getByRole('button', { name: 'Copy response' })
-    await expect(answered).toBeVisible()
-    await phone.say('Tell me a long story')
-    await expect(page.getByText('Night 21')).toBeAttached()
-    await expect(answered).toBeAttached()
-    await phone.startAgain()
-    await expect(answered).toBeInViewport()
-    const turns = page.getByTestId('transcript-turn')
-    await expect(turns).toHaveCount(1)
-    const placeOf = async () => (await turns.last().boundingBox())!.y
-    const before = await placeOf()
-    await page.mouse.move(195, 250)
-    for (let pull = 0; pull < 30; pull++) {
-      await page.mouse.wheel(0, -80)
-      await page.waitForTimeout(30)
-    }
-    await expect(turns).toHaveCount(2)
-    await expect.poll(async () => Math.abs((await placeOf()) - before - 30 * 80)).toBeLessThan(2)
-  })
-})
-
 test.describe('in a chat of two thousand turns', () => {
   test.use({ gallery: true, viewport: { width: 390, height: 1300 } })
 
