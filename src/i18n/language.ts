@@ -1,21 +1,12 @@
 // The language the app speaks: what the user chose, or else what the phone is set to.
 import { useSyncExternalStore } from 'react'
+import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
 import { preferredLocales } from '@/platform/locale'
-import { store } from '@/platform/store'
 
 export type Language = 'en' | 'zh'
 export type LanguageSetting = 'system' | Language
 
-const KEY = 'tarn.mobile.language'
-
-function savedSetting(): LanguageSetting {
-  try {
-    const saved = store.get(KEY)
-    return saved === 'zh' || saved === 'en' ? saved : 'system'
-  } catch {
-    return 'system'
-  }
-}
+const setting = keptChoice<LanguageSetting>('tarn.mobile.language', oneOf('en', 'zh'), 'system')
 
 function deviceLocale(): string {
   try {
@@ -36,8 +27,7 @@ function resolve(wanted: LanguageSetting): Language {
   return deviceLocale().toLowerCase().startsWith('zh') ? 'zh' : 'en'
 }
 
-let setting = savedSetting()
-let language = resolve(setting)
+let language = resolve(setting.get())
 const listeners = new Set<() => void>()
 
 export function subscribeLanguage(listener: () => void): () => void {
@@ -62,23 +52,16 @@ export function formatLocale(): 'zh-CN' | 'en-US' {
 }
 
 export function setLanguageSetting(next: LanguageSetting): void {
-  setting = next
+  if (next === 'system') setting.forget()
+  else setting.set(next)
   language = resolve(next)
-  try {
-    if (next === 'system') store.remove(KEY)
-    else store.set(KEY, next)
-  } catch {
-    // The choice then holds until the app ends.
-  }
   notifyLanguageListeners()
 }
-
-const getSetting = () => setting
 
 export function useLanguage(): Language {
   return useSyncExternalStore(subscribeLanguage, getLanguage, getLanguage)
 }
 
 export function useLanguageSetting(): readonly [LanguageSetting, (next: LanguageSetting) => void] {
-  return [useSyncExternalStore(subscribeLanguage, getSetting, getSetting), setLanguageSetting]
+  return [useKept(setting)[0], setLanguageSetting]
 }

@@ -1,12 +1,11 @@
 // Answers touches with small vibrations, if the user wants them. Nothing here ever fails or makes a touch wait.
-import { useSyncExternalStore } from 'react'
-import { store } from '@/platform/store'
+import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
 
 export type HapticKind = 'send' | 'present' | 'selection' | 'success' | 'warning'
 
 type Vibration = typeof import('@/platform/vibration').vibration
 
-const KEY = 'tarn.mobile.haptics'
+const setting = keptChoice('tarn.mobile.haptics', oneOf('on', 'off'), 'on')
 const FEEDBACK = new Map<string, keyof Vibration>([
   ['send', 'light'],
   ['present', 'light'],
@@ -15,46 +14,18 @@ const FEEDBACK = new Map<string, keyof Vibration>([
   ['warning', 'warning'],
 ])
 
-let enabled = readSetting()
-const listeners = new Set<() => void>()
+export const isHapticsEnabled = () => setting.get() === 'on'
 
-function readSetting(): boolean {
-  try {
-    return store.get(KEY) !== 'off'
-  } catch {
-    return true
-  }
-}
-
-export function isHapticsEnabled(): boolean {
-  return enabled
-}
-
-export function setHapticsEnabled(on: boolean): void {
-  if (on === enabled) return
-  enabled = on
-  try {
-    store.set(KEY, on ? 'on' : 'off')
-  } catch {
-    // The choice then holds until the app ends.
-  }
-  for (const listener of listeners) listener()
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
-}
+export const setHapticsEnabled = (on: boolean) => setting.set(on ? 'on' : 'off')
 
 export function useHapticsEnabled(): readonly [boolean, (on: boolean) => void] {
-  return [useSyncExternalStore(subscribe, isHapticsEnabled, isHapticsEnabled), setHapticsEnabled]
+  const [now] = useKept(setting)
+  return [now === 'on', setHapticsEnabled]
 }
 
 export async function triggerHaptic(kind: HapticKind): Promise<void> {
   const feedback = FEEDBACK.get(kind)
-  if (!enabled || !feedback) return
+  if (!isHapticsEnabled() || !feedback) return
   try {
     const { vibration } = await import('@/platform/vibration')
     await vibration?.[feedback]()

@@ -1,9 +1,8 @@
 // What this phone keeps of projects: which are pinned, and how much each may ask for attention. One set serves every
 // computer that the phone is paired with.
-import { useMemo, useSyncExternalStore } from 'react'
-import { store } from '@/platform/store'
-import { entries, id, list, oneOf, readJson, type Shape } from '@/tarn/shapes/shapes'
-import { createListeners } from '@/ui/listeners'
+import { useMemo } from 'react'
+import { keptChoice, useKept } from '@/platform/keptChoice'
+import { entries, id, list, oneOf, reading } from '@/tarn/shapes/shapes'
 
 /** "needs-you" is told only of what can't go on without the user. */
 export type ProjectNotificationMode = 'all' | 'needs-you' | 'muted'
@@ -15,48 +14,21 @@ export interface ProjectPrefs {
   readonly notifications: Readonly<Record<string, ProjectNotificationMode>>
 }
 
-const PINNED_KEY = 'tarn.projects.pinned.v1'
-const NOTIFICATIONS_KEY = 'tarn.projects.notifications.v1'
-
-const listeners = createListeners()
-let kept: ProjectPrefs | null = null
-
-function read(): ProjectPrefs {
-  kept ??= {
-    pinnedIds: stored(PINNED_KEY, list(id)) ?? [],
-    notifications: stored(NOTIFICATIONS_KEY, entries(oneOf('all', 'needs-you', 'muted'))) ?? {},
-  }
-  return kept
-}
-
-function stored<Value>(key: string, shape: Shape<Value>): Value | null {
-  try {
-    return readJson(shape, store.get(key), key)
-  } catch {
-    return null
-  }
-}
-
-function change(changes: Partial<ProjectPrefs>): void {
-  const next = { ...read(), ...changes }
-  kept = next
-  try {
-    store.set(PINNED_KEY, JSON.stringify(next.pinnedIds))
-    store.set(NOTIFICATIONS_KEY, JSON.stringify(next.notifications))
-  } catch {
-    // The choice then holds until the app ends.
-  }
-  listeners.notify()
-}
+const pinned = keptChoice<ProjectPrefs['pinnedIds']>('tarn.projects.pinned.v1', reading(list(id)), [])
+const notifications = keptChoice<ProjectPrefs['notifications']>(
+  'tarn.projects.notifications.v1',
+  reading(entries(oneOf('all', 'needs-you', 'muted'))),
+  {},
+)
 
 export function isProjectPinned(projectId: string): boolean {
-  return read().pinnedIds.includes(projectId)
+  return pinned.get().includes(projectId)
 }
 
-export function setProjectPinned(projectId: string, pinned: boolean): void {
-  if (!projectId || isProjectPinned(projectId) === pinned) return
-  const others = read().pinnedIds.filter(one => one !== projectId)
-  change({ pinnedIds: pinned ? [projectId, ...others] : others })
+export function setProjectPinned(projectId: string, wanted: boolean): void {
+  if (!projectId || isProjectPinned(projectId) === wanted) return
+  const others = pinned.get().filter(one => one !== projectId)
+  pinned.set(wanted ? [projectId, ...others] : others)
 }
 
 /** Whether it is pinned now. */
@@ -66,7 +38,7 @@ export function toggleProjectPinned(projectId: string): boolean {
 }
 
 export function getProjectNotificationMode(projectId: string): ProjectNotificationMode {
-  return modeIn(read().notifications, projectId)
+  return modeIn(notifications.get(), projectId)
 }
 
 function modeIn(modes: ProjectPrefs['notifications'], projectId: string): ProjectNotificationMode {
@@ -74,7 +46,7 @@ function modeIn(modes: ProjectPrefs['notifications'], projectId: string): Projec
 }
 
 export function setProjectNotificationMode(projectId: string, mode: ProjectNotificationMode): void {
-  if (projectId) change({ notifications: { ...read().notifications, [projectId]: mode } })
+  if (projectId) notifications.set({ ...notifications.get(), [projectId]: mode })
 }
 
 export function shouldNotifyForProjectMode(
@@ -93,7 +65,9 @@ export function shouldShowProjectUnreadBadge(
 }
 
 export function useProjectPrefs(): ProjectPrefs {
-  return useSyncExternalStore(listeners.subscribe, read, read)
+  const [pinnedIds] = useKept(pinned)
+  const [modes] = useKept(notifications)
+  return { pinnedIds, notifications: modes }
 }
 
 export function usePinnedProjectIds() {

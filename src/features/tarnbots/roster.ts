@@ -17,7 +17,7 @@ import type { Command } from '@/tarn/methods/vocabulary'
 import type { TarnbotPrefs } from '@/tarn/tarnbots/preferences'
 import { type RosterSection, rosterSections } from '@/tarn/tarnbots/roster'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
-import { readTarnbotPrefs, subscribeToTarnbotPrefs, useTarnbotPrefs } from './preferences'
+import { tarnbotPrefsOf, useTarnbotPrefs } from './preferences'
 import { type KnownRooms, RoomsStore } from './roomsStore'
 
 let held: { deviceKey: string; memory: Remembered; rooms: RoomsStore } | null = null
@@ -52,17 +52,17 @@ export function useAnyRoomNeedsYou(): boolean {
   const reads = [usePostFirstPaint(), useAppActive(), useConnected(), isBuiltPlace('tarnbots')].every(Boolean)
   useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
   const isNeeded = () => {
-    const isNews = isUnread(readTarnbotPrefs(computerId).roomSeen)
+    const isNews = isUnread(tarnbotPrefsOf(computerId).get().roomSeen)
     return rooms.snapshot().rooms.some(room => room.waiting || isNews(room))
   }
   const subscribeToBoth = useCallback(
     (listener: () => void) => {
-      const stops = [rooms.subscribe(listener), subscribeToTarnbotPrefs(listener)]
+      const stops = [rooms.subscribe(listener), tarnbotPrefsOf(computerId).subscribe(listener)]
       return () => {
         for (const stop of stops) stop()
       }
     },
-    [rooms],
+    [rooms, computerId],
   )
   return useSyncExternalStore(subscribeToBoth, isNeeded, isNeeded)
 }

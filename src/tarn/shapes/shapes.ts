@@ -190,6 +190,11 @@ export function readJson<Value>(shape: Shape<Value>, text: string | null, source
   return read(shape, value, source)
 }
 
+/** `read` for whoever is handed the value later, as `keptChoice` is. */
+export function reading<Value>(shape: Shape<Value>): (value: unknown, source: string) => Value | null {
+  return (value, source) => read(shape, value, source)
+}
+
 /** Null when the value as a whole can't be used. `source` names it to developers. */
 export function read<Value>(shape: Shape<Value>, value: unknown, source: string): Value | null {
   const sound = shape(value)

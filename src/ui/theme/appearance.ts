@@ -1,27 +1,16 @@
 // Whether the app is light, dark or follows the phone, and the scheme that results.
 import { useSyncExternalStore } from 'react'
 import { Appearance } from 'react-native'
-import { store } from '@/platform/store'
+import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
 import { createListeners } from '../listeners'
 
 export type Scheme = 'light' | 'dark'
 export type AppearancePreference = Scheme | 'system'
 
-const KEY = 'appearance'
+const preference = keptChoice<AppearancePreference>('appearance', oneOf('light', 'dark', 'system'), 'system')
 
-let preference: AppearancePreference = 'system'
-const preferenceListeners = createListeners()
-
-export const subscribeAppearance = preferenceListeners.subscribe
-
-function readSaved(): AppearancePreference {
-  try {
-    const saved = store.get(KEY)
-    return saved === 'light' || saved === 'dark' ? saved : 'system'
-  } catch {
-    return 'system'
-  }
-}
+export const subscribeAppearance = preference.subscribe
+export const appearancePreference = preference.get
 
 function force(next: AppearancePreference): void {
   // Browsers offer no way to force the scheme; there the palette alone follows the preference.
@@ -29,32 +18,18 @@ function force(next: AppearancePreference): void {
 }
 
 /** Called once before the first frame, so that it is already in the right colours. */
-export function applySavedAppearance(): void {
-  preference = readSaved()
-  force(preference)
-}
+export const applySavedAppearance = () => force(preference.get())
 
 export function setAppearancePreference(next: AppearancePreference): void {
-  preference = next
   force(next)
-  try {
-    store.set(KEY, next)
-  } catch {
-    // The choice then holds until the app ends.
-  }
-  preferenceListeners.notify()
-}
-
-export function appearancePreference(): AppearancePreference {
-  return preference
+  preference.set(next)
 }
 
 export function useAppearancePreference(): readonly [
   AppearancePreference,
   (next: AppearancePreference) => void,
 ] {
-  const current = useSyncExternalStore(subscribeAppearance, appearancePreference, appearancePreference)
-  return [current, setAppearancePreference]
+  return [useKept(preference)[0], setAppearancePreference]
 }
 
 /** A phone that reports no scheme counts as dark. */
@@ -64,7 +39,7 @@ export function resolveScheme(chosen: AppearancePreference, system: string | nul
 }
 
 export function currentScheme(): Scheme {
-  return resolveScheme(preference, Appearance.getColorScheme())
+  return resolveScheme(preference.get(), Appearance.getColorScheme())
 }
 
 const schemeListeners = createListeners(() => {

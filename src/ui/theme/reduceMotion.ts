@@ -1,41 +1,26 @@
 // Whether movement is reduced: always, never, or as the phone's accessibility settings say.
 import { useSyncExternalStore } from 'react'
 import { AccessibilityInfo } from 'react-native'
-import { store } from '@/platform/store'
+import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
 import { createListeners } from '../listeners'
 
 export type ReduceMotionPreference = 'on' | 'off' | 'system'
 
-const KEY = 'tarn.mobile.reduceMotion'
-
-let preference = readSaved()
+const preference = keptChoice<ReduceMotionPreference>(
+  'tarn.mobile.reduceMotion',
+  oneOf('on', 'off', 'system'),
+  'system',
+)
 let systemReduces = false
 let followsSystem = false
-const listeners = createListeners()
-
-function readSaved(): ReduceMotionPreference {
-  try {
-    const saved = store.get(KEY)
-    return saved === 'on' || saved === 'off' ? saved : 'system'
-  } catch {
-    return 'system'
-  }
-}
+const listeners = createListeners(() => preference.subscribe(listeners.notify))
 
 export function isReduceMotionEnabled(): boolean {
-  return preference === 'system' ? systemReduces : preference === 'on'
+  const chosen = preference.get()
+  return chosen === 'system' ? systemReduces : chosen === 'on'
 }
 
-export function setReduceMotionPreference(next: ReduceMotionPreference): void {
-  if (next === preference) return
-  preference = next
-  try {
-    store.set(KEY, next)
-  } catch {
-    // The choice then holds until the app ends.
-  }
-  listeners.notify()
-}
+export const setReduceMotionPreference = preference.set
 
 export function syncSystemReduceMotion(reduces: boolean): void {
   if (reduces === systemReduces) return
@@ -61,12 +46,4 @@ export function useReduceMotion(): boolean {
   return useSyncExternalStore(subscribeReduceMotion, isReduceMotionEnabled, isReduceMotionEnabled)
 }
 
-const currentPreference = () => preference
-
-export function useReduceMotionPreference(): readonly [
-  ReduceMotionPreference,
-  (next: ReduceMotionPreference) => void,
-] {
-  const current = useSyncExternalStore(subscribeReduceMotion, currentPreference, currentPreference)
-  return [current, setReduceMotionPreference]
-}
+export const useReduceMotionPreference = () => useKept(preference)

@@ -1,7 +1,7 @@
 // The one import through which screens get colours, style sheets and tokens.
 import { createContext, useContext, useSyncExternalStore } from 'react'
 import { StyleSheet, type ViewStyle } from 'react-native'
-import { store } from '@/platform/store'
+import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
 import { createListeners } from '../listeners'
 import { currentScheme, type Scheme, subscribeScheme, useScheme } from './appearance'
 import type { Palette } from './palette'
@@ -40,60 +40,23 @@ export {
   widths,
 } from './tokens'
 
-const preferences: { theme: ThemeId; accent: AccentChoice } = {
-  theme: readSaved('theme', THEMES) ?? 'classic',
-  accent: readSaved('accent', ACCENTS) ?? 'theme',
-}
-const preferenceListeners = createListeners()
+const chosenTheme = keptChoice('theme', oneOf(...THEMES.map(({ id }) => id)), 'classic')
+const chosenAccent = keptChoice<AccentChoice>(
+  'accent',
+  oneOf('theme', ...ACCENTS.map(({ id }) => id)),
+  'theme',
+)
 
-function readSaved<Id extends string>(key: string, known: readonly { id: Id }[]): Id | undefined {
-  try {
-    const saved = store.get(key)
-    return known.find(({ id }) => id === saved)?.id
-  } catch {
-    return undefined
-  }
-}
-
-function save(key: 'theme' | 'accent', id: string): void {
-  try {
-    store.set(key, id)
-  } catch {
-    // The choice then holds until the app ends.
-  }
-  preferenceListeners.notify()
-}
-
-export function setTheme(id: ThemeId): void {
-  if (id === preferences.theme) return
-  preferences.theme = id
-  save('theme', id)
-}
-
-export function setAccent(choice: AccentChoice): void {
-  if (choice === preferences.accent) return
-  preferences.accent = choice
-  save('accent', choice)
-}
-
-export const subscribeTheme = preferenceListeners.subscribe
-
-const currentTheme = () => preferences.theme
-const currentAccent = () => preferences.accent
-
-export function useTheme(): ThemeId {
-  return useSyncExternalStore(subscribeTheme, currentTheme, currentTheme)
-}
-
-export function useAccent(): AccentChoice {
-  return useSyncExternalStore(subscribeTheme, currentAccent, currentAccent)
-}
+export const setTheme = chosenTheme.set
+export const setAccent = chosenAccent.set
+export const useTheme = () => useKept(chosenTheme)[0]
+export const useAccent = () => useKept(chosenAccent)[0]
 
 /** The same choices always give the same object. */
 export function paletteFor(
   scheme: Scheme,
-  theme: ThemeId = preferences.theme,
-  accent: AccentChoice = preferences.accent,
+  theme: ThemeId = chosenTheme.get(),
+  accent: AccentChoice = chosenAccent.get(),
 ): Palette {
   return themePalette(scheme, theme, accent)
 }
@@ -102,11 +65,10 @@ const currentPalette = () => paletteFor(currentScheme())
 
 // Every text and row reads the palette: each costs one entry here, not one for each preference.
 const paletteListeners = createListeners(() => {
-  const stopTheme = subscribeTheme(paletteListeners.notify)
-  const stopScheme = subscribeScheme(paletteListeners.notify)
+  const { notify } = paletteListeners
+  const stops = [chosenTheme.subscribe(notify), chosenAccent.subscribe(notify), subscribeScheme(notify)]
   return () => {
-    stopTheme()
-    stopScheme()
+    for (const stop of stops) stop()
   }
 })
 

@@ -1,10 +1,9 @@
 // What new chats on a computer start with, remembered for each computer.
-import { useMemo, useSyncExternalStore } from 'react'
+import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { store } from '@/platform/store'
+import { keptChoices, useKept } from '@/platform/keptChoice'
 import type { RuntimeMode } from '@/tarn/agentProviders'
-import { entries, oneOf, or, readJson, record, text } from '@/tarn/shapes/shapes'
-import { createListeners } from '@/ui/listeners'
+import { entries, oneOf, or, reading, record, text } from '@/tarn/shapes/shapes'
 
 export interface ModelPick {
   harness: string
@@ -35,39 +34,14 @@ const defaultsShape = record<DefaultModels>({
   models: or(entries(namedPick), {}),
   runtimeMode: or<RuntimeMode | null>(oneOf('supervised', 'auto', 'full-access'), null),
 })
-const known = new Map<string, DefaultModels>()
-const listeners = createListeners()
-
-const keyOf = (deviceId: string) => `defaultModel:${deviceId}`
-
-function readDefaults(deviceId: string): DefaultModels {
-  const remembered = known.get(deviceId)
-  if (remembered) return remembered
-  let defaults = NONE
-  try {
-    defaults = readJson(defaultsShape, store.get(keyOf(deviceId)), 'default models') ?? NONE
-  } catch {
-    // What can't be read counts as none; the next choice replaces it.
-  }
-  known.set(deviceId, defaults)
-  return defaults
-}
+const defaultsOf = keptChoices('defaultModel:', reading(defaultsShape), NONE)
 
 export function changeDefaults(deviceId: string, change: (now: DefaultModels) => DefaultModels): void {
-  const next = change(readDefaults(deviceId))
-  known.set(deviceId, next)
-  try {
-    store.set(keyOf(deviceId), JSON.stringify(next))
-  } catch {
-    // The choice then holds until the app ends.
-  }
-  listeners.notify()
+  const defaults = defaultsOf(deviceId)
+  defaults.set(change(defaults.get()))
 }
 
-export function forgetDefaults(deviceId: string): void {
-  known.delete(deviceId)
-  store.remove(keyOf(deviceId))
-}
+export const forgetDefaults = (deviceId: string) => defaultsOf(deviceId).forget()
 
 const withModel = (now: DefaultModels, entry: NamedPick): DefaultModels => ({
   ...now,
@@ -76,8 +50,7 @@ const withModel = (now: DefaultModels, entry: NamedPick): DefaultModels => ({
 
 export function useDefaultModels() {
   const deviceId = useConnection().pairing?.desktop.deviceId ?? ''
-  const read = () => readDefaults(deviceId)
-  const defaults = useSyncExternalStore(listeners.subscribe, read, read)
+  const [defaults] = useKept(defaultsOf(deviceId))
   return useMemo(
     () => ({
       defaults,

@@ -1,9 +1,8 @@
 // Which notifications the user wants: one list for the whole app.
-import { useMemo, useSyncExternalStore } from 'react'
+import { useMemo } from 'react'
 import { t } from '@/i18n'
-import { store } from '@/platform/store'
-import { list, readJson, text } from '@/tarn/shapes/shapes'
-import { createListeners } from '@/ui/listeners'
+import { keptChoice, useKept } from '@/platform/keptChoice'
+import { list, read, text } from '@/tarn/shapes/shapes'
 
 export type NotificationCategoryId = 'agentInput' | 'agentFinished' | 'tarnbotMessages'
 
@@ -26,39 +25,26 @@ export const NOTIFICATION_CATEGORIES: readonly NotificationCategory[] = [
   category('tarnbotMessages', () => t('Messages from Tarnbots')),
 ]
 
-const KEY = 'notifications.disabled'
-const listeners = createListeners()
-let disabled: readonly NotificationCategoryId[] | null = null
-
-function readDisabled(): readonly NotificationCategoryId[] {
-  if (disabled) return disabled
-  disabled = []
-  try {
-    const saved = readJson(list(text), store.get(KEY), 'notification settings') ?? []
-    disabled = NOTIFICATION_CATEGORIES.map(({ id }) => id).filter(id => saved.includes(id))
-  } catch {
-    // An unreadable list turns nothing off.
-  }
-  return disabled
-}
+const disabled = keptChoice<readonly NotificationCategoryId[]>(
+  'notifications.disabled',
+  (kept, source) => {
+    const saved = read(list(text), kept, source)
+    return saved && NOTIFICATION_CATEGORIES.map(({ id }) => id).filter(id => saved.includes(id))
+  },
+  [],
+)
 
 export function isNotificationEnabled(id: NotificationCategoryId): boolean {
-  return !readDisabled().includes(id)
+  return !disabled.get().includes(id)
 }
 
 export function setNotificationEnabled(id: NotificationCategoryId, enabled: boolean): void {
-  const others = readDisabled().filter(one => one !== id)
-  disabled = enabled ? others : [...others, id]
-  try {
-    store.set(KEY, JSON.stringify(disabled))
-  } catch {
-    // The choice then holds until the app ends.
-  }
-  listeners.notify()
+  const others = disabled.get().filter(one => one !== id)
+  disabled.set(enabled ? others : [...others, id])
 }
 
 export function useNotificationPreferences() {
-  const now = useSyncExternalStore(listeners.subscribe, readDisabled, readDisabled)
+  const [now] = useKept(disabled)
   return useMemo(
     () => ({
       enabled: (id: NotificationCategoryId) => !now.includes(id),

@@ -1,10 +1,8 @@
 // The places that stand in the tab bar between the chats and the menu: one list for the phone, whichever computer it
 // is paired with.
-import { useSyncExternalStore } from 'react'
 import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import type { PlaceId } from '@/features/shell/places/places'
-import { store } from '@/platform/store'
-import { createListeners } from '@/ui/listeners'
+import { keptChoice, useKept } from '@/platform/keptChoice'
 
 export type { TabId } from '@/features/shell/places/places'
 
@@ -72,28 +70,15 @@ export interface PinnedTabs {
 
 const changes: Pick<PinnedTabs, 'pin' | 'unpin' | 'move' | 'reorder'> = {
   pin(id) {
-    const { tabs } = current
+    const { tabs } = currentTabs()
     if (isPinned(tabs, id)) return true
     if (tabsFull(tabs)) return false
     setTabs(pinTab(tabs, id))
     return true
   },
-  unpin: id => setTabs(unpinTab(current.tabs, id)),
-  move: (id, direction) => setTabs(moveTab(current.tabs, id, direction)),
-  reorder: (from, to) => setTabs(reorderTabs(current.tabs, from, to)),
-}
-
-const listeners = createListeners()
-// Before the first frame: the bar is never painted with other tabs than its own.
-let current = recordOf(readSaved())
-
-function readSaved(): PlaceId[] {
-  try {
-    const saved = store.get(TABS_STORAGE_KEY)
-    return normalizeTabs(saved === null ? DEFAULT_TABS : JSON.parse(saved))
-  } catch {
-    return normalizeTabs(DEFAULT_TABS)
-  }
+  unpin: id => setTabs(unpinTab(currentTabs().tabs, id)),
+  move: (id, direction) => setTabs(moveTab(currentTabs().tabs, id, direction)),
+  reorder: (from, to) => setTabs(reorderTabs(currentTabs().tabs, from, to)),
 }
 
 function recordOf(tabs: Tabs): PinnedTabs {
@@ -107,14 +92,17 @@ function recordOf(tabs: Tabs): PinnedTabs {
   }
 }
 
+// The bar is never painted with other tabs than its own: they are read while its first frame is drawn.
+const kept = keptChoice(
+  TABS_STORAGE_KEY,
+  // A text is no list that was damaged, but nothing at all.
+  saved => (typeof saved === 'string' ? null : recordOf(normalizeTabs(saved))),
+  recordOf(normalizeTabs(DEFAULT_TABS)),
+  ({ tabs }) => tabs,
+)
+
 export function setTabs(tabs: Tabs): void {
-  current = recordOf(normalizeTabs(tabs))
-  try {
-    store.set(TABS_STORAGE_KEY, JSON.stringify(current.tabs))
-  } catch {
-    // The choice then holds until the app ends.
-  }
-  listeners.notify()
+  kept.set(recordOf(normalizeTabs(tabs)))
 }
 
 export function resetTabs(): void {
@@ -122,8 +110,6 @@ export function resetTabs(): void {
 }
 
 /** The same record until the list changes. */
-export const currentTabs = (): PinnedTabs => current
+export const currentTabs = kept.get
 
-export function useTabs(): PinnedTabs {
-  return useSyncExternalStore(listeners.subscribe, currentTabs, currentTabs)
-}
+export const useTabs = (): PinnedTabs => useKept(kept)[0]

@@ -1,0 +1,58 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { keptChoice, keptChoices, oneOf } from './keptChoice'
+import { store } from './store'
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  for (const key of store.keys()) store.remove(key)
+})
+
+const numbers = (kept: unknown) => (Array.isArray(kept) ? kept.filter(Number.isFinite) : null)
+
+test.each([
+  [null, 'calm', [1]],
+  ['loud', 'loud', [1]],
+  ['"loud"', 'loud', [1]],
+  ['shrill', 'calm', [1]],
+  ['[2,"x"]', 'calm', [2]],
+  ['[', 'calm', [1]],
+  ['null', 'calm', [1]],
+])('%s is read as the word %s and as the list %j', (kept, word, list) => {
+  if (kept !== null) store.set('k', kept)
+  expect(keptChoice('k', oneOf('calm', 'loud'), 'calm').get()).toBe(word)
+  expect(keptChoice('k', numbers, [1]).get()).toEqual(list)
+})
+
+test('a choice outlives the app until it is forgotten, and everybody hears of it', () => {
+  const first = keptChoice('tone', oneOf('calm', 'loud'), 'calm')
+  const heard = vi.fn()
+  const stop = first.subscribe(heard)
+  first.set('loud')
+  stop()
+  expect([store.get('tone'), keptChoice('tone', oneOf('calm', 'loud'), 'calm').get()]).toEqual([
+    'loud',
+    'loud',
+  ])
+  first.forget()
+  expect([store.get('tone'), first.get(), heard.mock.calls.length]).toEqual([null, 'calm', 1])
+})
+
+test('a store that refuses costs only the next start', () => {
+  vi.spyOn(store, 'get').mockImplementation(() => {
+    throw new Error('locked')
+  })
+  vi.spyOn(store, 'set').mockImplementation(() => {
+    throw new Error('full')
+  })
+  const tone = keptChoice('tone', oneOf('calm', 'loud'), 'calm')
+  expect(tone.get()).toBe('calm')
+  tone.set('loud')
+  expect(tone.get()).toBe('loud')
+})
+
+test('each owner has its own', () => {
+  const toneOf = keptChoices('tone.', oneOf('calm', 'loud'), 'calm')
+  toneOf('a').set('loud')
+  expect([toneOf('a').get(), toneOf('b').get(), store.keys()]).toEqual(['loud', 'calm', ['tone.a']])
+  expect(toneOf('a')).toBe(toneOf('a'))
+})
