@@ -62,6 +62,7 @@ export function shortDeclarations(declarations: readonly string[]): readonly str
 
 /** Each declaration is "property:value". */
 export function splitStyle(declarations: readonly string[]): SplitStyle {
+  if (declarations.length === 0) return NO_STYLE
   const shape = new Map<string, string>()
   const text = new Map<string, string>()
   for (const [property, value] of readDeclarations(declarations)) {

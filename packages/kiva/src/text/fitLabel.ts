@@ -1,5 +1,6 @@
 // Forces text into a given width, for drawings whose boxes can't grow with it.
 import type { TextMeasurer } from '../contract/options.ts'
+import { clampToRange } from '../reading/config.ts'
 import type { LabelBlock, LabelRun } from './label.ts'
 import { blockOf, layoutLiteralLabel, recomputeLineHeights } from './layoutLabel.ts'
 import { isPlainRun } from './markup.ts'
@@ -145,13 +146,20 @@ export function layoutWrappedLabel(
   return layoutLiteralLabel(cut, measurer, size, maxWidth, style)
 }
 
+/** Among letters of very different widths, halves find the place sooner. */
+const MOST_GUESSES = 3
+
 export interface FittedText {
   text: string
   size: number
   width: number
 }
 
-/** Makes a line smaller, down to `minSize`, and then shorter. Nothing when not even that fits. */
+/**
+ * Makes a line smaller, down to `minSize`, and then shorter. Nothing when not even that fits. Drawings do this for each
+ * of their boxes, and measuring is what costs: a line grows with its size, so it is measured once, and where it has to
+ * be cut its length tells about where.
+ */
 export function fitTextToWidth(
   text: string,
   maxWidth: number,
@@ -163,18 +171,23 @@ export function fitTextToWidth(
   if (!text || maxWidth <= 0) return undefined
   const width = measurer.width(text, size, style)
   if (width <= maxWidth) return { text, size, width }
-  for (
-    let smaller = Math.max(minSize, Math.floor((size * maxWidth) / width));
-    smaller >= minSize;
-    smaller--
-  ) {
-    const now = measurer.width(text, smaller, style)
-    if (now <= maxWidth) return { text, size: smaller, width: now }
-  }
+  const smaller = Math.floor((size * maxWidth) / width)
+  if (smaller >= minSize) return { text, size: smaller, width: (width * smaller) / size }
+
   const chars = [...text]
-  const cutTo = (count: number) => `${chars.slice(0, count).join('').trimEnd()}…`
-  const widthOf = (count: number) => measurer.width(cutTo(count), minSize, style)
-  const count = largest(0, chars.length - 1, each => widthOf(each) <= maxWidth)
-  if (count === 0 || widthOf(count) > maxWidth) return undefined
-  return { text: cutTo(count), size: minSize, width: widthOf(count) }
+  const widthOfChar = (width * minSize) / size / chars.length
+  let fitted: FittedText | undefined
+  let [low, high] = [0, chars.length - 1]
+  let guess = Math.floor(maxWidth / widthOfChar) - 1
+  for (let tries = 0; low < high; tries++) {
+    const count = tries < MOST_GUESSES ? clampToRange(guess, low + 1, high) : Math.ceil((low + high) / 2)
+    const cut = `${chars.slice(0, count).join('').trimEnd()}…`
+    const cutWidth = measurer.width(cut, minSize, style)
+    if (cutWidth <= maxWidth) {
+      low = count
+      fitted = { text: cut, size: minSize, width: cutWidth }
+    } else high = count - 1
+    guess = count + Math.floor((maxWidth - cutWidth) / widthOfChar)
+  }
+  return fitted
 }

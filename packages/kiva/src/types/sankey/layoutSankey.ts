@@ -5,8 +5,8 @@ import type { SankeyModel } from './model.ts'
 
 export interface FlowNode {
   index: number
-  outgoing: Flow[]
-  incoming: Flow[]
+  outgoing: BandEnd[]
+  incoming: BandEnd[]
   /** The larger one of what comes and what goes. */
   value: number
   /** The column, from 0. */
@@ -19,13 +19,19 @@ export interface FlowNode {
 }
 
 export interface Flow {
-  source: FlowNode
-  target: FlowNode
+  index: number
   value: number
   thickness: number
+  source: BandEnd
+  target: BandEnd
+}
+
+/** Where a band meets a node. */
+export interface BandEnd {
+  flow: Flow
+  node: FlowNode
   /** From the top of the node to the middle of the band. */
-  sourceOffset: number
-  targetOffset: number
+  offset: number
 }
 
 export interface SankeyArea {
@@ -33,7 +39,8 @@ export interface SankeyArea {
   height: number
   nodeWidth: number
   nodePadding: number
-  labelHeight: number
+  /** Labels are as small as the fullest column needs. */
+  labelHeightFor(mostInColumn: number): number
   alignment: SankeyAlignment
 }
 
@@ -56,14 +63,15 @@ export function layoutSankey(model: SankeyModel, area: SankeyArea): SankeyLayout
   // Half of the height is for what flows, however many nodes there are.
   const gap = Math.min(area.nodePadding, area.height / 2 / Math.max(1, mostInColumn - 1))
 
-  sizeNodes(nodes, flows, columns, area, gap)
+  const labelRoom = Math.max(0, area.labelHeightFor(mostInColumn) - gap)
+  sizeNodes(nodes, flows, columns, area.height, gap, labelRoom)
   for (const column of columns) placeColumn(column, area.height, gap)
   alignBands(nodes)
   for (let round = 0; round < ROUNDS; round++) {
     const force = COOLING ** round
-    for (const column of columns.slice(0, -1).reverse()) relax(column, OUTGOING, force, area.height, gap)
+    for (const column of columns.slice(0, -1).reverse()) relax(column, 'outgoing', force, area.height, gap)
     alignBands(nodes)
-    for (const column of columns.slice(1)) relax(column, INCOMING, force, area.height, gap)
+    for (const column of columns.slice(1)) relax(column, 'incoming', force, area.height, gap)
     alignBands(nodes)
   }
   return { nodes, flows, mostInColumn }
@@ -77,16 +85,16 @@ function flowGraph(model: SankeyModel): { nodes: FlowNode[]; flows: Flow[] } {
     const links = { outgoing: [], incoming: [] }
     return { index, ...links, value: 0, layer: 0, x: 0, y: 0, height: 0, reserve: 0 }
   })
-  const flows = model.links.map((link): Flow => {
-    const source = nodes[link.source.index]!
-    const target = nodes[link.target.index]!
+  const flows = model.links.map((link, index): Flow => {
     const value = Math.max(0, finiteOrZero(link.value))
-    const flow = { source, target, value, thickness: 0, sourceOffset: 0, targetOffset: 0 }
-    source.outgoing.push(flow)
-    target.incoming.push(flow)
+    const flow = { index, value, thickness: 0 } as Flow
+    flow.source = { flow, node: nodes[link.source.index]!, offset: 0 }
+    flow.target = { flow, node: nodes[link.target.index]!, offset: 0 }
+    flow.source.node.outgoing.push(flow.source)
+    flow.target.node.incoming.push(flow.target)
     return flow
   })
-  const total = (links: readonly Flow[]) => links.reduce((sum, { value }) => sum + value, 0)
+  const total = (ends: readonly BandEnd[]) => ends.reduce((sum, { flow }) => sum + flow.value, 0)
   for (const node of nodes) node.value = finiteOrZero(Math.max(total(node.incoming), total(node.outgoing)))
   return { nodes, flows }
 }
@@ -95,8 +103,9 @@ function sizeNodes(
   nodes: readonly FlowNode[],
   flows: readonly Flow[],
   columns: readonly FlowNode[][],
-  { height, labelHeight }: SankeyArea,
+  height: number,
   gap: number,
+  labelRoom: number,
 ): void {
   const largest = flows.reduce((most, { value }) => Math.max(most, value), 0)
   const weightOf = (value: number) => (largest > 0 ? value / largest : 0)
@@ -107,7 +116,7 @@ function sizeNodes(
   }
   if (scale === Infinity) scale = 0
 
-  let room = Math.max(0, labelHeight - gap)
+  let room = labelRoom
   const fits = (factor: number) =>
     columns.every(column => {
       const heights = column.reduce((sum, { value }) => sum + Math.max(weightOf(value) * factor, room), 0)
@@ -147,46 +156,65 @@ function placeColumn(column: readonly FlowNode[], height: number, gap: number): 
 
 const centreOf = ({ y, height }: FlowNode) => y + height / 2
 
-/** One side of a node: its links there, and what they call both of their ends. */
-const OUTGOING = { links: 'outgoing', other: 'target', own: 'sourceOffset', far: 'targetOffset' } as const
-const INCOMING = { links: 'incoming', other: 'source', own: 'targetOffset', far: 'sourceOffset' } as const
-type Side = typeof OUTGOING | typeof INCOMING
+const byPlace = (a: FlowNode, b: FlowNode) => centreOf(a) - centreOf(b) || a.index - b.index
+const byTarget = ({ flow: a }: BandEnd, { flow: b }: BandEnd) =>
+  centreOf(a.target.node) - centreOf(b.target.node) || a.index - b.index
+const bySource = ({ flow: a }: BandEnd, { flow: b }: BandEnd) =>
+  centreOf(a.source.node) - centreOf(b.source.node) || a.index - b.index
+
+/** Most lists are in order already: the nodes move less from round to round. */
+function putInOrder<T>(list: T[], order: (a: T, b: T) => number): void {
+  for (let at = 1; at < list.length; at++)
+    if (order(list[at - 1]!, list[at]!) > 0) {
+      list.sort(order)
+      return
+    }
+}
 
 /** Stacks the bands of a side in the order of the nodes that they lead to. */
-function stackBands(node: FlowNode, { links, other, own }: Side): void {
+function stackBands(ends: BandEnd[], order: typeof byTarget): void {
+  putInOrder(ends, order)
   let top = 0
-  for (const flow of [...node[links]].sort((a, b) => centreOf(a[other]) - centreOf(b[other]))) {
-    flow[own] = top + flow.thickness / 2
-    top += flow.thickness
+  for (const end of ends) {
+    const { thickness } = end.flow
+    end.offset = top + thickness / 2
+    top += thickness
   }
 }
 
 function alignBands(nodes: readonly FlowNode[]): void {
   for (const node of nodes) {
-    stackBands(node, OUTGOING)
-    stackBands(node, INCOMING)
+    stackBands(node.outgoing, byTarget)
+    stackBands(node.incoming, bySource)
   }
 }
 
-/** Moves each node of a column towards where its bands would run level. */
-function relax(column: FlowNode[], side: Side, force: number, height: number, gap: number): void {
+/** Moves each node of a column towards where its bands of one side would run level. */
+function relax(
+  column: FlowNode[],
+  side: 'outgoing' | 'incoming',
+  force: number,
+  height: number,
+  gap: number,
+): void {
+  const isOutgoing = side === 'outgoing'
   for (const node of column) {
-    const flows = node[side.links]
-    if (flows.length === 0) continue
-    stackBands(node, side)
+    const ends = node[side]
+    if (ends.length === 0) continue
+    stackBands(ends, isOutgoing ? byTarget : bySource)
     let total = 0
     let wanted = 0
-    for (const flow of flows) {
+    let middles = 0
+    for (const { flow, offset } of ends) {
+      const far = isOutgoing ? flow.target : flow.source
       total += flow.thickness
-      wanted += flow.thickness * (flow[side.other].y + flow[side.far] - flow[side.own])
+      wanted += flow.thickness * (far.node.y + far.offset - offset)
+      middles += centreOf(far.node)
     }
-    const level =
-      total > 0
-        ? wanted / total
-        : flows.reduce((sum, flow) => sum + centreOf(flow[side.other]), 0) / flows.length - node.height / 2
+    const level = total > 0 ? wanted / total : middles / ends.length - node.height / 2
     node.y += (level - node.y) * force
   }
-  column.sort((a, b) => centreOf(a) - centreOf(b) || a.index - b.index)
+  putInOrder(column, byPlace)
   separate(column, height, gap)
 }
 

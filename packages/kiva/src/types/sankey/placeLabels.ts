@@ -4,6 +4,10 @@ import type { FlowNode } from './layoutSankey.ts'
 
 export interface NodeLabel {
   node: FlowNode
+  name: string
+  /** Empty where values aren't shown. */
+  value: string
+  /** Of both. */
   width: number
   /** It stands right of its node. */
   isRight: boolean

@@ -1,7 +1,7 @@
 // Nodes in columns, and bands between them that are as thick as what flows.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
+import { escapeXml } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { decodeEntities } from '../../reading/entities.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
@@ -9,7 +9,7 @@ import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
-import { type FlowNode, layoutSankey } from './layoutSankey.ts'
+import { type Flow, layoutSankey } from './layoutSankey.ts'
 import type { SankeyModel } from './model.ts'
 import { anchorOf, type Bounds, countOverlaps, type NodeLabel, placeLabels } from './placeLabels.ts'
 import { type SankeySettings, sankeySettings } from './settings.ts'
@@ -22,97 +22,112 @@ const TITLE_GAP = 12
 
 export function renderSankey(model: SankeyModel, config: DiagramConfig, options: RenderOptions): Drawing {
   const settings = sankeySettings(config)
-  const draw = (width: number) => drawSankey(model, settings, options, width)
+  const place = (width: number) => placeSankey(model, settings, options, width)
+  const write = (placed: PlacedSankey) => writeSankey(model, settings, options, placed)
   if (settings.hasOwnWidth || (options.maxWidth ?? 0) > 0) {
     const least = Math.min(LEAST_WIDTH, settings.width)
-    return fitByShrinking(options, settings.width, least, width => draw(width).drawing, { mayCompact: false })
+    return fitByShrinking(options, settings.width, least, width => write(place(width)), { mayCompact: false })
   }
-  let best = draw(settings.width)
+  let best = place(settings.width)
   for (const factor of WIDER) {
     if (best.overlaps === 0) break
-    const wider = draw(factor * settings.width)
+    const wider = place(factor * settings.width)
     if (wider.overlaps < best.overlaps) best = wider
   }
-  return best.drawing
+  return write(best)
 }
 
-function drawSankey(
+interface PlacedSankey {
+  flows: readonly Flow[]
+  /** One for each node. */
+  labels: readonly NodeLabel[]
+  /** Of the letters. */
+  size: number
+  nodeWidth: number
+  bounds: Bounds
+  /** How many labels lie on others. */
+  overlaps: number
+}
+
+function placeSankey(
   model: SankeyModel,
   settings: SankeySettings,
   options: RenderOptions,
   width: number,
-): { drawing: Drawing; overlaps: number } {
-  const { measurer, fontSize, padding } = drawingBasics(options)
-  const { height, showValues, nodeStyle } = settings
+): PlacedSankey {
+  const { measurer, fontSize } = drawingBasics(options)
+  const { height, showValues, prefix, suffix } = settings
   const nodeWidth = Math.min(settings.nodeWidth, width)
   const leastSize = Math.round(0.625 * fontSize)
-  const layoutFor = (labelSize: number) =>
-    layoutSankey(model, { ...settings, width, nodeWidth, labelHeight: labelSize * 1.15 })
-  let size = Math.max(leastSize, Math.round(0.875 * fontSize * Math.min(1, width / settings.width)))
-  let layout = layoutFor(size)
-  const crowded = Math.max(leastSize, Math.round(height / layout.mostInColumn / 1.8))
-  if (crowded < size) {
-    size = crowded
-    layout = layoutFor(size)
-  }
-  const { nodes, flows } = layout
-
-  const texts = nodes.map(({ index, value }) => ({
-    name: decodeEntities(model.nodes[index]!.id),
-    value: showValues ? settings.prefix + roundTo2(value) + settings.suffix : '',
-  }))
+  const mostSize = Math.round(0.875 * fontSize * Math.min(1, width / settings.width))
+  const sizeFor = (mostInColumn: number) =>
+    Math.max(leastSize, Math.min(mostSize, Math.round(height / mostInColumn / 1.8)))
+  const { nodes, flows, mostInColumn } = layoutSankey(model, {
+    ...settings,
+    width,
+    nodeWidth,
+    labelHeightFor: most => 1.15 * sizeFor(most),
+  })
+  const size = sizeFor(mostInColumn)
   const largest = nodes.reduce((most, node) => (node.value > most.value ? node : most))
-  const isRight = (node: FlowNode) => (settings.isOutlined ? node.layer >= largest.layer : node.x < width / 2)
   const labels = nodes.map((node, index): NodeLabel => {
-    const { name, value } = texts[index]!
-    const text = showValues ? `${name} ${value}` : name
+    const name = decodeEntities(model.nodes[index]!.id)
+    const value = showValues ? prefix + roundTo2(node.value) + suffix : ''
     return {
       node,
-      width: measurer.width(text, size, 0),
-      isRight: isRight(node),
+      name,
+      value,
+      width: measurer.width(showValues ? `${name} ${value}` : name, size, 0),
+      isRight: settings.isOutlined ? node.layer >= largest.layer : node.x < width / 2,
       y: node.y + node.height / 2,
     }
   })
   const bounds: Bounds = { left: 0, right: width, top: 0, bottom: height }
   placeLabels(labels, bounds, nodeWidth, size)
+  return { flows, labels, size, nodeWidth, bounds, overlaps: countOverlaps(labels, nodeWidth, size) }
+}
 
-  const writtenNodes = nodes.map(node => {
-    const id = model.nodes[node.index]!.id
+function writeSankey(
+  model: SankeyModel,
+  settings: SankeySettings,
+  options: RenderOptions,
+  { flows, labels, size, nodeWidth, bounds }: PlacedSankey,
+): Drawing {
+  const { measurer, fontSize, padding } = drawingBasics(options)
+  const names = labels.map(({ name }) => escapeXml(name))
+  const writtenNodes = labels.map(({ node }, index) => {
     const high = Math.max(node.height, 1)
     const place = `x="${formatNumber(node.x)}" y="${formatNumber(node.y)}" width="${formatNumber(nodeWidth)}" height="${formatNumber(high)}" rx="${formatNumber(Math.min(2, high / 2))}"`
-    return `<rect class="kiva-sankey-node" data-id="${decodeAndEscape(id)}" ${place} fill="${seriesColor(node.index)}"${nodeStyle(id)}/>`
+    return `<rect class="kiva-sankey-node" data-id="${names[index]}" ${place} fill="${seriesColor(index)}"${settings.nodeStyle(model.nodes[index]!.id)}/>`
   })
   const writtenLabels = labels.map((label, index) => {
-    const name = escapeXml(texts[index]!.name)
-    const value = escapeXml(texts[index]!.value)
+    const name = names[index]!
+    const value = escapeXml(label.value)
     const x = formatNumber(anchorOf(label, label.isRight, nodeWidth))
     const place = `x="${x}" y="${formatNumber(label.y + 0.35 * size)}" text-anchor="${label.isRight ? 'start' : 'end'}"`
     const halo = 'fill="none" stroke="var(--_bg)" stroke-width="3" stroke-linejoin="round"'
-    const outline = `<text ${place} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>`
+    const { isOutlined, showValues } = settings
+    const outline = isOutlined ? `<text ${place} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>` : ''
     // Muted ink can't be read on every band; the text's own, a little fainter, can.
-    const shownValue = `<tspan class="kiva-sankey-value" fill-opacity="0.75">${value}</tspan>`
-    return (
-      `<g class="kiva-label" data-id="${decodeAndEscape(model.nodes[index]!.id)}">` +
-      `${settings.isOutlined ? outline : ''}<text ${place}>${name}${showValues ? ` ${shownValue}` : ''}</text></g>`
-    )
+    const shownValue = showValues
+      ? ` <tspan class="kiva-sankey-value" fill-opacity="0.75">${value}</tspan>`
+      : ''
+    return `<g class="kiva-label" data-id="${name}">${outline}<text ${place}>${name}${shownValue}</text></g>`
   })
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
   const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
   const across = bounds.right - bounds.left
   const span = Math.max(across, title.width)
-  const outerWidth = Math.ceil(span + 2 * padding)
-  const outerHeight = Math.ceil(bounds.bottom - bounds.top + titleRoom + 2 * padding)
+  const width = Math.ceil(span + 2 * padding)
+  const height = Math.ceil(bounds.bottom - bounds.top + titleRoom + 2 * padding)
   const x = formatNumber(padding - bounds.left + (span - across) / 2)
   const y = formatNumber(padding + titleRoom - bounds.top)
   const content =
-    writeTitle(title, outerWidth / 2, padding + title.height / 2) +
-    `<g transform="translate(${x},${y})">${writeFlows(model, flows, settings, nodeWidth, options)}` +
+    writeTitle(title, width / 2, padding + title.height / 2) +
+    `<g transform="translate(${x},${y})">${writeFlows(model, names, flows, settings, nodeWidth, options)}` +
     `<g class="kiva-sankey-nodes">${writtenNodes.join('')}</g>` +
     `<g class="kiva-labels" font-size="${size}">${writtenLabels.join('')}</g></g>`
-  const svg = writeSvgRoot('sankey', outerWidth, outerHeight, fontSize, options, {}, content)
-  return {
-    drawing: { svg, width: outerWidth, height: outerHeight, links: [] },
-    overlaps: countOverlaps(labels, nodeWidth, size),
-  }
+  const svg = writeSvgRoot('sankey', width, height, fontSize, options, {}, content)
+  return { svg, width, height, links: [] }
 }

@@ -58,7 +58,7 @@ describe('its drawing', () => {
     height: 400,
     nodeWidth: 10,
     nodePadding: 12,
-    labelHeight: 16,
+    labelHeightFor: () => 16,
     alignment: 'justify',
   }
   const layout = (rows: string, changes = {}) =>
@@ -102,10 +102,9 @@ describe('its drawing', () => {
               `seed ${seed}`,
             ).toBeGreaterThan((other.height + node.height) / 2)
       }
-      for (const { source, target, sourceOffset, targetOffset, thickness } of flows) {
-        expect(sourceOffset + thickness / 2).toBeLessThan(source.height + 1e-6)
-        expect(targetOffset + thickness / 2).toBeLessThan(target.height + 1e-6)
-      }
+      for (const { source, target, thickness } of flows)
+        for (const { offset, node } of [source, target])
+          expect(offset + thickness / 2, `seed ${seed}`).toBeLessThan(node.height + 1e-6)
     }
   })
 

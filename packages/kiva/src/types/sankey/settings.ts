@@ -37,7 +37,8 @@ function alignmentOf(written: unknown): SankeyAlignment {
 }
 
 export function fillStyleFor(color: unknown): string {
-  const { shape } = typeof color === 'string' ? splitStyle([`fill:${color}`]) : { shape: '' }
+  if (typeof color !== 'string') return ''
+  const { shape } = splitStyle([`fill:${color}`])
   return fillOf(shape) ? shape : ''
 }
 

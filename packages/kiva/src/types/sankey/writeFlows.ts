@@ -1,7 +1,7 @@
 // The bands between nodes as SVG.
 import type { RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
+import { escapeXml } from '../../drawing/escape.ts'
 import { fillOf } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import type { Flow, FlowNode } from './layoutSankey.ts'
@@ -9,9 +9,13 @@ import type { SankeyModel } from './model.ts'
 import { fillStyleFor, type SankeySettings } from './settings.ts'
 import { stringHash } from './stringHash.ts'
 
-/** Without the caller's prefix two drawings on a page could name different gradients alike, so there are none. */
+/**
+ * `names` are those of the nodes, escaped. Without the caller's prefix two drawings on a page could name different gradients alike, so there
+ * are none.
+ */
 export function writeFlows(
   model: SankeyModel,
+  names: readonly string[],
   flows: readonly Flow[],
   settings: SankeySettings,
   nodeWidth: number,
@@ -25,7 +29,7 @@ export function writeFlows(
   const colorOf = (node: FlowNode) => fillOf(nodeStyle(idOf(node))) ?? seriesColor(node.index)
   const gradients = new Map<string, string>()
   const fillFor = (flow: Flow) => {
-    const { source, target } = flow
+    const [source, target] = [flow.source.node, flow.target.node]
     if (!hasGradients) {
       const node = linkColor === 'target' ? target : source
       return `fill="${seriesColor(node.index)}"${ownStyle || nodeStyle(idOf(node))}`
@@ -37,12 +41,13 @@ export function writeFlows(
     gradients.set(id, text)
     return `fill="url(#${id}) ${colorOf(source)}"`
   }
+  const [before, after] = [escapeXml(prefix), escapeXml(suffix)]
   const paths = flows.map((flow, index) => {
-    const names = [idOf(flow.source), idOf(flow.target)].map(decodeAndEscape)
-    const value = escapeXml(prefix) + roundTo2(model.links[index]!.value) + escapeXml(suffix)
+    const from = names[flow.source.node.index]!
+    const to = names[flow.target.node.index]!
     return (
-      `<path class="kiva-sankey-link" data-id="${names.join('-&gt;')}" d="${bandPath(flow, nodeWidth)}" ` +
-      `${fillFor(flow)}><title>${names.join(' → ')}: ${value}</title></path>`
+      `<path class="kiva-sankey-link" data-id="${from}-&gt;${to}" d="${bandPath(flow, nodeWidth)}" ` +
+      `${fillFor(flow)}><title>${from} → ${to}: ${before}${roundTo2(model.links[index]!.value)}${after}</title></path>`
     )
   })
   const definitions = [...gradients].map(
@@ -59,18 +64,16 @@ export function roundTo2(value: number): string {
 }
 
 /** At least 1 high, so that the smallest flow is still seen. */
-function bandPath(
-  { source, target, thickness, sourceOffset, targetOffset }: Flow,
-  nodeWidth: number,
-): string {
+function bandPath({ source, target, thickness }: Flow, nodeWidth: number): string {
   const half = Math.max(thickness, 1) / 2
-  const from = source.x + nodeWidth
-  const to = target.x
-  const [fromY, toY] = [source.y + sourceOffset, target.y + targetOffset]
-  const point = (x: number, y: number) => `${formatNumber(x)},${formatNumber(y)}`
-  const middle = (from + to) / 2
+  const [fromY, toY] = [source.node.y + source.offset, target.node.y + target.offset]
+  const from = formatNumber(source.node.x + nodeWidth)
+  const to = formatNumber(target.node.x)
+  const middle = formatNumber((source.node.x + nodeWidth + target.node.x) / 2)
+  const [fromTop, fromBottom] = [formatNumber(fromY - half), formatNumber(fromY + half)]
+  const [toTop, toBottom] = [formatNumber(toY - half), formatNumber(toY + half)]
   return (
-    `M${point(from, fromY - half)}C${point(middle, fromY - half)} ${point(middle, toY - half)} ${point(to, toY - half)}` +
-    `L${point(to, toY + half)}C${point(middle, toY + half)} ${point(middle, fromY + half)} ${point(from, fromY + half)}Z`
+    `M${from},${fromTop}C${middle},${fromTop} ${middle},${toTop} ${to},${toTop}` +
+    `L${to},${toBottom}C${middle},${toBottom} ${middle},${fromBottom} ${from},${fromBottom}Z`
   )
 }
