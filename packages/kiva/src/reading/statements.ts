@@ -59,6 +59,7 @@ export function parseAccDescr<Kind extends string>(
   position: number,
   tokens: TokenList<Kind | AccessibleTextKind>,
 ): number {
+  if (text[position] !== 'a' && text[position] !== 'A') return position
   const keyword = text.slice(position, position + 8).toLowerCase()
   if (keyword !== 'accdescr' && keyword !== 'acctitle') return position
   const isTitle = keyword === 'acctitle'
