@@ -26,7 +26,7 @@ export function decodeAndEscape(text: string): string {
 /** What to append to a `class` attribute for classes that the user named. */
 export function classListSuffix(classes: string): string {
   if (!classes) return ''
-  const safe = classes.replace(/[^\w-]+/g, ' ').trim()
+  const safe = (/[^\w -]| {2}/.test(classes) ? classes.replace(/[^\w-]+/g, ' ') : classes).trim()
   return safe && ` ${safe}`
 }
 

@@ -22,7 +22,7 @@ export interface EdgeLook {
   id: string
   /** Nothing for a link that shows its label alone. */
   path: DrawnPath | undefined
-  style?: SplitStyle
+  style?: SplitStyle | undefined
   /** Classes besides "kiva-edge". */
   kind?: string
   /** For a line that isn't in the ink of all others, where no group around it asks for one that can be read. */

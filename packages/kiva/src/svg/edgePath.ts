@@ -184,12 +184,14 @@ class Pen {
 
   /** From one line of the flow to another, leaving and arriving in its direction. */
   swing({ x, y, axis }: Point): void {
-    const [dx, dy] = [x - this.x, y - this.y]
-    const [main, cross] = axis === 0 ? [dy, dx] : [dx, dy]
+    const { x: fromX, y: fromY } = this
+    const isUpright = axis === 0
+    const main = isUpright ? y - fromY : x - fromX
+    const cross = isUpright ? x - fromX : y - fromY
     const share = (4 * Math.abs(main)) / (Math.abs(cross) || 1)
-    const reach = Math.abs(main) * Math.max(0.25, Math.min(0.5, share)) * signOf(main)
-    const [rx, ry] = axis === 0 ? [0, reach] : [reach, 0]
-    this.write('C', [this.x + rx, this.y + ry, x - rx, y - ry, x, y])
+    const reach = main * Math.max(0.25, Math.min(0.5, share))
+    if (isUpright) this.write('C', [fromX, fromY + reach, x, y - reach, x, y])
+    else this.write('C', [fromX + reach, fromY, x - reach, y, x, y])
   }
 
   turn(

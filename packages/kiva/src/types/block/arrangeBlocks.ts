@@ -1,6 +1,8 @@
 // Lays the grid out and routes the edges. Where the labels between two blocks have too little room, the gap between
 // them grows, and shrinks again when that didn't help or made a drawing too wide that fitted before.
 import type { RenderOptions } from '../../contract/options.ts'
+import { BoxRows } from '../../layout/boxRows.ts'
+import { boxEdges } from '../../scene/grounds.ts'
 import {
   type Extents,
   groupLabels,
@@ -78,9 +80,8 @@ function routeAndSpread(
 ): { routed: readonly RoutedEdge[]; hasGrown: boolean } {
   const isFew = edges.length * blocks.length <= MOST_TESTS
   const obstacles = isFew ? blocks : []
-  const routed = edges.map(edge =>
-    placeEdgeLabel(edge, routeBlockEdge(edge, labelSize, obstacles), obstacles),
-  )
+  const rows = new BoxRows(obstacles, ({ x, y, bw, bh }) => boxEdges({ x, y, w: bw, h: bh }))
+  const routed = edges.map(edge => placeEdgeLabel(edge, routeBlockEdge(edge, labelSize, rows), obstacles))
   const around = isFew ? [...blocks, ...headings] : []
   const baselines = new Map<Gaps, Gaps>()
   let hasGrown = false

@@ -176,12 +176,37 @@ function itemMaker(model: BlockModel, settings: BlockSettings) {
 
 const PLAIN: SplitStyle = { shape: '', line: '', text: '', bold: false, italic: false }
 
+/** As one literal: a text may ask for 100,000 spaces, and to spread parts into each takes most of their time. */
 function newItem(block: BlockRecord, parent: BlockItem | undefined): BlockItem {
   return {
-    ...{ kind: 'space', block, parent, children: [], columns: -1, span: 1, head: 0 },
-    ...{ nw: 0, nh: 0, ownWidth: 0, col: 0, row: 0, x: 0, y: 0, w: 0, h: 0 },
-    ...{ cols: 0, heights: [], rowGaps: NO_GAPS, colGaps: NO_GAPS },
-    ...{ shape: '', mask: 0, label: NO_LABEL, style: PLAIN, dx: 0, dy: 0, bw: 0, bh: 0 },
+    kind: 'space',
+    block,
+    parent,
+    children: [],
+    columns: -1,
+    span: 1,
+    head: 0,
+    nw: 0,
+    nh: 0,
+    ownWidth: 0,
+    col: 0,
+    row: 0,
+    x: 0,
+    y: 0,
+    w: 0,
+    h: 0,
+    cols: 0,
+    heights: [],
+    rowGaps: NO_GAPS,
+    colGaps: NO_GAPS,
+    shape: '',
+    mask: 0,
+    label: NO_LABEL,
+    style: PLAIN,
+    dx: 0,
+    dy: 0,
+    bw: 0,
+    bh: 0,
   }
 }
 

@@ -79,6 +79,11 @@ const KEYWORDS: readonly (readonly [pattern: RegExp, kind: BlockToken, mode?: Mo
   [/style\s+/y, 'style', 'styleIds'],
 ]
 
+/** Most words are none, and begin with another letter. */
+const KEYWORDS_BY_LETTER = new Map(
+  [...'abcdeils'].map(letter => [letter, KEYWORDS.filter(([pattern]) => pattern.source.startsWith(letter))]),
+)
+
 /** The token's text is the number in them. */
 const COUNTS: readonly (readonly [pattern: RegExp, kind: BlockToken])[] = [
   [/columns\s+(\d+|auto(?!\w))/y, 'COLUMNS'],
@@ -174,9 +179,14 @@ class BlockLexer extends ModeLexer<BlockToken, Mode> {
   }
 
   private readKeyword(): boolean {
-    // Most words are none.
-    if (!'abcdeils'.includes(this.char)) return false
-    for (const [pattern, kind, mode] of KEYWORDS) if (this.takeMatch(pattern, kind, mode)) return true
+    const { char } = this
+    for (const [pattern, kind, mode] of KEYWORDS_BY_LETTER.get(char) ?? [])
+      if (this.takeMatch(pattern, kind, mode)) return true
+    if (char === 'a') return this.skipMatch(DESCRIPTION_BLOCK, 'accDescrBlock')
+    return (char === 'c' || char === 's') && this.readCount()
+  }
+
+  private readCount(): boolean {
     for (const [pattern, kind] of COUNTS) {
       pattern.lastIndex = this.at
       const found = pattern.exec(this.text)
@@ -185,7 +195,7 @@ class BlockLexer extends ModeLexer<BlockToken, Mode> {
       this.push(kind, this.at, count === 'auto' ? '-1' : count)
       return this.skip(whole.length)
     }
-    return this.skipMatch(DESCRIPTION_BLOCK, 'accDescrBlock')
+    return false
   }
 
   private readMarkdown(): boolean {

@@ -1,6 +1,7 @@
 // The way of each edge: straight where two blocks face each other, side by side where several edges join the same two,
 // else around one corner.
 import type { TextMeasurer } from '../../contract/options.ts'
+import type { BoxRows } from '../../layout/boxRows.ts'
 import { path } from '../../shapes/outlines.ts'
 import type { EdgeEnds } from '../../svg/edgePath.ts'
 import type { LabelBlock } from '../../text/label.ts'
@@ -70,7 +71,7 @@ export function joinBlocks(
 export function routeBlockEdge(
   { start, end, pair, place }: JoinedEdge,
   labelSize: number,
-  obstacles: readonly BlockItem[],
+  obstacles: BoxRows<BlockItem>,
 ): BlockRoute {
   if (start === end) return []
   const apart = pair.hasLabel ? Math.round(1.5 * labelSize) + 2 : APART
@@ -118,25 +119,26 @@ function routeOutwards(start: BlockItem, end: BlockItem): BlockRoute {
   return isStartInside ? [fromX, fromY, toX, toY] : [toX, toY, fromX, fromY]
 }
 
-function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: readonly BlockItem[]): BlockRoute {
+/** The way that crosses the fewest blocks: around one of two corners, or else straight. */
+function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxRows<BlockItem>): BlockRoute {
   const sideX = end.x > start.x ? 1 : -1
   const sideY = end.y > start.y ? 1 : -1
-  const levelFirst = [
+  const levelFirst = () => [
     ...[outlineXAt(start, start.y, sideX), start.y, end.x, start.y],
     ...[end.x, outlineYAt(end, end.x, sideY > 0 ? -1 : 1)],
   ]
-  const uprightFirst = [
+  const uprightFirst = () => [
     ...[start.x, outlineYAt(start, start.x, sideY), start.x, end.y],
     ...[outlineXAt(end, end.y, sideX > 0 ? -1 : 1), end.y],
   ]
+  const straight = () => [...rayToOutline(start, end.x, end.y), ...rayToOutline(end, start.x, start.y)]
   const isWide = Math.abs(end.x - start.x) >= Math.abs(end.y - start.y)
-  const routes = isWide ? [levelFirst, uprightFirst] : [uprightFirst, levelFirst]
-  routes.push([...rayToOutline(start, end.x, end.y), ...rayToOutline(end, start.x, start.y)])
-  let best = routes[0]!
+  let best = isWide ? levelFirst() : uprightFirst()
   let fewest = countCrossedBlocks(best, start, end, obstacles)
-  for (const route of routes.slice(1)) {
+  for (const draw of [isWide ? uprightFirst : levelFirst, straight]) {
     if (fewest === 0) break
-    const count = countCrossedBlocks(route, start, end, obstacles)
+    const route = draw()
+    const count = countCrossedBlocks(route, start, end, obstacles, fewest)
     if (count >= fewest) continue
     best = route
     fewest = count
@@ -144,25 +146,30 @@ function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: readonly
   return best
 }
 
+/** Stops when there are `enough`. */
 function countCrossedBlocks(
   route: BlockRoute,
   start: BlockItem,
   end: BlockItem,
-  obstacles: readonly BlockItem[],
+  obstacles: BoxRows<BlockItem>,
+  enough = Number.POSITIVE_INFINITY,
 ): number {
+  const isOn = (at: number, block: BlockItem) =>
+    segmentHitsBox(route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!, block)
   let count = 0
-  for (const block of obstacles) {
-    if (block === start || block === end) continue
-    for (let at = 0; at + 3 < route.length; at += 2) {
-      if (!segmentHitsBox(route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!, block)) continue
+  for (let at = 0; at + 3 < route.length; at += 2) {
+    const [x1, y1, x2, y2] = [route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!]
+    const near = obstacles.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
+    for (const block of near) {
+      if (block === start || block === end || !isOn(at, block) || (at > 0 && isOn(0, block))) continue
       count++
-      break
+      if (count >= enough) return count
     }
   }
   return count
 }
 
-/** To run along a side isn't enough. Asked for every edge and every block, so what is far away is told at once. */
+/** To run along a side isn't enough. */
 export function segmentHitsBox(
   x1: number,
   y1: number,
@@ -174,16 +181,9 @@ export function segmentHitsBox(
   const halfH = bh / 2 - 1
   if ((x1 < x - halfW && x2 < x - halfW) || (x1 > x + halfW && x2 > x + halfW)) return false
   if ((y1 < y - halfH && y2 < y - halfH) || (y1 > y + halfH && y2 > y + halfH)) return false
-  if (x1 === x2 || y1 === y2) return true
-  const sideOf = (cornerX: number, cornerY: number) =>
-    Math.sign((x2 - x1) * (cornerY - y1) - (y2 - y1) * (cornerX - x1))
-  const first = sideOf(x - halfW, y - halfH)
-  return (
-    first === 0 ||
-    sideOf(x + halfW, y - halfH) !== first ||
-    sideOf(x + halfW, y + halfH) !== first ||
-    sideOf(x - halfW, y + halfH) !== first
-  )
+  const [dx, dy] = [x2 - x1, y2 - y1]
+  // All corners lie on one side of the line when its distance from the centre is larger than theirs.
+  return Math.abs(dx * (y - y1) - dy * (x - x1)) <= Math.abs(dx) * halfH + Math.abs(dy) * halfW
 }
 
 /** The trims leave room for the marks at both ends. */

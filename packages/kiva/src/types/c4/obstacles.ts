@@ -1,4 +1,5 @@
 // The elements that relations walk around.
+import { BoxRows } from '../../layout/boxRows.ts'
 import type { C4Box } from './boxes.ts'
 import { segmentBoxHit } from './outline.ts'
 
@@ -11,38 +12,18 @@ export interface Obstacles {
 /** A line may end a rounding error before the box that it touches. */
 const ROUNDING = 1e-6
 
-interface Row {
-  top: number
-  bottom: number
-  boxes: C4Box[]
-}
-
 /**
  * Asked for each of the hundreds of ways that a relation might take. What was in the way of the last one is mostly in
- * that of the next, too; after it, only the rows that the line touches are looked at.
+ * that of the next, too; after it, only what stands near the line is looked at.
  */
 export class ObstacleRows implements Obstacles {
   readonly boxes: readonly C4Box[]
-  private readonly rows: Row[]
-  /** How far down the rows up to each one reach. */
-  private readonly reach: number[]
+  private readonly rows: BoxRows<C4Box>
   private last: C4Box | undefined
 
   constructor(boxes: readonly C4Box[]) {
     this.boxes = boxes
-    const rows = new Map<string, Row>()
-    for (const box of boxes) {
-      const key = `${box.y} ${box.h}`
-      const row = rows.get(key)
-      if (row) row.boxes.push(box)
-      else rows.set(key, { top: box.y, bottom: box.y + box.h, boxes: [box] })
-    }
-    this.rows = [...rows.values()].sort((a, b) => a.top - b.top)
-    let lowest = Number.NEGATIVE_INFINITY
-    this.reach = this.rows.map(({ bottom }) => {
-      lowest = Math.max(lowest, bottom)
-      return lowest
-    })
+    this.rows = new BoxRows(boxes, ({ x, y, w, h }) => [x, y, x + w, y + h])
   }
 
   routeClearOfShapes(points: readonly number[], a: C4Box, b: C4Box): boolean {
@@ -62,25 +43,9 @@ export class ObstacleRows implements Obstacles {
     const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
     const [left, right] = [Math.min(x0, x1) - ROUNDING, Math.max(x0, x1) + ROUNDING]
     const [top, bottom] = [Math.min(y0, y1) - ROUNDING, Math.max(y0, y1) + ROUNDING]
-    for (let index = this.firstRowAt(top); index < this.rows.length; index++) {
-      const row = this.rows[index]!
-      if (row.top > bottom) break
-      if (row.bottom < top) continue
-      for (const box of row.boxes)
-        if (box.x <= right && box.x + box.w >= left && box !== a && box !== b && meets(points, at, box))
-          return box
-    }
-    return undefined
-  }
-
-  private firstRowAt(top: number): number {
-    let [low, high] = [0, this.rows.length]
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (this.reach[middle]! < top) low = middle + 1
-      else high = middle
-    }
-    return low
+    return this.rows
+      .near(left, top, right, bottom)
+      .find(box => box !== a && box !== b && meets(points, at, box))
   }
 }
 

@@ -73,7 +73,7 @@ export function drawC4(
     return placeRelationLabel(text, relation, sizes, !compact, obstacles)
   })
 
-  const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [] }
+  const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [], grounds: new Map() }
   const filled = filledRegions(layout)
   const edges = relations.map(relation => writeRelation(relation, filled))
   const labelTexts = labels.map((label, index) => label && writeRelationLabel(label, rels[index]!, writing))

@@ -41,29 +41,27 @@ const CORNER = 8
 /** What arrows take from a path. */
 export type Insets = readonly [start: number, end: number]
 
-/**
- * From one box along `axis` to a channel, in it, and on to the other box. The ports are where it leaves their sides.
- */
-export function routeThrough(
-  a: C4Box,
-  b: C4Box,
-  axis: Axis,
-  channel: number,
-  portA: number,
-  portB: number,
-): number[] {
-  const footOf = (box: C4Box, port: number) => {
-    const middle = middleOf(box, axis)
-    const hit =
-      axis === 'x'
-        ? c4OutlineHit(box, channel, port, middle, port)
-        : c4OutlineHit(box, port, channel, port, middle)
-    return channel + (middle - channel) * Math.min(hit, 1)
-  }
-  const [footA, footB] = [footOf(a, portA), footOf(b, portB)]
+/** Where a line that comes from `channel` along `axis`, to the middle of a box, meets its outline. */
+export function footOf(box: C4Box, axis: Axis, channel: number, port: number): number {
+  const middle = middleOf(box, axis)
+  const hit =
+    axis === 'x'
+      ? c4OutlineHit(box, channel, port, middle, port)
+      : c4OutlineHit(box, port, channel, port, middle)
+  return channel + (middle - channel) * Math.min(hit, 1)
+}
+
+/** The place where a relation leaves a box: along its side, and from there to its outline. */
+export interface Port {
+  at: number
+  foot: number
+}
+
+/** From one box along `axis` to a channel, in it, and on to the other box. */
+export function routeThrough(axis: Axis, channel: number, a: Port, b: Port): number[] {
   return axis === 'x'
-    ? [footA, portA, channel, portA, channel, portB, footB, portB]
-    : [portA, footA, portA, channel, portB, channel, portB, footB]
+    ? [a.foot, a.at, channel, a.at, channel, b.at, b.foot, b.at]
+    : [a.at, a.foot, a.at, channel, b.at, channel, b.at, b.foot]
 }
 
 /** For level and upright stretches in turn. */

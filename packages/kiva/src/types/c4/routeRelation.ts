@@ -1,13 +1,15 @@
 // Finds the way of one relation: straight where nothing stands between its ends, else around the elements in between.
-import { type Axis, type BoxSide, type C4Box, endOf, middleOf, otherAxis, sideOf, sizeOf } from './boxes.ts'
+import { type Axis, type C4Box, endOf, middleOf, otherAxis, sideOf, sizeOf } from './boxes.ts'
 import type { Obstacles } from './obstacles.ts'
 import { boxContains, c4OutlineHit, polylineHitsBox } from './outline.ts'
 import {
   type C4Route,
+  footOf,
   type Insets,
   LEVEL_ROOM,
   loopRoute,
   orthogonalPath,
+  type Port,
   routeThrough,
   straightRoute,
   UPRIGHT_ROOM,
@@ -76,13 +78,21 @@ function nestedEnds(outer: C4Box, inner: C4Box): Line {
   return [x, y, x + (cx - x) * hit, y + (cy - y) * hit]
 }
 
-function portsOf(tracks: C4EdgeTracks, box: C4Box, side: BoxSide, axis: Axis, lean: number): number[] {
-  const preferred = middleOf(box, axis) + (lean * sizeOf(box, axis)) / 4
-  return tracks.ports(box, side, preferred, box[axis] + PORT_MARGIN, endOf(box, axis) - PORT_MARGIN)
+/** On the near or the far side of a box along `axis`, for a way that comes from `channel`. The best place first. */
+function portsOf(
+  tracks: C4EdgeTracks,
+  box: C4Box,
+  axis: Axis,
+  far: boolean,
+  lean: number,
+  channel: number,
+): Port[] {
+  const across = otherAxis(axis)
+  const preferred = middleOf(box, across) + (lean * sizeOf(box, across)) / 4
+  return tracks
+    .ports(box, sideOf(axis, far), preferred, box[across] + PORT_MARGIN, endOf(box, across) - PORT_MARGIN)
+    .map(at => ({ at, foot: footOf(box, axis, channel, at) }))
 }
-
-const lengthOf = (points: readonly number[]) =>
-  points.reduce((sum, value, at) => (at < 2 ? sum : sum + Math.abs(value - points[at - 2]!)), 0)
 
 function allFree(points: readonly number[], tracks: C4EdgeTracks): boolean {
   for (let at = 0; at + 4 <= points.length; at += 2) {
@@ -100,28 +110,30 @@ export function routeC4Relation(
   tracks: C4EdgeTracks,
   insets: Insets,
 ): C4Route | undefined {
-  let best: { cost: number; points: number[]; axis: Axis; ports: [number, number] } | undefined
+  let best: { cost: number; points: number[]; axis: Axis; ports: [Port, Port] } | undefined
   const tryAxis = (axis: Axis) => {
     const forward = middleOf(b, axis) > middleOf(a, axis)
     const [first, second] = forward ? [a, b] : [b, a]
-    if (endOf(first, axis) > second[axis]) return
+    const channels = channelCandidates(endOf(first, axis), second[axis])
+    if (channels.length === 0) return
     const across = otherAxis(axis)
     const lean = Math.sign(middleOf(b, across) - middleOf(a, across))
-    const channels = channelCandidates(endOf(first, axis), second[axis])
-    const portsB = portsOf(tracks, b, sideOf(axis, !forward), across, -lean)
-    for (const portA of portsOf(tracks, a, sideOf(axis, forward), across, lean))
-      for (const portB of portsB)
+    const portsB = portsOf(tracks, b, axis, !forward, -lean, channels[0]!)
+    for (const portA of portsOf(tracks, a, axis, forward, lean, channels[0]!))
+      for (const portB of portsB) {
+        /** The same in every channel. */
+        const length = Math.abs(portB.foot - portA.foot) + Math.abs(portB.at - portA.at)
+        // A way that is longer than the best one costs is none, whatever stands on it.
+        if (best && length >= best.cost) continue
         for (const channel of channels) {
-          const points = routeThrough(a, b, axis, channel, portA, portB)
-          const length = lengthOf(points)
-          // A way that is longer than the best one costs is none, whatever stands on it.
-          if (best && length >= best.cost) continue
+          const points = routeThrough(axis, channel, portA, portB)
           if (!obstacles.routeClearOfShapes(points, a, b) || !allFree(points, tracks)) continue
           const cost = tracks.crossings(points) * CROSSING_COST + length
           if (best && cost >= best.cost) continue
           best = { cost, points, axis, ports: [portA, portB] }
           return
         }
+      }
   }
   tryAxis('x')
   tryAxis('y')
@@ -129,8 +141,8 @@ export function routeC4Relation(
   const { points, axis, ports } = best
   const forward = middleOf(b, axis) > middleOf(a, axis)
   tracks.take(points)
-  tracks.claim(a, sideOf(axis, forward), ports[0])
-  tracks.claim(b, sideOf(axis, !forward), ports[1])
+  tracks.claim(a, sideOf(axis, forward), ports[0].at)
+  tracks.claim(b, sideOf(axis, !forward), ports[1].at)
   return orthogonalPath(points, insets, { room: axis === 'x' ? UPRIGHT_ROOM : LEVEL_ROOM })
 }
 
@@ -166,7 +178,7 @@ const DETOUR_LEAN = 30
 
 interface Detour {
   points: number[]
-  ports: [number, number]
+  ports: [Port, Port]
   /** Which channel it took; `DETOURS` when none was free. */
   step: number
 }
@@ -202,18 +214,19 @@ function detour(
     return !beside.some(box => (far ? endOf(box, across) > edge : box[across] < edge))
   }
   const around = (far: boolean): Detour => {
-    const [portA] = portsOf(tracks, a, sideOf(across, far), along, heading)
-    const [portB] = portsOf(tracks, b, sideOf(across, far), along, -heading)
-    const ports: Detour['ports'] = [portA!, portB!]
     const edge = extent(far)
+    const channelAt = (step: number) => edge + (far ? 1 : -1) * (FIRST_DETOUR + DETOUR_STEP * step)
+    const [portA] = portsOf(tracks, a, across, far, heading, channelAt(0))
+    const [portB] = portsOf(tracks, b, across, far, -heading, channelAt(0))
+    const ports: Detour['ports'] = [portA!, portB!]
     let fallback: number[] | undefined
     let first: number[] | undefined
     for (let step = 0; step < DETOURS; step++) {
-      const channel = edge + (far ? 1 : -1) * (FIRST_DETOUR + DETOUR_STEP * step)
-      const points = routeThrough(a, b, across, channel, ...ports)
+      const channel = channelAt(step)
+      const points = routeThrough(across, channel, ...ports)
       first ??= points
       if (!obstacles.routeClearOfShapes(points, a, b)) continue
-      if (tracks.free(isUpright, channel, ...ports)) return { points, ports, step }
+      if (tracks.free(isUpright, channel, portA!.at, portB!.at)) return { points, ports, step }
       fallback = points
     }
     return { points: fallback ?? first!, ports, step: DETOURS }
@@ -235,8 +248,8 @@ function detour(
   }
   if (found.step === DETOURS) tracks.squeezed++
   tracks.take(found.points)
-  tracks.claim(a, sideOf(across, far), found.ports[0])
-  tracks.claim(b, sideOf(across, far), found.ports[1])
+  tracks.claim(a, sideOf(across, far), found.ports[0].at)
+  tracks.claim(b, sideOf(across, far), found.ports[1].at)
   const beyond = isUpright
     ? { nx: far ? 1 : -1, lean: DETOUR_LEAN, room: UPRIGHT_ROOM }
     : { room: LEVEL_ROOM }

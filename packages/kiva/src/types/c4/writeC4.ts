@@ -21,6 +21,8 @@ export interface C4Writing {
   smallSize: number
   /** Grows as links are written. */
   links: DiagramLink[]
+  /** The style whose fill one sees in each boundary. Grows as they are written, outer ones first. */
+  grounds: Map<C4Boundary, string>
 }
 
 const MUTED = 'var(--_m)'
@@ -86,12 +88,8 @@ export function writeRelationLabel(
 }
 
 /** What the texts of a boundary stand on: its own fill, or that of the next one around it. */
-function groundStyle(boundary: C4Boundary, style: SplitStyle): SplitStyle {
-  for (let at: C4Boundary | undefined = boundary; at; at = at.parent) {
-    const { shape } = c4ColorStyle(at.bgColor)
-    if (hasVisibleFill(shape)) return { ...style, shape }
-  }
-  return style
+function groundOf({ parent }: C4Boundary, { shape }: SplitStyle, grounds: C4Writing['grounds']): string {
+  return hasVisibleFill(shape) ? shape : ((parent && grounds.get(parent)) ?? '')
 }
 
 export function writeBoundary(
@@ -101,7 +99,8 @@ export function writeBoundary(
 ): string {
   const { alias, nodeType, bgColor, borderColor, fontColor, link } = boundary
   const style = c4ColorStyle(bgColor, borderColor, fontColor)
-  const ground = groundStyle(boundary, style)
+  const ground = { ...style, shape: groundOf(boundary, style, writing.grounds) }
+  writing.grounds.set(boundary, ground.shape)
   const dashes = nodeType ? '' : ' stroke-dasharray="6 4"'
   const frame = rectAt(x, y, w, h, ` fill="none" stroke="var(--_b)"${dashes}${withCornerRadius(style.shape)}`)
   const muted = ` font-size="${writing.smallSize}"${inkFillAttr(ground, MUTED)}`

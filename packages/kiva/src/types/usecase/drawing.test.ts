@@ -173,9 +173,9 @@ it.each(seeds(60))('nothing overlaps, and every line ends where it should (seed 
       const node = scene.nodes[index]!
       const { box } = node
       const distances = ([0, 1, 2, 3] as const).map(side => {
-        const [middleX, middleY] = usecasePortPoint(node, side, 0)
+        const { x: middleX, y: middleY } = usecasePortPoint(node, side, 0)
         const offset = side % 2 === 0 ? x - middleX : y - middleY
-        const [portX, portY] = usecasePortPoint(node, side, offset)
+        const { x: portX, y: portY } = usecasePortPoint(node, side, offset)
         return Math.hypot(portX - x, portY - y)
       })
       expect(Math.min(...distances), `an end at ${node.node.id}, ${box.x}`).toBeLessThan(0.5)

@@ -21,19 +21,21 @@ export function usecasePortPoint(
   { kind, w, h, box }: UsecaseBox,
   side: Side,
   offset: number,
-): [x: number, y: number] {
+): { x: number; y: number } {
+  const isUpright = isLeftOrRight(side)
   const sign = side === 1 || side === 2 ? 1 : -1
-  const [away, along] = isLeftOrRight(side) ? [w / 2, h / 2] : [h / 2, w / 2]
+  const away = (isUpright ? w : h) / 2
+  const along = (isUpright ? h : w) / 2
   let reach = away
   let shift = 0
   if (kind === 'ellipse') reach = away * Math.sqrt(Math.max(1 - (offset / along) ** 2, 0))
-  else if (kind === 'actor' && isLeftOrRight(side)) {
+  else if (kind === 'actor' && isUpright) {
     reach = FIGURE_REACH
     shift = (FIGURE_HEIGHT - h) / 2
   } else if (kind === 'actor') reach = away + 2
-  return isLeftOrRight(side)
-    ? [box.x + sign * reach, box.y + shift + offset]
-    : [box.x + offset, box.y + sign * reach]
+  return isUpright
+    ? { x: box.x + sign * reach, y: box.y + shift + offset }
+    : { x: box.x + offset, y: box.y + sign * reach }
 }
 
 export function spreadUsecasePorts(nodes: readonly UsecaseBox[], links: readonly LayoutLink[]): void {
@@ -44,7 +46,7 @@ export function spreadUsecasePorts(nodes: readonly UsecaseBox[], links: readonly
     const gap =
       ends.length > 1 ? Math.min(MOST_APART, usecasePortSpan(measured, side) / (ends.length - 1)) : 0
     ends.forEach(({ link, at }, index) => {
-      const [x, y] = usecasePortPoint(measured, side, (index - (ends.length - 1) / 2) * gap)
+      const { x, y } = usecasePortPoint(measured, side, (index - (ends.length - 1) / 2) * gap)
       link.route[at] = x
       link.route[at + 1] = y
     })

@@ -34,8 +34,8 @@ function loopPath(
   const reach = LOOP_REACH + 8 * loop
   const length = Math.hypot(reach, half) || 1
   const [out, along] = [reach / length, half / length]
-  const [sx, sy] = usecasePortPoint(node, side, -half)
-  const [ex, ey] = usecasePortPoint(node, side, half)
+  const { x: sx, y: sy } = usecasePortPoint(node, side, -half)
+  const { x: ex, y: ey } = usecasePortPoint(node, side, half)
   /** `away` from the side, `beside` a point on it. */
   const from = (x: number, y: number, away: number, beside: number): [x: number, y: number] =>
     isBelow ? [x + beside, y + away] : [x + away, y + beside]

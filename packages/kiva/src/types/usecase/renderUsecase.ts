@@ -63,15 +63,14 @@ function drawUsecase(
 function lookOf(relationship: Relationship, scene: UsecaseScene): EdgeLook {
   const { edge } = relationship
   const { id, relationshipType, classes, style, cssCompiledStyles, arrowTypeStart, arrowTypeEnd } = edge
-  const own = classListSuffix(classes.replace(/^default relationship relationship-\w+ ?/, ''))
+  const own = classListSuffix(classes.slice(`default relationship relationship-${relationshipType} `.length))
   const dashes = dashesOf(edge)
   return {
     id,
     path: relationshipPath(relationship, scene),
     kind: `kiva-${relationshipType}${own}`,
-    ...(style.length + cssCompiledStyles.length > 0 && {
-      style: splitStyle([...cssCompiledStyles, ...style]),
-    }),
+    style:
+      style.length + cssCompiledStyles.length > 0 ? splitStyle([...cssCompiledStyles, ...style]) : undefined,
     line: dashes && ` stroke-dasharray="${dashes}"`,
     hasMutedLabel: relationshipType === 'include' || relationshipType === 'extend',
     writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink, stroke) =>

@@ -14,7 +14,7 @@ const TITLE_TOP = 8
 const CLEAR = 6
 
 export const classSuffixOf = ({ node }: UsecaseBox) =>
-  classListSuffix(node.cssClasses.replace(/^default\s?/, ''))
+  classListSuffix(node.cssClasses.slice('default '.length))
 
 /** `rows` holds the x of all points of lines by their y. A title that a line crosses all the same has a halo, and lies before the lines. */
 export function writeBoundary(
