@@ -83,6 +83,8 @@ export class HostedPhone {
   }
 
   async swipe(from: Point, to: Point): Promise<void> {
+    // What has just been drawn answers to a finger a moment later.
+    await this.app.rest()
     await this.app.drag(from, to)
   }
 

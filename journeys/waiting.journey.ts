@@ -1,11 +1,11 @@
-import type { AnyPhone } from './everywhere'
-import { test } from './phone'
+import { type AnyPhone, everywhere } from './everywhere'
 
 const name = 'a question in a room that was left stands on the home, one tap away'
 
 async function journey({ phone }: { phone: AnyPhone }): Promise<void> {
   await phone.pair()
   await phone.open('/tarnbot-room/room-watch')
+  await phone.sees('2 Tarnbots')
   await phone.say('@Moth several questions')
   await phone.sees('Which colour should the lamp have?')
   await phone.open('/tarnbots')
@@ -16,5 +16,4 @@ async function journey({ phone }: { phone: AnyPhone }): Promise<void> {
   await phone.sees('Which colour should the lamp have?')
 }
 
-// Phones: right after a room opens, its field sometimes takes no text there. Not understood yet.
-test(name, ({ phone }) => journey({ phone }))
+everywhere(name, journey)
