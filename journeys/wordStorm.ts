@@ -19,6 +19,8 @@ interface Word {
   at: number
   /** Its window died just then. */
   atRisk?: true
+  /** How long after that its window died, in milliseconds. */
+  diedAfter?: number
   /** "Send" was there to be pressed. Otherwise it stands in a draft, and goes when that is sent. */
   sent?: boolean
 }
@@ -70,9 +72,11 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     windows = [await context.newPage(), await context.newPage()]
   }
   const dies = (window?: number) => {
-    for (const word of words)
-      if ((window === undefined || word.window === window) && Date.now() - word.at < AT_RISK_MS)
-        word.atRisk = true
+    for (const word of words) {
+      if (window !== undefined && word.window !== window) continue
+      word.diedAfter ??= Date.now() - word.at
+      if (word.diedAfter < AT_RISK_MS) word.atRisk = true
+    }
   }
 
   await openBrowser()
@@ -174,13 +178,15 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   const threads = (await desktop.threads()).filter(({ id }) => projects.has(id))
   const there = textsOf(threads)
   const faults = waiting.map(text => `still waits: ${text}`)
-  for (const { text, atRisk } of words) {
+  for (const { text, atRisk, sent, diedAfter } of words) {
     const places = [...there.map(each => `sent "${each}"`), ...drafts.map(each => `draft "${each}"`)]
     const found = places.flatMap(place => Array(place.split(text).length - 1).fill(place))
     // What a deleted chat had is gone with it, or offered again when its answer was lost before.
     const isGone = deleted.some(each => each.includes(text))
     if (found.length > 1 || (found.length === 0 && !atRisk && !isGone))
-      faults.push(`${text} is there ${found.length} times: ${found.join(', ')}`)
+      faults.push(
+        `${text} (${sent ? 'sent' : 'typed'}, its window died ${diedAfter} ms later) is there ${found.length} times: ${found.join(', ')}`,
+      )
   }
   // What was offered again arrives when the person says so.
   const wasSent = (n: number) => words[n - 1]?.sent && !words[n - 1]?.atRisk
