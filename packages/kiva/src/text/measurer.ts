@@ -65,34 +65,61 @@ function isFontReady(font: string, text: string): boolean {
   }
 }
 
+interface FontWidths {
+  font: string
+  widths: Map<string, number>
+}
+
+/**
+ * Measures word by word: a browser shapes letters no further than a blank, and diagrams say the same words again and
+ * again. Shaping whole labels took longer than all else about a drawing.
+ */
 function canvasMeasurer(context: Context, family: string, mono: string): TextMeasurer {
-  const widths = new Map<string, Map<string, number>>()
+  /** By size, then by style. */
+  const fonts = new Map<number, FontWidths[]>()
   let faces = fontSet()?.size
   let setFont = ''
+
+  const fontOf = (size: number, style: number): FontWidths => {
+    const ofSize = fonts.get(size) ?? []
+    const known = ofSize[style]
+    if (known) return known
+    const slant = style & ITALIC ? 'italic ' : ''
+    const weight = style & BOLD ? 'bold ' : ''
+    const font = `${slant}${weight}${effectiveSize(size, style)}px ${style & MONOSPACE ? mono : family}`
+    ofSize[style] = { font, widths: new Map() }
+    fonts.set(size, ofSize)
+    return ofSize[style]
+  }
+
+  const widthOfWord = (word: string, { font, widths }: FontWidths): number => {
+    const known = widths.get(word)
+    if (known !== undefined) return known
+    if (font !== setFont) {
+      context.font = font
+      setFont = font
+    }
+    const { width } = context.measureText(word)
+    // Asking takes half as long as measuring, and without web fonts the answer is known.
+    if (faces === 0 || isFontReady(font, word)) {
+      if (widths.size >= MOST_WIDTHS) widths.clear()
+      widths.set(word, width)
+    }
+    return width
+  }
+
   return {
     width(text, size, style) {
       const now = fontSet()?.size
       if (now !== faces) {
         faces = now
-        widths.clear()
+        fonts.clear()
       }
-      const slant = style & ITALIC ? 'italic ' : ''
-      const weight = style & BOLD ? 'bold ' : ''
-      const font = `${slant}${weight}${effectiveSize(size, style)}px ${style & MONOSPACE ? mono : family}`
-      const known = widths.get(font)?.get(text)
-      if (known !== undefined) return known
-      if (font !== setFont) {
-        context.font = font
-        setFont = font
-      }
-      const { width } = context.measureText(text)
-      // Asking takes half as long as measuring, and without web fonts the answer is known.
-      if (now === 0 || isFontReady(font, text)) {
-        const ofFont = widths.get(font) ?? new Map<string, number>()
-        if (ofFont.size >= MOST_WIDTHS) ofFont.clear()
-        widths.set(font, ofFont.set(text, width))
-      }
-      return width
+      const font = fontOf(size, style)
+      if (!text.includes(' ')) return widthOfWord(text, font)
+      const words = text.split(' ')
+      const blanks = (words.length - 1) * widthOfWord(' ', font)
+      return words.reduce((sum, word) => sum + widthOfWord(word, font), blanks)
     },
   }
 }

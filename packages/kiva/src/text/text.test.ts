@@ -1,5 +1,6 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { withIconResolver, withMathRenderer } from '../drawing/current.ts'
+import { BOLD } from '../drawing/styleBits.ts'
 import { fallbackMeasurer as measurer } from '../drawing/widths.ts'
 import { fitTextToWidth, layoutWrappedLabel, rewrapLabel, wrapTextByChars } from './fitLabel.ts'
 import { dedentText, layoutLabel, sliceLabelLine } from './layoutLabel.ts'
@@ -174,4 +175,31 @@ it('keeps a measurer until the fonts are said to have changed', () => {
   expect(createTextMeasurer('Inter')).toBe(before)
   expect(before.width('x', 16, 0)).toBe(8)
   forgetTextWidths()
+})
+
+it('asks a canvas for each word of a font once, and again when a web font has come', () => {
+  const asked: string[] = []
+  class Canvas {
+    getContext() {
+      return {
+        font: '',
+        measureText(text: string) {
+          asked.push(`${this.font} ${text}`)
+          return { width: 10 * text.length }
+        },
+      }
+    }
+  }
+  const fonts = { size: 0, check: () => true }
+  vi.stubGlobal('OffscreenCanvas', Canvas)
+  vi.stubGlobal('fonts', fonts)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const canvas = createTextMeasurer('Lamp')
+  expect(canvas.width('to be or not to be', 16, 0)).toBe(180)
+  expect(canvas.width('be', 12, BOLD)).toBe(20)
+  const words = ['16px Lamp  ', '16px Lamp to', '16px Lamp be', '16px Lamp or', '16px Lamp not']
+  expect(asked.splice(0)).toEqual([...words, 'bold 12px Lamp be'])
+  fonts.size = 1
+  canvas.width('to be', 16, 0)
+  expect(asked).toHaveLength(3)
 })
