@@ -3,6 +3,7 @@
 // npm run check (--quick): format, types and the unit tests that the current change touches.
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
+import { stripVTControlCharacters } from 'node:util'
 import { findBrowser } from './browser.ts'
 import { buildPhones, compileForPhones } from './phoneBuild.ts'
 import { type Outcome, root, run } from './run.ts'
@@ -19,7 +20,7 @@ interface Step {
   name: string
   /** The sentence that a failure is reported with. */
   blame: string
-  work: () => Promise<Outcome & { counts?: Counts; failed?: string }>
+  work: () => Promise<Outcome & { counts?: Counts; failed?: string; missed?: string }>
 }
 
 const reports = path.join(root, '.cache/reports')
@@ -71,9 +72,35 @@ async function unitTests(...which: string[]) {
   return { ...outcome, counts, failed: failedUnitTests(report) }
 }
 
+interface Suite {
+  suites?: Suite[]
+  specs: {
+    file: string
+    title: string
+    tests: { status: string; results: { error?: { message?: string } }[] }[]
+  }[]
+}
+
+/** The journeys that ended so, each with what its tries said. */
+function journeysThat(status: 'unexpected' | 'flaky', suites: readonly Suite[]): string[] {
+  return suites.flatMap(({ specs, suites = [] }) => [
+    ...specs.flatMap(({ file, title, tests }) =>
+      tests
+        .filter(test => test.status === status)
+        .map(({ results }) =>
+          [
+            `${status === 'flaky' ? '~' : '✗'} ${file}: ${title}`,
+            ...results.flatMap(({ error }) => (error?.message ? [plain(error.message).slice(0, 1500)] : [])),
+          ].join('\n'),
+        ),
+    ),
+    ...journeysThat(status, suites),
+  ])
+}
+
+const plain = (text: string) => stripVTControlCharacters(text).trim()
+
 async function journeys(...which: string[]) {
-  await buildWeb()
-  await buildWeb({ gallery: true })
   const browser = await findBrowser()
   rmSync(path.join(reports, 'journeys.json'), { force: true })
   const outcome = await run(
@@ -85,10 +112,20 @@ async function journeys(...which: string[]) {
       ...(browser && { TARN_BROWSER: browser }),
     },
   )
-  const stats = readReport('journeys.json')?.stats as Record<string, number> | undefined
+  const report = readReport('journeys.json')
+  const stats = report?.stats as Record<string, number> | undefined
+  const suites = (report?.suites ?? []) as Suite[]
   const unsteady = stats?.flaky ?? 0
   const counts = { passed: (stats?.expected ?? 0) + unsteady, failed: stats?.unexpected ?? 0, unsteady }
-  return { ...outcome, counts }
+  const failed = journeysThat('unexpected', suites).join('\n\n')
+  return { ...outcome, counts, failed, missed: journeysThat('flaky', suites).join('\n\n') }
+}
+
+async function browserBuilds(): Promise<Outcome> {
+  const started = performance.now()
+  await buildWeb()
+  await buildWeb({ gallery: true })
+  return { ok: true, output: '', seconds: (performance.now() - started) / 1000 }
 }
 
 async function phoneBundles(): Promise<Outcome> {
@@ -116,12 +153,14 @@ const quick: Step[][] = [
   ],
 ]
 
+const builds: Step = { name: 'Browser apps', blame: 'The browser app does not build.', work: browserBuilds }
+
 // Steps of one row run side by side.
 const everything: Step[][] = [
   [lint, types, { name: 'Unit tests', blame: 'A unit test fails.', work: () => unitTests() }],
   [{ name: 'Phone bundles', blame: 'The phone apps do not bundle.', work: phoneBundles }],
   [
-    { name: 'Journeys', blame: 'A way through the app is broken.', work: journeys },
+    builds,
     {
       name: 'Android compiler',
       blame: "Android's JavaScript engine does not take the app.",
@@ -133,6 +172,8 @@ const everything: Step[][] = [
       work: () => compileForPhones('ios'),
     },
   ],
+  // Alone: what else needs the machine would make them miss their moments.
+  [{ name: 'Journeys', blame: 'A way through the app is broken.', work: () => journeys() }],
 ]
 
 function part(): Step[][] {
@@ -151,6 +192,7 @@ function part(): Step[][] {
   return [
     [units],
     [{ name: 'Phone bundles', blame: 'The phone apps do not bundle.', work: phoneBundles }],
+    [builds],
     [played],
   ]
 }
@@ -165,7 +207,7 @@ async function take(step: Step): Promise<void> {
   } catch (error) {
     outcome = { ok: false, output: String(error instanceof Error ? error.message : error), seconds: 0 }
   }
-  const { ok, output, seconds, counts, failed } = outcome
+  const { ok, output, seconds, counts, failed, missed } = outcome
   total.passed += counts ? counts.passed : Number(ok)
   total.failed += counts ? Math.max(counts.failed, Number(!ok)) : Number(!ok)
   const detail = counts
@@ -177,7 +219,7 @@ async function take(step: Step): Promise<void> {
       ].join(', ')
     : ''
   console.log(`${ok ? '✓' : '✗'} ${step.name} (${seconds.toFixed(1)} s${detail})`)
-  if (ok && counts?.unsteady) console.log(output.trim().slice(-4000))
+  if (missed) console.log(`\n${missed}\n`)
   if (!ok)
     failures.push(
       [`${step.name}: ${step.blame}`, failed, output.trim().slice(-8000)].filter(Boolean).join('\n\n'),
