@@ -1,5 +1,9 @@
 // What an agent did to the files can be read on the phone.
-import { expect, test } from './phone'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { startDemoDesktop } from '@tarn/demo-desktop'
+import { expect, Phone, test, web } from './phone'
 
 test('a file that the agent names, and every line that changed in it', async ({ phone }) => {
   const { page } = phone
@@ -48,4 +52,30 @@ test('what an agent changed is staged, committed on a new branch and published',
   await sheet.getByRole('button', { name: 'Close' }).click()
   await expect(page.getByText('Synced')).toBeVisible()
   await expect(page.getByRole('checkbox')).toHaveCount(3)
+})
+
+test('a line that was searched for is in sight, however long the lines before it are', async ({ page }) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-lines-'))
+  const desktop = await startDemoDesktop({ web, folder })
+  const lines = Array.from({ length: 400 }, (_, i) => `${i + 1} ${'the lamp turns, 灯塔亮着 '.repeat(i % 9)}`)
+  lines[299] = 'the keeper sleeps'
+  writeFileSync(path.join(folder, 'home/lighthouse/night.log'), lines.join('\n'))
+  const phone = new Phone(page, desktop)
+  await phone.pair()
+  await phone.open('/files?projectId=project-lighthouse')
+  await page.getByRole('textbox', { name: 'Search files' }).fill('keeper sleeps')
+  await page.getByRole('button', { name: 'night.log, line 300' }).click()
+  const found = page.getByText('the keeper sleeps').last()
+  await expect(found).toBeInViewport()
+  await page.getByRole('button', { name: 'Wrap lines' }).click()
+  await expect(found).toBeInViewport()
+  // The choice holds for the next hit, which opens wrapped at once.
+  await page.getByRole('button', { name: 'Close', exact: true }).last().click()
+  await page.getByRole('button', { name: 'night.log, line 300' }).click()
+  await expect(page.getByRole('button', { name: "Don't wrap lines" })).toBeVisible()
+  await expect(found).toBeInViewport()
+  await page.getByRole('button', { name: "Don't wrap lines" }).click()
+  await expect(found).toBeInViewport()
+  await desktop.close()
+  rmSync(folder, { recursive: true })
 })

@@ -1,8 +1,15 @@
 // Numbered lines of code: of a file, or of what was changed in one. Long lines wrap, or the code is panned beside
 // numbers that stay.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { memo, type ReactElement, use, useEffect, useRef } from 'react'
-import { Text, useWindowDimensions, View } from 'react-native'
+import { memo, type ReactElement, use, useCallback, useEffect, useRef, useState } from 'react'
+import {
+  type LayoutChangeEvent,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  Text,
+  useWindowDimensions,
+  View,
+} from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
 import type { RowTone } from '@/features/code/diffTheme'
@@ -17,7 +24,7 @@ import Animated, {
 import { List, type ListHandle } from '@/ui/lists/List'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
-import { codeColumns } from './codeColumns'
+import { codeColumns, wrappedLines } from './codeColumns'
 
 export interface CodeRow {
   /** Null on a line that has none. */
@@ -49,7 +56,8 @@ const CODE_RIGHT = 20
 const CHARACTER = 7.23
 /** A longer line is cut, or it would make the page as wide as itself. */
 const WIDEST = 1000
-const ROWS_ABOVE_FOCUS = 4
+/** Four lines, of which wrapped code may take all for one. */
+const ABOVE_FOCUS = 4 * LINE
 /** Where the header's fade ends. */
 const BELOW_HEADER = 16
 const END_ROOM = 40
@@ -59,15 +67,10 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
   const { bottom } = useSafeAreaInsets()
   const hasSigns = rows.some(({ sign }) => sign !== undefined)
   const scale = useCodeScale()
-  const offsets = offsetsOf(rows, scale)
-  const list = useRef<ListHandle<CodeRow>>(null)
+  const { offsets, measure } = useRowOffsets(rows, wrap, hasSigns)
   const focusIndex = focusLine ? rows.findIndex(({ number }) => number === focusLine) : -1
-  const focusAt = focusIndex < 0 ? null : (offsets[Math.max(0, focusIndex - ROWS_ABOVE_FOCUS)] ?? 0)
-  useEffect(() => {
-    if (focusAt === null) return
-    const timer = setTimeout(() => list.current?.scrollToOffset({ offset: focusAt, animated: false }), 50)
-    return () => clearTimeout(timer)
-  }, [focusAt])
+  const focusAt = focusIndex < 0 ? null : Math.max(0, (offsets[focusIndex] ?? 0) - ABOVE_FOCUS * scale)
+  const { list, onScroll } = useFocus(focusAt, wrap)
 
   const pan = useSharedValue(0)
   const lines = (
@@ -75,13 +78,19 @@ export function CodeView({ rows, wrap, resetKey, focusLine, footer }: CodeViewPr
       ref={list}
       data={rows}
       keyExtractor={(_, index) => String(index)}
-      renderItem={({ item }) => <CodeLine row={item} wrap={wrap} hasSigns={hasSigns} pan={pan} />}
-      // Wrapped lines are as high as they need.
-      getItemLayout={
-        wrap
-          ? undefined
-          : (_, index) => ({ index, offset: offsets[index] ?? 0, length: heightOf(rows[index], scale) })
-      }
+      renderItem={({ item, index }) => (
+        <CodeLine
+          row={item}
+          {...{ index, wrap, hasSigns, pan, measure }}
+          counted={(offsets[index + 1] ?? 0) - (offsets[index] ?? 0)}
+        />
+      )}
+      getItemLayout={(_, index) => {
+        const offset = offsets[index] ?? 0
+        return { index, offset, length: (offsets[index + 1] ?? offset) - offset }
+      }}
+      scrollEventThrottle={16}
+      onScroll={onScroll}
       initialNumToRender={60}
       maxToRenderPerBatch={60}
       windowSize={12}
@@ -109,6 +118,68 @@ function heightOf(row: CodeRow | undefined, scale: number): number {
   return (row?.hunk ? HUNK : LINE) * scale
 }
 
+const NONE: ReadonlyMap<number, number> = new Map()
+
+/**
+ * Where each row begins, and where the last one ends. Wrapped lines are as high as they need: counted from their text,
+ * so that a far one can be reached at once, and corrected where the count proves wrong.
+ */
+function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolean) {
+  const scale = useCodeScale()
+  const width = useContentWidth()
+  const room = Math.floor(((width - CODE_LEFT - CODE_RIGHT) / scale - gutterOf(hasSigns)) / CHARACTER)
+  const [measured, setMeasured] = useState({ room, heights: NONE })
+  const news = useRef<[index: number, height: number][]>([])
+  const measure = useCallback(
+    (index: number, height: number) => {
+      news.current.push([index, height])
+      if (news.current.length > 1) return
+      // Rows that come together are told one by one, and each answer would reckon with all of them anew.
+      requestAnimationFrame(() => {
+        const told = news.current
+        news.current = []
+        setMeasured(now => ({
+          room,
+          heights: new Map([...(now.room === room ? now.heights : NONE), ...told]),
+        }))
+      })
+    },
+    [room],
+  )
+  const heights = measured.room === room ? measured.heights : NONE
+  const offsets = [0]
+  let end = 0
+  rows.forEach((row, index) => {
+    const lines = wrap && !row.hunk ? wrappedLines(row.text, room) : 1
+    end += (wrap && heights.get(index)) || heightOf(row, scale) * lines
+    offsets.push(end)
+  })
+  return { offsets, measure }
+}
+
+/** Opens the list there, and keeps it there while wrapped lines prove higher than they were counted. */
+function useFocus(focusAt: number | null, wrap: boolean) {
+  const list = useRef<ListHandle<CodeRow>>(null)
+  const jump = useRef({ wrap, to: null as number | null })
+  const at = useRef(0)
+  useEffect(() => {
+    if (focusAt === null) return
+    // Another way of wrapping is another list, which begins at its top.
+    if (jump.current.wrap !== wrap) jump.current = { wrap, to: null }
+    const { to } = jump.current
+    if (to !== null && Math.abs(at.current - to) > 1) return
+    const timer = setTimeout(() => {
+      jump.current.to = focusAt
+      list.current?.scrollToOffset({ offset: focusAt, animated: false })
+    }, 50)
+    return () => clearTimeout(timer)
+  }, [focusAt, wrap])
+  const onScroll = useCallback((event: NativeSyntheticEvent<NativeScrollEvent>) => {
+    at.current = event.nativeEvent.contentOffset.y
+  }, [])
+  return { list, onScroll }
+}
+
 function Panned(props: { pan: SharedValue<number>; width: number; children: ReactElement }) {
   const { pan, width, children } = props
   const least = useContentWidth()
@@ -133,12 +204,17 @@ function Panned(props: { pan: SharedValue<number>; width: number; children: Reac
 
 interface CodeLineProps {
   row: CodeRow
+  index: number
   wrap: boolean
   hasSigns: boolean
   pan: SharedValue<number>
+  /** The height that the list reckons with, and whom to tell of another one. */
+  counted: number
+  measure: (index: number, height: number) => void
 }
 
-const CodeLine = memo(function CodeLine({ row, wrap, hasSigns, pan }: CodeLineProps) {
+const CodeLine = memo(function CodeLine(props: CodeLineProps) {
+  const { row, index, wrap, hasSigns, pan, counted, measure } = props
   const styles = useStyles()
   // The numbers stay where they are while the code beside them is panned.
   const pinned = useAnimatedStyle(() => ({ transform: [{ translateX: wrap ? 0 : pan.value }] }))
@@ -158,8 +234,14 @@ const CodeLine = memo(function CodeLine({ row, wrap, hasSigns, pan }: CodeLinePr
       </View>
     )
   }
+  const onLayout = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
+    if (Math.abs(layout.height - counted) > 0.5) measure(index, layout.height)
+  }
   return (
-    <View style={[styles.line, !wrap && [styles.single, { height }], tone && { backgroundColor: tone.row }]}>
+    <View
+      onLayout={wrap ? onLayout : undefined}
+      style={[styles.line, !wrap && [styles.single, { height }], tone && { backgroundColor: tone.row }]}
+    >
       <Animated.View style={[styles.gutter, pinned]}>
         <View style={[styles.cells, tone && { backgroundColor: tone.gutter }]}>
           <Text
@@ -202,18 +284,14 @@ function Runs({ row: { text, runs } }: { row: CodeRow }) {
   })
 }
 
-function offsetsOf(rows: readonly CodeRow[], scale: number): number[] {
-  const offsets = [0]
-  for (const row of rows) offsets.push((offsets.at(-1) ?? 0) + heightOf(row, scale))
-  return offsets
-}
+const gutterOf = (hasSigns: boolean) => NUMBER + (hasSigns ? SIGN : 0)
 
 /** The rest of a line that is cut anyway isn't looked at. */
 const columnsOf = (text: string) => codeColumns(text.slice(0, WIDEST))
 
 function widthOf(rows: readonly CodeRow[], hasSigns: boolean): number {
   const longest = rows.reduce((most, { text, hunk }) => Math.max(most, hunk ? 0 : columnsOf(text)), 0)
-  return NUMBER + (hasSigns ? SIGN : 0) + CODE_LEFT + CODE_RIGHT + CHARACTER * Math.min(WIDEST, longest)
+  return gutterOf(hasSigns) + CODE_LEFT + CODE_RIGHT + CHARACTER * Math.min(WIDEST, longest)
 }
 
 const MONO = { fontFamily: MONO_FONT, lineHeight: LINE } as const

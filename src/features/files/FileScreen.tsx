@@ -65,7 +65,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const isPreviewing = previewed !== undefined && preview
   const { lines, isWhole } = useLines(content?.text, line !== undefined)
   const { name, dir } = splitPath(path)
-  const count = lines && isWhole ? `\u00a0 ${t('{n} lines', { n: lines.length })}` : ''
+  const count = lines && isWhole && !content?.truncated ? `\u00a0 ${t('{n} lines', { n: lines.length })}` : ''
 
   return (
     <View style={{ flex: 1 }}>
@@ -198,7 +198,8 @@ function Source({ content, lines, wrap, path, line }: SourceProps) {
       rows={rows}
       wrap={wrap}
       resetKey={path}
-      focusLine={line}
+      // A line that is too far down to be here is looked for where the text ends, and says so.
+      focusLine={line && content.truncated ? Math.min(line, lines.length) : line}
       footer={
         content.truncated ? (
           <AppText tone="muted" style={{ paddingHorizontal: 20, paddingTop: space.lg }}>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { codeColumns } from './codeColumns'
+import { codeColumns, wrappedLines } from './codeColumns'
 
 test.each([
   ['const dusk = 38', 15],
@@ -7,3 +7,16 @@ test.each([
   ['if\tx', 9],
   ['// 灯塔 😀', 10],
 ])('%j is as wide as %i characters', (text, columns) => expect(codeColumns(text)).toBe(columns))
+
+test.each([
+  ['', 1],
+  ['the lamp', 1],
+  ['the lamp turns', 2],
+  // Blanks hang over the edge, and a word that fits nowhere is cut.
+  ['the lamps      ', 1],
+  ['a keeperwatchman', 3],
+  ['x keeper-watchman', 2],
+  ['\t\treturn', 2],
+  ['灯塔的灯在闪', 1],
+  ['灯塔的灯在闪烁', 2],
+])('%j takes %i lines of ten characters', (text, lines) => expect(wrappedLines(text, 10)).toBe(lines))
