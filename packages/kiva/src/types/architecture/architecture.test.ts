@@ -154,6 +154,18 @@ describe('the drawing', () => {
     expect(x! > 112 || x! + width! < 112).toBe(true)
   })
 
+  it('keeps a label on its line where only a short leg leaves room beside a name', () => {
+    const svg = draw(
+      ...['service a[A wide name]', 'service b[A wide name]', 'service c[A wide name]'],
+      ...['align column a b', 'a:R -- L:c', 'b:R -[SQL]- L:c'],
+    )
+    const [, turn] = /data-id="b-c"><path d="M[\d.,]+L[\d.,]+Q([\d.]+),/.exec(svg)!.map(Number)
+    const [, x, width] = /kiva-edge-label"[^>]*><rect x="([\d.]+)"[^>]* width="([\d.]+)"/
+      .exec(svg)!
+      .map(Number)
+    expect(x! + width! / 2).toBeCloseTo(turn!, 1)
+  })
+
   it('keeps lines off the borders of groups, and titles off the lines', () => {
     const svg = draw(
       'group g[A title that has no room beside the edges]',

@@ -185,8 +185,9 @@ function writeLabels(routed: readonly RoutedEdge[], drawn: DrawnEdges, icons?: I
 }
 
 /**
- * In the middle of the longest leg, a level one where the label fits, and off the boxes at both ends. Where another
- * edge runs through the middle, the label would seem to be that edge's, so it moves along.
+ * In the middle of the longest leg, a level one where the label fits. Where another edge runs through the middle, the
+ * label would seem to be that edge's, so it moves along, or to a longer leg. Only where no place is clear it may have to
+ * stand beside its line, off the boxes at both ends.
  */
 function placeLabel(
   { label, segments, ports }: RoutedEdge,
@@ -198,24 +199,23 @@ function placeLabel(
       undefined,
     )
   const level = longest(segments.filter(({ isLevel }) => isLevel))
-  const leg = level && level.length >= label.width + 8 ? level : longest(segments)!
-  const isUpright = Math.abs(leg.toX - leg.x) < 0.01
-  const half = isUpright ? label.height / 2 : label.width / 2 + 4
-  const at = (share: number) => ({
-    x: leg.x + (leg.toX - leg.x) * share,
-    y: leg.y + (leg.toY - leg.y) * share,
-  })
-  const isClear = (share: number) => {
-    const own = labelBox(label, at(share).x, at(share).y)
-    return (
-      Math.min(share, 1 - share) * leg.length >= half &&
-      !others.some(other => other.segments.some(segment => overlaps(own, boxOf(segment))))
-    )
-  }
-  let { x, y } = at(PLACES.find(isClear) ?? 0.5)
+  const longestOfAll = longest(segments)!
+  const leg = level && level.length >= label.width + 8 ? level : longestOfAll
+  for (const each of leg === longestOfAll ? [leg] : [leg, longestOfAll])
+    for (const share of PLACES) {
+      const place = pointOn(each, share)
+      const own = labelBox(label, place.x, place.y)
+      const half = isUpright(each) ? label.height / 2 : label.width / 2 + 4
+      const isClear =
+        Math.min(share, 1 - share) * each.length >= half &&
+        !ports.some(({ box }) => overlaps(own, box)) &&
+        !others.some(other => other.segments.some(segment => overlaps(own, boxOf(segment))))
+      if (isClear) return place
+    }
+  let { x, y } = pointOn(leg, 0.5)
   for (const { box } of ports) {
     if (!overlaps(labelBox(label, x, y), box)) continue
-    if (isUpright) {
+    if (isUpright(leg)) {
       const away = label.width / 2 + 4 + AROUND_LABEL
       x = x >= (box.left + box.right) / 2 ? box.right + away : box.left - away
     } else {
@@ -224,6 +224,12 @@ function placeLabel(
     }
   }
   return { x, y }
+}
+
+const isUpright = ({ x, toX }: Segment) => Math.abs(toX - x) < 0.01
+
+function pointOn({ x, y, toX, toY }: Segment, share: number): { x: number; y: number } {
+  return { x: x + (toX - x) * share, y: y + (toY - y) * share }
 }
 
 function boxOf({ x, y, toX, toY }: Segment): Box {

@@ -108,6 +108,14 @@ describe('a relationship', () => {
   })
 })
 
+it('an ellipse holds a label of many lines', () => {
+  const [useCase] = layoutOf(`u("${'Keeps the lamp lit '.repeat(8)}")`).nodes
+  const { label, w, h } = useCase!
+  expect(label.lines.length).toBeGreaterThan(4)
+  const top = label.height / 2 - label.lineHeight / 2
+  expect((label.widths[0]! / w) ** 2 + (top / (h / 2)) ** 2).toBeLessThan(1)
+})
+
 it.each([
   ['in the middle', [], 200],
   ['beside a line', [200], 156],

@@ -6,7 +6,7 @@ import type { SceneBox } from '../../scene/scene.ts'
 import type { Basics } from '../../svg/basics.ts'
 import type { SplitStyle } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import { layoutLabel, NO_LABEL } from '../../text/layoutLabel.ts'
+import { layoutLabel, lineCenterY, NO_LABEL } from '../../text/layoutLabel.ts'
 import type { UsecaseDrawingNode } from './usecaseGraph.ts'
 
 export interface JsonRow {
@@ -33,6 +33,8 @@ const BOUNDARY_PADDING = 20
 export const FIGURE_HEIGHT = 60
 export const FIGURE_ROOM = 66
 const ROW_PADDING = 8
+const HALF_LETTER = 0.35
+const BESIDE_LETTERS = 6
 
 export const stereotypeSize = (fontSize: number) => Math.round(0.8125 * fontSize)
 
@@ -84,7 +86,18 @@ export function measureNode(node: UsecaseDrawingNode, style: SplitStyle, basics:
   const height = label.height + stereotype.height
   if (isNote) return boxOf('box', label, width + 6, height + 18)
   if (node.shape === 'rect') return boxOf('box', label, Math.max(width + 12, 80), Math.max(height + 24, 44))
-  return boxOf('ellipse', label, Math.max(width + (node.business ? 16 : 4), 88), Math.max(height + 28, 48))
+  const h = Math.max(height + 28, 48)
+  const w = Math.max(width + (node.business ? 16 : 4), 88, widthAround(label, stereotype.height / 2, h))
+  return boxOf('ellipse', label, w, h)
+}
+
+/** The least width at which an ellipse holds the corners of a label of many lines, whose middle stands at `y`. */
+function widthAround(label: LabelBlock, y: number, h: number): number {
+  return label.widths.reduce((most, width, index) => {
+    const middle = y - label.height / 2 + lineCenterY(label, index)
+    const reach = Math.min(0.95, (Math.abs(middle) + HALF_LETTER * label.size) / (h / 2))
+    return Math.max(most, (width + 2 * BESIDE_LETTERS) / Math.sqrt(1 - reach ** 2))
+  }, 0)
 }
 
 function boundary({ boundaryType }: UsecaseDrawingNode, measured: UsecaseBox): UsecaseBox {
