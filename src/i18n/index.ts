@@ -1,10 +1,11 @@
 // The front door of the app's texts: an English sentence is the key of its translation.
-import { useLanguage } from './language'
-import { type TextKey, type TextVariables, t } from './translate'
+import { type InEachLanguage, useLanguage } from './language'
+import { t } from './translate'
 
 export {
   formatLocale,
   getLanguage,
+  type InEachLanguage,
   type Language,
   type LanguageSetting,
   setLanguageSetting,
@@ -12,13 +13,14 @@ export {
   useLanguage,
   useLanguageSetting,
 } from './language'
+export { messagesFrom } from './messages'
 export type { TextKey, TextVariables } from './translate'
-export { isKnownText, preloadChineseCatalog, t, tMaybe } from './translate'
+export { fillPlaceholders, isKnownText, preloadChineseCatalog, t, tMaybe } from './translate'
 
 // One function for each language: a text that was looked up before a change is looked up again after it.
-const TRANSLATORS = {
-  en: (text: TextKey, variables?: TextVariables) => t(text, variables),
-  zh: (text: TextKey, variables?: TextVariables) => t(text, variables),
+const TRANSLATORS: InEachLanguage<typeof t> = {
+  en: (text, variables) => t(text, variables),
+  zh: (text, variables) => t(text, variables),
 }
 
 /** Redraws the calling screen when the language changes. */

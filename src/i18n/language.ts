@@ -3,10 +3,19 @@ import { useSyncExternalStore } from 'react'
 import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
 import { preferredLocales } from '@/platform/locale'
 
-export type Language = 'en' | 'zh'
+/** Each language with the locale in which it writes numbers, dates and times. Whatever a new one lacks then no
+ * longer compiles. */
+const LOCALES = { en: 'en-US', zh: 'zh-CN' } as const
+
+export type Language = keyof typeof LOCALES
+/** What is said in each language, where its forms stand beside each other. */
+export type InEachLanguage<Said = string> = Readonly<Record<Language, Said>>
+
+const LANGUAGES = Object.keys(LOCALES) as Language[]
+
 export type LanguageSetting = 'system' | Language
 
-const setting = keptChoice<LanguageSetting>('tarn.mobile.language', oneOf('en', 'zh'), 'system')
+const setting = keptChoice<LanguageSetting>('tarn.mobile.language', oneOf(...LANGUAGES), 'system')
 
 function deviceLocale(): string {
   try {
@@ -24,7 +33,8 @@ function deviceLocale(): string {
 
 function resolve(wanted: LanguageSetting): Language {
   if (wanted !== 'system') return wanted
-  return deviceLocale().toLowerCase().startsWith('zh') ? 'zh' : 'en'
+  const locale = deviceLocale().toLowerCase()
+  return LANGUAGES.find(known => locale.startsWith(known)) ?? 'en'
 }
 
 let language = resolve(setting.get())
@@ -46,9 +56,8 @@ export function getLanguage(): Language {
   return language
 }
 
-/** The locale in which numbers, dates and times are written. */
-export function formatLocale(): 'zh-CN' | 'en-US' {
-  return language === 'zh' ? 'zh-CN' : 'en-US'
+export function formatLocale(): (typeof LOCALES)[Language] {
+  return LOCALES[language]
 }
 
 export function setLanguageSetting(next: LanguageSetting): void {

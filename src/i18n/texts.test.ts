@@ -1,6 +1,6 @@
 // Holds the Chinese tables to the source: whatever the app says in English, it says in Chinese.
 // How sentences are found, and how to write them so that they are: textsInSource.fixture.ts.
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { en } from './english'
 import { type FoundText, textsInSource } from './textsInSource.fixture'
@@ -41,6 +41,13 @@ test('texts are found in whatever form they are written', () => {
   const written = [...told.matchAll(/(['"`])(\+ .*?)\1/g)].map(([, , text]) => text)
   expect([...new Set(keys.map(({ text }) => text))].sort()).toEqual(written.sort())
   expect(unknown).toHaveLength(untold.match(/=>.*\n/g)?.length ?? 0)
+})
+
+test('no source asks for one language by its name: it would forget the others', () => {
+  const asking = readdirSync('src', { recursive: true, encoding: 'utf8' })
+    .filter(file => /(?<!\.(test|fixture))\.tsx?$/.test(file))
+    .filter(file => /[!=]== '(en|zh)'/.test(readFileSync(`src/${file}`, 'utf8')))
+  expect(asking, 'say it as t({ en, zh }), or as { en, zh }[language]').toEqual([])
 })
 
 const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort().join(' ')

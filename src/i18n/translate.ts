@@ -1,6 +1,6 @@
 // Looks up texts by their English sentence, chooses the singular or the plural, and fills {name} placeholders.
 import { en } from './english'
-import { getLanguage, notifyLanguageListeners, subscribeLanguage } from './language'
+import { getLanguage, type InEachLanguage, notifyLanguageListeners, subscribeLanguage } from './language'
 
 /**
  * An English sentence that the app itself says. Every text written where a TextKey is expected is found by
@@ -35,21 +35,40 @@ export function preloadChineseCatalog(): Promise<void> {
   return loading
 }
 
-// The first to hear of a new language, so that the screens find their texts.
-subscribeLanguage(() => {
-  if (getLanguage() === 'zh') preloadChineseCatalog().catch(() => {})
-})
-
-export function t(text: TextKey, variables?: TextVariables): string {
-  return translate(text, variables)
+interface Ways {
+  /** What the app says in it, by the English sentence. */
+  table(): Table
+  preload(): Promise<void>
+  /** The text as it stands around these values. */
+  around(text: string, variables: TextVariables): string
 }
 
-function translate(text: string, variables?: TextVariables): string {
-  const isChinese = getLanguage() === 'zh'
-  const found = (isChinese ? getZh().get(text) : undefined) ?? en.get(text) ?? text
-  const chosen = found.includes('|') ? chooseForm(found, variables) : found
-  if (!variables) return chosen
-  return fill(isChinese ? withoutBlanks(chosen, variables) : chosen, variables)
+const WAYS: InEachLanguage<Ways> = {
+  en: { table: () => en, preload: async () => {}, around: text => text },
+  zh: { table: getZh, preload: preloadChineseCatalog, around: withoutBlanks },
+}
+
+const ways = () => WAYS[getLanguage()]
+
+// The first to hear of a new language, so that the screens find their texts.
+subscribeLanguage(() => {
+  ways()
+    .preload()
+    .catch(() => {})
+})
+
+/** `t('Open file')`, with its row in the table of each language; `t({ en: 'Open', zh: '打开' })` for a text whose
+ * forms belong together. */
+export function t(text: TextKey | InEachLanguage, variables?: TextVariables): string {
+  return typeof text === 'string' ? translate(text, variables) : worded(text[getLanguage()], variables)
+}
+
+const translate = (text: string, variables?: TextVariables) =>
+  worded(ways().table().get(text) ?? en.get(text) ?? text, variables)
+
+function worded(text: string, variables?: TextVariables): string {
+  const chosen = text.includes('|') ? chooseForm(text, variables) : text
+  return variables ? fillPlaceholders(ways().around(chosen, variables), variables) : chosen
 }
 
 function chooseForm(pair: string, variables?: TextVariables): string {
@@ -63,7 +82,8 @@ function own(variables: TextVariables | undefined, name: string): string | numbe
   return variables && Object.hasOwn(variables, name) ? variables[name] : undefined
 }
 
-function fill(text: string, variables: TextVariables): string {
+/** A placeholder without a value stays in the text. */
+export function fillPlaceholders(text: string, variables: TextVariables): string {
   return text.replace(/\{(\w+)\}/g, (whole, name: string) => {
     const value = own(variables, name)
     return value === undefined ? whole : String(value)
@@ -83,19 +103,19 @@ function withoutBlanks(text: string, variables: TextVariables): string {
 
 /** For texts that arrive as data: translated when they are known, else shown as they are. */
 export function tMaybe(text: string | TextKey): string {
-  if (getLanguage() === 'en') return en.get(text) ?? text
-  return getZh().has(text) ? translate(text) : text
+  return ways().table().has(text) ? translate(text) : text
 }
 
 /** One that the app itself says, in English or as it is shown now. */
 export function isKnownText(text: string): boolean {
-  return en.has(text) || getZh().has(text) || (getLanguage() === 'zh' && saidInChinese().has(text))
+  return en.has(text) || getZh().has(text) || saidIn(ways().table()).has(text)
 }
 
-let chineseTexts: ReadonlySet<string> | null = null
+const shown = new WeakMap<Table, ReadonlySet<string>>()
 
 /** Only failures are looked up here: most runs never need it. */
-function saidInChinese(): ReadonlySet<string> {
-  chineseTexts ??= chinese && new Set(chinese.values())
-  return chineseTexts ?? new Set()
+function saidIn(table: Table): ReadonlySet<string> {
+  const known = shown.get(table) ?? new Set(table.values())
+  shown.set(table, known)
+  return known
 }

@@ -1,14 +1,9 @@
 // Words that are known by an identifier, not by their English text, in both languages.
-import type { Language } from './language'
+import type { InEachLanguage, Language } from './language'
 
-interface TwoLanguages {
-  readonly en: string
-  readonly zh: string
-}
-
-export interface Word extends TwoLanguages {
+export interface Word extends InEachLanguage {
   /** The form for places where the full word does not fit on a phone. */
-  readonly phone?: TwoLanguages & { readonly why: string }
+  readonly phone?: InEachLanguage & { readonly why: string }
 }
 
 /** How hard a model thinks, by the desktop's name for it. */
@@ -55,5 +50,5 @@ export const DIAGRAM_WORDS = {
 } as const satisfies Record<string, Word>
 
 export function phoneWord(word: Word, language: Language): string {
-  return (word.phone ?? word)[language === 'zh' ? 'zh' : 'en']
+  return (word.phone ?? word)[language]
 }

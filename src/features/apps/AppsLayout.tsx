@@ -1,16 +1,16 @@
 // The apps' screens, around one list and the actions that run.
 import { Stack, useLocalSearchParams } from 'expo-router'
-import { useLanguage, useT } from '@/i18n'
+import { sharedName } from '@/features/shell/places/places'
+import { useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
 import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
 import { useColors } from '@/ui/theme/theme'
 import { AppsProvider } from './AppsProvider'
-import { marketplaceTitle } from './appTexts'
 
 export function AppsLayout() {
   const t = useT()
-  const title = marketplaceTitle(useLanguage())
+  const title = sharedName('plugins')
   const colors = useColors()
   const { projectId } = useLocalSearchParams<{ projectId?: string }>()
   const page = (name: string) =>

@@ -1,24 +1,19 @@
 // Ready-made scheduled tasks to start from.
-import { getLanguage, type Language } from '@/i18n'
+import type { InEachLanguage } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
-
-export type TextPair = Readonly<Record<Language, string>>
 
 export interface TaskTemplate {
   id: string
   icon: IconName
   /** It is set up in a chat: what it watches has to be talked about first. */
   preferGuidedChat?: true
-  title: TextPair
-  summary: TextPair
+  title: InEachLanguage
+  summary: InEachLanguage
   /** When it runs, in words of its own. */
-  scheduleMeta: TextPair
-  prompt: TextPair
+  scheduleMeta: InEachLanguage
+  prompt: InEachLanguage
   schedule: { kind: 'daily' | 'weekdays' | 'weekly'; timeOfDay: string; dayOfWeek?: number }
 }
-
-export const localizedTemplateText = (pair: TextPair, isZh = getLanguage() === 'zh'): string =>
-  isZh ? pair.zh : pair.en
 
 export const SCHEDULED_TASK_TEMPLATES: readonly TaskTemplate[] = [
   {

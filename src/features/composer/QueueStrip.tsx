@@ -1,6 +1,6 @@
 // The messages that wait behind the running turn, above the composer.
 import { Pressable, ScrollView, View } from 'react-native'
-import { getLanguage, t } from '@/i18n'
+import { t } from '@/i18n'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -39,7 +39,6 @@ function Row({ message, onSendNow, onRemove, rests }: RowProps) {
   const { inkSecondary } = useColors()
   const { id, attachments } = message
   const text = message.text.replace(/\s+/g, ' ').trim() || t('{n} attachments', { n: attachments.length })
-  const isChinese = getLanguage() === 'zh'
   return (
     <View style={styles.row}>
       <AppText variant="secondary" numberOfLines={1} style={{ flex: 1 }}>
@@ -47,7 +46,11 @@ function Row({ message, onSendNow, onRemove, rests }: RowProps) {
       </AppText>
       <Pressable
         role="button"
-        aria-label={isChinese && !rests ? `引导：${text}` : t('Send now: {text}', { text })}
+        aria-label={
+          rests
+            ? t('Send now: {text}', { text })
+            : t({ en: 'Send now: {text}', zh: '引导：{text}' }, { text })
+        }
         aria-disabled={!onSendNow}
         disabled={!onSendNow}
         hitSlop={8}
@@ -58,7 +61,7 @@ function Row({ message, onSendNow, onRemove, rests }: RowProps) {
         style={!onSendNow && { opacity: 0.4 }}
       >
         <AppText variant="secondary" tone="accent">
-          {rests ? t('Send') : isChinese ? '引导' : 'Steer'}
+          {rests ? t('Send') : t({ en: 'Steer', zh: '引导' })}
         </AppText>
       </Pressable>
       <Pressable

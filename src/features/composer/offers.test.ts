@@ -69,9 +69,9 @@ test('only a command and nothing else is one', () => {
 test("the phone's own commands come first and win over an agent's of the same name", () => {
   const merged = mergeSlashCommands(
     [{ name: ' /Deploy ', argumentHint: 'where' }, { name: '/PLAN' }, { name: 'deploy' }, { name: '//' }],
-    false,
+    'en',
   )
-  expect(merged.slice(defaultSlashCommands(false).length)).toEqual([
+  expect(merged.slice(defaultSlashCommands('en').length)).toEqual([
     {
       id: 'provider:deploy',
       name: 'Deploy',

@@ -1,14 +1,12 @@
 // Who may reach the computer: the devices that are signed in there, and pairing links that nobody has used yet.
-
 import { ActivityIndicator, Pressable } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
-import { t, useLanguage } from '@/i18n'
+import { messagesFrom, t, useLanguage } from '@/i18n'
 import { dateFormat } from '@/i18n/formats'
 import type { PairingLinkSummary } from '@/tarn/methods/account'
 import { type DeviceRow, deviceRows } from '@/tarn/usage/devices'
-import { messagesFrom } from '@/tarn/words/messages'
 import { ask, type Question } from '@/ui/dialogs/dialogQueue'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { SettingsButton, SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -25,13 +23,16 @@ const ICONS: Readonly<Record<DeviceRow['kind'], IconName>> = {
 }
 
 const linkWords = messagesFrom({
-  heading: ['Pairing links', '待配对链接'],
-  expires: ['Expires {time}', '有效期至 {time}'],
-  revoke: ['Revoke', '撤销'],
-  revokeIt: ['Revoke {name}', '撤销 {name}'],
-  title: ['Revoke pairing link "{name}"?', '撤销配对链接「{name}」？'],
-  message: ['This pairing code or link will stop working immediately.', '撤销后该配对码或链接将立即失效。'],
-  failure: ['Could not revoke the pairing link', '无法撤销配对链接'],
+  heading: { en: 'Pairing links', zh: '待配对链接' },
+  expires: { en: 'Expires {time}', zh: '有效期至 {time}' },
+  revoke: { en: 'Revoke', zh: '撤销' },
+  revokeIt: { en: 'Revoke {name}', zh: '撤销 {name}' },
+  title: { en: 'Revoke pairing link "{name}"?', zh: '撤销配对链接「{name}」？' },
+  message: {
+    en: 'This pairing code or link will stop working immediately.',
+    zh: '撤销后该配对码或链接将立即失效。',
+  },
+  failure: { en: 'Could not revoke the pairing link', zh: '无法撤销配对链接' },
 })
 
 const dayAndTime = dateFormat({ month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' })

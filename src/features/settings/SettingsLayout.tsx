@@ -39,7 +39,7 @@ export function SettingsLayout() {
           <Stack.Screen key={name} name={name} options={back(t(title))} />
         ))}
         <Stack.Screen name="services" options={back(placeName('modelsAndAgents', language))} />
-        <Stack.Screen name="devices" options={back(language === 'zh' ? '连接' : 'Connections')} />
+        <Stack.Screen name="devices" options={back(t({ en: 'Connections', zh: '连接' }))} />
       </Stack>
     </SettingsOpaqueHeaderContext>
   )

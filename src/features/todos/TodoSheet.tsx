@@ -1,15 +1,14 @@
 // One to-do whole, and what can be done with it.
 import type { Todo } from '@tarn/shared/automations/todo'
-import { useLanguage, useT } from '@/i18n'
-import { messagesFrom } from '@/tarn/words/messages'
+import { messagesFrom, useLanguage, useT } from '@/i18n'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 
 const words = messagesFrom({
-  done: ['Mark as done', '标为已完成'],
-  open: ['Mark as to do', '标为未完成'],
+  done: { en: 'Mark as done', zh: '标为已完成' },
+  open: { en: 'Mark as to do', zh: '标为未完成' },
 })
 
 export interface TodoSheetProps {

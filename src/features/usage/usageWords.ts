@@ -1,19 +1,18 @@
 // What the usage views say about the accounts of a computer.
-import { getLanguage, t } from '@/i18n'
+import { getLanguage, messagesFrom, t } from '@/i18n'
 import { clampUsagePercent } from '@/tarn/usage/percent'
 import type { UsageCard, UsageRow } from '@/tarn/usage/usageRows'
 import { usageWindowWords } from '@/tarn/usage/windows'
-import { messagesFrom } from '@/tarn/words/messages'
 import type { CardLine, UsageMeter } from './UsageMeterCard'
 
 const MESSAGES = {
-  usage: ['Usage', '用量'],
-  context: ['Context', '上下文'],
-  warning: ['Notice: approaching usage limit.', '注意：当前用量即将耗尽。'],
-  reset: ['Reset', '重置时间'],
-  account: ['Account', '来源'],
-  resets: ['Quota resets', '限额重置'],
-  noResets: ['No resets', '暂无重置'],
+  usage: { en: 'Usage', zh: '用量' },
+  context: { en: 'Context', zh: '上下文' },
+  warning: { en: 'Notice: approaching usage limit.', zh: '注意：当前用量即将耗尽。' },
+  reset: { en: 'Reset', zh: '重置时间' },
+  account: { en: 'Account', zh: '来源' },
+  resets: { en: 'Quota resets', zh: '限额重置' },
+  noResets: { en: 'No resets', zh: '暂无重置' },
 } as const
 const say = messagesFrom(MESSAGES)
 

@@ -6,6 +6,7 @@ import {
   type McpConnectorPreset,
   mcpConnectorServerName,
 } from '@tarn/shared/mcpConnectors'
+import type { Language } from '@/i18n'
 import type { AppItem, AppState, CredentialField, ShelfKey } from './records'
 import {
   TARN_SERVICE_PLUGINS,
@@ -51,7 +52,7 @@ export function connectorItems(
   connectors: readonly McpConnectorRecord[],
   services: ServicePluginsState,
   region: AppsRegion,
-  language = 'en',
+  language: Language = 'en',
 ): AppItem[] {
   const added = new Map<unknown, McpConnectorRecord>()
   // Of two connectors to one service, the second is listed by its own address.
@@ -131,15 +132,14 @@ function customItem(connector: McpConnectorRecord): AppItem {
   }
 }
 
-function serviceItem(plugin: TarnServicePlugin, installed: boolean, language: string): AppItem {
+function serviceItem(plugin: TarnServicePlugin, installed: boolean, language: Language): AppItem {
   const info = tarnServicePluginInfo(plugin)
-  const inChinese = language === 'zh'
-  const requirements = (inChinese && info.zhRequirements) || info.requirements
+  const requirements = { en: info.requirements, zh: info.zhRequirements || info.requirements }[language]
   return {
     id: `service:${info.id}`,
     kind: 'service',
     name: info.name,
-    description: (inChinese && info.zhDescription) || info.description,
+    description: { en: info.description, zh: info.zhDescription || info.description }[language],
     category: SERVICE_SHELVES[info.category],
     featured: false,
     icon: { ...(info.iconUrl && { url: info.iconUrl }), host: info.iconHost },

@@ -6,6 +6,7 @@ import { TarnRpcError, UNSUPPORTED } from '../link/failures'
 import { connectorSetup, discoveryCwd, type InProject, marketplaceOf, refOf, SLOW } from './lookups'
 import { TARN_DEVELOPER_PLUGIN_COPY, TARN_DEVELOPER_PLUGIN_ID } from './official/developerPlugin'
 import { TARN_GUIDE_PLUGIN_COPY } from './official/guidePlugin'
+import { copyIn } from './official/officialItems'
 import type { LocalizedText, OfficialPluginCopy, OfficialSkill } from './official/officialPlugin'
 import type { AppDetail, AppRef, AppSignIn, ConnectorTool, CredentialField } from './records'
 import { findTarnServicePlugin } from './services/servicePlugins'
@@ -121,7 +122,7 @@ function ofSkills(
   skills: readonly OfficialSkill[],
   markdownOf: (skill: OfficialSkill) => string,
 ): AppDetail {
-  const { longDescription, capabilities } = getLanguage() === 'zh' ? copies.zhCN : copies.en
+  const { longDescription, capabilities } = copyIn(copies, getLanguage())
   const [first] = skills
   return {
     about: longDescription,

@@ -1,5 +1,6 @@
 import { MCP_CONNECTOR_PRESETS } from '@tarn/shared/mcpConnectors'
 import { expect, test } from 'vitest'
+import type { Language } from '@/i18n'
 import { read } from '../shapes/shapes'
 import { connectorItems } from './connectorItems'
 import { tarnCatalogFallbackPluginItems, tarnOfficialDefaultAppItems } from './official/officialItems'
@@ -192,10 +193,10 @@ test.each([
 })
 
 test('the workspace’s own plugins speak the language of the app', () => {
-  const names = (language: string) => tarnOfficialDefaultAppItems('codex', language).map(({ name }) => name)
+  const names = (language: Language) => tarnOfficialDefaultAppItems('codex', language).map(({ name }) => name)
   expect(names('en')).toEqual(['Image Generation', 'Video Generation', 'Tarn Canvas', 'Plugin Creator'])
   expect(names('zh')).toEqual(['生图', '生视频', 'Tarn 画布', '插件创建器'])
-  const descriptions = (language: string) =>
+  const descriptions = (language: Language) =>
     tarnCatalogFallbackPluginItems('codex', 'Tarn', language).map(({ description }) => description)
   expect(descriptions('en').join()).not.toMatch(/[\u4e00-\u9fff]/)
   expect(descriptions('zh')).toHaveLength(16)

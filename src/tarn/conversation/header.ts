@@ -92,7 +92,7 @@ function callsInShort({ activities }: TurnGroup): string | undefined {
 /** What the agent does right now: trying again, running a tool, or thinking. */
 export function liveLabel({ activities, turnId }: TurnGroup): string {
   const retry = resolveLatestProviderRetryLabel(activities, turnId)
-  if (retry) return getLanguage() === 'zh' ? inChinese(retry) : retry
+  if (retry) return { en: retry, zh: inChinese(retry) }[getLanguage()]
   const running = runningCall(activities)
   if (!running) return copy.thinking
   return (running.tarnTool && tarnToolStepLabel(running.tarnTool, 'running')) || running.label

@@ -141,8 +141,6 @@ function objectBefore(code: string, end: number): string | undefined {
 const CONTEXT_LENGTH = 48
 const URL_LENGTH = 60
 
-const locale = () => (getLanguage() === 'zh' ? 'zh-CN' : 'en')
-
 /** What a finished step of a computer tool, a browser tool or one of the desktop's own tools is called. */
 export function localizedTarnOrComputerLabel(toolName: string, input: PayloadRecord): string | undefined {
   const computerTool = isComputerTool(toolName)
@@ -169,7 +167,7 @@ export function hostOf(url: string): string | undefined {
 
 /** The heading of one of the desktop's own tools; absent for every other tool. */
 export function tarnToolStepLabel(toolName: string, status: ToolStatus): string | undefined {
-  return tarnToolLabel({ toolName, status, locale: locale() }) ?? undefined
+  return tarnToolLabel({ toolName, status, locale: getLanguage() }) ?? undefined
 }
 
 /** The first candidate that is one of the desktop's own tools, in the form under which it is worded. */

@@ -1,6 +1,5 @@
 // How much of a limit is used, in whole percent, and how urgent that is.
-import { getLanguage } from '@/i18n'
-import { type Language, messagesFrom } from '../words/messages'
+import { getLanguage, type Language, messagesFrom } from '@/i18n'
 
 export type UsageTone = 'healthy' | 'warning' | 'danger'
 
@@ -35,9 +34,9 @@ export function usageTone(remaining: number): UsageTone {
 }
 
 const say = messagesFrom({
-  used: ['{n}% used', '已使用 {n}%'],
-  model: ['{n} available model', '{n} 个可用模型'],
-  models: ['{n} available models', '{n} 个可用模型'],
+  used: { en: '{n}% used', zh: '已使用 {n}%' },
+  model: { en: '{n} available model', zh: '{n} 个可用模型' },
+  models: { en: '{n} available models', zh: '{n} 个可用模型' },
 })
 
 export function formatUsedPercent(percent: number, language: Language): string {

@@ -1,16 +1,15 @@
 // The agents installed on the computer, as rows of a list.
-import { getLanguage } from '@/i18n'
+import { getLanguage, messagesFrom } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
 import type { ProviderStatus } from '../live/records'
-import { messagesFrom } from '../words/messages'
 
 const WORDS = {
-  ready: ['Connected', '已连接'],
-  signIn: ['Not signed in', '未登录'],
-  checking: ['Checking…', '检测中…'],
-  problem: ['Unavailable', '不可用'],
-  missing: ['Not installed', '未安装'],
-  off: ['Disabled', '未启用'],
+  ready: { en: 'Connected', zh: '已连接' },
+  signIn: { en: 'Not signed in', zh: '未登录' },
+  checking: { en: 'Checking…', zh: '检测中…' },
+  problem: { en: 'Unavailable', zh: '不可用' },
+  missing: { en: 'Not installed', zh: '未安装' },
+  off: { en: 'Disabled', zh: '未启用' },
 } as const
 
 export type ServiceState = keyof typeof WORDS

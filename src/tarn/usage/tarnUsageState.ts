@@ -1,5 +1,5 @@
 // Whether the product's own account can serve the managed models, and the words for it.
-import { messagesFrom } from '../words/messages'
+import { messagesFrom } from '@/i18n'
 
 export type TarnUsageState = 'enterprise' | 'ready' | 'checking' | 'signed-out' | 'unavailable'
 
@@ -37,13 +37,16 @@ export function resolveTarnUsageState(signIns: TarnSignIns): TarnUsageState {
 }
 
 export const TARN_USAGE_MESSAGES = {
-  'settings.usage.status.notSignedIn': ['Not signed in', '未登录'],
-  'settings.usage.status.connected': ['Connected', '已连接'],
-  'settings.usage.status.unavailable': ['Unavailable', '暂不可用'],
-  'settings.usage.tarn.checking': ['Checking your Tarn account…', '正在检查你的 Tarn 账号…'],
-  'settings.usage.tarn.retryAction': ['Retry', '重试'],
-  'settings.usage.personal.title': ['Provider usage', '个人模型账号限额'],
-  'settings.usage.personal.emptyTitle': ['No personal CLI accounts connected', '尚未连接个人模型账号'],
+  'settings.usage.status.notSignedIn': { en: 'Not signed in', zh: '未登录' },
+  'settings.usage.status.connected': { en: 'Connected', zh: '已连接' },
+  'settings.usage.status.unavailable': { en: 'Unavailable', zh: '暂不可用' },
+  'settings.usage.tarn.checking': { en: 'Checking your Tarn account…', zh: '正在检查你的 Tarn 账号…' },
+  'settings.usage.tarn.retryAction': { en: 'Retry', zh: '重试' },
+  'settings.usage.personal.title': { en: 'Provider usage', zh: '个人模型账号限额' },
+  'settings.usage.personal.emptyTitle': {
+    en: 'No personal CLI accounts connected',
+    zh: '尚未连接个人模型账号',
+  },
 } as const
 
 export type TarnUsageMessage = keyof typeof TARN_USAGE_MESSAGES

@@ -1,6 +1,5 @@
 // The time windows that usage limits count in, and when they start again.
-import { t } from '@/i18n'
-import type { Language } from '../words/messages'
+import { type Language, t } from '@/i18n'
 
 export interface UsageWindow {
   /** The provider's name for it. */
@@ -74,12 +73,12 @@ const CHINESE_UNITS: ReadonlyMap<string, string> = new Map([
 /** Reset words of either language, short enough for a meter. */
 export function formatCompactUsageReset(words: string | null | undefined, language: Language): string {
   const text = words?.trim() ?? ''
-  const chinese = language === 'zh'
-  if (/^(?:reset due|resets soon|即将重置)$/i.test(text)) return chinese ? '即将重置' : 'Resets soon'
+  if (/^(?:reset due|resets soon|即将重置)$/i.test(text))
+    return { en: 'Resets soon', zh: '即将重置' }[language]
   const rest = /^resets?\s+in\s+(\S[\s\S]*)$/i.exec(text)?.[1]
-  if (rest) return chinese ? `${inChineseUnits(rest)}后重置` : rest
+  if (rest) return { en: rest, zh: `${inChineseUnits(rest)}后重置` }[language]
   const time = /^([\s\S]*\S)\s*后重置$/.exec(text)?.[1]
-  if (time) return chinese ? `${time}后重置` : `Resets in ${time}`
+  if (time) return { en: `Resets in ${time}`, zh: `${time}后重置` }[language]
   return text
 }
 

@@ -1,42 +1,51 @@
 // The words of the card that asks for consent before an agent runs a command, edits files or calls a tool.
+import { messagesFrom, type TextVariables } from '@/i18n'
 import { baseName } from '../files/paths'
-import { type MessageValues, messagesFrom } from './messages'
 
 export const APPROVAL_MESSAGES = {
-  'approvalRequestCard.allowOnce': ['Allow once', '允许一次'],
-  'approvalRequestCard.detailTruncated': ['Only the start is shown.', '只显示了开头。'],
-  'approvalRequestCard.deny': ['Deny', '拒绝'],
-  'approvalRequestCard.alwaysAllow': ['Always allow', '始终允许'],
-  'approvalRequestCard.allowConversation': ['Allow this conversation', '允许此对话'],
-  'approvalRequestCard.approvalOptions': ['Approval options', '审批选项'],
-  'execApprovalRequest.shellLabel': ['Terminal', '终端'],
-  'execApprovalRequest.prompt': ['Allow Tarn to run this command?', '允许 Tarn 运行此命令？'],
-  'execApprovalRequest.allowSimilarCommands': ['Allow similar commands', '允许类似命令'],
-  'patchApprovalRequest.fileEditsLabel': ['Edit files', '编辑文件'],
-  'patchApprovalRequest.prompt.one': ['Allow Tarn to edit the following file?', '允许 Tarn 编辑以下文件？'],
-  'patchApprovalRequest.prompt.many': ['Allow Tarn to edit the following files?', '允许 Tarn 编辑以下文件？'],
-  'patchApprovalRequest.allowAllEdits': ['Allow all edits', '允许所有编辑'],
-  'permissionRequest.view': [
-    'Allow Tarn to view the contents of {paths}?',
-    '允许 Tarn 查看 {paths} 的内容？',
-  ],
-  'permissionRequest.permissionsLabel': ['Permissions', '权限'],
-  'composer.mcpToolCallApproval.title': [
-    'Allow {connectorName} to run {toolName} tool?',
-    '允许 {connectorName} 运行 {toolName} 工具？',
-  ],
-  'composer.mcpToolCallApproval.toolTitle': ['Allow {toolName} to run?', '允许运行 {toolName}？'],
-  'composer.mcpToolCallApproval.genericTitle': ['Allow this tool to run?', '允许运行这个工具？'],
-  'composer.mcpToolCallApproval.tarnAppsName': ['Tarn Apps', 'Tarn 应用'],
-  'composer.mcpToolCallApproval.tarnAppsTitle': ['Allow Tarn Apps to {action}?', '允许 Tarn 应用{action}？'],
-  'composer.mcpToolCallApproval.tarnToolTitle': ['Allow {action}?', '允许{action}？'],
-  'composer.mcpToolCallApproval.showDetails': ['Show details', '显示详情'],
-  'composer.mcpToolCallApproval.hideDetails': ['Hide details', '隐藏详情'],
-  'chat.timeline.awaitingApproval': ['Awaiting approval', '等待批准'],
-  'chat.composer.placeholder.resolveApproval': [
-    'Resolve this approval request to continue',
-    '请先处理此批准请求再继续',
-  ],
+  'approvalRequestCard.allowOnce': { en: 'Allow once', zh: '允许一次' },
+  'approvalRequestCard.detailTruncated': { en: 'Only the start is shown.', zh: '只显示了开头。' },
+  'approvalRequestCard.deny': { en: 'Deny', zh: '拒绝' },
+  'approvalRequestCard.alwaysAllow': { en: 'Always allow', zh: '始终允许' },
+  'approvalRequestCard.allowConversation': { en: 'Allow this conversation', zh: '允许此对话' },
+  'approvalRequestCard.approvalOptions': { en: 'Approval options', zh: '审批选项' },
+  'execApprovalRequest.shellLabel': { en: 'Terminal', zh: '终端' },
+  'execApprovalRequest.prompt': { en: 'Allow Tarn to run this command?', zh: '允许 Tarn 运行此命令？' },
+  'execApprovalRequest.allowSimilarCommands': { en: 'Allow similar commands', zh: '允许类似命令' },
+  'patchApprovalRequest.fileEditsLabel': { en: 'Edit files', zh: '编辑文件' },
+  'patchApprovalRequest.prompt.one': {
+    en: 'Allow Tarn to edit the following file?',
+    zh: '允许 Tarn 编辑以下文件？',
+  },
+  'patchApprovalRequest.prompt.many': {
+    en: 'Allow Tarn to edit the following files?',
+    zh: '允许 Tarn 编辑以下文件？',
+  },
+  'patchApprovalRequest.allowAllEdits': { en: 'Allow all edits', zh: '允许所有编辑' },
+  'permissionRequest.view': {
+    en: 'Allow Tarn to view the contents of {paths}?',
+    zh: '允许 Tarn 查看 {paths} 的内容？',
+  },
+  'permissionRequest.permissionsLabel': { en: 'Permissions', zh: '权限' },
+  'composer.mcpToolCallApproval.title': {
+    en: 'Allow {connectorName} to run {toolName} tool?',
+    zh: '允许 {connectorName} 运行 {toolName} 工具？',
+  },
+  'composer.mcpToolCallApproval.toolTitle': { en: 'Allow {toolName} to run?', zh: '允许运行 {toolName}？' },
+  'composer.mcpToolCallApproval.genericTitle': { en: 'Allow this tool to run?', zh: '允许运行这个工具？' },
+  'composer.mcpToolCallApproval.tarnAppsName': { en: 'Tarn Apps', zh: 'Tarn 应用' },
+  'composer.mcpToolCallApproval.tarnAppsTitle': {
+    en: 'Allow Tarn Apps to {action}?',
+    zh: '允许 Tarn 应用{action}？',
+  },
+  'composer.mcpToolCallApproval.tarnToolTitle': { en: 'Allow {action}?', zh: '允许{action}？' },
+  'composer.mcpToolCallApproval.showDetails': { en: 'Show details', zh: '显示详情' },
+  'composer.mcpToolCallApproval.hideDetails': { en: 'Hide details', zh: '隐藏详情' },
+  'chat.timeline.awaitingApproval': { en: 'Awaiting approval', zh: '等待批准' },
+  'chat.composer.placeholder.resolveApproval': {
+    en: 'Resolve this approval request to continue',
+    zh: '请先处理此批准请求再继续',
+  },
 } as const
 
 export type ApprovalMessageKey = keyof typeof APPROVAL_MESSAGES
@@ -75,7 +84,7 @@ export interface ApprovalCardWords {
   scopedDecision: 'acceptWithExecpolicyAmendment' | 'acceptForSession'
 }
 
-type Translate = (key: ApprovalMessageKey, values?: MessageValues) => string
+type Translate = (key: ApprovalMessageKey, values?: TextVariables) => string
 
 export function approvalCardVariant(
   requestKind: string | undefined,

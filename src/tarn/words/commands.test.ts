@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Language } from '@/i18n'
 import {
   commandRowParts,
   deriveFriendlyCommandTarget,
@@ -9,7 +10,7 @@ import {
 } from './commands'
 import { localizeTarnAppsToolAction, localizeToolHeading } from './headings'
 
-const said = (line: string, language = 'en') => {
+const said = (line: string, language: Language = 'en') => {
   const { verb, target } = deriveReadableCommandDisplay(line, false, language)
   return `${verb} ${target}`
 }
@@ -41,7 +42,7 @@ test.each([
   [`npm run ${'y'.repeat(200)}`, `Ran npm run ${'y'.repeat(129)}...`, `已运行 npm run ${'y'.repeat(129)}...`],
 ])('%j reads "%s" and "%s"', (line, english, chinese) => {
   expect(said(line)).toBe(english)
-  expect(said(line, 'zh-CN')).toBe(chinese)
+  expect(said(line, 'zh')).toBe(chinese)
 })
 
 test('a row names the files read, says what was searched, and shows every other command as it is', () => {
@@ -89,15 +90,15 @@ test('a search tool says what it searched for, and where', () => {
 test('a failed read says whether the file is missing', () => {
   expect(failedReadRowText('src/a.md, b.md', false)).toBe("Couldn't read a.md, b.md")
   expect(failedReadRowText('', true)).toBe("Couldn't find file")
-  expect(failedReadRowText('', true, 'zh-CN')).toBe('没找到文件')
+  expect(failedReadRowText('', true, 'zh')).toBe('没找到文件')
   expect(isNotFoundToolFailureText(undefined, 'Error: enoent: a.md')).toBe(true)
   expect(isNotFoundToolFailureText('Permission denied', 404)).toBe(false)
 })
 
 test('headings have their Chinese forms, of other tools too', () => {
-  expect(localizeToolHeading('Tarn Apps: Run app actions', 'zh-CN')).toBe('Tarn 应用：执行操作')
-  expect(localizeToolHeading('Tarn created a task', 'zh-CN')).toBe('已创建任务')
-  expect(localizeToolHeading('constructor', 'zh-CN')).toBe('constructor')
-  expect(localizeTarnAppsToolAction('COMPOSIO_SEARCH_TOOLS', 'zh-CN')).toBe('查找可用操作')
-  expect(localizeTarnAppsToolAction('GMAIL_SEND_EMAIL', 'zh-CN')).toBe('Gmail send email')
+  expect(localizeToolHeading('Tarn Apps: Run app actions', 'zh')).toBe('Tarn 应用：执行操作')
+  expect(localizeToolHeading('Tarn created a task', 'zh')).toBe('已创建任务')
+  expect(localizeToolHeading('constructor', 'zh')).toBe('constructor')
+  expect(localizeTarnAppsToolAction('COMPOSIO_SEARCH_TOOLS', 'zh')).toBe('查找可用操作')
+  expect(localizeTarnAppsToolAction('GMAIL_SEND_EMAIL', 'zh')).toBe('Gmail send email')
 })

@@ -1,4 +1,5 @@
 // A shell command line as a verb and what it was about: "Searched", "for TODO in src".
+import type { Language } from '@/i18n'
 import { fileNameOf } from '@/tarn/files/kinds'
 import { compactPath } from '@/tarn/files/paths'
 import {
@@ -78,14 +79,13 @@ const GIT_COMMANDS: ReadonlyMap<string, Reading> = new Map([
 const RUNTIMES: ReadonlySet<string> = new Set(['node', 'bun', 'deno', 'python', 'python3', 'ruby', 'perl'])
 const HERE_DOCUMENT = /(?:^|\s)<<-?\s*['"]?\w/
 
-const fixedCommandTarget = (word: string, language: string) =>
-  (language === 'zh-CN' && CHINESE_TARGET_WORDS.get(word)) || word
+const fixedCommandTarget = (word: string, language: Language) =>
+  ({ en: word, zh: CHINESE_TARGET_WORDS.get(word) ?? word })[language]
 
 /** A path as a step speaks of it. */
-export function readablePath(path: string, language: string): string {
-  const isChinese = language === 'zh-CN'
-  if (/^\.[\\/]*$/.test(path)) return isChinese ? '当前文件夹' : 'this folder'
-  if (/^\.\.[\\/]*$/.test(path)) return isChinese ? '上级文件夹' : 'the folder above'
+export function readablePath(path: string, language: Language): string {
+  if (/^\.[\\/]*$/.test(path)) return { en: 'this folder', zh: '当前文件夹' }[language]
+  if (/^\.\.[\\/]*$/.test(path)) return { en: 'the folder above', zh: '上级文件夹' }[language]
   return compactPath(path.replace(/^(?:\.[\\/]+)+/, '')) || path
 }
 
@@ -104,13 +104,13 @@ export function deriveInlineCommandCall(line: string): string {
 export function deriveReadableCommandDisplay(
   line: string,
   running = false,
-  language = 'en',
+  language: Language = 'en',
 ): ReadableCommandDisplay {
   const [verb, target] = readCommand(line, language)
   return { verb: localizeToolHeading(verb[running ? 1 : 0], language), target, fullCommand: line }
 }
 
-function readCommand(line: string, language: string): Reading {
+function readCommand(line: string, language: Language): Reading {
   const command = deriveInlineCommandCall(line)
   const [program, rest] = splitToolAndArgs(firstShellCommandSegment(command))
   const args = tokenizeCommandArgs(rest)
@@ -132,11 +132,11 @@ function readCommand(line: string, language: string): Reading {
   if (program === 'osascript') return [VERBS.run, 'AppleScript']
   const isScript = HERE_DOCUMENT.test(command) || args.some(arg => /^-(?:[ec]$|e=)/.test(arg))
   if (RUNTIMES.has(program) && isScript)
-    return [VERBS.run, `${program.replace('python3', 'python')} ${language === 'zh-CN' ? '脚本' : 'script'}`]
+    return [VERBS.run, `${program.replace('python3', 'python')} ${{ en: 'script', zh: '脚本' }[language]}`]
   return [VERBS.run, shortCommand(command)]
 }
 
-function readGit(args: readonly string[], language: string): Reading {
+function readGit(args: readonly string[], language: Language): Reading {
   let at = 0
   for (; /^(?:-[Cc]|--)/.test(args[at] ?? ''); at++)
     if (/^(?:-[Cc]|--git-dir|--work-tree)$/.test(args[at] ?? '')) at++
@@ -163,14 +163,13 @@ const FIND_OPTIONS_WITH_VALUE: ReadonlySet<string> = new Set([
 ])
 
 // "find" is told where to look first, "fd" what to look for.
-function findTarget(program: string, args: readonly string[], language: string): string {
+function findTarget(program: string, args: readonly string[], language: Language): string {
   const files = fixedCommandTarget('files', language)
   const [first] = withoutOptions(args, FIND_OPTIONS_WITH_VALUE)
   if (!first) return files
   const path = readablePath(first, language)
   if (program !== 'find') return path
-  if (language !== 'zh-CN') return `${files} in ${path}`
-  return `${path}${/\w$/.test(path) ? ' ' : ''}中的${files}`
+  return { en: `${files} in ${path}`, zh: `${path}${/\w$/.test(path) ? ' ' : ''}中的${files}` }[language]
 }
 
 const SEARCH_OPTIONS_WITH_VALUE: ReadonlySet<string> = new Set(
@@ -186,7 +185,7 @@ interface SearchWords {
   path?: string
 }
 
-function extractSearchPatternAndPath(args: readonly string[], language: string): SearchWords {
+function extractSearchPatternAndPath(args: readonly string[], language: Language): SearchWords {
   const here = readablePath('.', language)
   const onlyListsFiles = args.includes('--files')
   let pattern: string | undefined
@@ -205,18 +204,20 @@ function normalizeSearchPatternToken(word: string): string | undefined {
   return /[^.\\/]/.test(pattern) ? cutTo(30, pattern) : undefined
 }
 
-function normalizeSearchPathToken(word: string, language: string): string | undefined {
+function normalizeSearchPathToken(word: string, language: Language): string | undefined {
   return word.trim() ? readablePath(word.trim(), language) : undefined
 }
 
-function searchTarget(pattern: string | undefined, path: string | undefined, language: string): string {
+function searchTarget(pattern: string | undefined, path: string | undefined, language: Language): string {
   if (!pattern && !path) return fixedCommandTarget('files', language)
-  if (language === 'zh-CN') return pattern && path ? `${pattern}（${path}）` : (pattern ?? path ?? '')
-  return [pattern && `for ${pattern}`, path && `in ${path}`].filter(Boolean).join(' ')
+  return {
+    en: [pattern && `for ${pattern}`, path && `in ${path}`].filter(Boolean).join(' '),
+    zh: pattern && path ? `${pattern}（${path}）` : (pattern ?? path ?? ''),
+  }[language]
 }
 
 /** For a search tool that reports what it searched for, and where. */
-export function describeSearchToolTarget(search: SearchWords, language = 'en'): string | undefined {
+export function describeSearchToolTarget(search: SearchWords, language: Language = 'en'): string | undefined {
   const pattern = normalizeSearchPatternToken(search.pattern ?? '')
   const path = normalizeSearchPathToken(search.path ?? '', language)
   return pattern || path ? searchTarget(pattern, path, language) : undefined
@@ -237,7 +238,7 @@ export function deriveFriendlyCommandTarget(line: string): string {
 export function commandRowParts(
   line: string,
   running: boolean,
-  language: string,
+  language: Language,
 ): CommandRowParts | undefined {
   const heading = (verb: VerbPair) => localizeToolHeading(verb[running ? 1 : 0], language)
   const files = deriveCommandReadTargets(line)
@@ -258,16 +259,19 @@ export interface FailedReadParts {
 }
 
 /** Takes the files as one text, joined by ", ". */
-export function failedReadRowParts(target: string, isMissing: boolean, language = 'en'): FailedReadParts {
-  const heading =
-    language === 'zh-CN' ? (isMissing ? '没找到' : '读不到') : isMissing ? "Couldn't find" : "Couldn't read"
-  return { heading, object: fileNames(target.split(', ').map(path => path.trim())) }
+export function failedReadRowParts(
+  target: string,
+  isMissing: boolean,
+  language: Language = 'en',
+): FailedReadParts {
+  const headings = isMissing ? { en: "Couldn't find", zh: '没找到' } : { en: "Couldn't read", zh: '读不到' }
+  return { heading: headings[language], object: fileNames(target.split(', ').map(path => path.trim())) }
 }
 
-export function failedReadRowText(target: string, isMissing: boolean, language = 'en'): string {
+export function failedReadRowText(target: string, isMissing: boolean, language: Language = 'en'): string {
   const { heading, object } = failedReadRowParts(target, isMissing, language)
   if (object) return `${heading} ${object}`
-  return language === 'zh-CN' ? `${heading}文件` : `${heading} file`
+  return { en: `${heading} file`, zh: `${heading}文件` }[language]
 }
 
 const NOT_FOUND =

@@ -1,4 +1,5 @@
 // The verbs with which steps begin ("Read", "Searching") and their Chinese forms.
+import type { InEachLanguage, Language } from '@/i18n'
 import { TARN_APPS_DISPLAY_NAME, tarnAppsToolAction } from './appsServer'
 import { localizeTarnToolHeading } from './ownTools'
 
@@ -97,13 +98,17 @@ const CHINESE_TOOL_HEADINGS: ReadonlyMap<string, string> = new Map([
   ),
 ])
 
-/** Any language but "zh-CN" keeps the English heading. */
-export function localizeToolHeading(heading: string, language: string): string {
-  if (language !== 'zh-CN') return heading
-  return CHINESE_TOOL_HEADINGS.get(heading) ?? localizeTarnToolHeading(heading) ?? heading
+const HEADINGS: InEachLanguage<(heading: string) => string | undefined> = {
+  en: heading => heading,
+  zh: heading => CHINESE_TOOL_HEADINGS.get(heading) ?? localizeTarnToolHeading(heading),
 }
 
-export function localizeTarnAppsToolAction(tool: string, language: string): string {
+/** A heading without a translation stays in English. */
+export function localizeToolHeading(heading: string, language: Language): string {
+  return HEADINGS[language](heading) ?? heading
+}
+
+export function localizeTarnAppsToolAction(tool: string, language: Language): string {
   const action = tarnAppsToolAction(tool)
-  return (language === 'zh-CN' && CHINESE_APP_ACTIONS.get(action)) || action
+  return { en: action, zh: CHINESE_APP_ACTIONS.get(action) ?? action }[language]
 }

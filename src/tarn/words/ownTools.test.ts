@@ -1,4 +1,5 @@
 import { describe, expect, it, test } from 'vitest'
+import type { Language } from '@/i18n'
 import { isTarnAppsServer, tarnAppsToolAction, tarnAppsToolTitle } from './appsServer'
 import {
   deriveTarnMcpToolTitle,
@@ -12,7 +13,7 @@ import {
   tarnToolLabel,
 } from './ownTools'
 
-const label = (toolName: string, status?: string, locale = 'en') =>
+const label = (toolName: string, status?: string, locale: Language = 'en') =>
   tarnToolLabel({ toolName, status, locale })
 const titled = (title: string, toolName?: string) => deriveTarnMcpToolTitle({ toolName, title })
 
@@ -74,7 +75,7 @@ test.each([
   ['tarn_computer_browser_dialog', 'running', '正在处理浏览器弹窗'],
   ['browser_click', 'cancelled', 'Cancelled Click browser target'],
 ])('%s (%s) reads "%s" in Chinese', (tool, status, expected) =>
-  expect(label(tool, status, 'zh-CN')).toBe(expected),
+  expect(label(tool, status, 'zh')).toBe(expected),
 )
 
 test('a title counts as a tool only where no other tool is named', () => {
@@ -94,9 +95,9 @@ test('a browser tool is found by name and by title', () => {
 
 test('a question for consent says what the tool is about to do', () => {
   expect(tarnToolApprovalAction('tarn_theme_set', 'en')).toBe('restyling Tarn')
-  expect(tarnToolApprovalAction('Tarn.create-task', 'zh-CN')).toBe('创建任务')
+  expect(tarnToolApprovalAction('Tarn.create-task', 'zh')).toBe('创建任务')
   for (const tool of ['html_render', 'tarn_browser_click', 'mcp__tarn__create_task', 'toString'])
-    for (const locale of ['en', 'zh-CN']) expect(tarnToolApprovalAction(tool, locale)).toBeNull()
+    for (const locale of ['en', 'zh'] as const) expect(tarnToolApprovalAction(tool, locale)).toBeNull()
 })
 
 test('calls that wait for the user or for a generation are told apart', () => {

@@ -1,5 +1,6 @@
 // Words the calls of the desktop's own tools: the identifier an agent sent becomes a heading such as
 // "Tarn is creating a task", in English or Chinese.
+import type { Language } from '@/i18n'
 import { BROWSER_HISTORY_TITLES, CHINESE_BROWSER_TITLES } from './browserTools'
 import { COMPUTER_TOOLS } from './computerTools'
 import { OWN_TOOLS, PLAIN_TOOLS } from './ownToolTable'
@@ -157,11 +158,10 @@ export function deriveTarnMcpToolTitle({
 export function tarnToolLabel(call: {
   toolName?: string | null
   status?: string | null
-  locale: string
+  locale: Language
 }): string | null {
   const heading = deriveTarnMcpToolTitle({ toolName: call.toolName, status: call.status }) ?? null
-  if (heading === null || call.locale !== 'zh-CN') return heading
-  return localizeTarnToolHeading(heading) ?? heading
+  return heading && { en: heading, zh: localizeTarnToolHeading(heading) ?? heading }[call.locale]
 }
 
 export function localizeTarnToolHeading(heading: string): string | undefined {
@@ -185,13 +185,13 @@ export function resolveTarnBrowserToolName(candidates: readonly Candidate[]): st
 }
 
 /** What a question for consent says the tool is about to do: "creating a task", "创建任务". */
-export function tarnToolApprovalAction(toolName: string, locale: string): string | null {
+export function tarnToolApprovalAction(toolName: string, locale: Language): string | null {
   const running = TARN_MCP_TOOL_PRESENTATIONS.get(
     aliasTarnPrefix(normalizeTarnMcpIdentifier(toolName)),
   )?.running
   const action = withoutOpening(running ?? '', 'Tarn is ')
-  if (!running || action === null || locale !== 'zh-CN') return action
-  return withoutOpening(CHINESE_HEADINGS.get(running) ?? '', '正在')
+  if (!running || action === null) return action
+  return { en: action, zh: withoutOpening(CHINESE_HEADINGS.get(running) ?? '', '正在') }[locale]
 }
 
 const isCallOf = (tools: ReadonlySet<string>) => (toolName: Candidate) =>

@@ -1,5 +1,5 @@
 // An agent's to-do list, how far it has come, and the words around a turn's work.
-import { messagesFrom } from './messages'
+import { messagesFrom } from '@/i18n'
 
 export interface TaskListTask {
   task: string
@@ -17,12 +17,15 @@ export interface TodoPlanPresentation {
 }
 
 export const turnWorkMessage = messagesFrom({
-  'chat.todoPlan.pillProgress': ['Step {stepNumber} / {stepCount}', '第 {stepNumber} / {stepCount} 步'],
-  'localConversation.workedFor': ['Worked for {time}', '已工作 {time}'],
-  'zarovezConversations.subagents.status.working': ['Working', '工作中'],
-  'zarovezConversations.subagents.status.waiting': ['Waiting', '等待中'],
-  'zarovezConversations.subagents.status.done': ['Done', '已完成'],
-  'zarovezConversations.subagents.status.failed': ['Failed', '失败'],
+  'chat.todoPlan.pillProgress': {
+    en: 'Step {stepNumber} / {stepCount}',
+    zh: '第 {stepNumber} / {stepCount} 步',
+  },
+  'localConversation.workedFor': { en: 'Worked for {time}', zh: '已工作 {time}' },
+  'zarovezConversations.subagents.status.working': { en: 'Working', zh: '工作中' },
+  'zarovezConversations.subagents.status.waiting': { en: 'Waiting', zh: '等待中' },
+  'zarovezConversations.subagents.status.done': { en: 'Done', zh: '已完成' },
+  'zarovezConversations.subagents.status.failed': { en: 'Failed', zh: '失败' },
 })
 
 /** Null when the payload holds no list, or none of its items is a task. */

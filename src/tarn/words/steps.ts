@@ -1,5 +1,5 @@
 // Every step of an agent's work as a sentence, and as the verb and object of a row.
-import { getLanguage, t, tMaybe } from '@/i18n'
+import { getLanguage, type Language, t, tMaybe } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { baseName } from '@/tarn/files/paths'
 import { humanizeToolIdentifier } from '@/tarn/tools/identity'
@@ -15,7 +15,6 @@ import {
   readablePath,
 } from './commands'
 import { localizeTarnAppsToolAction, localizeToolHeading, VERBS, type VerbPair } from './headings'
-import type { Language } from './messages'
 import { turnWorkMessage } from './plan'
 
 export interface StepRowParts {
@@ -27,9 +26,6 @@ export interface StepRowParts {
 
 const ROW_LENGTH = 72
 const cut = (text: string) => (text.length > ROW_LENGTH ? `${text.slice(0, ROW_LENGTH - 1)}…` : text)
-
-// Part of the wording takes "zh-CN", as locales are written.
-const locale = () => (getLanguage() === 'zh' ? 'zh-CN' : 'en')
 
 // A target that only repeats what kind of step it is says nothing.
 const GENERIC_TARGETS: ReadonlyMap<string, RegExp> = new Map([
@@ -60,7 +56,7 @@ function fileOf(step: WorkStep): string | undefined {
 /** A sentence tells a running step as if it were done, a row does not. */
 function heading([done, running, failed = done]: VerbPair, step: WorkStep, inRow = false): string {
   const verb = inRow && step.running ? running : step.failed || step.stopped ? failed : done
-  return localizeToolHeading(verb, locale())
+  return localizeToolHeading(verb, getLanguage())
 }
 
 function editVerb({ action, edits }: WorkStep): VerbPair {
@@ -73,7 +69,7 @@ function editVerb({ action, edits }: WorkStep): VerbPair {
 const LISTS_FOLDER = /(?:^|__)(?:ls|list(?:_?(?:dir|directory|files))?)$/i
 
 function listedFolder({ toolName, target }: WorkStep): string | undefined {
-  return LISTS_FOLDER.test(toolName ?? '') ? readablePath(target?.trim() || '.', locale()) : undefined
+  return LISTS_FOLDER.test(toolName ?? '') ? readablePath(target?.trim() || '.', getLanguage()) : undefined
 }
 
 function appToolOf({ mcpServer, mcpTool }: WorkStep): string | undefined {
@@ -92,14 +88,14 @@ function appNameOf(step: WorkStep): string | undefined {
 // "Tarn Apps: Find app actions": the server behind it has names that say nothing to a person.
 function connectedAppHeading({ mcpServer, mcpTool }: WorkStep): string | undefined {
   if (!mcpTool || !isTarnAppsServer(mcpServer)) return undefined
-  const action = localizeTarnAppsToolAction(mcpTool, locale())
-  return getLanguage() === 'zh' ? `Tarn 应用：${action}` : `${TARN_APPS_DISPLAY_NAME}: ${action}`
+  const action = localizeTarnAppsToolAction(mcpTool, getLanguage())
+  return { en: `${TARN_APPS_DISPLAY_NAME}: ${action}`, zh: `Tarn 应用：${action}` }[getLanguage()]
 }
 
 export function formatMessageRowLine(sender: string, language: Language): string {
   const name = sender.trim()
-  if (language === 'zh') return name ? `已收到来自 ${name} 的消息` : '已收到消息'
-  return name ? `Received message from ${name}` : 'Received message'
+  if (!name) return { en: 'Received message', zh: '已收到消息' }[language]
+  return { en: `Received message from ${name}`, zh: `已收到来自 ${name} 的消息` }[language]
 }
 
 /** The names of the files that the step reads, perhaps empty; absent for a step that reads none. */
@@ -121,8 +117,8 @@ export function stepText(step: WorkStep): string {
   if (step.tarnLabel)
     return step.browserUrl ? `${step.tarnLabel} · ${siteOf(step.browserUrl)}` : step.tarnLabel
   if (isFailedReadStep(step))
-    return failedReadRowText(readStepTarget(step) ?? '', isMissingFile(step), locale())
-  const command = step.command && commandRowParts(step.command, !!step.running, locale())
+    return failedReadRowText(readStepTarget(step) ?? '', isMissingFile(step), getLanguage())
+  const command = step.command && commandRowParts(step.command, !!step.running, getLanguage())
   if (command) return command.object ? `${command.heading} ${command.object}` : command.heading
   return sentenceOf(step)
 }
@@ -221,10 +217,10 @@ export function stepRowParts(step: WorkStep): StepRowParts {
   if (step.tarnLabel) return parts(step.tarnLabel, step.browserUrl && siteOf(step.browserUrl))
   if (isFailedReadStep(step)) {
     const target = readStepTarget(step) ?? ''
-    const failed = failedReadRowParts(target, isMissingFile(step), locale())
+    const failed = failedReadRowParts(target, isMissingFile(step), getLanguage())
     return failed.object ? parts(failed.heading, failed.object, true) : { verb: stepText(step) }
   }
-  const command = step.command && commandRowParts(step.command, !!step.running, locale())
+  const command = step.command && commandRowParts(step.command, !!step.running, getLanguage())
   if (!command) return actionRowParts(step)
   return command.literal && step.description
     ? parts(command.heading, cut(step.description))
@@ -251,7 +247,7 @@ function actionRowParts(step: WorkStep): StepRowParts {
   if (target && action === 'web') return parts(t('Searched the web'), target)
   const isNamed = action === 'app' && !connectedAppHeading(step) && !asksUser(step)
   const tool = isNamed && appNameOf(step)
-  if (tool) return parts(getLanguage() === 'zh' ? '已使用' : 'Used', tool)
+  if (tool) return parts({ en: 'Used', zh: '已使用' }[getLanguage()], tool)
   return { verb: stepText(step) }
 }
 
@@ -259,7 +255,7 @@ function actionRowParts(step: WorkStep): StepRowParts {
 export function commandStepParts(step: WorkStep): { prefix: string; command: string } | undefined {
   if (step.action !== 'run' || step.declined || step.tarnLabel) return undefined
   if (step.command) {
-    const row = commandRowParts(step.command, !!step.running, locale())
+    const row = commandRowParts(step.command, !!step.running, getLanguage())
     return row?.literal ? { prefix: `${row.heading} `, command: row.object } : undefined
   }
   const target = targetOf(step)

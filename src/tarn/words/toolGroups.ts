@@ -1,5 +1,5 @@
 // One plain line for a run of tool calls: "Read 2 files, ran 3 commands".
-import { type Language, type MessageValues, messagesFrom } from './messages'
+import { type Language, messagesFrom, type TextVariables } from '@/i18n'
 import { extractToolArgumentField } from './toolArguments'
 import {
   classifyToolCallSummaryCategory,
@@ -15,36 +15,39 @@ import {
 } from './toolGroupEntry'
 
 export const TOOL_GROUP_MESSAGES = {
-  'chat.toolGroup.separator': [', ', '，'],
-  'chat.toolGroup.command.one': ['Ran a command', '运行了 1 条命令'],
-  'chat.toolGroup.command.many': ['Ran {count} commands', '运行了 {count} 条命令'],
-  'chat.toolGroup.edit.one': ['Edited a file', '编辑了 1 个文件'],
-  'chat.toolGroup.edit.many': ['Edited {count} files', '编辑了 {count} 个文件'],
-  'chat.toolGroup.read.one': ['Read a file', '读取了 1 个文件'],
-  'chat.toolGroup.read.many': ['Read {count} files', '读取了 {count} 个文件'],
-  'chat.toolGroup.search.code.one': ['Searched code', '搜索了 1 次代码'],
-  'chat.toolGroup.search.code.many': ['Searched code {count} times', '搜索了 {count} 次代码'],
-  'chat.toolGroup.search.files': ['Searched for files', '查找了文件'],
-  'chat.toolGroup.search.web.one': ['Searched the web', '搜索了网页'],
-  'chat.toolGroup.search.web.many': ['Searched the web {count} times', '搜索了 {count} 次网页'],
-  'chat.toolGroup.agent.one': ['Ran an agent', '运行了 1 个智能体'],
-  'chat.toolGroup.agent.many': ['Ran {count} agents', '运行了 {count} 个智能体'],
-  'chat.toolGroup.message.one': ['Messaged another chat', '向另一个会话发送了消息'],
-  'chat.toolGroup.message.many': ['Messaged {count} other chats', '向 {count} 个其他会话发送了消息'],
-  'chat.toolGroup.tool.one': ['Used a tool', '使用了 1 个工具'],
-  'chat.toolGroup.tool.many': ['Used {count} tools', '使用了 {count} 个工具'],
-  'chat.toolGroup.other.sole.one': ['Used a tool', '使用了 1 个工具'],
-  'chat.toolGroup.other.sole.many': ['Used {count} tools', '使用了 {count} 个工具'],
-  'chat.toolGroup.other.part.one': ['used a tool', '使用了 1 个工具'],
-  'chat.toolGroup.other.part.many': ['used {count} tools', '使用了 {count} 个工具'],
-  'chat.toolGroup.rest.one': ['and 1 more action', '另外 1 个操作'],
-  'chat.toolGroup.rest.many': ['and {count} more actions', '另外 {count} 个操作'],
-  'chat.toolGroup.create.one': ['Created a file', '创建了 1 个文件'],
-  'chat.toolGroup.create.many': ['Created {count} files', '创建了 {count} 个文件'],
-  'chat.toolGroup.fetch.one': ['Fetched a page', '抓取了 1 个页面'],
-  'chat.toolGroup.fetch.many': ['Fetched {count} pages', '抓取了 {count} 个页面'],
-  'chat.toolGroup.failed': ['{count} failed', '{count} 次失败'],
-  'chat.toolGroup.viewChanges': ['View changes', '查看更改'],
+  'chat.toolGroup.separator': { en: ', ', zh: '，' },
+  'chat.toolGroup.command.one': { en: 'Ran a command', zh: '运行了 1 条命令' },
+  'chat.toolGroup.command.many': { en: 'Ran {count} commands', zh: '运行了 {count} 条命令' },
+  'chat.toolGroup.edit.one': { en: 'Edited a file', zh: '编辑了 1 个文件' },
+  'chat.toolGroup.edit.many': { en: 'Edited {count} files', zh: '编辑了 {count} 个文件' },
+  'chat.toolGroup.read.one': { en: 'Read a file', zh: '读取了 1 个文件' },
+  'chat.toolGroup.read.many': { en: 'Read {count} files', zh: '读取了 {count} 个文件' },
+  'chat.toolGroup.search.code.one': { en: 'Searched code', zh: '搜索了 1 次代码' },
+  'chat.toolGroup.search.code.many': { en: 'Searched code {count} times', zh: '搜索了 {count} 次代码' },
+  'chat.toolGroup.search.files': { en: 'Searched for files', zh: '查找了文件' },
+  'chat.toolGroup.search.web.one': { en: 'Searched the web', zh: '搜索了网页' },
+  'chat.toolGroup.search.web.many': { en: 'Searched the web {count} times', zh: '搜索了 {count} 次网页' },
+  'chat.toolGroup.agent.one': { en: 'Ran an agent', zh: '运行了 1 个智能体' },
+  'chat.toolGroup.agent.many': { en: 'Ran {count} agents', zh: '运行了 {count} 个智能体' },
+  'chat.toolGroup.message.one': { en: 'Messaged another chat', zh: '向另一个会话发送了消息' },
+  'chat.toolGroup.message.many': {
+    en: 'Messaged {count} other chats',
+    zh: '向 {count} 个其他会话发送了消息',
+  },
+  'chat.toolGroup.tool.one': { en: 'Used a tool', zh: '使用了 1 个工具' },
+  'chat.toolGroup.tool.many': { en: 'Used {count} tools', zh: '使用了 {count} 个工具' },
+  'chat.toolGroup.other.sole.one': { en: 'Used a tool', zh: '使用了 1 个工具' },
+  'chat.toolGroup.other.sole.many': { en: 'Used {count} tools', zh: '使用了 {count} 个工具' },
+  'chat.toolGroup.other.part.one': { en: 'used a tool', zh: '使用了 1 个工具' },
+  'chat.toolGroup.other.part.many': { en: 'used {count} tools', zh: '使用了 {count} 个工具' },
+  'chat.toolGroup.rest.one': { en: 'and 1 more action', zh: '另外 1 个操作' },
+  'chat.toolGroup.rest.many': { en: 'and {count} more actions', zh: '另外 {count} 个操作' },
+  'chat.toolGroup.create.one': { en: 'Created a file', zh: '创建了 1 个文件' },
+  'chat.toolGroup.create.many': { en: 'Created {count} files', zh: '创建了 {count} 个文件' },
+  'chat.toolGroup.fetch.one': { en: 'Fetched a page', zh: '抓取了 1 个页面' },
+  'chat.toolGroup.fetch.many': { en: 'Fetched {count} pages', zh: '抓取了 {count} 个页面' },
+  'chat.toolGroup.failed': { en: '{count} failed', zh: '{count} 次失败' },
+  'chat.toolGroup.viewChanges': { en: 'View changes', zh: '查看更改' },
 } as const
 
 export type ToolGroupMessageKey = keyof typeof TOOL_GROUP_MESSAGES
@@ -233,7 +236,7 @@ function summaryPartPhrase(part: SummaryPart, isSole: boolean): string {
 /** The parts as the given translation words them, without the failed ones. */
 export function formatToolCallGroupSummary(
   { parts }: ToolCallSummary,
-  translate: (key: ToolGroupMessageKey, values: MessageValues) => string,
+  translate: (key: ToolGroupMessageKey, values: TextVariables) => string,
 ): string {
   return parts
     .map(part => translate(messageKeyOf(part, parts.length === 1), { count: part.count }))
@@ -241,10 +244,10 @@ export function formatToolCallGroupSummary(
 }
 
 export function toolCallGroupLine(summary: ToolCallSummary, language: Language): ToolGroupLine {
-  const say = (key: ToolGroupMessageKey, values?: MessageValues) => toolGroupMessage(language, key, values)
+  const say = (key: ToolGroupMessageKey, values?: TextVariables) => toolGroupMessage(language, key, values)
   const failed = say('chat.toolGroup.failed', { count: summary.failedCount })
   return {
-    label: language === 'zh' ? formatToolCallGroupSummary(summary, say) : summary.label,
+    label: { en: summary.label, zh: formatToolCallGroupSummary(summary, say) }[language],
     failed: summary.failedCount > 0 ? say('chat.toolGroup.separator') + failed : null,
   }
 }

@@ -1,8 +1,7 @@
 // When a working turn counts as stuck, and how it is said that one ended.
-import { getLanguage, t } from '@/i18n'
+import { getLanguage, messagesFrom, t } from '@/i18n'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
 import type { OutcomeItem, TurnOutcome } from '../conversation/types'
-import { messagesFrom } from './messages'
 import { dayStamp, formatClockTime, formatElapsed } from './times'
 
 /** So long without news, and the user is asked whether to go on waiting. */
@@ -38,8 +37,8 @@ export function stallView(stalled: boolean, delivery?: string | null): StallView
 export type OutcomeState = TurnOutcome['state'] | 'uncertain'
 
 const stopped = messagesFrom({
-  plain: ['Stopped', '你已停止'],
-  after: ['You stopped after {time}', '你已停止，用时 {time}'],
+  plain: { en: 'Stopped', zh: '你已停止' },
+  after: { en: 'You stopped after {time}', zh: '你已停止，用时 {time}' },
 })
 
 export function stoppedText(elapsedMs?: number | null): string {

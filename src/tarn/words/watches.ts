@@ -7,39 +7,25 @@ import type {
   WatchSource,
   WatchStateRule,
 } from '@tarn/shared/automations/task'
-
-type WatchLanguage = 'en' | 'zh'
-
-export const formatTaskWatchSourceHuman = (source: WatchSource, isZh: boolean) =>
-  formatWatchSourceHuman(source, isZh ? 'zh' : 'en')
-export const formatTaskWatchPredicateHuman = (predicate: AutomationPredicate, isZh: boolean) =>
-  formatPredicateHuman(predicate, isZh ? 'zh' : 'en')
-export const summarizeTaskWatchHuman = (
-  watch: Pick<TaskWatch, 'sources' | 'eventFilter'> | null | undefined,
-  isZh: boolean,
-) => summarizeAutomationWatchHuman(watch, isZh ? 'zh' : 'en')
+import type { InEachLanguage, Language } from '@/i18n'
 
 /** Nothing for a source of a newer kind. */
-export function formatWatchSourceHuman(
-  source: WatchSource,
-  language: WatchLanguage = 'en',
-): string | undefined {
-  const isZh = language === 'zh'
+export function formatWatchSourceHuman(source: WatchSource, language: Language = 'en'): string | undefined {
   switch (source.type) {
     case 'folder': {
       const name = folderDisplayName(source.path)
-      return isZh ? `文件夹「${name}」` : `Folder "${name}"`
+      return { en: `Folder "${name}"`, zh: `文件夹「${name}」` }[language]
     }
     case 'web': {
       const host = URL.canParse(source.url) ? new URL(source.url).hostname : source.url
-      return `${isZh ? '网页' : 'Web'} ${host}`
+      return `${{ en: 'Web', zh: '网页' }[language]} ${host}`
     }
     case 'github': {
       const pullRequest = source.pullRequest ? ` #${source.pullRequest}` : ''
-      return `${isZh ? '代码库' : 'GitHub'} ${source.repository}${pullRequest}`
+      return `${{ en: 'GitHub', zh: '代码库' }[language]} ${source.repository}${pullRequest}`
     }
     case 'tarn':
-      return isZh ? 'Tarn 对话进展' : 'Tarn conversation'
+      return { en: 'Tarn conversation', zh: 'Tarn 对话进展' }[language]
     case 'mcp-tool':
       return source.description?.trim() || `${source.connectorId} · ${spaced(source.tool)}`
     default:
@@ -53,7 +39,7 @@ function folderDisplayName(path: string): string {
   return path.split(/[/\\]/).findLast(Boolean) ?? path
 }
 
-const FIELDS: ReadonlyMap<string, Readonly<Record<WatchLanguage, string>>> = new Map([
+const FIELDS: ReadonlyMap<string, InEachLanguage> = new Map([
   ['from', { en: 'Sender', zh: '发件人' }],
   ['fromaddress', { en: 'Sender', zh: '发件人' }],
   ['sender', { en: 'Sender', zh: '发送者' }],
@@ -72,96 +58,96 @@ const FIELDS: ReadonlyMap<string, Readonly<Record<WatchLanguage, string>>> = new
   ['instock', { en: 'In stock', zh: '库存' }],
 ])
 
-function fieldLabel(field: string, language: WatchLanguage): string {
+function fieldLabel(field: string, language: Language): string {
   const last = field.slice(field.lastIndexOf('.') + 1)
   const known = FIELDS.get(last.toLowerCase())
   if (known) return known[language]
   const words = spaced(last.replace(/([a-z\d])([A-Z])/g, '$1 $2'))
   if (!words) return field
-  return language === 'zh' ? words : words[0]!.toUpperCase() + words.slice(1)
+  return { en: words[0]!.toUpperCase() + words.slice(1), zh: words }[language]
 }
 
-function valueWords(value: AutomationPredicate['value'], language: WatchLanguage): string {
+function valueWords(value: AutomationPredicate['value'], language: Language): string {
   if (value === undefined) return ''
   if (typeof value === 'object' && value !== null)
-    return value.map(item => oneValue(item, language)).join(language === 'zh' ? '、' : ', ')
+    return value.map(item => oneValue(item, language)).join({ en: ', ', zh: '、' }[language])
   return oneValue(value, language)
 }
 
-function oneValue(value: PredicateValue, language: WatchLanguage): string {
-  if (value === null) return language === 'zh' ? '空' : 'empty'
-  if (value === true) return language === 'zh' ? '是' : 'Yes'
-  if (value === false) return language === 'zh' ? '否' : 'No'
+function oneValue(value: PredicateValue, language: Language): string {
+  if (value === null) return { en: 'empty', zh: '空' }[language]
+  if (value === true) return { en: 'Yes', zh: '是' }[language]
+  if (value === false) return { en: 'No', zh: '否' }[language]
   return String(value)
 }
 
 /** Nothing for a condition of a newer kind. */
 export function formatPredicateHuman(
   predicate: AutomationPredicate,
-  language: WatchLanguage = 'en',
+  language: Language = 'en',
 ): string | undefined {
-  const isZh = language === 'zh'
   const label = fieldLabel(predicate.field, language)
   const value = valueWords(predicate.value, language)
   switch (predicate.op) {
     case 'eq':
-      return isZh ? `${label}为「${value}」` : `${label} is ${value}`
+      return { en: `${label} is ${value}`, zh: `${label}为「${value}」` }[language]
     case 'ne':
-      return isZh ? `${label}不是「${value}」` : `${label} is not ${value}`
+      return { en: `${label} is not ${value}`, zh: `${label}不是「${value}」` }[language]
     case 'in':
-      return isZh ? `${label}属于：${value}` : `${label} in ${value}`
+      return { en: `${label} in ${value}`, zh: `${label}属于：${value}` }[language]
     case 'not_in':
-      return isZh ? `排除${label}：${value}` : `Exclude ${label}: ${value}`
+      return { en: `Exclude ${label}: ${value}`, zh: `排除${label}：${value}` }[language]
     case 'contains':
-      return isZh ? `${label}包含「${value}」` : `${label} contains "${value}"`
+      return { en: `${label} contains "${value}"`, zh: `${label}包含「${value}」` }[language]
     case 'gt':
-      return isZh ? `${label}大于 ${value}` : `${label} above ${value}`
+      return { en: `${label} above ${value}`, zh: `${label}大于 ${value}` }[language]
     case 'gte':
-      return isZh ? `${label}不小于 ${value}` : `${label} at least ${value}`
+      return { en: `${label} at least ${value}`, zh: `${label}不小于 ${value}` }[language]
     case 'lt':
-      return isZh ? `${label}小于 ${value}` : `${label} below ${value}`
+      return { en: `${label} below ${value}`, zh: `${label}小于 ${value}` }[language]
     case 'lte':
-      return isZh ? `${label}不超过 ${value}` : `${label} at most ${value}`
+      return { en: `${label} at most ${value}`, zh: `${label}不超过 ${value}` }[language]
     case 'exists':
-      if (predicate.value === false) return isZh ? `缺少${label}` : `Missing ${label}`
-      return isZh ? `包含${label}` : `Has ${label}`
+      if (predicate.value === false) return { en: `Missing ${label}`, zh: `缺少${label}` }[language]
+      return { en: `Has ${label}`, zh: `包含${label}` }[language]
     case 'matches':
-      return isZh ? `${label}符合特定规则` : `${label} matches rule`
+      return { en: `${label} matches rule`, zh: `${label}符合特定规则` }[language]
   }
 }
 
 /** Nothing for a rule of a newer kind. */
 export function formatWatchStateHuman(
   rule: WatchStateRule | null | undefined,
-  language: WatchLanguage = 'en',
+  language: Language = 'en',
 ): string | null | undefined {
   if (!rule) return null
-  const isZh = language === 'zh'
   switch (rule.op) {
     case 'new_items':
-      return isZh ? '有新内容时' : 'When new items arrive'
+      return { en: 'When new items arrive', zh: '有新内容时' }[language]
     case 'diff':
-      return isZh ? '关注内容有变化时' : 'When watched details change'
+      return { en: 'When watched details change', zh: '关注内容有变化时' }[language]
     case 'crossed':
-      return isZh ? '数值越过设定线时' : 'When threshold is crossed'
+      return { en: 'When threshold is crossed', zh: '数值越过设定线时' }[language]
     case 'transition':
-      return isZh ? `状态变为「${rule.to}」时` : `When status becomes "${rule.to}"`
+      return { en: `When status becomes "${rule.to}"`, zh: `状态变为「${rule.to}」时` }[language]
     case 'stale':
-      return isZh ? `超过 ${rule.olderThan} 未更新时` : `When unchanged for over ${rule.olderThan}`
+      return { en: `When unchanged for over ${rule.olderThan}`, zh: `超过 ${rule.olderThan} 未更新时` }[
+        language
+      ]
     case 'latest':
-      return isZh ? '每次检查最新内容' : 'Check latest update'
+      return { en: 'Check latest update', zh: '每次检查最新内容' }[language]
   }
 }
 
 export function summarizeAutomationWatchHuman(
   watch: Pick<TaskWatch, 'sources' | 'eventFilter'> | null | undefined,
-  language: WatchLanguage = 'en',
+  language: Language = 'en',
 ): string | null {
   if (!watch) return null
-  const isZh = language === 'zh'
   const sources = watch.sources.map(source => formatWatchSourceHuman(source, language) ?? '').join(' + ')
-  const summary = `${isZh ? '关注' : 'Watches'} ${sources}`
-  if (watch.eventFilter?.classify) return `${summary} · ${isZh ? '智能筛选' : 'Smart filter'}`
-  if (watch.eventFilter?.filter?.length) return `${summary} · ${isZh ? '按条件筛选' : 'Filtered'}`
+  const summary = `${{ en: 'Watches', zh: '关注' }[language]} ${sources}`
+  if (watch.eventFilter?.classify) return `${summary} · ${{ en: 'Smart filter', zh: '智能筛选' }[language]}`
+  if (watch.eventFilter?.filter?.length)
+    return `${summary} · ${{ en: 'Filtered', zh: '按条件筛选' }[language]}`
   return summary
 }

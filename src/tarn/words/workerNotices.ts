@@ -1,33 +1,37 @@
 // What the monitor of a coordinating agent says of one worker, to be read after the worker's name.
+import type { InEachLanguage, Language } from '@/i18n'
 import type { WorkerNotice } from '../conversation/coordinator'
-import type { Language } from './messages'
 
-const stopped = ['stopped', '已停止'] as const
-const interrupted = ['was interrupted', '已被中断'] as const
+const stopped = { en: 'stopped', zh: '已停止' } as const
+const interrupted = { en: 'was interrupted', zh: '已被中断' } as const
 
-type Phrase = readonly [en: string, zh: string]
-
-const PHRASES: ReadonlyMap<string, Phrase> = new Map<string, Phrase>([
-  ['thread.turn-diff-completed', ['finished, no result filed', '已完成，未提交结果']],
+const PHRASES: ReadonlyMap<string, InEachLanguage> = new Map<string, InEachLanguage>([
+  ['thread.turn-diff-completed', { en: 'finished, no result filed', zh: '已完成，未提交结果' }],
   ['thread.session-stop-requested', stopped],
   ['worker.stopped', stopped],
-  ['approval.requested', ['is waiting for your approval', '正在等待你的批准']],
-  ['user-input.requested', ['needs your input', '需要你的输入']],
+  ['approval.requested', { en: 'is waiting for your approval', zh: '正在等待你的批准' }],
+  ['user-input.requested', { en: 'needs your input', zh: '需要你的输入' }],
   ['thread.turn-interrupt-requested', interrupted],
   ['worker.interrupted', interrupted],
-  ['worker.error', ['failed', '执行失败']],
-  ['worker.missing', ['went missing', '已失联']],
-  ['worker.disconnected', ['lost its session', '会话已断开']],
-  ['worker.silent', ['has not reported for over 10 minutes', '超过 10 分钟未汇报进展']],
-  ['worker.waiting-overdue', ['has been waiting for over 5 minutes', '已等待超过 5 分钟']],
-  ['worker.nudged', ['was nudged after 10 minutes without progress', '超过 10 分钟无进展，已提醒继续']],
+  ['worker.error', { en: 'failed', zh: '执行失败' }],
+  ['worker.missing', { en: 'went missing', zh: '已失联' }],
+  ['worker.disconnected', { en: 'lost its session', zh: '会话已断开' }],
+  ['worker.silent', { en: 'has not reported for over 10 minutes', zh: '超过 10 分钟未汇报进展' }],
+  ['worker.waiting-overdue', { en: 'has been waiting for over 5 minutes', zh: '已等待超过 5 分钟' }],
+  [
+    'worker.nudged',
+    { en: 'was nudged after 10 minutes without progress', zh: '超过 10 分钟无进展，已提醒继续' },
+  ],
   [
     'worker.recovery-redispatched',
-    ['was interrupted and had its task re-dispatched', '已中断并重新派发任务'],
+    { en: 'was interrupted and had its task re-dispatched', zh: '已中断并重新派发任务' },
   ],
-  ['worker.never-started', ['never started', '未能启动']],
-  ['worker.tool-overtime', ['has a tool call running for over 45 minutes', '工具调用已运行超过 45 分钟']],
-  ['worker.needs-you', ['needs you: automatic recovery is exhausted', '需要你介入处理']],
+  ['worker.never-started', { en: 'never started', zh: '未能启动' }],
+  [
+    'worker.tool-overtime',
+    { en: 'has a tool call running for over 45 minutes', zh: '工具调用已运行超过 45 分钟' },
+  ],
+  ['worker.needs-you', { en: 'needs you: automatic recovery is exhausted', zh: '需要你介入处理' }],
 ])
 
 /** Events that the phone doesn't know are told in the computer's own words, if it sent any. */
@@ -35,5 +39,5 @@ export function workerPhrase(
   { eventType, phrase }: Pick<WorkerNotice, 'eventType' | 'phrase'>,
   language: Language,
 ): string | null {
-  return PHRASES.get(eventType ?? '')?.[language === 'zh' ? 1 : 0] ?? phrase
+  return PHRASES.get(eventType ?? '')?.[language] ?? phrase
 }

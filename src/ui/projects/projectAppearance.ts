@@ -1,32 +1,31 @@
 // The icons and colours a project can carry, and what a stored text stands for.
+import type { InEachLanguage } from '@/i18n'
 import type { IconName } from '../icons/Icon'
 import type { Scheme } from '../theme/theme'
 
 export interface ProjectColorSwatch {
   id: string
   hex: string
-  labelZh: string
-  labelEn: string
+  label: InEachLanguage
 }
 
-const swatch = (hex: string, labelEn: string, labelZh: string): ProjectColorSwatch => ({
+const swatch = (hex: string, label: InEachLanguage): ProjectColorSwatch => ({
   id: hex,
   hex,
-  labelZh,
-  labelEn,
+  label,
 })
 
 export const PROJECT_COLOR_SWATCHES: readonly ProjectColorSwatch[] = [
-  swatch('#2c64f0', 'Blue', '钴蓝'),
-  swatch('#7c3aed', 'Violet', '紫罗兰'),
-  swatch('#db2777', 'Pink', '玫红'),
-  swatch('#dc2626', 'Red', '朱红'),
-  swatch('#d97706', 'Amber', '琥珀'),
-  swatch('#16a34a', 'Green', '翠绿'),
-  swatch('#0d9488', 'Teal', '青绿'),
-  swatch('#0284c7', 'Sky', '天蓝'),
-  swatch('#4f46e5', 'Indigo', '靛青'),
-  swatch('#6b665d', 'Stone', '暖灰'),
+  swatch('#2c64f0', { en: 'Blue', zh: '钴蓝' }),
+  swatch('#7c3aed', { en: 'Violet', zh: '紫罗兰' }),
+  swatch('#db2777', { en: 'Pink', zh: '玫红' }),
+  swatch('#dc2626', { en: 'Red', zh: '朱红' }),
+  swatch('#d97706', { en: 'Amber', zh: '琥珀' }),
+  swatch('#16a34a', { en: 'Green', zh: '翠绿' }),
+  swatch('#0d9488', { en: 'Teal', zh: '青绿' }),
+  swatch('#0284c7', { en: 'Sky', zh: '天蓝' }),
+  swatch('#4f46e5', { en: 'Indigo', zh: '靛青' }),
+  swatch('#6b665d', { en: 'Stone', zh: '暖灰' }),
 ]
 
 export interface ProjectIconOption {
@@ -35,75 +34,73 @@ export interface ProjectIconOption {
   icon: IconName
   /** Search words, English first. */
   keywords: string
-  labelZh: string
-  labelEn: string
+  label: InEachLanguage
 }
 
-const option = (
-  id: string,
-  icon: IconName,
-  labelEn: string,
-  labelZh: string,
-  keywords: string,
-): ProjectIconOption => ({ id, icon, keywords, labelZh, labelEn })
+const option = (id: string, icon: IconName, label: InEachLanguage, keywords: string): ProjectIconOption => ({
+  id,
+  icon,
+  keywords,
+  label,
+})
 
 /** In the order of the picker's grid. */
 export const PROJECT_ICON_OPTIONS: readonly ProjectIconOption[] = [
-  option('layers', 'layers', 'Layers', '项目层级', 'project stack layers 项目 默认'),
-  option('folder', 'folder', 'Folder', '文件夹', 'folder directory workspace 文件夹 目录'),
-  option('folders', 'folders', 'Folders', '多文件夹', 'folders archive group 多文件夹'),
-  option('code', 'code', 'Code', '代码', 'code dev programming 代码 开发'),
-  option('terminal', 'terminal', 'Terminal', '终端', 'terminal cli shell 终端 命令行'),
-  option('branch', 'branch', 'Branch', '分支', 'git branch repo 分支 仓库'),
-  option('github', 'github', 'GitHub', 'GitHub', 'github git repo pr 仓库'),
-  option('book-open', 'bookOpen', 'Docs', '文档', 'book docs wiki knowledge 文档 知识库'),
-  option('file', 'file', 'File', '文件', 'file document spec 文件 文档'),
-  option('note', 'note', 'Note', '笔记', 'note memo draft 笔记 草稿'),
-  option('tasks', 'tasks', 'Tasks', '任务', 'tasks todo checklist plan 任务 清单'),
-  option('calendar', 'calendarSparkle', 'Schedule', '日程', 'calendar schedule launch 日历 计划'),
-  option('brain', 'brain', 'Research', '研究', 'brain ai think research 思考 研究'),
-  option('sparkle', 'sparkle', 'Sparkle', '灵感', 'sparkle ai magic idea 灵感 AI'),
-  option('bot', 'bot', 'Assistant', '助手', 'bot agent coordinator 助手'),
-  option('robot', 'robot', 'Robot', '机器人', 'robot automation 机器人'),
-  option('automation', 'automation', 'Automation', '自动化', 'automation workflow 自动化'),
-  option('mcp', 'mcp', 'MCP', 'MCP', 'mcp server tool 工具'),
-  option('plug', 'plug', 'Connector', '连接器', 'plug connector integration 插件 连接'),
-  option('puzzle', 'puzzle', 'Module', '模块', 'puzzle module feature 模块'),
-  option('cube', 'skillCube', 'Skill', '技能', 'cube package skill 技能 包'),
-  option('sliders', 'sliders', 'Controls', '配置', 'sliders config control 配置'),
-  option('metrics', 'metrics', 'Metrics', '指标', 'metrics chart analytics 数据 指标'),
-  option('globe', 'globe', 'Web', '网络', 'globe web site 网站 全球'),
-  option('image', 'image', 'Image', '图像', 'image design asset 图片 设计'),
-  option('images', 'images', 'Gallery', '图库', 'gallery photos 图库'),
-  option('video', 'video', 'Video', '视频', 'video media 视频'),
-  option('camera', 'camera', 'Camera', '相机', 'camera capture 摄影'),
-  option('mic', 'mic', 'Voice', '语音', 'mic audio voice 语音'),
-  option('speak', 'speak', 'Speak', '发言', 'speak chat talk 对话'),
-  option('shield', 'shield', 'Shield', '安全', 'shield security 安全'),
-  option('shield-check', 'shieldCheck', 'Verified', '校验', 'verify audit check 校验'),
-  option('shield-code', 'shieldCode', 'Guard', '代码安全', 'security code 代码安全'),
-  option('lock', 'lock', 'Private', '隐私', 'lock private 隐私 锁定'),
-  option('star', 'star', 'Star', '重点', 'star favorite flagship 星标 重点'),
-  option('pin', 'pin', 'Pin', '置顶', 'pin important 置顶'),
-  option('tag', 'tag', 'Tag', '标签', 'tag release label 标签'),
-  option('search', 'search', 'Explore', '探索', 'search explore 查找 检索'),
-  option('settings', 'settings', 'Ops', '设置', 'settings infra ops 运维 设置'),
-  option('wrench', 'wrench', 'Tools', '工具', 'wrench fix build 工具 修复'),
-  option('palette', 'palette', 'Design', '设计', 'palette art ui theme 设计 调色'),
-  option('sun', 'sun', 'Sun', '日光', 'sun bright day 太阳'),
-  option('moon', 'moon', 'Moon', '夜间', 'moon night 月亮'),
-  option('sunrise', 'sunrise', 'Launch', '启航', 'sunrise launch new 日出'),
-  option('zap', 'zap', 'Fast', '闪电', 'zap fast energy rocket 闪电 加速'),
-  option('heartbeat', 'heartBeat', 'Health', '健康度', 'health monitor pulse 监控 健康'),
-  option('people', 'people', 'Team', '团队', 'people team collab 团队 协作'),
-  option('inbox', 'inbox', 'Inbox', '收件箱', 'inbox triage 收件箱'),
-  option('mailbox', 'mailbox', 'Mail', '邮箱', 'mail comms 邮件'),
-  option('table', 'table', 'Table', '表格', 'table data sheet 表格 数据'),
-  option('slides', 'slides', 'Slides', '演示文稿', 'slides deck presentation 演示'),
-  option('explorer', 'explorer', 'Explorer', '浏览器', 'explorer layout 浏览'),
-  option('preview', 'preview', 'Preview', '预览', 'preview inspect 预览'),
-  option('home', 'home', 'Home', '主页', 'home base 主页'),
-  option('computer', 'computer', 'Host', '主机', 'computer desktop system 电脑'),
+  option('layers', 'layers', { en: 'Layers', zh: '项目层级' }, 'project stack layers 项目 默认'),
+  option('folder', 'folder', { en: 'Folder', zh: '文件夹' }, 'folder directory workspace 文件夹 目录'),
+  option('folders', 'folders', { en: 'Folders', zh: '多文件夹' }, 'folders archive group 多文件夹'),
+  option('code', 'code', { en: 'Code', zh: '代码' }, 'code dev programming 代码 开发'),
+  option('terminal', 'terminal', { en: 'Terminal', zh: '终端' }, 'terminal cli shell 终端 命令行'),
+  option('branch', 'branch', { en: 'Branch', zh: '分支' }, 'git branch repo 分支 仓库'),
+  option('github', 'github', { en: 'GitHub', zh: 'GitHub' }, 'github git repo pr 仓库'),
+  option('book-open', 'bookOpen', { en: 'Docs', zh: '文档' }, 'book docs wiki knowledge 文档 知识库'),
+  option('file', 'file', { en: 'File', zh: '文件' }, 'file document spec 文件 文档'),
+  option('note', 'note', { en: 'Note', zh: '笔记' }, 'note memo draft 笔记 草稿'),
+  option('tasks', 'tasks', { en: 'Tasks', zh: '任务' }, 'tasks todo checklist plan 任务 清单'),
+  option('calendar', 'calendarSparkle', { en: 'Schedule', zh: '日程' }, 'calendar schedule launch 日历 计划'),
+  option('brain', 'brain', { en: 'Research', zh: '研究' }, 'brain ai think research 思考 研究'),
+  option('sparkle', 'sparkle', { en: 'Sparkle', zh: '灵感' }, 'sparkle ai magic idea 灵感 AI'),
+  option('bot', 'bot', { en: 'Assistant', zh: '助手' }, 'bot agent coordinator 助手'),
+  option('robot', 'robot', { en: 'Robot', zh: '机器人' }, 'robot automation 机器人'),
+  option('automation', 'automation', { en: 'Automation', zh: '自动化' }, 'automation workflow 自动化'),
+  option('mcp', 'mcp', { en: 'MCP', zh: 'MCP' }, 'mcp server tool 工具'),
+  option('plug', 'plug', { en: 'Connector', zh: '连接器' }, 'plug connector integration 插件 连接'),
+  option('puzzle', 'puzzle', { en: 'Module', zh: '模块' }, 'puzzle module feature 模块'),
+  option('cube', 'skillCube', { en: 'Skill', zh: '技能' }, 'cube package skill 技能 包'),
+  option('sliders', 'sliders', { en: 'Controls', zh: '配置' }, 'sliders config control 配置'),
+  option('metrics', 'metrics', { en: 'Metrics', zh: '指标' }, 'metrics chart analytics 数据 指标'),
+  option('globe', 'globe', { en: 'Web', zh: '网络' }, 'globe web site 网站 全球'),
+  option('image', 'image', { en: 'Image', zh: '图像' }, 'image design asset 图片 设计'),
+  option('images', 'images', { en: 'Gallery', zh: '图库' }, 'gallery photos 图库'),
+  option('video', 'video', { en: 'Video', zh: '视频' }, 'video media 视频'),
+  option('camera', 'camera', { en: 'Camera', zh: '相机' }, 'camera capture 摄影'),
+  option('mic', 'mic', { en: 'Voice', zh: '语音' }, 'mic audio voice 语音'),
+  option('speak', 'speak', { en: 'Speak', zh: '发言' }, 'speak chat talk 对话'),
+  option('shield', 'shield', { en: 'Shield', zh: '安全' }, 'shield security 安全'),
+  option('shield-check', 'shieldCheck', { en: 'Verified', zh: '校验' }, 'verify audit check 校验'),
+  option('shield-code', 'shieldCode', { en: 'Guard', zh: '代码安全' }, 'security code 代码安全'),
+  option('lock', 'lock', { en: 'Private', zh: '隐私' }, 'lock private 隐私 锁定'),
+  option('star', 'star', { en: 'Star', zh: '重点' }, 'star favorite flagship 星标 重点'),
+  option('pin', 'pin', { en: 'Pin', zh: '置顶' }, 'pin important 置顶'),
+  option('tag', 'tag', { en: 'Tag', zh: '标签' }, 'tag release label 标签'),
+  option('search', 'search', { en: 'Explore', zh: '探索' }, 'search explore 查找 检索'),
+  option('settings', 'settings', { en: 'Ops', zh: '设置' }, 'settings infra ops 运维 设置'),
+  option('wrench', 'wrench', { en: 'Tools', zh: '工具' }, 'wrench fix build 工具 修复'),
+  option('palette', 'palette', { en: 'Design', zh: '设计' }, 'palette art ui theme 设计 调色'),
+  option('sun', 'sun', { en: 'Sun', zh: '日光' }, 'sun bright day 太阳'),
+  option('moon', 'moon', { en: 'Moon', zh: '夜间' }, 'moon night 月亮'),
+  option('sunrise', 'sunrise', { en: 'Launch', zh: '启航' }, 'sunrise launch new 日出'),
+  option('zap', 'zap', { en: 'Fast', zh: '闪电' }, 'zap fast energy rocket 闪电 加速'),
+  option('heartbeat', 'heartBeat', { en: 'Health', zh: '健康度' }, 'health monitor pulse 监控 健康'),
+  option('people', 'people', { en: 'Team', zh: '团队' }, 'people team collab 团队 协作'),
+  option('inbox', 'inbox', { en: 'Inbox', zh: '收件箱' }, 'inbox triage 收件箱'),
+  option('mailbox', 'mailbox', { en: 'Mail', zh: '邮箱' }, 'mail comms 邮件'),
+  option('table', 'table', { en: 'Table', zh: '表格' }, 'table data sheet 表格 数据'),
+  option('slides', 'slides', { en: 'Slides', zh: '演示文稿' }, 'slides deck presentation 演示'),
+  option('explorer', 'explorer', { en: 'Explorer', zh: '浏览器' }, 'explorer layout 浏览'),
+  option('preview', 'preview', { en: 'Preview', zh: '预览' }, 'preview inspect 预览'),
+  option('home', 'home', { en: 'Home', zh: '主页' }, 'home base 主页'),
+  option('computer', 'computer', { en: 'Host', zh: '主机' }, 'computer desktop system 电脑'),
 ]
 
 /** Names that other programs and older versions have stored for an icon. */
@@ -205,7 +202,7 @@ export function normalizeProjectColor(value: Stored): string | null {
 export function filterProjectIcons(query: string): readonly ProjectIconOption[] {
   const key = query.trim().toLowerCase()
   if (!key) return PROJECT_ICON_OPTIONS
-  return PROJECT_ICON_OPTIONS.filter(({ id, labelZh, labelEn, keywords }) =>
-    [id, labelZh, labelEn, keywords].some(text => text.toLowerCase().includes(key)),
+  return PROJECT_ICON_OPTIONS.filter(({ id, label, keywords }) =>
+    [id, ...Object.values(label), keywords].some(text => text.toLowerCase().includes(key)),
   )
 }

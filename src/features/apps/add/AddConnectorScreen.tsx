@@ -8,7 +8,6 @@ import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { mText } from '../appTexts'
 import { failureText } from '../appWording'
 import { useAppRoutes } from '../useAppRoutes'
 import { useApps, useAppsStore } from '../useApps'
@@ -24,7 +23,7 @@ export interface Adding {
 }
 
 export function AddConnectorScreen() {
-  useT()
+  const t = useT()
   useShowAdded()
   const { mode } = useAddressParams<{ mode?: string }>()
   const [tab, setTab] = useState<'connector' | 'marketplace'>(
@@ -63,8 +62,8 @@ export function AddConnectorScreen() {
         <Segments
           tabs
           options={[
-            { value: 'connector', label: mText('连接器', 'Connector') },
-            { value: 'marketplace', label: mText('插件市场', 'Marketplace') },
+            { value: 'connector', label: t({ en: 'Connector', zh: '连接器' }) },
+            { value: 'marketplace', label: t({ en: 'Marketplace', zh: '插件市场' }) },
           ]}
           value={tab}
           onChange={next => {

@@ -4,7 +4,6 @@ import { useT } from '@/i18n'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { mText } from '../appTexts'
 import { useAppsStore } from '../useApps'
 import type { Adding } from './AddConnectorScreen'
 
@@ -31,20 +30,23 @@ export function MarketplaceForm({ form, onChange, adding, failed }: MarketplaceF
   return (
     <>
       <FormField
-        label={mText('市场地址', 'Marketplace source')}
+        label={t({ en: 'Marketplace source', zh: '市场地址' })}
         value={form.source}
         onChangeText={text => change({ source: text })}
         keyboardType="url"
-        placeholder={mText('owner/repo 或 https://github.com/...', 'owner/repo or https://github.com/...')}
+        placeholder={t({
+          en: 'owner/repo or https://github.com/...',
+          zh: 'owner/repo 或 https://github.com/...',
+        })}
       />
       <FormField
-        label={`${mText('分支或标签', 'Branch or tag')} (${t('optional')})`}
+        label={`${t({ en: 'Branch or tag', zh: '分支或标签' })} (${t('optional')})`}
         value={form.refName}
         onChangeText={text => change({ refName: text })}
         placeholder="main"
       />
       <PrimaryButton
-        label={mText('添加插件市场', 'Add marketplace')}
+        label={t({ en: 'Add marketplace', zh: '添加插件市场' })}
         busy={adding.busy}
         disabled={source === ''}
         onPress={() => void add()}

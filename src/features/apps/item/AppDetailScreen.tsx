@@ -20,7 +20,6 @@ import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { canBeTurnedOff, isAdded, skillBody } from '../appListings'
-import { mText } from '../appTexts'
 import { actionLabel, failureText, itemDescription, kindLabel, removeLabel } from '../appWording'
 import { CopyCard } from '../CopyCard'
 import { isSignedIn, qrTarget } from '../qr/qrTarget'
@@ -117,7 +116,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const signsOut = useOneAtATime()
   const logOut = (pluginId: string) =>
     signsOut.run('', () =>
-      attempt(mText('退出登录失败', 'Could not log out'), async () => {
+      attempt(t({ en: 'Could not log out', zh: '退出登录失败' }), async () => {
         await command('apps.serviceAuthLogout', { pluginId })
         auth.readAgain()
         store.refresh()
@@ -146,10 +145,10 @@ function ItemPage({ item }: { item: AppItem }) {
       )}
       {added && needsScan && (
         <Remark caution>
-          {mText(
-            '扫码授权未完成或已过期，请重新扫码连接。',
-            'Authorization is missing or expired. Scan QR code again to continue.',
-          )}
+          {t({
+            en: 'Authorization is missing or expired. Scan QR code again to continue.',
+            zh: '扫码授权未完成或已过期，请重新扫码连接。',
+          })}
         </Remark>
       )}
       {state === 'unavailable' && <Remark>{t('This item cannot be added from here.')}</Remark>}
@@ -173,7 +172,10 @@ function ItemPage({ item }: { item: AppItem }) {
       {added && <PendingApps pluginId={item.id} />}
       {manualOnly && (
         <ChoiceCard>
-          <SettingsRow label={mText('调用方式', 'Trigger')} value={mText('点名时调用', 'Manual only')} />
+          <SettingsRow
+            label={t({ en: 'Trigger', zh: '调用方式' })}
+            value={t({ en: 'Manual only', zh: '点名时调用' })}
+          />
         </ChoiceCard>
       )}
       {added && canBeTurnedOff(item) && (
@@ -212,11 +214,11 @@ function ItemPage({ item }: { item: AppItem }) {
       />
       {service && isSignedIn(auth.status) && (
         <ChoiceCard>
-          <SettingsRow label={mText('重新扫码授权', 'Refresh QR sign-in')} onPress={scanAgain} />
+          <SettingsRow label={t({ en: 'Refresh QR sign-in', zh: '重新扫码授权' })} onPress={scanAgain} />
           <SettingsRow
             destructive
             showChevron={false}
-            label={mText('退出登录', 'Log out')}
+            label={t({ en: 'Log out', zh: '退出登录' })}
             accessory={signsOut.busy && spinner}
             onPress={signsOut.busy ? undefined : () => void logOut(service.pluginId)}
           />

@@ -1,11 +1,10 @@
 // What it takes to connect an item: the values that it asks for, a sign-in in the browser, or a code to scan.
 import { useState } from 'react'
-import { tMaybe, useT } from '@/i18n'
+import { t, tMaybe, useT } from '@/i18n'
 import type { AppDetail, AppItem } from '@/tarn/apps/records'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { isAdded } from '../appListings'
-import { mText } from '../appTexts'
 import { actionLabel } from '../appWording'
 import { CopyCard } from '../CopyCard'
 import { useApps, useAppsStore } from '../useApps'
@@ -88,4 +87,6 @@ const typedValue = (values: Readonly<Record<string, string>>, name: string) =>
   Object.hasOwn(values, name) ? (values[name] ?? '') : ''
 
 const scanLabel = (again: boolean) =>
-  again ? mText('重新扫码授权', 'Scan QR code to reconnect') : mText('扫码连接', 'Scan QR code to connect')
+  again
+    ? t({ en: 'Scan QR code to reconnect', zh: '重新扫码授权' })
+    : t({ en: 'Scan QR code to connect', zh: '扫码连接' })

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
-import { tMaybe, useT } from '@/i18n'
+import { t, tMaybe, useT } from '@/i18n'
 import type { AppDetail, AppItem, AppKind, AppLink, ConnectorTool } from '@/tarn/apps/records'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { haptics } from '@/ui/haptics'
@@ -12,7 +12,6 @@ import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space } from '@/ui/theme/theme'
-import { mText } from '../appTexts'
 import { linkLabel } from '../appWording'
 import { openLink } from '../openLink'
 
@@ -175,29 +174,29 @@ function useAddsLines(item: AppItem, detail: AppDetail): string[] {
 function permissionsOf(kind: AppKind): string {
   switch (kind) {
     case 'app':
-      return mText(
-        '连接后，电脑上的智能体可调用此应用工具；可随时在此断开。',
-        "Once connected, agents on your computer can use this app's tools; disconnect here anytime.",
-      )
+      return t({
+        en: "Once connected, agents on your computer can use this app's tools; disconnect here anytime.",
+        zh: '连接后，电脑上的智能体可调用此应用工具；可随时在此断开。',
+      })
     case 'connector':
-      return mText(
-        '连接后，电脑上的智能体可调用此连接器工具；凭证仅保存在你的电脑上，可随时断开。',
-        "Once connected, agents can call this server's tools; your credentials stay on your computer.",
-      )
+      return t({
+        en: "Once connected, agents can call this server's tools; your credentials stay on your computer.",
+        zh: '连接后，电脑上的智能体可调用此连接器工具；凭证仅保存在你的电脑上，可随时断开。',
+      })
     case 'service':
-      return mText(
-        '安装后会在电脑共享技能目录中添加此服务说明，所有智能体均可使用，可随时卸载。',
-        'Installing adds a shared skill to your computer so agents can use this service; uninstall anytime.',
-      )
+      return t({
+        en: 'Installing adds a shared skill to your computer so agents can use this service; uninstall anytime.',
+        zh: '安装后会在电脑共享技能目录中添加此服务说明，所有智能体均可使用，可随时卸载。',
+      })
     case 'plugin':
-      return mText(
-        '安装后会将该插件的技能与工具添加到电脑智能体中，可随时停用或卸载。',
-        "Installing adds this plugin's skills and tools to agents on your computer; disable or remove anytime.",
-      )
+      return t({
+        en: "Installing adds this plugin's skills and tools to agents on your computer; disable or remove anytime.",
+        zh: '安装后会将该插件的技能与工具添加到电脑智能体中，可随时停用或卸载。',
+      })
     case 'skill':
-      return mText(
-        '开启后，电脑上的智能体可在相关任务中加载此技能，停用不会删除文件。',
-        'When enabled, agents on your computer load this skill when relevant; turning it off keeps the file.',
-      )
+      return t({
+        en: 'When enabled, agents on your computer load this skill when relevant; turning it off keeps the file.',
+        zh: '开启后，电脑上的智能体可在相关任务中加载此技能，停用不会删除文件。',
+      })
   }
 }

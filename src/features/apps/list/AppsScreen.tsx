@@ -1,5 +1,4 @@
 // Everything that extends what the agents on the computer can do, in one list.
-
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useMemo, useState } from 'react'
@@ -8,7 +7,8 @@ import { Missing } from '@/features/connection/Missing'
 import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { useLanguage, useT } from '@/i18n'
+import { sharedName } from '@/features/shell/places/places'
+import { type InEachLanguage, useLanguage, useT } from '@/i18n'
 import { dismissByDrag } from '@/platform/dismissByDrag'
 import { RefreshControl } from '@/platform/refreshControl'
 import type { AppItem, ShelfKey } from '@/tarn/apps/records'
@@ -22,7 +22,6 @@ import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { type BrowseSection, browse, matchesTab, shelvesPresent } from '../appListings'
-import { marketplaceTitle } from '../appTexts'
 import { shelfLabel } from '../appWording'
 import { qrTarget, type ServicePluginQrTarget } from '../qr/qrTarget'
 import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
@@ -38,9 +37,11 @@ import { useConnectFromRow } from './useConnectFromRow'
 
 const ROWS_AT_ONCE = 12
 
+/** Services for daily life are mostly made for people in China. */
+const LIFE_FIRST: InEachLanguage<boolean> = { en: false, zh: true }
+
 export function AppsScreen() {
   const t = useT()
-  const language = useLanguage()
   const routes = useAppRoutes()
   const store = useAppsStore()
   const { items, busy, waiting, loading, refreshing, complete, error } = useApps()
@@ -52,7 +53,7 @@ export function AppsScreen() {
   const [managing, setManaging] = useState(false)
   const [scanned, setScanned] = useState<ServicePluginQrTarget | null>(null)
 
-  const lifeFirst = language === 'zh'
+  const lifeFirst = LIFE_FIRST[useLanguage()]
   const { rows, shelves, hasOfficial, shelf } = useShownRows(items, query, filters, lifeFirst)
 
   const open = useStableCallback((item: AppItem) => routes.openItem(item.id))
@@ -65,7 +66,7 @@ export function AppsScreen() {
   })
 
   const list = useTopFor<ShownRow>(query)
-  const title = marketplaceTitle(language)
+  const title = sharedName('plugins')
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const { dockBottom } = useSessionInsets()
   return (

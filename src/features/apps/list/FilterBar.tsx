@@ -1,12 +1,11 @@
 // The tabs over the apps' list, and the chips of the tab that is open.
 import { useRef } from 'react'
 import { ScrollView, type ScrollViewInstance, View } from 'react-native'
-import { useT } from '@/i18n'
+import { t, useT } from '@/i18n'
 import type { ShelfKey } from '@/tarn/apps/records'
 import { Chip } from '@/ui/choices/Chip'
 import { Segments } from '@/ui/choices/Segments'
 import { sizes, space } from '@/ui/theme/theme'
-import { mText } from '../appTexts'
 import { shelfLabel } from '../appWording'
 import { type Filters, filtersOf } from './filters'
 
@@ -20,7 +19,7 @@ export interface FilterBarProps {
 
 export function FilterBar({ filters, onChange, shelves, hasOfficial }: FilterBarProps) {
   // The texts follow the language.
-  useT()
+  const t = useT()
   const strip = useRef<ScrollViewInstance>(null)
   const chips = chipsOf({ filters, onChange, shelves, hasOfficial })
   return (
@@ -29,10 +28,10 @@ export function FilterBar({ filters, onChange, shelves, hasOfficial }: FilterBar
         tabs
         byWords
         options={[
-          { value: 'all', label: mText('全部', 'All') },
-          { value: 'plugins', label: mText('插件', 'Plugins') },
-          { value: 'skills', label: mText('技能', 'Skills') },
-          { value: 'connectors', label: mText('连接器', 'Connectors') },
+          { value: 'all', label: t({ en: 'All', zh: '全部' }) },
+          { value: 'plugins', label: t({ en: 'Plugins', zh: '插件' }) },
+          { value: 'skills', label: t({ en: 'Skills', zh: '技能' }) },
+          { value: 'connectors', label: t({ en: 'Connectors', zh: '连接器' }) },
         ]}
         value={filters.tab}
         onChange={tab => onChange(filtersOf(tab))}
@@ -80,14 +79,14 @@ function chipsOf({ filters, onChange, shelves, hasOfficial }: FilterBarProps): C
       if (shelves.length === 0 && !hasOfficial) return []
       return [
         {
-          label: mText('全部', 'All'),
+          label: t({ en: 'All', zh: '全部' }),
           on: !officialOnly && !shelf,
           press: change({ officialOnly: false, shelf: null }),
         },
         ...(hasOfficial
           ? [
               {
-                label: mText('Tarn 官方', 'Tarn Official'),
+                label: t({ en: 'Tarn Official', zh: 'Tarn 官方' }),
                 on: officialOnly,
                 press: change({ officialOnly: !officialOnly, shelf: null }),
               },
@@ -105,10 +104,10 @@ function chipsOf({ filters, onChange, shelves, hasOfficial }: FilterBarProps): C
     case 'plugins':
       return (
         [
-          [null, mText('全部来源', 'All sources')],
-          ['official', mText('官方/公共', 'Official')],
-          ['workspace', mText('工作区', 'Workspace')],
-          ['personal', mText('个人', 'Personal')],
+          [null, t({ en: 'All sources', zh: '全部来源' })],
+          ['official', t({ en: 'Official', zh: '官方/公共' })],
+          ['workspace', t({ en: 'Workspace', zh: '工作区' })],
+          ['personal', t({ en: 'Personal', zh: '个人' })],
         ] as const
       ).map(([origin, label]) => {
         const on = pluginOrigin === origin
@@ -117,18 +116,18 @@ function chipsOf({ filters, onChange, shelves, hasOfficial }: FilterBarProps): C
     case 'skills':
       return (
         [
-          ['all', mText('全部', 'All')],
-          ['enabled', mText('已启用', 'Enabled')],
-          ['personal', mText('个人', 'Personal')],
-          ['system', mText('系统', 'System')],
+          ['all', t({ en: 'All', zh: '全部' })],
+          ['enabled', t({ en: 'Enabled', zh: '已启用' })],
+          ['personal', t({ en: 'Personal', zh: '个人' })],
+          ['system', t({ en: 'System', zh: '系统' })],
         ] as const
       ).map(([scope, label]) => ({ label, on: skillScope === scope, press: change({ skillScope: scope }) }))
     case 'connectors':
       return (
         [
-          ['all', mText('全部', 'All')],
-          ['connected', mText('已连接', 'Connected')],
-          ['service', mText('内置服务', 'Services')],
+          ['all', t({ en: 'All', zh: '全部' })],
+          ['connected', t({ en: 'Connected', zh: '已连接' })],
+          ['service', t({ en: 'Services', zh: '内置服务' })],
         ] as const
       ).map(([status, label]) => ({
         label,

@@ -1,6 +1,7 @@
 // What stands beside the title of the apps' list: what is installed, and more to add.
 import { View } from 'react-native'
 import { openNewChat } from '@/features/chat/navigate'
+import { t } from '@/i18n'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { haptics } from '@/ui/haptics'
@@ -9,7 +10,6 @@ import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums } from '@/ui/theme/theme'
 import { connectedCount } from '../appListings'
-import { mText } from '../appTexts'
 import { useAppRoutes } from '../useAppRoutes'
 import { useApps } from '../useApps'
 
@@ -20,7 +20,7 @@ export function HeaderActions({ onManage }: { onManage: () => void }) {
     haptics.selection()
     onManage()
   }
-  const label = mText('管理', 'Manage')
+  const label = t({ en: 'Manage', zh: '管理' })
   return (
     <View style={{ flexDirection: 'row', alignItems: 'center', gap: space.md }}>
       {count === 0 ? (
@@ -38,20 +38,20 @@ export function HeaderActions({ onManage }: { onManage: () => void }) {
         </LiquidView>
       )}
       <ChoiceMenu
-        label={mText('添加', 'Add')}
+        label={t({ en: 'Add', zh: '添加' })}
         actions={[
           {
-            label: mText('按地址添加连接器', 'Add connector by URL'),
+            label: t({ en: 'Add connector by URL', zh: '按地址添加连接器' }),
             icon: 'plug',
             onPress: routes.addConnector,
           },
           {
-            label: mText('添加插件市场', 'Add plugin marketplace'),
+            label: t({ en: 'Add plugin marketplace', zh: '添加插件市场' }),
             icon: 'puzzle',
             onPress: routes.addMarketplace,
           },
           {
-            label: mText('新建技能对话', 'New skill chat'),
+            label: t({ en: 'New skill chat', zh: '新建技能对话' }),
             icon: 'sparkle',
             onPress: () => openNewChat(),
           },

@@ -1,7 +1,7 @@
 // What is installed and connected, with its switches, and the marketplaces that plugins come from.
 import { type ReactNode, useMemo } from 'react'
 import { View } from 'react-native'
-import { useT } from '@/i18n'
+import { t, useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import type { AppItem, MarketplaceSource } from '@/tarn/apps/records'
 import { CardRow } from '@/ui/choices/CardRow'
@@ -17,7 +17,6 @@ import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { canBeTurnedOff, isAdded, matchesTab } from '../appListings'
-import { mText } from '../appTexts'
 import { actionLabel, failureText } from '../appWording'
 import { useAppRoutes } from '../useAppRoutes'
 import { useApps, useAppsStore } from '../useApps'
@@ -35,7 +34,7 @@ export function ManageSheet({ open, onClose }: ManageSheetProps) {
     <BottomSheet
       open={open}
       onClose={onClose}
-      title={mText('已安装与市场源', 'Installed & Marketplaces')}
+      title={t({ en: 'Installed & Marketplaces', zh: '已安装与市场源' })}
       maxHeight="85%"
       headerLeft={<LeaveButton label={t('Close')} onPress={onClose} />}
       testID="apps-manage-sheet"
@@ -61,7 +60,7 @@ function Installed({ onClose }: { onClose: () => void }) {
   const turn = useStableCallback((item: AppItem, on: boolean) => {
     store
       .setEnabled(item, on)
-      .catch(failure => tell(mText('操作失败', 'Could not update'), failureText(failure)))
+      .catch(failure => tell(t({ en: 'Could not update', zh: '操作失败' }), failureText(failure)))
   })
   const addMarketplace = () => {
     onClose()
@@ -76,7 +75,7 @@ function Installed({ onClose }: { onClose: () => void }) {
         return (
           <CardRow first last>
             <AppText tone="inkSecondary" style={{ padding: space.xl }}>
-              {mText('暂无', 'None')}
+              {t({ en: 'None', zh: '暂无' })}
             </AppText>
           </CardRow>
         )
@@ -178,10 +177,10 @@ function rowsOf(items: readonly AppItem[], marketplaces: readonly MarketplaceSou
 function Heading({ group, first, onAdd }: { group: Group; first: boolean; onAdd: () => void }) {
   const styles = useStyles()
   const words: Readonly<Record<Group, string>> = {
-    connections: mText('已连接应用与连接器', 'Connected Apps & Connectors'),
-    plugins: mText('已安装插件', 'Installed Plugins'),
-    skills: mText('技能', 'Skills'),
-    marketplaces: mText('插件市场源', 'Marketplaces'),
+    connections: t({ en: 'Connected Apps & Connectors', zh: '已连接应用与连接器' }),
+    plugins: t({ en: 'Installed Plugins', zh: '已安装插件' }),
+    skills: t({ en: 'Skills', zh: '技能' }),
+    marketplaces: t({ en: 'Marketplaces', zh: '插件市场源' }),
   }
   return (
     <View style={[styles.heading, !first && { marginTop: space.xl }]}>
@@ -189,7 +188,7 @@ function Heading({ group, first, onAdd }: { group: Group; first: boolean; onAdd:
         {words[group]}
       </AppText>
       {group === 'marketplaces' && (
-        <PillButton look="link" label={mText('+ 添加市场', '+ Add marketplace')} onPress={onAdd} />
+        <PillButton look="link" label={t({ en: '+ Add marketplace', zh: '+ 添加市场' })} onPress={onAdd} />
       )}
     </View>
   )
@@ -217,7 +216,7 @@ function ManagedItem({ item, group, busy, onOpen, onTurn }: ManagedItemProps) {
       </RowButton>
       {item.manualOnly && (
         <AppText variant="caption" tone="inkSecondary" style={styles.tag}>
-          {mText('手动', 'Manual')}
+          {t({ en: 'Manual', zh: '手动' })}
         </AppText>
       )}
       {canBeTurnedOff(item) && (

@@ -1,10 +1,10 @@
 // A place that plugins come from. Those that came with an agent stay as they are.
 import { View } from 'react-native'
+import { t } from '@/i18n'
 import type { MarketplaceSource } from '@/tarn/apps/records'
 import { PillButton } from '@/ui/forms/PillButton'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
-import { mText } from '../appTexts'
 import type { MarketplaceActions } from './useMarketplaceActions'
 
 export interface MarketplaceRowProps {
@@ -34,16 +34,16 @@ export function MarketplaceRow({ marketplace, actions }: MarketplaceRowProps) {
       {!isBuiltIn && (
         <View style={{ flexDirection: 'row', gap: space.md }}>
           <PillButton
-            label={mText('升级', 'Upgrade')}
-            spoken={mText(`升级 ${displayName}`, `Upgrade ${displayName}`)}
+            label={t({ en: 'Upgrade', zh: '升级' })}
+            spoken={t({ en: 'Upgrade {displayName}', zh: '升级 {displayName}' }, { displayName })}
             busy={isRunning('upgrade')}
             disabled={busy}
             onPress={() => void upgrade(marketplace)}
           />
           <PillButton
             look="danger"
-            label={mText('移除', 'Remove')}
-            spoken={mText(`移除 ${displayName}`, `Remove ${displayName}`)}
+            label={t({ en: 'Remove', zh: '移除' })}
+            spoken={t({ en: 'Remove {displayName}', zh: '移除 {displayName}' }, { displayName })}
             busy={isRunning('remove')}
             disabled={busy}
             onPress={() => void remove(marketplace)}

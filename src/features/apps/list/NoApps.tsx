@@ -1,12 +1,11 @@
 // What stands in the apps' list while it has no row: it loads, it failed, or nothing is there.
 import { View } from 'react-native'
-import { useT } from '@/i18n'
+import { t, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Skeleton, SkeletonText } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
-import { mText } from '../appTexts'
 import { failureText } from '../appWording'
 import { useAppRoutes } from '../useAppRoutes'
 
@@ -18,14 +17,14 @@ export interface NoAppsProps {
 }
 
 export function NoApps({ loading, error, searching, onRetry }: NoAppsProps) {
-  useT()
+  const t = useT()
   const styles = useStyles()
   const { addConnector } = useAppRoutes()
   if (loading) return <LoadingRows />
   const addOwn = (
     <PillButton
       look="link"
-      label={mText('添加自定义连接器', 'Add custom connector')}
+      label={t({ en: 'Add custom connector', zh: '添加自定义连接器' })}
       onPress={addConnector}
     />
   )
@@ -33,12 +32,12 @@ export function NoApps({ loading, error, searching, onRetry }: NoAppsProps) {
     return (
       <View style={styles.card}>
         <AppText variant="uiMedium" tone="ink" role="heading">
-          {mText('加载失败', "Couldn't load")}
+          {t({ en: "Couldn't load", zh: '加载失败' })}
         </AppText>
         <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_TEXT}>
           {failureText(error)}
         </AppText>
-        <PillButton look="strong" label={mText('重试', 'Retry')} onPress={onRetry} />
+        <PillButton look="strong" label={t({ en: 'Retry', zh: '重试' })} onPress={onRetry} />
         {addOwn}
       </View>
     )
@@ -46,7 +45,7 @@ export function NoApps({ loading, error, searching, onRetry }: NoAppsProps) {
   return (
     <View style={styles.empty}>
       <AppText tone="inkSecondary">
-        {searching ? mText('无匹配项', 'No matches') : mText('暂无内容', 'Nothing here')}
+        {searching ? t({ en: 'No matches', zh: '无匹配项' }) : t({ en: 'Nothing here', zh: '暂无内容' })}
       </AppText>
       {addOwn}
     </View>
@@ -58,7 +57,7 @@ const ROWS = [1, 2, 3, 4, 5, 6]
 function LoadingRows() {
   const styles = useStyles()
   return (
-    <View role="progressbar" aria-label={mText('正在加载', 'Loading')} style={styles.loading}>
+    <View role="progressbar" aria-label={t({ en: 'Loading', zh: '正在加载' })} style={styles.loading}>
       {ROWS.map(row => (
         <View key={row} style={styles.row}>
           <Skeleton width={44} height={44} radius={radii.card} />

@@ -1,8 +1,8 @@
 // Upgrades and removes marketplaces, one at a time: each changes what the others offer.
 import { useRef, useState } from 'react'
+import { t } from '@/i18n'
 import type { MarketplaceSource } from '@/tarn/apps/records'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { mText } from '../appTexts'
 import { failureText } from '../appWording'
 import { useAppsStore } from '../useApps'
 
@@ -42,24 +42,24 @@ export function useMarketplaceActions(): MarketplaceActions {
       run(
         { action: 'upgrade', marketplace },
         () => store.upgradeMarketplace(nameOf(marketplace)),
-        mText('更新市场失败', 'Could not upgrade marketplace'),
+        t({ en: 'Could not upgrade marketplace', zh: '更新市场失败' }),
       ),
     async remove(marketplace) {
       const { displayName } = marketplace
       const isSure = await ask({
-        title: mText(`移除「${displayName}」？`, `Remove ${displayName}?`),
-        message: mText(
-          '移除后该市场源将不再列出，已安装的插件需单独卸载。',
-          'Plugins from this marketplace will no longer be listed.',
-        ),
-        confirm: mText('移除', 'Remove'),
+        title: t({ en: 'Remove {displayName}?', zh: '移除「{displayName}」？' }, { displayName }),
+        message: t({
+          en: 'Plugins from this marketplace will no longer be listed.',
+          zh: '移除后该市场源将不再列出，已安装的插件需单独卸载。',
+        }),
+        confirm: t({ en: 'Remove', zh: '移除' }),
         destructive: true,
       })
       if (!isSure) return
       await run(
         { action: 'remove', marketplace },
         () => store.removeMarketplace(nameOf(marketplace)),
-        mText('移除市场失败', 'Could not remove marketplace'),
+        t({ en: 'Could not remove marketplace', zh: '移除市场失败' }),
       )
     },
   }

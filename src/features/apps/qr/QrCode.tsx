@@ -1,14 +1,13 @@
 // The code to scan, or the address that leads to the same place.
 import { Image } from 'expo-image'
 import { ActivityIndicator, View } from 'react-native'
-import { useT } from '@/i18n'
+import { t, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
-import { mText } from '../appTexts'
 import { openLink } from '../openLink'
 import type { QrSignInState } from './qrSignIn'
 
@@ -32,14 +31,14 @@ export function QrCode({ name, state, onRefresh }: QrCodeProps) {
           <Image
             source={image}
             contentFit="contain"
-            accessibilityLabel={mText(`${name} 授权二维码`, `${name} QR sign-in code`)}
+            accessibilityLabel={t({ en: '{name} QR sign-in code', zh: '{name} 授权二维码' }, { name })}
             style={{ width: SIDE, height: SIDE }}
           />
         ) : (
           verificationUrl && (
             <View style={styles.link}>
               <AppText variant="secondary" style={[CENTERED_TEXT, ON_WHITE]}>
-                {mText('请打开以下授权链接完成确认：', 'Open the authorization link to finish:')}
+                {t({ en: 'Open the authorization link to finish:', zh: '请打开以下授权链接完成确认：' })}
               </AppText>
               <AppText variant="caption" selectable numberOfLines={3} style={[CENTERED_TEXT, ON_WHITE]}>
                 {verificationUrl}
@@ -52,22 +51,27 @@ export function QrCode({ name, state, onRefresh }: QrCodeProps) {
       <View style={styles.status}>
         <ActivityIndicator aria-hidden size="small" color={muted} />
         <AppText variant="uiMedium" tone="ink" style={{ flexShrink: 1 }}>
-          {mText(`请使用 ${name} App 扫码授权…`, `Scan with the ${name} app to authorize…`)}
+          {t({ en: 'Scan with the {name} app to authorize…', zh: '请使用 {name} App 扫码授权…' }, { name })}
         </AppText>
       </View>
       <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
-        {mText(
-          '在手机上确认授权后，此处将自动完成连接。',
-          'This window will finish automatically once you confirm on your phone.',
-        )}
+        {t({
+          en: 'This window will finish automatically once you confirm on your phone.',
+          zh: '在手机上确认授权后，此处将自动完成连接。',
+        })}
         {noticeUrl && ' '}
         {noticeUrl && (
           <AppText variant="secondary" tone="accent" role="link" onPress={() => void openLink(noticeUrl)}>
-            {mText('使用说明', 'Usage notice')}
+            {t({ en: 'Usage notice', zh: '使用说明' })}
           </AppText>
         )}
       </AppText>
-      <PillButton tall icon="refresh" label={mText('刷新二维码', 'Refresh QR code')} onPress={onRefresh} />
+      <PillButton
+        tall
+        icon="refresh"
+        label={t({ en: 'Refresh QR code', zh: '刷新二维码' })}
+        onPress={onRefresh}
+      />
     </View>
   )
 }
@@ -82,12 +86,12 @@ function LinkButtons({ url }: { url: string }) {
       <PillButton
         tall
         look="strong"
-        label={mText('打开链接', 'Open link')}
+        label={t({ en: 'Open link', zh: '打开链接' })}
         onPress={() => void openLink(url)}
       />
       <PillButton
         tall
-        label={isCopied ? t('Copied') : mText('复制链接', 'Copy link')}
+        label={isCopied ? t('Copied') : t({ en: 'Copy link', zh: '复制链接' })}
         onPress={() => {
           haptics.selection()
           void copy()

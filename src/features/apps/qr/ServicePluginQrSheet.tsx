@@ -3,7 +3,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { useT } from '@/i18n'
+import { t, useT } from '@/i18n'
 import type { ServicePluginAuthStatus } from '@/tarn/apps/shapes'
 import { systemClock } from '@/tarn/clock'
 import { AppIcon } from '@/ui/artwork/AppIcon'
@@ -18,7 +18,6 @@ import { CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { mText } from '../appTexts'
 import { failureText } from '../appWording'
 import { openLink } from '../openLink'
 import { QrCode } from './QrCode'
@@ -36,7 +35,7 @@ export interface ServicePluginQrSheetProps {
 }
 
 export function ServicePluginQrSheet({ target, onClose, onConnected, ...rest }: ServicePluginQrSheetProps) {
-  useT()
+  const t = useT()
   const { command } = useConnection()
   const connected = useStableCallback(() => {
     haptics.success()
@@ -56,7 +55,7 @@ export function ServicePluginQrSheet({ target, onClose, onConnected, ...rest }: 
     <PageSheet
       open={target !== null}
       onClose={onClose}
-      title={target ? mText(`连接 ${name}`, `Connect ${name}`) : ''}
+      title={name ? t({ en: 'Connect {name}', zh: '连接 {name}' }, { name }) : ''}
       maxHeight="88%"
       testID="service-qr-sheet"
     >
@@ -106,10 +105,10 @@ function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps
             <PrimaryButton
               label={
                 phase === 'expired' || phase === 'failed'
-                  ? mText('重新生成二维码', 'Generate a new QR code')
+                  ? t({ en: 'Generate a new QR code', zh: '重新生成二维码' })
                   : signedIn
-                    ? mText('重新扫码授权', 'Refresh QR sign-in')
-                    : mText('扫码连接', 'Scan QR code to connect')
+                    ? t({ en: 'Refresh QR sign-in', zh: '重新扫码授权' })
+                    : t({ en: 'Scan QR code to connect', zh: '扫码连接' })
               }
               onPress={() => void signIn.begin(signedIn || phase !== 'intro')}
             />
@@ -125,14 +124,17 @@ function SignedInCard({ name, expiresAt }: { name: string; expiresAt?: string })
   return (
     <ChoiceCard>
       <Passage
-        title={mText('当前登录状态', 'Authorization status')}
+        title={t({ en: 'Authorization status', zh: '当前登录状态' })}
         text={
           expiresAt
-            ? mText(
-                `已授权登录 ${name}（有效期至 ${expiresAt}）`,
-                `Signed in to ${name} (expires ${expiresAt})`,
+            ? t(
+                {
+                  en: 'Signed in to {name} (expires {expiresAt})',
+                  zh: '已授权登录 {name}（有效期至 {expiresAt}）',
+                },
+                { name, expiresAt },
               )
-            : mText(`已授权登录 ${name}。`, `Signed in to ${name}.`)
+            : t({ en: 'Signed in to {name}.', zh: '已授权登录 {name}。' }, { name })
         }
       />
     </ChoiceCard>
@@ -143,26 +145,35 @@ function Consent({ target: { name, docsUrl } }: { target: ServicePluginQrTarget 
   return (
     <ChoiceCard>
       <Passage
-        title={mText('由你掌控', "You're in control")}
-        text={mText(
-          `智能体仅能使用 ${name} 授予 Tarn 的权限，你可随时在此断开或退出登录。`,
-          `Agents get only the access ${name} grants Tarn, and you can disconnect it anytime.`,
+        title={t({ en: "You're in control", zh: '由你掌控' })}
+        text={t(
+          {
+            en: 'Agents get only the access {name} grants Tarn, and you can disconnect it anytime.',
+            zh: '智能体仅能使用 {name} 授予 Tarn 的权限，你可随时在此断开或退出登录。',
+          },
+          { name },
         )}
       />
       <Passage
-        title={mText('官方工具在本地运行', 'Official tool runs locally')}
-        text={mText(
-          `Tarn 会在你的电脑本地安装 ${name} 官方命令行工具，授权凭证仅保留在本地电脑上。`,
-          `Tarn installs ${name}'s official command-line tool locally and keeps your authorization credentials on this computer.`,
+        title={t({ en: 'Official tool runs locally', zh: '官方工具在本地运行' })}
+        text={t(
+          {
+            en: "Tarn installs {name}'s official command-line tool locally and keeps your authorization credentials on this computer.",
+            zh: 'Tarn 会在你的电脑本地安装 {name} 官方命令行工具，授权凭证仅保留在本地电脑上。',
+          },
+          { name },
         )}
       />
       <Passage
-        title={mText('与该插件共享的数据', 'Data shared with this plugin')}
-        text={mText(
-          `你让智能体执行的操作会通过扫码授权直接发送至 ${name}，返回结果会提交给当前对话的 AI 模型处理。`,
-          `Actions you ask an agent to run go directly to ${name} using your scanned authorization, and answers go to the AI provider running the chat.`,
+        title={t({ en: 'Data shared with this plugin', zh: '与该插件共享的数据' })}
+        text={t(
+          {
+            en: 'Actions you ask an agent to run go directly to {name} using your scanned authorization, and answers go to the AI provider running the chat.',
+            zh: '你让智能体执行的操作会通过扫码授权直接发送至 {name}，返回结果会提交给当前对话的 AI 模型处理。',
+          },
+          { name },
         )}
-        link={docsUrl ? { label: mText('了解更多', 'Learn more'), url: docsUrl } : undefined}
+        link={docsUrl ? { label: t({ en: 'Learn more', zh: '了解更多' }), url: docsUrl } : undefined}
       />
     </ChoiceCard>
   )
@@ -200,7 +211,7 @@ function Preparing({ name }: { name: string }) {
     <View role="button" aria-busy aria-disabled style={styles.preparing}>
       <ActivityIndicator aria-hidden size="small" color={paper} />
       <AppText variant="heading" tone="paper">
-        {mText(`正在生成 ${name} 二维码…`, `Preparing ${name} QR code…`)}
+        {t({ en: 'Preparing {name} QR code…', zh: '正在生成 {name} 二维码…' }, { name })}
       </AppText>
     </View>
   )
@@ -224,7 +235,7 @@ function LogOut({ target: { pluginId }, onLoggedOut }: LogOutProps) {
       <PillButton
         tall
         look="danger"
-        label={mText('退出登录', 'Log out')}
+        label={t({ en: 'Log out', zh: '退出登录' })}
         busy={busy}
         onPress={() =>
           void run(

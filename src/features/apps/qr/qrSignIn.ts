@@ -1,9 +1,9 @@
 // One sign-in by QR code: the computer shows a code, the user scans it with the service's app, and the computer is
 // asked until it knows.
+import { t } from '@/i18n'
 import type { Clock, Stop } from '@/tarn/clock'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
-import { mText } from '../appTexts'
 import { failureText } from '../appWording'
 
 const POLL_MIN_MS = 2000
@@ -93,7 +93,7 @@ export class QrSignIn {
 
   private fail(message: string): void {
     const { name } = this.needs.service
-    const words = message || mText(`无法连接 ${name}。`, `Tarn could not connect ${name}.`)
+    const words = message || t({ en: 'Tarn could not connect {name}.', zh: '无法连接 {name}。' }, { name })
     this.set({ ...INTRO, phase: 'failed', message: words })
   }
 
@@ -117,7 +117,10 @@ export class QrSignIn {
     if (status === 'expired') {
       const words =
         message ||
-        mText('二维码已过期，请重新生成以继续。', 'This QR code has expired. Generate a new one to continue.')
+        t({
+          en: 'This QR code has expired. Generate a new one to continue.',
+          zh: '二维码已过期，请重新生成以继续。',
+        })
       this.set({ ...INTRO, phase: 'expired', message: words })
     } else if (status !== 'failed') this.pollAfter(waitOf(retryAfterSeconds), 0)
     else if (failures + 1 < MOST_FAILURES) this.pollAfter(POLL_RETRY_MS, failures + 1)

@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { type TextKey, useLanguage, useT } from '@/i18n'
 import { intervalWords, scheduleWords, weekdayWord } from '@/tarn/words/tasks'
-import { formatTaskWatchSourceHuman } from '@/tarn/words/watches'
+import { formatWatchSourceHuman } from '@/tarn/words/watches'
 import { Segments } from '@/ui/choices/Segments'
 import { TypedField } from '@/ui/forms/FormField'
 import { haptics } from '@/ui/haptics'
@@ -136,7 +136,7 @@ const WATCHED: Readonly<Record<WatchSourceKind, Watched | null>> = {
 
 function WatchFields({ form, onChange, onPick, hasTitles = false }: WhenFieldsProps) {
   const t = useT()
-  const isZh = useLanguage() === 'zh'
+  const language = useLanguage()
   const source = form.originalWatch?.sources[0]
   const isForeign = watchesForeignSource(form)
   const watched = isForeign ? null : WATCHED[form.watchSourceKind]
@@ -147,7 +147,7 @@ function WatchFields({ form, onChange, onPick, hasTitles = false }: WhenFieldsPr
       <SettingsCard inset={space.xl}>
         {isForeign && source ? (
           // What only the computer can set is shown and stays as it is.
-          <SettingsRow label={t('Watch source')} value={formatTaskWatchSourceHuman(source, isZh)} />
+          <SettingsRow label={t('Watch source')} value={formatWatchSourceHuman(source, language)} />
         ) : (
           <FieldRow field="watchSource" value={t(kind.label)} onPick={onPick} />
         )}

@@ -116,7 +116,7 @@ test('a new time turns on what runs once, which has no switch', () => {
 test('templates that watch begin with what they watch', () => {
   const words = { en: 'Prices', zh: '价格' }
   const template = { title: words, prompt: words, schedule: { kind: 'weekly', timeOfDay: '17:00' } as const }
-  expect(formFromTemplate({ id: 'competitor-price-watch', ...template }, 'p', true, NOW)).toMatchObject({
+  expect(formFromTemplate({ id: 'competitor-price-watch', ...template }, 'p', 'zh', NOW)).toMatchObject({
     name: '价格',
     triggerMode: 'watch',
     watchSourceKind: 'web',

@@ -1,6 +1,7 @@
 // What the forms of a scheduled task edit: one flat record, made of a task, of a template or of nothing.
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { NamedModel } from '@/features/models/modelSettings'
+import type { InEachLanguage, Language } from '@/i18n'
 import { deviceTimezone } from '@/tarn/words/tasks'
 
 /** "hourly" is an interval of its own; "keep" is a schedule that the forms can't show. */
@@ -54,14 +55,9 @@ export interface TaskForm {
 /** What a task may be made of. */
 export interface TaskFormTemplate {
   id: string
-  title: TwoLanguages
-  prompt: TwoLanguages
+  title: InEachLanguage
+  prompt: InEachLanguage
   schedule: { kind: 'daily' | 'weekdays' | 'weekly'; timeOfDay: string; dayOfWeek?: number }
-}
-
-interface TwoLanguages {
-  readonly en: string
-  readonly zh: string
 }
 
 export const DEFAULT_CRON = '0 9 * * *'
@@ -171,10 +167,9 @@ const WATCHING_TEMPLATES = new Map<string, Partial<TaskForm>>([
 export function formFromTemplate(
   { id, title, prompt, schedule }: TaskFormTemplate,
   defaultTarget: string,
-  isZh: boolean,
+  language: Language,
   now = new Date(),
 ): TaskForm {
-  const language = isZh ? 'zh' : 'en'
   const blank = formFromTask(null, defaultTarget, now)
   return {
     ...blank,

@@ -13,7 +13,7 @@ export interface FormStart {
 }
 
 export function useFreshForm({ task, template, tarnbotId }: FormStart): TaskForm {
-  const isZh = useLanguage() === 'zh'
+  const language = useLanguage()
   const target = useDefaultTarget(tarnbotId)
   const [now] = useState(() => new Date())
   // A task that was deleted meanwhile still has its words here.
@@ -22,8 +22,10 @@ export function useFreshForm({ task, template, tarnbotId }: FormStart): TaskForm
   const shown = task ?? last
   return useMemo(
     () =>
-      template && !shown ? formFromTemplate(template, target, isZh, now) : formFromTask(shown, target, now),
-    [shown, template, target, isZh, now],
+      template && !shown
+        ? formFromTemplate(template, target, language, now)
+        : formFromTask(shown, target, now),
+    [shown, template, target, language, now],
   )
 }
 

@@ -1,12 +1,12 @@
 // Templates of scheduled tasks, two side by side.
 import { Pressable, StyleSheet, View } from 'react-native'
-import { useLanguage } from '@/i18n'
+import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED } from '@/ui/pressed'
 import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { localizedTemplateText, SCHEDULED_TASK_TEMPLATES, type TaskTemplate } from '../templates'
+import { SCHEDULED_TASK_TEMPLATES, type TaskTemplate } from '../templates'
 
 export function Templates({ onChoose }: { onChoose: (template: TaskTemplate) => void }) {
   return (
@@ -20,9 +20,9 @@ export function Templates({ onChoose }: { onChoose: (template: TaskTemplate) => 
 
 function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: () => void }) {
   const styles = useStyles()
-  const isZh = useLanguage() === 'zh'
+  const t = useT()
   const { ink, muted } = useColors()
-  const title = localizedTemplateText(template.title, isZh)
+  const title = t(template.title)
   return (
     <Pressable
       role="button"
@@ -37,12 +37,12 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
         {title}
       </AppText>
       <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={styles.summary}>
-        {localizedTemplateText(template.summary, isZh)}
+        {t(template.summary)}
       </AppText>
       <View style={styles.when}>
         <Icon name="clock" size={12} color={muted} />
         <AppText variant="caption" tone="inkSecondary" numberOfLines={1} style={styles.meta}>
-          {localizedTemplateText(template.scheduleMeta, isZh)}
+          {t(template.scheduleMeta)}
         </AppText>
       </View>
     </Pressable>

@@ -3,11 +3,10 @@ import type { TaskWatch } from '@tarn/shared/automations/task'
 import { View } from 'react-native'
 import { openNewChat } from '@/features/chat/navigate'
 import { useLanguage, useT } from '@/i18n'
-import { fillPlaceholders } from '@/tarn/words/messages'
 import {
-  formatTaskWatchPredicateHuman,
-  formatTaskWatchSourceHuman,
-  summarizeTaskWatchHuman,
+  formatPredicateHuman,
+  formatWatchSourceHuman,
+  summarizeAutomationWatchHuman,
 } from '@/tarn/words/watches'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
@@ -22,10 +21,9 @@ const CHANGE_STARTER = { en: 'Change the routine "{name}": ', zh: '修改定时�
 export function WatchFacts({ watch, name }: { watch: TaskWatch; name: string }) {
   const t = useT()
   const language = useLanguage()
-  const isZh = language === 'zh'
-  const sources = watch.sources.flatMap(source => formatTaskWatchSourceHuman(source, isZh) ?? []).join(' · ')
+  const sources = watch.sources.flatMap(source => formatWatchSourceHuman(source, language) ?? []).join(' · ')
   const { filter, classify } = watch.eventFilter ?? {}
-  const conditions = (filter ?? []).flatMap(each => formatTaskWatchPredicateHuman(each, isZh) ?? [])
+  const conditions = (filter ?? []).flatMap(each => formatPredicateHuman(each, language) ?? [])
   const percent = Math.round((classify?.minConfidence ?? USUAL_CONFIDENCE) * 100)
   return (
     <>
@@ -33,7 +31,7 @@ export function WatchFacts({ watch, name }: { watch: TaskWatch; name: string }) 
       <SettingsCard inset={space.xl}>
         <LongFact
           label={pageWords(language, 'summary')}
-          value={summarizeTaskWatchHuman(watch, isZh) || sources}
+          value={summarizeAutomationWatchHuman(watch, language) || sources}
         />
         <LongFact label={pageWords(language, 'watches')} value={sources} />
         {conditions.length > 0 && (
@@ -53,7 +51,7 @@ export function WatchFacts({ watch, name }: { watch: TaskWatch; name: string }) 
           label={t('Ask Tarn to adjust rule')}
           onPress={() => {
             haptics.selection()
-            const setupPrompt = fillPlaceholders(CHANGE_STARTER[language], { name })
+            const setupPrompt = t(CHANGE_STARTER, { name })
             openNewChat({ setupAutomation: '1', setupPrompt })
           }}
         />

@@ -1,26 +1,28 @@
 // What only the page of a scheduled task says.
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { type TextKey, t } from '@/i18n'
+import { messagesFrom, type TextKey, t } from '@/i18n'
 import { taskState } from '@/tarn/live/tasks'
 import type { AutomationUsage } from '@/tarn/methods/automations'
-import { messagesFrom } from '@/tarn/words/messages'
 import { dateTimeWords, disabledWords, formatAutomationUsageCost, nextRunWords } from '@/tarn/words/tasks'
 
 export const pageWords = messagesFrom({
-  summary: ['Summary', '摘要'],
-  watches: ['Watches', '关注目标'],
-  onlyWhen: ['Only when', '仅当'],
-  joiner: ['; ', '；'],
-  looksFor: ['Looks for', '查找内容'],
-  matching: ['Matching', '筛选标准'],
-  sureness: ["Keeps items it's at least {percent}% sure match", '保留至少有 {percent}% 把握匹配的内容'],
-  filtered: ['{count} irrelevant checks skipped automatically', '已自动忽略 {count} 条无关检查'],
-  showFiltered: ['Show {count} filtered checks', '查看 {count} 条已自动忽略的检查'],
-  hideFiltered: ['Hide filtered checks', '收起已忽略检查'],
-  show: ['Show', '展开'],
-  hide: ['Hide', '收起'],
-  assistant: ['Assistant', '助手'],
-  memory: ['Memory', '记忆'],
+  summary: { en: 'Summary', zh: '摘要' },
+  watches: { en: 'Watches', zh: '关注目标' },
+  onlyWhen: { en: 'Only when', zh: '仅当' },
+  joiner: { en: '; ', zh: '；' },
+  looksFor: { en: 'Looks for', zh: '查找内容' },
+  matching: { en: 'Matching', zh: '筛选标准' },
+  sureness: {
+    en: "Keeps items it's at least {percent}% sure match",
+    zh: '保留至少有 {percent}% 把握匹配的内容',
+  },
+  filtered: { en: '{count} irrelevant checks skipped automatically', zh: '已自动忽略 {count} 条无关检查' },
+  showFiltered: { en: 'Show {count} filtered checks', zh: '查看 {count} 条已自动忽略的检查' },
+  hideFiltered: { en: 'Hide filtered checks', zh: '收起已忽略检查' },
+  show: { en: 'Show', zh: '展开' },
+  hide: { en: 'Hide', zh: '收起' },
+  assistant: { en: 'Assistant', zh: '助手' },
+  memory: { en: 'Memory', zh: '记忆' },
 })
 
 const STATES: Partial<Record<ReturnType<typeof taskState>, TextKey>> = {

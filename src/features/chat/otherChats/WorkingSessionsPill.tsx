@@ -136,7 +136,6 @@ function useAwaitingApproval(): string {
 /** Those that wait come first. */
 function usePillWords(others: readonly SessionSummary[]): { text: string; spoken: string } {
   const t = useT()
-  const language = useLanguage()
   const awaiting = useAwaitingApproval()
   const [first] = others
   const title = first?.title ?? ''
@@ -147,7 +146,7 @@ function usePillWords(others: readonly SessionSummary[]): { text: string; spoken
   }
   if (waiting === 1) {
     const wish = first?.waiting === 'approval' ? awaiting : t('Waiting for your answer')
-    const text = `${wish}${language === 'zh' ? '：' : ': '}${title}`
+    const text = t({ en: '{wish}: {title}', zh: '{wish}：{title}' }, { wish, title })
     return { text, spoken: text }
   }
   if (others.length > 1) {

@@ -6,7 +6,7 @@ import type { MentionCandidate } from '@/features/composer/mentions/mentions'
 import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
-import { getLanguage, tMaybe } from '@/i18n'
+import { t, tMaybe } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { chatApp } from '@/tarn/appChatReference'
 import type { AppItem, AppSource } from '@/tarn/apps/records'
@@ -93,7 +93,7 @@ const tarnbotCandidate = ({ id, name, color, ...face }: Named): MentionCandidate
   figure: (
     <TarnbotAvatar icon={'icon' in face ? face.icon : face.mascot} color={color} size={20} dotStatus="none" />
   ),
-  subtitle: getLanguage() === 'zh' ? 'Tarnbot 助手' : 'Tarnbot',
+  subtitle: t({ en: 'Tarnbot', zh: 'Tarnbot 助手' }),
   icon: 'sparkle',
   value: id,
 })

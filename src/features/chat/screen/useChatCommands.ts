@@ -24,7 +24,7 @@ export function useChatCommands(options: ChatCommandsOptions) {
   const projectId = projectIdOf(place.project)
 
   const ofAgent = useAgentCommands({ harness, accountId, projectId }, focused)
-  const slashCommands: SlashCommand[] = mergeSlashCommands(ofAgent, language === 'zh')
+  const slashCommands: SlashCommand[] = mergeSlashCommands(ofAgent, language)
   /** False for a command that goes to the agent as text. */
   const onSlashCommand = async (name: string): Promise<boolean> => {
     switch (name) {

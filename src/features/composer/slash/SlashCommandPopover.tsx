@@ -1,6 +1,6 @@
 // Offers the commands that fit what is typed after "/".
 import { View } from 'react-native'
-import { t, useLanguage } from '@/i18n'
+import { t } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { TypingPopover, TypingRow } from '../surface/TypingPopover'
@@ -23,7 +23,7 @@ export function SlashCommandPopover({
   onClose,
   testID = 'slash-command-popover',
 }: SlashCommandPopoverProps) {
-  const tag = useLanguage() === 'zh' ? '扩展' : 'CLI'
+  const tag = t({ en: 'CLI', zh: '扩展' })
   if (!open) return null
   const found = filterSlashCommands(commands, query)
   return (

@@ -1,4 +1,5 @@
 // Commands that begin with "/": the phone's own, and those that the chat's agent offers.
+import type { InEachLanguage, Language } from '@/i18n'
 import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
 import { ranked } from '../ranked'
 
@@ -29,21 +30,21 @@ export function typedCommand(text: string): string | null {
   return /^\/([^\s/]+)$/.exec(text)?.[1]?.toLowerCase() ?? null
 }
 
-const BUILT_IN: readonly (readonly [name: string, english: string, chinese: string])[] = [
-  ['compact', 'Compact conversation context', '压缩上下文'],
-  ['model', 'Switch agent or model', '切换智能体或模型'],
-  ['plan', 'Enter plan mode before acting', '先制定计划再动手'],
-  ['fork', 'Fork conversation from here', '从当前位置分叉对话'],
-  ['review', 'Review current changes', '代码审查当前改动'],
-  ['status', 'Inspect context and session status', '查看上下文与会话状态'],
-  ['clear', 'Start a fresh chat', '清空输入并开始新话题'],
+const BUILT_IN: readonly (readonly [name: string, description: InEachLanguage])[] = [
+  ['compact', { en: 'Compact conversation context', zh: '压缩上下文' }],
+  ['model', { en: 'Switch agent or model', zh: '切换智能体或模型' }],
+  ['plan', { en: 'Enter plan mode before acting', zh: '先制定计划再动手' }],
+  ['fork', { en: 'Fork conversation from here', zh: '从当前位置分叉对话' }],
+  ['review', { en: 'Review current changes', zh: '代码审查当前改动' }],
+  ['status', { en: 'Inspect context and session status', zh: '查看上下文与会话状态' }],
+  ['clear', { en: 'Start a fresh chat', zh: '清空输入并开始新话题' }],
 ]
 
-export function defaultSlashCommands(isChinese: boolean): SlashCommand[] {
-  return BUILT_IN.map(([name, english, chinese]) => ({
+export function defaultSlashCommands(language: Language): SlashCommand[] {
+  return BUILT_IN.map(([name, description]) => ({
     id: `builtin:${name}`,
     name,
-    description: isChinese ? chinese : english,
+    description: description[language],
     source: 'builtin',
   }))
 }
@@ -51,10 +52,10 @@ export function defaultSlashCommands(isChinese: boolean): SlashCommand[] {
 /** The phone's own come first and win over others of their name. `own` names those that the chat can run. */
 export function mergeSlashCommands(
   offered: readonly ProviderCommand[],
-  isChinese: boolean,
+  language: Language,
   own?: readonly string[],
 ): SlashCommand[] {
-  const commands = defaultSlashCommands(isChinese).filter(({ name }) => !own || own.includes(name))
+  const commands = defaultSlashCommands(language).filter(({ name }) => !own || own.includes(name))
   const known = new Set(commands.map(({ name }) => name))
   for (const { name: rawName, description, argumentHint } of offered) {
     const name = rawName.trim().replace(/^\/+/, '')
@@ -64,7 +65,7 @@ export function mergeSlashCommands(
     commands.push({
       id: `provider:${key}`,
       name,
-      description: description?.trim() || (isChinese ? '智能体指令' : 'Provider command'),
+      description: description?.trim() || { en: 'Provider command', zh: '智能体指令' }[language],
       source: 'provider',
       ...(argumentHint && { argumentHint }),
     })

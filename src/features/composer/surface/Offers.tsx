@@ -24,7 +24,7 @@ export function Offers({
   onBrowseApps,
 }: OffersProps) {
   const { mentionsForced, closedMention, closedSlash } = useCompositionState(composition)
-  const isChinese = useLanguage() === 'zh'
+  const language = useLanguage()
   const mention = useActive(composition, detectActiveMention)
   const slash = useActive(composition, detectActiveSlashCommand)
   const mentions = !blocked && (mentionsForced || (mention !== null && mention.start !== closedMention))
@@ -44,7 +44,7 @@ export function Offers({
       <SlashCommandPopover
         open={commands}
         query={slash?.query ?? ''}
-        commands={slashCommands ?? defaultSlashCommands(isChinese)}
+        commands={slashCommands ?? defaultSlashCommands(language)}
         onSelect={command => choose(composition, command)}
         onClose={() => composition.change({ closedSlash: slash?.start ?? null, keyboard: { wanted: true } })}
       />

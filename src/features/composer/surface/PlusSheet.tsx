@@ -109,7 +109,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
                 )
               }
               label={word('project')}
-              value={project.none && language === 'zh' ? '无' : projectName}
+              value={project.none ? t({ en: 'No project', zh: '无' }) : projectName}
               accessibilityLabel={`${t('Project')}: ${projectName}`}
               onPress={leaveFor(project.onPress)}
             />

@@ -1,20 +1,20 @@
 // What the changes say of branches.
+import { type Language, messagesFrom } from '@/i18n'
 import type { GitStatusSummary } from '@/tarn/methods/git'
-import { type Language, messagesFrom } from '@/tarn/words/messages'
 
 export const branchWords = messagesFrom({
-  branches: ['Branches', '切换或新建分支'],
-  newName: ['New branch name…', '输入新分支名称…'],
-  create: ['Create branch', '新建分支'],
-  createShort: ['Create', '新建'],
-  default: ['default', '默认'],
-  none: ['No local branches found.', '没有可切换的本地分支。'],
-  switch: ['Switch branch', '切换分支'],
-  localOnly: ['Local only', '仅本地'],
-  unpublished: ['Unpublished', '未发布'],
-  synced: ['Synced', '已同步'],
-  notSwitched: ['Could not switch branch', '无法切换分支'],
-  notCreated: ['Could not create branch', '无法创建分支'],
+  branches: { en: 'Branches', zh: '切换或新建分支' },
+  newName: { en: 'New branch name…', zh: '输入新分支名称…' },
+  create: { en: 'Create branch', zh: '新建分支' },
+  createShort: { en: 'Create', zh: '新建' },
+  default: { en: 'default', zh: '默认' },
+  none: { en: 'No local branches found.', zh: '没有可切换的本地分支。' },
+  switch: { en: 'Switch branch', zh: '切换分支' },
+  localOnly: { en: 'Local only', zh: '仅本地' },
+  unpublished: { en: 'Unpublished', zh: '未发布' },
+  synced: { en: 'Synced', zh: '已同步' },
+  notSwitched: { en: 'Could not switch branch', zh: '无法切换分支' },
+  notCreated: { en: 'Could not create branch', zh: '无法创建分支' },
 })
 
 /** "↑2 ↓1": how many commits wait to go up and down. Empty when none does. */

@@ -1,7 +1,7 @@
 // The sheet in which a coordinated project gets its colour and its icon. Each choice is told at once; the sheet stays.
 import { type ReactNode, useState } from 'react'
 import { Pressable, ScrollView, View } from 'react-native'
-import { useLanguage, useT } from '@/i18n'
+import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
@@ -94,7 +94,6 @@ interface ColorsProps {
 function Colors({ chosen, onChoose }: ColorsProps) {
   const t = useT()
   const styles = useStyles()
-  const names = useLanguage() === 'zh' ? 'labelZh' : 'labelEn'
   return (
     <View role="radiogroup" aria-label={t('Color')} style={styles.colors}>
       <Pressable
@@ -114,7 +113,7 @@ function Colors({ chosen, onChoose }: ColorsProps) {
           <Pressable
             key={swatch.id}
             role="radio"
-            aria-label={swatch[names]}
+            aria-label={t(swatch.label)}
             aria-checked={isChosen}
             hitSlop={space.sm}
             onPress={choose(() => onChoose(swatch.hex))}
@@ -143,7 +142,6 @@ function Icons({ query, icon, color, onChoose }: IconsProps) {
   const t = useT()
   const styles = useStyles()
   const { ink, inkSecondary, surface } = useColors()
-  const names = useLanguage() === 'zh' ? 'labelZh' : 'labelEn'
   const current = resolveProjectIconName(icon)
   const options = filterProjectIcons(query)
   if (options.length === 0)
@@ -164,7 +162,7 @@ function Icons({ query, icon, color, onChoose }: IconsProps) {
           <View key={option.id} style={styles.place}>
             <Pressable
               role="radio"
-              aria-label={option[names]}
+              aria-label={t(option.label)}
               aria-checked={isChosen}
               onPress={choose(() => onChoose(option.id))}
               style={({ pressed }) => [styles.cell, isChosen && chosenLook, pressed && PRESSED]}

@@ -14,7 +14,7 @@ export function thinkingWords(value: string, label: string): string {
   const name = names.includes('ultracode') ? 'ultracode' : names.find(each => WORDS.has(each))
   const word = name && WORDS.get(name)
   if (word) return phoneWord(word, getLanguage())
-  if (/^auto\b/i.test(label.trim())) return getLanguage() === 'zh' ? '自动（由 Tarn 决定）' : label
+  if (/^auto\b/i.test(label.trim())) return { en: label, zh: '自动（由 Tarn 决定）' }[getLanguage()]
   return tMaybe(label)
 }
 

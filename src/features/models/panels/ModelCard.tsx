@@ -18,14 +18,14 @@ export interface ModelCardProps {
 
 export function ModelCard(props: ModelCardProps) {
   const { rows, choice, onChoose, described = false, disabled, label, testID } = props
-  const isZh = useLanguage() === 'zh'
+  const language = useLanguage()
   return (
     <ChoiceCard radio label={label} testID={testID}>
       {rows.map(row => (
         <RadioRow
           key={`${row.harness}\n${row.id}`}
           label={tMaybe(row.name)}
-          detail={described ? modelDescription(row, isZh) : null}
+          detail={described ? modelDescription(row, language) : null}
           // The model that the default row stands for is in the list too, and carries the mark.
           checked={!row.isDefaultRow && isSameCatalogModel(row, choice)}
           disabled={disabled}

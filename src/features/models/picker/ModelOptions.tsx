@@ -18,13 +18,13 @@ export function ModelOptions({ projectId, sessionId }: { projectId?: string; ses
   const hasAccounts = providerAccounts.length > 0
   const usage = usePickerUsage(picker)
   const t = useT()
-  const isZh = useLanguage() === 'zh'
+  const language = useLanguage()
   return (
     <SettingsPage onRefresh={hasAccounts ? usage.refresh : undefined} refreshing={usage.refreshing}>
       <View style={{ gap: space.xxl }}>
         {options.map(option =>
           option.control === 'slider' ? (
-            <Section key={option.id} title={isZh ? t('How hard to think') : option.label}>
+            <Section key={option.id} title={{ en: option.label, zh: t('How hard to think') }[language]}>
               <EffortChoiceList options={option.choices} value={option.value} onChange={option.onPick} />
             </Section>
           ) : (

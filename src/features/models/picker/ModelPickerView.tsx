@@ -1,6 +1,5 @@
 // The page on which a chat's model is chosen, and everything that belongs to it: agent, effort, access, account and
 // the model's other settings.
-
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
@@ -41,7 +40,7 @@ const NAME = 'model-picker'
 
 export function ModelPickerView(props: ModelPickerViewProps) {
   const { projectId, sessionId, query = '', onChosen, onSubpageChange } = props
-  const isZh = useLanguage() === 'zh'
+  const language = useLanguage()
   const picker = useModelPicker(projectId, sessionId)
   const actions = usePickerActions(picker, { sessionId })
   useModelDiscovery({ ...picker, harness: picker.choice?.harness })
@@ -66,7 +65,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
   const searched = query.trim().toLowerCase()
   const models: ModelRow[] = searched
     ? catalog.models.filter(model => matches(model, searched))
-    : modelsForActiveAccount({ catalog, harness: choice.harness, accountId: picker.accountId, isZh })
+    : modelsForActiveAccount({ catalog, harness: choice.harness, accountId: picker.accountId, language })
   const { primary, other } = searched ? { primary: models, other: [] } : splitPrimaryModels(models)
   return (
     <SettingsPage>

@@ -1,4 +1,5 @@
 // The models that an agent offers, in the order and the two groups in which people choose from them.
+import type { Language } from '@/i18n'
 import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import type { ModelPick } from '../modelSettings'
@@ -42,13 +43,13 @@ export interface ActiveAccount {
   catalog: ModelCatalog
   harness: string
   accountId?: string
-  isZh: boolean
+  language: Language
   /** True unless given. */
   includeDefaultRow?: boolean
 }
 
 export function modelsForActiveAccount(active: ActiveAccount): ModelRow[] {
-  const { catalog, harness, isZh, includeDefaultRow = true } = active
+  const { catalog, harness, language, includeDefaultRow = true } = active
   const chosen = active.accountId === 'default' ? undefined : active.accountId
   const accountId = chosen || selectedAccount(catalog, harness)
   const models = modelsOfAccount(catalog, harness, accountId)
@@ -64,7 +65,7 @@ export function modelsForActiveAccount(active: ActiveAccount): ModelRow[] {
     enabledModelIds: models.map(({ id }) => id),
   })
   const targetModel = models.find(({ id }) => id === served) ?? first
-  const name = isZh ? '默认' : 'Default'
+  const name = { en: 'Default', zh: '默认' }[language]
   return [{ ...targetModel, id: CODEX_DEFAULT_ROW_ID, name, targetModel, isDefaultRow: true }, ...models]
 }
 
@@ -81,19 +82,19 @@ export function splitPrimaryModels<Row extends Pick<ModelEntry, 'id'>>(
 }
 
 const CLAUDE_FAMILIES = [
-  [/\bopus\b/, 'Complex work and everyday tasks', '适用于复杂工作与日常任务'],
-  [/\bfable\b/, 'Hardest reasoning challenges', '应对您最艰巨的挑战'],
-  [/\bsonnet\b/, 'Fast and capable for daily tasks', '处理简单任务效率最高'],
-  [/\bhaiku\b/, 'Fastest for quick answers', '快速解答的最佳选择'],
+  [/\bopus\b/, { en: 'Complex work and everyday tasks', zh: '适用于复杂工作与日常任务' }],
+  [/\bfable\b/, { en: 'Hardest reasoning challenges', zh: '应对您最艰巨的挑战' }],
+  [/\bsonnet\b/, { en: 'Fast and capable for daily tasks', zh: '处理简单任务效率最高' }],
+  [/\bhaiku\b/, { en: 'Fastest for quick answers', zh: '快速解答的最佳选择' }],
 ] as const
 
 /** One line on what a model is for. */
-export function modelDescription(row: ModelRow, isZh: boolean): string | null {
+export function modelDescription(row: ModelRow, language: Language): string | null {
   if (row.isDefaultRow || row.id === 'default' || row.id === CODEX_DEFAULT_ROW_ID) {
-    return isZh ? '推荐模型集' : 'Recommended set of models'
+    return { en: 'Recommended set of models', zh: '推荐模型集' }[language]
   }
   const name = `${row.id} ${row.name}`.toLowerCase()
   const family = row.harness === 'claude' && CLAUDE_FAMILIES.find(([word]) => word.test(name))
-  if (family) return isZh ? family[2] : family[1]
+  if (family) return family[1][language]
   return row.provider?.trim() || null
 }

@@ -40,7 +40,7 @@ const catalogOf = (models: ModelEntry[], more: Partial<ModelCatalog> = {}): Mode
 
 describe('the models to choose from', () => {
   const ids = (catalog: ModelCatalog, harness = 'codex', accountId?: string) =>
-    modelsForActiveAccount({ catalog, harness, accountId, isZh: false }).map(({ id }) => id)
+    modelsForActiveAccount({ catalog, harness, accountId, language: 'en' }).map(({ id }) => id)
 
   test('are those of the account, headed by the default of Codex', () => {
     const catalog = catalogOf([entry('a'), entry('opus', { harness: 'claude' })], {
@@ -59,7 +59,12 @@ describe('the models to choose from', () => {
   test('begin on a managed account with the model that really runs', () => {
     const models = ['unserved', 'gpt-6-luna'].map(id => entry(id, { tarnManaged: true }))
     const catalog = catalogOf(models, { accountLane: 'global' })
-    const [first] = modelsForActiveAccount({ catalog, harness: 'codex', accountId: 'codex_tarn', isZh: true })
+    const [first] = modelsForActiveAccount({
+      catalog,
+      harness: 'codex',
+      accountId: 'codex_tarn',
+      language: 'zh',
+    })
     expect(first).toMatchObject({ name: '默认', isDefaultRow: true, targetModel: { id: 'gpt-6-luna' } })
   })
 
@@ -81,7 +86,7 @@ describe('the models to choose from', () => {
     [entry('x', { provider: '  ' }), null],
     [entry('default'), 'Recommended set of models'],
   ])('%j is described as %j', (row, words) => {
-    expect(modelDescription(row, false)).toBe(words)
+    expect(modelDescription(row, 'en')).toBe(words)
   })
 })
 

@@ -45,7 +45,7 @@ const SEARCH_ABOVE = 15
 
 export function ModelSheetBody(props: ModelSheetBodyProps) {
   const { active, projectId, sessionId, setPanel, query, setQuery, embedded = false, onChosen } = props
-  const isZh = useLanguage() === 'zh'
+  const language = useLanguage()
   const picker = useModelPicker(projectId, sessionId)
   const actions = usePickerActions(picker, { sessionId, warnsOfFullAccess: true })
   useModelDiscovery({ ...picker, harness: picker.choice?.harness }, active)
@@ -72,7 +72,7 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
 
   const searched = query.trim().toLowerCase()
   const { accountId } = picker
-  const models = modelsForActiveAccount({ catalog, harness: choice.harness, accountId, isZh })
+  const models = modelsForActiveAccount({ catalog, harness: choice.harness, accountId, language })
   const ownModels = models.filter(row => !row.isDefaultRow)
   const { primary, other } = searched
     ? { primary: ownModels.filter(row => matches(row, searched)), other: [] }

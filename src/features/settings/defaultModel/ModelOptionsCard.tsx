@@ -26,7 +26,7 @@ interface ModelOptionsCardProps {
 
 export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProps) {
   const t = useT()
-  const isZh = useLanguage() === 'zh'
+  const language = useLanguage()
   const [openId, setOpenId] = useState<string | null>(null)
   const effort = effortSetting(model)
   const fast = fastSetting(model)
@@ -37,7 +37,9 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
   const set = ({ id }: ModelSetting, value: string) =>
     onChange({ ...pick, modelSettings: { ...pick.modelSettings, [id]: value } })
   const labelOf = (setting: ModelSetting) =>
-    isZh && setting === effort ? t('How hard to think') : tMaybe(setting.label)
+    setting === effort
+      ? { en: tMaybe(setting.label), zh: t('How hard to think') }[language]
+      : tMaybe(setting.label)
   const row = (setting: ModelSetting) => {
     const value = settingValue(pick, setting)
     const option = setting.options.find(each => each.value === value)

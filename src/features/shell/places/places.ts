@@ -1,5 +1,5 @@
 // The app's fixed destinations, and which tab an address belongs to.
-import { getLanguage, type TextKey, t } from '@/i18n'
+import { getLanguage, type Language, type TextKey, t } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 import { shellT } from './shellTexts'
 
@@ -55,7 +55,7 @@ const SHARED_NAME_OF: Partial<Record<PlaceId, SharedName>> = {
   apps: 'plugins',
 }
 
-export function placeName(name: SharedName, language: 'en' | 'zh'): string {
+export function placeName(name: SharedName, language: Language): string {
   return PLACE_NAMES[language][name]
 }
 

@@ -1,64 +1,60 @@
 // The short texts of the tab bar, the quick-jump panel, the drawer and a project's page, side by side in both languages.
-import { getLanguage, useLanguage } from '@/i18n'
+import { getLanguage, messagesFrom, type TextVariables, useLanguage } from '@/i18n'
 
-const TEXTS = {
-  'tab.home': ['Chat', '对话'],
-  'tab.computer': ['Computer', '电脑'],
-  'tab.more': ['More', '更多'],
-  'tab.bar': ['Tab bar', '底部导航栏'],
-  'quickJump.recentChats': ['Recent chats', '最近对话'],
-  'quickJump.recentBots': ['Recent assistants', '最近助手'],
-  'quickJump.recentComputer': ['Recent computer sessions', '最近电脑任务'],
-  'quickJump.recentSpace': ['Recent Space items', '最近空间内容'],
-  'quickJump.recentHubs': ['Recent projects', '最近项目'],
-  'quickJump.recentProjects': ['Recent local projects', '最近本地项目'],
-  'quickJump.recentTasks': ['Recent tasks', '最近定时任务'],
-  'quickJump.newChat': ['New chat', '新建对话'],
-  'quickJump.newBot': ['New assistant', '新建助手'],
-  'quickJump.newComputer': ['New computer task', '新建电脑任务'],
-  'quickJump.newSpace': ['New Space doc', '新建空间文档'],
-  'quickJump.newHub': ['New project', '新建项目'],
-  'quickJump.newProject': ['All local projects', '查看本地项目'],
-  'quickJump.newTask': ['New task', '新建定时任务'],
-  'quickJump.openPlace': ['Open {label}', '打开{label}'],
-  'quickJump.emptyChats': ['No recent chats', '暂无最近对话'],
-  'quickJump.emptyBots': ['No assistants yet', '还没有创建助手'],
-  'quickJump.emptyComputer': ['No recent computer sessions', '暂无最近电脑任务'],
-  'quickJump.emptySpace': ['No Space items yet', '空间里还没有内容'],
-  'quickJump.emptyHubs': ['No projects yet', '还没有项目'],
-  'quickJump.emptyGeneric': ['No recent items', '暂无最近记录'],
-  'quickJump.hint': ['Press and hold to quick jump', '长按快速跳转最近项'],
-  'drawer.pinned': ['Pinned', '置顶'],
-  'drawer.chats': ['Chats', '对话'],
-  'drawer.seeAll': ['See all', '查看全部'],
-  'drawer.showMore': ['Show more', '查看更多'],
-  'drawer.showLess': ['Show less', '收起'],
-  'drawer.searchPlaceholder': ['Search chats and history', '搜索对话与内容'],
-  'drawer.searchButton': ['Search', '搜索'],
-  'drawer.newChat': ['New chat', '新建对话'],
-  'drawer.newShort': ['New', '新建'],
-  'drawer.newChatIn': ['New chat in {name}', '在 {name} 中新建对话'],
-  'drawer.openProject': ['Open project', '打开项目'],
-  'drawer.notifyAll': ['Notifications: All activity', '通知：全部消息'],
-  'drawer.notifyNeedsYou': ['Notifications: Needs you only', '通知：仅需我处理'],
-  'drawer.notifyNothing': ['Notifications: Muted', '通知：静音'],
-  'drawer.settings': ['Settings', '设置'],
-  'drawer.online': ['Online', '在线'],
-  'drawer.offline': ['Offline', '离线'],
-  'drawer.collapsePinned': ['Collapse pinned', '收起置顶'],
-  'drawer.expandPinned': ['Expand pinned', '展开置顶'],
-  'project.seeAllChats': ['All chats', '查看全部对话'],
-  'project.allChats': ['All chats', '全部对话'],
-} as const satisfies Record<string, readonly [english: string, chinese: string]>
+const textOf = messagesFrom({
+  'tab.home': { en: 'Chat', zh: '对话' },
+  'tab.computer': { en: 'Computer', zh: '电脑' },
+  'tab.more': { en: 'More', zh: '更多' },
+  'tab.bar': { en: 'Tab bar', zh: '底部导航栏' },
+  'quickJump.recentChats': { en: 'Recent chats', zh: '最近对话' },
+  'quickJump.recentBots': { en: 'Recent assistants', zh: '最近助手' },
+  'quickJump.recentComputer': { en: 'Recent computer sessions', zh: '最近电脑任务' },
+  'quickJump.recentSpace': { en: 'Recent Space items', zh: '最近空间内容' },
+  'quickJump.recentHubs': { en: 'Recent projects', zh: '最近项目' },
+  'quickJump.recentProjects': { en: 'Recent local projects', zh: '最近本地项目' },
+  'quickJump.recentTasks': { en: 'Recent tasks', zh: '最近定时任务' },
+  'quickJump.newChat': { en: 'New chat', zh: '新建对话' },
+  'quickJump.newBot': { en: 'New assistant', zh: '新建助手' },
+  'quickJump.newComputer': { en: 'New computer task', zh: '新建电脑任务' },
+  'quickJump.newSpace': { en: 'New Space doc', zh: '新建空间文档' },
+  'quickJump.newHub': { en: 'New project', zh: '新建项目' },
+  'quickJump.newProject': { en: 'All local projects', zh: '查看本地项目' },
+  'quickJump.newTask': { en: 'New task', zh: '新建定时任务' },
+  'quickJump.openPlace': { en: 'Open {label}', zh: '打开{label}' },
+  'quickJump.emptyChats': { en: 'No recent chats', zh: '暂无最近对话' },
+  'quickJump.emptyBots': { en: 'No assistants yet', zh: '还没有创建助手' },
+  'quickJump.emptyComputer': { en: 'No recent computer sessions', zh: '暂无最近电脑任务' },
+  'quickJump.emptySpace': { en: 'No Space items yet', zh: '空间里还没有内容' },
+  'quickJump.emptyHubs': { en: 'No projects yet', zh: '还没有项目' },
+  'quickJump.emptyGeneric': { en: 'No recent items', zh: '暂无最近记录' },
+  'quickJump.hint': { en: 'Press and hold to quick jump', zh: '长按快速跳转最近项' },
+  'drawer.pinned': { en: 'Pinned', zh: '置顶' },
+  'drawer.chats': { en: 'Chats', zh: '对话' },
+  'drawer.seeAll': { en: 'See all', zh: '查看全部' },
+  'drawer.showMore': { en: 'Show more', zh: '查看更多' },
+  'drawer.showLess': { en: 'Show less', zh: '收起' },
+  'drawer.searchPlaceholder': { en: 'Search chats and history', zh: '搜索对话与内容' },
+  'drawer.searchButton': { en: 'Search', zh: '搜索' },
+  'drawer.newChat': { en: 'New chat', zh: '新建对话' },
+  'drawer.newShort': { en: 'New', zh: '新建' },
+  'drawer.newChatIn': { en: 'New chat in {name}', zh: '在 {name} 中新建对话' },
+  'drawer.openProject': { en: 'Open project', zh: '打开项目' },
+  'drawer.notifyAll': { en: 'Notifications: All activity', zh: '通知：全部消息' },
+  'drawer.notifyNeedsYou': { en: 'Notifications: Needs you only', zh: '通知：仅需我处理' },
+  'drawer.notifyNothing': { en: 'Notifications: Muted', zh: '通知：静音' },
+  'drawer.settings': { en: 'Settings', zh: '设置' },
+  'drawer.online': { en: 'Online', zh: '在线' },
+  'drawer.offline': { en: 'Offline', zh: '离线' },
+  'drawer.collapsePinned': { en: 'Collapse pinned', zh: '收起置顶' },
+  'drawer.expandPinned': { en: 'Expand pinned', zh: '展开置顶' },
+  'project.seeAllChats': { en: 'All chats', zh: '查看全部对话' },
+  'project.allChats': { en: 'All chats', zh: '全部对话' },
+})
 
-export type ShellTextKey = keyof typeof TEXTS
+export type ShellTextKey = Parameters<typeof textOf>[1]
 
-export function shellT(key: ShellTextKey, values?: Readonly<Record<string, string | number>>): string {
-  const text = TEXTS[key][getLanguage() === 'zh' ? 1 : 0]
-  if (!values) return text
-  return text.replace(/\{(\w+)\}/g, (whole, name: string) =>
-    Object.hasOwn(values, name) ? String(values[name]) : whole,
-  )
+export function shellT(key: ShellTextKey, values?: TextVariables): string {
+  return textOf(getLanguage(), key, values)
 }
 
 export function useShellT(): typeof shellT {

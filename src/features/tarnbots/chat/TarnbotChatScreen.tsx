@@ -22,7 +22,7 @@ import {
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
-import { useLanguage, useT } from '@/i18n'
+import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { AccentOverride } from '@/ui/theme/theme'
@@ -48,7 +48,6 @@ export function TarnbotRoute() {
 
 function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const t = useT()
-  const isZh = useLanguage() === 'zh'
   const router = useRouter()
   const { id: tarnbotId, name, mascot, color, status: state } = tarnbot
   const conversationId = tarnbotConversationId(tarnbotId)
@@ -78,7 +77,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
             status={state === 'working' ? 'idle' : state}
           />
         ),
-        label: name || (isZh ? '助手' : 'Assistant'),
+        label: name || t({ en: 'Assistant', zh: '助手' }),
         ...(hasTools && { onPress: openDetails }),
       }}
       {...(hasTools

@@ -1,5 +1,5 @@
 // What can be done with the Tarnbot whose chat is open.
-import { useLanguage, useT } from '@/i18n'
+import { useT } from '@/i18n'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
 
 interface TarnbotMenuProps {
@@ -10,7 +10,6 @@ interface TarnbotMenuProps {
 
 export function TarnbotMenu({ onDetails, onReset, onDelete }: TarnbotMenuProps) {
   const t = useT()
-  const isZh = useLanguage() === 'zh'
   return (
     <GlassMenu
       label={t('More')}
@@ -20,7 +19,7 @@ export function TarnbotMenu({ onDetails, onReset, onDelete }: TarnbotMenuProps) 
         { label: t('View details'), icon: 'info', onPress: onDetails },
         { label: t('Restart'), icon: 'refresh', onPress: onReset },
         {
-          label: isZh ? '删除助手' : 'Delete assistant',
+          label: t({ en: 'Delete assistant', zh: '删除助手' }),
           icon: 'trash',
           destructive: true,
           onPress: onDelete,

@@ -11,11 +11,11 @@ export function useTarnbotCommands({ id: tarnbotId, harness }: Tarnbot, focused:
   const { command } = useConnection()
   const router = useRouter()
   const hasTools = useTarnbotTools()
-  const isChinese = useLanguage() === 'zh'
+  const language = useLanguage()
   const ofAgent = useAgentCommands({ harness, projectId: tarnbotId }, focused)
   const own = ['compact', ...(hasTools ? ['model'] : [])]
   return {
-    slashCommands: mergeSlashCommands(ofAgent, isChinese, own),
+    slashCommands: mergeSlashCommands(ofAgent, language, own),
     /** False for a command that goes to the agent as text. */
     async onSlashCommand(name: string): Promise<boolean> {
       if (!own.includes(name)) return false

@@ -1,7 +1,7 @@
 // What the members of a room are doing, below its last message.
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { useLanguage, useT } from '@/i18n'
+import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import type { RoomDelivery } from '@/tarn/tarnbots/rooms'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -62,7 +62,7 @@ interface HeldMemberRowProps {
 
 export function HeldMemberRow({ member, resuming, onResume }: HeldMemberRowProps) {
   const t = useT()
-  const label = useLanguage() === 'zh' ? '恢复' : t('Resume')
+  const label = t({ en: 'Resume', zh: '恢复' })
   return (
     <MemberRow
       testID={`room-held-${member.id}`}

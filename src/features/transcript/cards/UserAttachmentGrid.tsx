@@ -6,11 +6,10 @@ import { LocalImage } from '@/features/media/LocalImage'
 import { openChatImages } from '@/features/media/openChatImages'
 import { isImage, openFile } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { useLanguage } from '@/i18n'
+import { messagesFrom, useLanguage } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
 import { fileKind } from '@/tarn/files/kinds'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { messagesFrom } from '@/tarn/words/messages'
 import { Icon } from '@/ui/icons/Icon'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
@@ -26,7 +25,7 @@ export interface UserAttachmentGridProps {
   fallbackCount?: number
 }
 
-const words = messagesFrom({ attached: ['{count} attached', '已附 {count} 项文件'] })
+const words = messagesFrom({ attached: { en: '{count} attached', zh: '已附 {count} 项文件' } })
 
 export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }: UserAttachmentGridProps) {
   const styles = useStyles()

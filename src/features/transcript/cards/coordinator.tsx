@@ -1,10 +1,9 @@
 // What a coordinating agent did in a turn: the chats that it started, and what its monitor noticed about them.
 import { StyleSheet, View } from 'react-native'
 import { TranscriptThreadChip, useOpenThread } from '@/features/chat/threads/TranscriptThreadChip'
-import { useLanguage, useT } from '@/i18n'
+import { messagesFrom, useLanguage, useT } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
 import type { CreatedThread, ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinator'
-import { messagesFrom } from '@/tarn/words/messages'
 import { workerPhrase } from '@/tarn/words/workerNotices'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { TarnMark } from '@/ui/artwork/TarnMark'
@@ -14,7 +13,10 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-const places = messagesFrom({ worktree: ['Worktree', '工作树'], local: ['Local', '本地'] })
+const places = messagesFrom({
+  worktree: { en: 'Worktree', zh: '工作树' },
+  local: { en: 'Local', zh: '本地' },
+})
 
 export function TarnThreadCreationCard({ creation }: { creation: ThreadCreation }) {
   const t = useT()

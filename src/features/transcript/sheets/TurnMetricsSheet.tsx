@@ -2,10 +2,9 @@
 import { useState } from 'react'
 import { ScrollView } from 'react-native'
 import { UsageMeterCard } from '@/features/usage/UsageMeterCard'
-import { useLanguage, useT } from '@/i18n'
+import { messagesFrom, useLanguage, useT } from '@/i18n'
 import type { TurnContextWindow } from '@/tarn/conversation/metrics'
 import type { TurnMetrics } from '@/tarn/conversation/types'
-import { messagesFrom } from '@/tarn/words/messages'
 import { formatMetricCount, type MetricStat, turnMetricsSheet } from '@/tarn/words/metrics'
 import { formatClockTime } from '@/tarn/words/times'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -19,9 +18,9 @@ import { contextMeter, totalTokens } from './turnMetrics'
 
 // "Finished" elsewhere is a state; here it is a time, which Chinese says differently.
 const words = messagesFrom({
-  context: ['Context', '上下文'],
-  window: ['Context window', '上下文窗口'],
-  finished: ['Finished', '完成时间'],
+  context: { en: 'Context', zh: '上下文' },
+  window: { en: 'Context window', zh: '上下文窗口' },
+  finished: { en: 'Finished', zh: '完成时间' },
 })
 
 export interface TurnMetricsSheetProps extends TurnContextWindow {

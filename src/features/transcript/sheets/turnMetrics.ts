@@ -1,11 +1,11 @@
 // What a turn's token counts say of its context window.
+import { type Language, messagesFrom } from '@/i18n'
 import type { TurnContextWindow } from '@/tarn/conversation/metrics'
 import type { TurnMetrics } from '@/tarn/conversation/types'
 import { clampUsagePercent, usedPercentFromRatio } from '@/tarn/usage/percent'
-import { type Language, messagesFrom } from '@/tarn/words/messages'
 import { formatMetricCount } from '@/tarn/words/metrics'
 
-const say = messagesFrom({ tokens: ['{count} tokens', '{count} 个 token'] })
+const say = messagesFrom({ tokens: { en: '{count} tokens', zh: '{count} 个 token' } })
 
 export interface ContextMeter {
   usedPercent: number

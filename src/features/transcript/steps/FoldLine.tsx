@@ -1,9 +1,8 @@
 // The work of a running turn in one line, and a line for each background task that still runs.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
-import { useLanguage, useT } from '@/i18n'
+import { messagesFrom, useLanguage, useT } from '@/i18n'
 import type { HeaderItem, LiveHeaderItem, WorkItem, WorkStep } from '@/tarn/conversation/types'
-import { messagesFrom } from '@/tarn/words/messages'
 import { workSteps } from '@/tarn/words/stepIcons'
 import { stepText } from '@/tarn/words/steps'
 import { haptics } from '@/ui/haptics'
@@ -28,7 +27,7 @@ import { useStatusLabel } from './useStatusLabel'
 import { WorkLines } from './WorkLines'
 
 // "Running" elsewhere is the state of one step, which Chinese says differently.
-const heading = messagesFrom({ running: ['Running', '正在运行'] })
+const heading = messagesFrom({ running: { en: 'Running', zh: '正在运行' } })
 
 export function FoldLine({ item }: { item: HeaderItem | WorkItem }) {
   if (!item.live) return <WorkLines item={item} />

@@ -1,5 +1,6 @@
 // The plugins that come with the workspace, as items: the guide, the developer plugin, those for media, and the
 // catalog where the computer doesn't list it itself.
+import type { InEachLanguage, Language } from '@/i18n'
 import { pluginShelf } from '../pluginItems'
 import type { AppItem } from '../records'
 import { hostOf, webLinks, webUrl } from '../webAddress'
@@ -21,8 +22,11 @@ import {
   tarnPluginCatalogPluginId,
 } from './pluginCatalog'
 
-export const copyIn = <Copy>(copies: Readonly<Record<keyof LocalizedText, Copy>>, language: string): Copy =>
-  language === 'zh' ? copies.zhCN : copies.en
+/** What the desktop has too keeps the names that it has there. */
+const COPY_OF: InEachLanguage<keyof LocalizedText> = { en: 'en', zh: 'zhCN' }
+
+export const copyIn = <Copy>(copies: Readonly<Record<keyof LocalizedText, Copy>>, language: Language): Copy =>
+  copies[COPY_OF[language]]
 
 type Given = Pick<
   AppItem,
@@ -60,7 +64,7 @@ function removable(
   return { ...shown, featured: true }
 }
 
-export function tarnGuideOfficialAppItem(installed: boolean, language = 'en'): AppItem {
+export function tarnGuideOfficialAppItem(installed: boolean, language: Language = 'en'): AppItem {
   return removable(TARN_GUIDE_PLUGIN_ID, copyIn(TARN_GUIDE_PLUGIN_COPY, language), installed, {
     id: `plugin:tarn:${TARN_GUIDE_PLUGIN_ID}`,
     category: 'productivity',
@@ -69,7 +73,7 @@ export function tarnGuideOfficialAppItem(installed: boolean, language = 'en'): A
   })
 }
 
-export function tarnDeveloperOfficialAppItem(installed: boolean, language = 'en'): AppItem {
+export function tarnDeveloperOfficialAppItem(installed: boolean, language: Language = 'en'): AppItem {
   return removable(TARN_DEVELOPER_PLUGIN_ID, copyIn(TARN_DEVELOPER_PLUGIN_COPY, language), installed, {
     id: `plugin:codex:${TARN_DEVELOPER_PLUGIN_ID}`,
     category: 'developer',
@@ -80,7 +84,7 @@ export function tarnDeveloperOfficialAppItem(installed: boolean, language = 'en'
 
 // ---- Always installed
 
-export function tarnOfficialDefaultAppItems(provider = 'codex', language = 'zh'): AppItem[] {
+export function tarnOfficialDefaultAppItems(provider = 'codex', language: Language = 'zh'): AppItem[] {
   const bundled = (
     pluginName: string,
     rest: Pick<Given, 'name' | 'description' | 'category' | 'keywords'>,
@@ -96,7 +100,6 @@ export function tarnOfficialDefaultAppItems(provider = 'codex', language = 'zh')
       marketplaceName,
     })
   }
-  const inChinese = language === 'zh'
   return [
     ...TARN_MEDIA_PLUGINS.filter(plugin => plugin.defaultInstalled).map(plugin => {
       const { displayName, shortDescription } = copyIn(plugin, language)
@@ -108,8 +111,8 @@ export function tarnOfficialDefaultAppItems(provider = 'codex', language = 'zh')
       })
     }),
     bundled('tarn-plugin-creator', {
-      name: inChinese ? '插件创建器' : 'Plugin Creator',
-      description: inChinese ? '创建和校验插件与技能' : 'Create and validate plugins and skills',
+      name: { en: 'Plugin Creator', zh: '插件创建器' }[language],
+      description: { en: 'Create and validate plugins and skills', zh: '创建和校验插件与技能' }[language],
       category: 'developer',
       keywords: ['plugin-creator', 'tarn-plugin-creator', 'tarn'],
     }),
@@ -121,12 +124,17 @@ export function tarnOfficialDefaultAppItems(provider = 'codex', language = 'zh')
 export function tarnCatalogFallbackPluginItems(
   provider = 'codex',
   label = 'Tarn',
-  language = 'zh',
+  language: Language = 'zh',
 ): AppItem[] {
   return TARN_PLUGIN_CATALOG.map(entry => catalogItem(entry, provider, label, language))
 }
 
-function catalogItem(entry: PluginCatalogEntry, provider: string, label: string, language: string): AppItem {
+function catalogItem(
+  entry: PluginCatalogEntry,
+  provider: string,
+  label: string,
+  language: Language,
+): AppItem {
   const { name, category, websiteUrl } = entry
   const marketplaceName = TARN_PLUGIN_CATALOG_MARKETPLACE_NAME
   const pluginId = tarnPluginCatalogPluginId(name)
@@ -136,7 +144,7 @@ function catalogItem(entry: PluginCatalogEntry, provider: string, label: string,
     ...officialItem({
       id: `plugin:${provider}:${pluginId}`,
       name: entry.displayName,
-      description: (language === 'zh' && entry.zhDescription) || entry.description,
+      description: { en: entry.description, zh: entry.zhDescription || entry.description }[language],
       category: pluginShelf(category),
       state: 'available',
       ref: { kind: 'plugin', provider, pluginId, pluginName: name, marketplacePath: null, marketplaceName },

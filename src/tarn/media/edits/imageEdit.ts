@@ -38,18 +38,20 @@ export function buildEditPromptPayload(action: ImageEditAction, picture: EditedP
 /** The message that asks a chat's agent for the same. It carries the picture, and after it the mask. */
 export function buildChatImageEditInstruction(request: ImageEditRequest, language: Language): string {
   const { prompt, aspectRatio, background, maskImage } = request
-  const isChinese = language === 'zh'
   if (aspectRatio)
-    return isChinese
-      ? `请把这张图调整为 ${aspectRatio} 比例，保持主体和风格一致。`
-      : `Resize this image to ${aspectRatio} while keeping the subject and style consistent.`
+    return {
+      en: `Resize this image to ${aspectRatio} while keeping the subject and style consistent.`,
+      zh: `请把这张图调整为 ${aspectRatio} 比例，保持主体和风格一致。`,
+    }[language]
   if (background === 'transparent')
-    return isChinese
-      ? '请去除这张图的背景，只保留主体（透明背景 PNG）。'
-      : 'Remove the background from this image and keep only the main subject on a transparent background.'
+    return {
+      en: 'Remove the background from this image and keep only the main subject on a transparent background.',
+      zh: '请去除这张图的背景，只保留主体（透明背景 PNG）。',
+    }[language]
   if (maskImage)
-    return isChinese
-      ? `请结合第二张蒙版图（透明区域为选区）修改第一张图片：${prompt}`
-      : `Edit the first image using the second image as the region mask (transparent area marks where to change): ${prompt}`
-  return isChinese ? `请修改这张图片：${prompt}` : `Edit this image: ${prompt}`
+    return {
+      en: `Edit the first image using the second image as the region mask (transparent area marks where to change): ${prompt}`,
+      zh: `请结合第二张蒙版图（透明区域为选区）修改第一张图片：${prompt}`,
+    }[language]
+  return { en: `Edit this image: ${prompt}`, zh: `请修改这张图片：${prompt}` }[language]
 }
