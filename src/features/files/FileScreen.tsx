@@ -6,7 +6,7 @@ import { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
-import { extensionOf, type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
+import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { FileContent } from '@/tarn/methods/textFile'
 import { afterPaint } from '@/ui/activity/afterPaint'
@@ -38,15 +38,8 @@ let prefersPreview = true
 
 type PreviewedText = 'html' | 'csv' | 'markdown'
 
-const PREVIEWED_EXTENSIONS: ReadonlyMap<string, PreviewedText> = new Map([
-  ['html', 'html'],
-  ['htm', 'html'],
-  ['csv', 'csv'],
-  ['tsv', 'csv'],
-  ['md', 'markdown'],
-  ['mdx', 'markdown'],
-  ['markdown', 'markdown'],
-])
+const isPreviewed = (kind: FileKind): kind is PreviewedText =>
+  kind === 'html' || kind === 'csv' || kind === 'markdown'
 
 const isText = (kind: FileKind) => fileViewer(kind) === 'code'
 
@@ -138,8 +131,7 @@ function useLines(text: string | undefined, needsAll: boolean) {
 }
 
 function previewedText(kind: FileKind, path: string): PreviewedText | undefined {
-  if (kind === 'html' || kind === 'csv' || kind === 'markdown') return kind
-  return PREVIEWED_EXTENSIONS.get(extensionOf(path))
+  return [kind, fileKind(path)].find(isPreviewed)
 }
 
 interface TextPreviewProps {

@@ -1,5 +1,6 @@
+import { extensionsOf, FILE_TYPES } from '@tarn/shared/fileTypes'
 import { expect, test } from 'vitest'
-import { extensionOf, fileKind, formatFileSize, KNOWN_EXTENSIONS, mimeTypeFor } from './kinds'
+import { extensionOf, fileKind, formatFileSize, mimeTypeFor } from './kinds'
 
 test.each([
   ['archive.tar.gz', 'gz'],
@@ -46,6 +47,7 @@ test.each([
   [Number.NaN, ''],
 ])('%d bytes read "%s"', (bytes, text) => expect(formatFileSize(bytes)).toBe(text))
 
-test('no extension has two kinds', () => {
-  expect(KNOWN_EXTENSIONS).toHaveLength(59)
+test('no extension stands in two rows', () => {
+  const all = FILE_TYPES.flatMap(extensionsOf)
+  expect(all.filter((extension, at) => all.indexOf(extension) !== at)).toEqual([])
 })

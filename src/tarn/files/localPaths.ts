@@ -1,5 +1,6 @@
 // Reads one piece of an agent's text as a path on the computer: POSIX, with a drive letter, or a share.
-import { extensionOf, fileNameOf, KNOWN_EXTENSIONS } from './kinds'
+import { extensionsOf, FILE_TYPES } from '@tarn/shared/fileTypes'
+import { extensionOf, fileNameOf } from './kinds'
 
 export interface PathPosition {
   path: string
@@ -26,7 +27,7 @@ const KNOWN_NAMES: ReadonlySet<string> = new Set([
 
 /** Extensions under which an agent leaves something worth opening. */
 export const KNOWN_OUTPUT_EXTENSIONS: ReadonlySet<string> = new Set([
-  ...KNOWN_EXTENSIONS,
+  ...FILE_TYPES.filter(({ kind }) => kind).flatMap(extensionsOf),
   ...`xlsm ts tsx mts cts js jsx mjs cjs py pyi rs go java kt kts c cc cpp cxx h hpp cs rb php swift sh bash zsh
   fish ps1 psm1 psd1 bat cmd sql graphql gql css scss sass less json jsonc json5 yaml yml toml ini conf cfg xml
   vue svelte astro env lock ipynb tex srt vtt`.split(/\s+/),

@@ -1,4 +1,5 @@
 // What a file's name says of it: a type word, and from that the picture it is shown with.
+import { FILE_TYPES, fileTypeOf } from '@tarn/shared/fileTypes'
 
 /** Turns { type word: names } into a lookup by name; files may well be called "constructor". */
 function byName(types: Readonly<Record<string, readonly string[]>>): ReadonlyMap<string, string> {
@@ -40,35 +41,6 @@ const WELL_KNOWN_FILE_TYPES = byName({
     '.env.test',
     '.env.example',
   ],
-})
-
-const EXTENSION_FILE_TYPES = byName({
-  typescript: ['ts', 'mts', 'cts', 'd.ts'],
-  react: ['tsx', 'jsx'],
-  javascript: ['js', 'mjs', 'cjs'],
-  json: ['json', 'json5', 'jsonc'],
-  markdown: ['md', 'mdx', 'mdc', 'markdown'],
-  phyton: ['py', 'pyi', 'pyc', 'pyw'],
-  rust: ['rs'],
-  php: ['php', 'phtml'],
-  java: ['java'],
-  c: ['c', 'h'],
-  vue: ['vue'],
-  svelte: ['svelte'],
-  'settings-gear-1': ['yml', 'yaml', 'toml', 'ini', 'conf', 'cfg', 'env'],
-  'file-text': ['txt', 'log'],
-  'file-chart': ['csv', 'tsv', 'xls', 'xlsx', 'ods'],
-  'page-text': ['rtf', 'doc', 'docx', 'odt', 'ppt', 'pptx', 'odp'],
-  'calendar-days': ['ics', 'ifb', 'vcs'],
-  console: ['sh', 'bash', 'zsh', 'fish', 'bat', 'ps1', 'psm1', 'psd1'],
-  lock: ['lock'],
-  'file-png': ['png'],
-  'file-jpg': ['jpg', 'jpeg'],
-  'image-alt-text': ['gif', 'webp', 'bmp', 'tiff', 'avif', 'ico', 'svg'],
-  'file-pdf': ['pdf'],
-  'file-zip': ['zip', 'tar', 'gz', 'tgz', 'rar', '7z', 'bz2', 'xz'],
-  video: ['mp4', 'm4v', 'mov', 'webm', 'mkv', 'avi'],
-  audio: ['mp3', 'wav', 'flac', 'ogg', 'm4a', 'aac'],
 })
 
 /** For attachments, whose name may say nothing. */
@@ -142,9 +114,8 @@ export const FILE_ICON_GLYPH_NAMES: readonly string[] = [
     DEFAULT_ATTACHMENT_GLYPH,
     ...Object.values(FOLDER_ICON_NAMES),
     ...MIME_FAMILY_GLYPHS.values(),
-    ...[WELL_KNOWN_FILE_TYPES, EXTENSION_FILE_TYPES, MIME_FILE_TYPES].flatMap(types =>
-      [...types.values()].map(glyphOf),
-    ),
+    ...[...WELL_KNOWN_FILE_TYPES.values(), ...MIME_FILE_TYPES.values()].map(glyphOf),
+    ...FILE_TYPES.flatMap(({ icon }) => (icon ? [glyphOf(icon)] : [])),
   ]),
 ].sort()
 
@@ -153,18 +124,9 @@ export function basenameOfPath(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 }
 
-/** The longest extension first: "tar.gz" before "gz". */
-function typeOfExtension(name: string): string | undefined {
-  for (let dot = name.indexOf('.'); dot >= 0 && dot < name.length - 1; dot = name.indexOf('.', dot + 1)) {
-    const type = EXTENSION_FILE_TYPES.get(name.slice(dot + 1))
-    if (type) return type
-  }
-  return undefined
-}
-
 function knownFileType(path: string): string | undefined {
   const name = basenameOfPath(path).toLowerCase()
-  return WELL_KNOWN_FILE_TYPES.get(name) ?? typeOfExtension(name)
+  return WELL_KNOWN_FILE_TYPES.get(name) ?? fileTypeOf(/\.([^.]+)$/.exec(name)?.[1] ?? '')?.icon
 }
 
 export function getFileTypeName(path: string): string {

@@ -1,5 +1,6 @@
 // What a message can carry, and what kind of file something is.
 import { t } from '@/i18n'
+import { mimeTypeFor, UNKNOWN_MIME } from '@/tarn/files/kinds'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import { tell } from '@/ui/dialogs/dialogQueue'
 
@@ -50,29 +51,10 @@ export function limitsLine(): string {
   })
 }
 
-const UNKNOWN = 'application/octet-stream'
-
-const TYPES = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['gif', 'image/gif'],
-  ['webp', 'image/webp'],
-  ['heic', 'image/heic'],
-  ['heif', 'image/heif'],
-  ['pdf', 'application/pdf'],
-  ['txt', 'text/plain'],
-  ['md', 'text/markdown'],
-  ['csv', 'text/csv'],
-  ['json', 'application/json'],
-  ['html', 'text/html'],
-  ['zip', 'application/zip'],
-])
-
 /** Goes by the name where the picker does not know. */
 export function mimeFor(name: string, mimeType?: string): string {
-  if (mimeType && mimeType !== UNKNOWN) return mimeType
-  return TYPES.get(name.slice(name.lastIndexOf('.') + 1).toLowerCase()) ?? UNKNOWN
+  if (mimeType && mimeType !== UNKNOWN_MIME) return mimeType
+  return mimeTypeFor(name)
 }
 
 export const isHeic = (mimeType: string) => /^image\/hei[cf]$/i.test(mimeType)

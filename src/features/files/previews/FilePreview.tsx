@@ -12,7 +12,7 @@ import { RemoteImage } from '@/features/media/RemoteImage'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useMediaSource } from '@/features/media/useMediaSource'
 import { useT } from '@/i18n'
-import { extensionOf, type FileKind } from '@/tarn/files/kinds'
+import { type FileKind, fileKind } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { DocumentView } from '../DocumentView'
@@ -29,12 +29,6 @@ interface PreviewProps {
 
 type Preview = (props: PreviewProps) => React.ReactNode
 
-const BY_EXTENSION: ReadonlyMap<string, Preview> = new Map<string, Preview>([
-  ...['html', 'htm'].map(each => [each, PagePreview] as const),
-  ['pdf', PdfFilePreview],
-  ...['docx', 'xlsx', 'xlsm', 'pptx', 'csv', 'tsv'].map(each => [each, StructuredDocPreview] as const),
-])
-
 const BY_KIND: Partial<Record<FileKind, Preview>> = {
   html: PagePreview,
   pdf: PdfFilePreview,
@@ -49,7 +43,8 @@ const BY_KIND: Partial<Record<FileKind, Preview>> = {
 
 /** `kind` is what the file proved to be: one that is no text may have the name of one. */
 export function FilePreview({ file, kind }: PreviewProps) {
-  const Shown = BY_KIND[kind] ?? BY_EXTENSION.get(extensionOf(file.name)) ?? FileSummary
+  const named = /\.xlsm$/i.test(file.name) ? 'excel' : fileKind(file.name)
+  const Shown = BY_KIND[kind] ?? BY_KIND[named] ?? FileSummary
   return <Shown file={file} kind={kind} />
 }
 
