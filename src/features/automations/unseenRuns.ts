@@ -1,5 +1,5 @@
 // How many runs of scheduled tasks ended without the user having looked.
-import { useFollowed } from '@/features/connection/useFollowed'
+import { useFollowedPart } from '@/features/connection/useFollowed'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import { unreadRunCount } from '@/tarn/live/tasks'
 import { oncePer } from '@/tarn/once'
@@ -9,5 +9,5 @@ const countOf = oncePer(unreadRunCount)
 /** The home shows it, whose first frame must not wait for a computer's whole past. */
 export function useUnseenRuns(): number {
   const painted = usePostFirstPaint()
-  return useFollowed(painted ? 'tasks' : null, state => (state ? countOf(state) : 0))
+  return useFollowedPart(painted ? 'tasks' : null, state => (state ? countOf(state) : 0))
 }

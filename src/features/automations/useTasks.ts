@@ -1,5 +1,4 @@
 // The computer's scheduled tasks and their runs, followed while a screen shows them.
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useFollowed } from '@/features/connection/useFollowed'
 import { EMPTY_TASKS, type TaskSnapshot } from '@/tarn/live/tasks'
 
@@ -12,11 +11,6 @@ export interface FollowedTasks {
 }
 
 export function useTasks(): FollowedTasks {
-  const loaded = useFollowed('tasks', state => state !== null)
-  const failure = useFollowed('tasks', (_, { error }) => error)
-  return {
-    snapshot: useFollowed('tasks', state => state ?? EMPTY_TASKS),
-    loaded,
-    error: useWhyMissing(loaded, failure),
-  }
+  const { data, error } = useFollowed('tasks')
+  return { snapshot: data ?? EMPTY_TASKS, loaded: data !== null, error }
 }

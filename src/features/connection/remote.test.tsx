@@ -86,21 +86,21 @@ test('what is polled waits for pairing and link, is asked at once when the link 
   await show(<Git key="one" />)
   await become({ pairing })
   expect(asked).toHaveLength(0)
-  expect(polled).toMatchObject({ answer: null, error: null })
+  expect(polled).toMatchObject({ data: null, error: null })
   await become({ lostAt: Date.now() })
   await pass(10_000)
   expect(polled.error).toContain("isn't saved on this phone yet")
 
   await become({ connected: true, lostAt: null })
   await act(async () => asked[0]?.answer({ files: 3 }))
-  expect(polled).toMatchObject({ answer: { files: 3 }, error: null })
-  const held = polled.answer
+  expect(polled).toMatchObject({ data: { files: 3 }, error: null })
+  const held = polled.data
   await pass(10_000)
   await act(async () => asked[1]?.answer({ files: 3 }))
-  expect(polled.answer).toBe(held)
+  expect(polled.data).toBe(held)
   await pass(10_000)
   await act(async () => asked[2]?.fail(new Error('at capacity')))
-  expect(polled).toMatchObject({ answer: { files: 3 }, error: 'The service is busy right now.' })
+  expect(polled).toMatchObject({ data: { files: 3 }, error: 'The service is busy right now.' })
 
   await become({ connected: false })
   await pass(60_000)
@@ -109,6 +109,6 @@ test('what is polled waits for pairing and link, is asked at once when the link 
   expect(asked).toHaveLength(4)
 
   await show(<Git key="again" />)
-  expect(polled).toMatchObject({ answer: { files: 3 }, error: null })
+  expect(polled).toMatchObject({ data: { files: 3 }, error: null })
   vi.useRealTimers()
 })

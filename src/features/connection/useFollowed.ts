@@ -1,6 +1,5 @@
 // What the computer keeps telling, as screens read it: followed from the first screen on, and shown at once to the
 // next.
-
 import { useMemo, useSyncExternalStore } from 'react'
 import type { Remembered } from '@/tarn/computerMemory'
 import type { Told } from '@/tarn/live/liveState'
@@ -8,8 +7,10 @@ import type { TarnLive } from '@/tarn/live/tarnLive'
 import type { Pairing } from '@/tarn/pairing/records'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { keepFollowed, readKept } from './keptFollowed'
+import type { Reading } from './reading'
 import { adapterFor, computerMemory } from './thisPhone'
 import { useConnection } from './useConnection'
+import { useWhyMissing } from './useConnectionLine'
 
 export type FollowedName = 'tasks' | 'todos'
 type ToldOf<Name extends FollowedName> = ReturnType<TarnLive[Name]['snapshot']>
@@ -30,11 +31,21 @@ const lastKept = new Map<string, unknown>()
 const nothing: Told<null> = { state: null, known: false, error: null }
 const never = () => () => {}
 
+/** The whole of it. It is told by itself, so that nothing asks for it again. */
+export function useFollowed<Name extends FollowedName>(
+  name: Name,
+): Omit<Reading<ToldOf<Name>['state']>, 'refresh'> {
+  const data = useFollowedPart(name, state => state)
+  const failure = useFollowedPart(name, (_, told) => told.error)
+  const error = useWhyMissing(data !== null, failure)
+  return { data, error, loading: data === null && error === null }
+}
+
 /**
  * `select` gives the same as long as nothing changed in it. It gets null while nothing is known. Without a name nothing
  * is followed yet.
  */
-export function useFollowed<Name extends FollowedName, Value>(
+export function useFollowedPart<Name extends FollowedName, Value>(
   name: Name | null,
   select: (state: ToldOf<Name>['state'] | null, told: Told<unknown>) => Value,
 ): Value {

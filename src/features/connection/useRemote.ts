@@ -1,10 +1,10 @@
 // What a screen reads of the computer by one method without parameters: the last answer at once, then a fresh one,
 // and another whenever the link comes back.
-
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Command, CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { keepAnswer, questionKey, useAnswer } from './answers'
+import type { Reading } from './reading'
 import { useConnection } from './useConnection'
 import { useWhyMissing } from './useConnectionLine'
 import { useWhenBack } from './useWhenBack'
@@ -14,13 +14,9 @@ export type Readable = {
   [Name in CommandName]: Record<never, never> extends ParamsOf<Name> ? Name : never
 }[CommandName]
 
-export interface Remote<Name extends Readable> {
-  /** Null before the first answer; a failure leaves it as it was. */
-  data: ReplyOf<Name> | null
-  /** Why there is no answer, or no fresh one, to be shown; null while one may come. */
-  error: string | null
+export interface Remote<Name extends Readable> extends Reading<ReplyOf<Name>> {
+  /** Also while something known is read anew. */
   loading: boolean
-  /** Never rejects; resolves when the answer is shown. */
   refresh: (params?: ParamsOf<Name>) => Promise<void>
   /** Shows an answer that came another way. */
   set: (data: ReplyOf<Name>) => void

@@ -5,6 +5,7 @@ import { use, useEffect, useMemo, useState } from 'react'
 import { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { Markdown } from '@/features/markdown/Markdown'
+import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
 import type { MediaFile } from '@/tarn/files/mediaRef'
@@ -24,7 +25,6 @@ import { HtmlFilePreview } from './previews/HtmlFilePreview'
 import { PreviewLoader } from './previews/PreviewLoader'
 import { useOpenInSystem } from './previews/useOpenInSystem'
 import { splitPath } from './splitPath'
-import { useFileContent } from './useFileContent'
 import { useHighlighted } from './useHighlighted'
 
 interface FileScreenProps {
@@ -47,7 +47,9 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const t = useT()
   const { sheet } = useColors()
   const namedKind = fileKind(file.name, file.mimeType)
-  const { content, error } = useFileContent(file, isText(namedKind))
+  const { ref, name: fileName } = file
+  const question = isText(namedKind) ? { ref, name: fileName } : null
+  const { data: content, error } = useMediaCommand('project.file', question)
   const [wrap, toggleWrap] = useWrapPreference()
   const [preview, setPreview] = useState(prefersPreview && !line)
   const { open } = useOpenInSystem(file)
@@ -137,7 +139,7 @@ function previewedText(kind: FileKind, path: string): PreviewedText | undefined 
 interface TextPreviewProps {
   file: MediaFile
   as: PreviewedText
-  content?: FileContent
+  content: FileContent | null
   error?: string | null
 }
 

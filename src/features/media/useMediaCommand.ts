@@ -1,5 +1,6 @@
 // One question to the computer for as long as a view is shown, as for the address of a preview.
 import { useEffect, useState } from 'react'
+import type { Reading } from '@/features/connection/reading'
 import { useConnected } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useWhenOnline } from '@/features/connection/useWhenOnline'
@@ -7,10 +8,7 @@ import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
 import { ask, askAhead } from './askedAhead'
 import { useAsker } from './useMediaSource'
 
-export interface MediaCommandState<Reply> {
-  data: Reply | null
-  error: string | null
-  loading: boolean
+export interface MediaCommandState<Reply> extends Omit<Reading<Reply>, 'refresh'> {
   /** Asks again. */
   retry: () => void
 }

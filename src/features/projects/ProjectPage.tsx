@@ -145,9 +145,9 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
 
 function FilesAndChanges({ project: { id: projectId, branch } }: { project: Project }) {
   const t = useT()
-  const { answer } = usePolled('project.changes', { projectId })
-  const changed = answer?.files.length
-  const shownBranch = answer?.branch || branch
+  const { data } = usePolled('project.changes', { projectId })
+  const changed = data?.files.length
+  const shownBranch = data?.branch || branch
   return (
     <SettingsCard>
       <SettingsRow

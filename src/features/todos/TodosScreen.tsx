@@ -1,5 +1,4 @@
 // What is to be done, for people and agents alike, and the way to what the computer does by itself.
-
 import type { Todo } from '@tarn/shared/automations/todo'
 import { useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
@@ -9,7 +8,6 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useUnseenRuns } from '@/features/automations/unseenRuns'
 import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useFollowed } from '@/features/connection/useFollowed'
 import { OutboxCancel, outgoing, useOutgoing } from '@/features/sessions/outgoing'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -47,12 +45,9 @@ export function TodosScreen() {
   const styles = useStyles()
   const { muted } = useColors()
   const { command } = useConnection()
-  const todos = useFollowed('todos', state => state ?? NONE)
-  const isLoaded = useFollowed('todos', state => state !== null)
-  const error = useWhyMissing(
-    isLoaded,
-    useFollowed('todos', (_, told) => told.error),
-  )
+  const { data, error } = useFollowed('todos')
+  const todos = data ?? NONE
+  const isLoaded = data !== null
   const projects = useInWorkspace(({ allProjects }) => allProjects)
   const lines = useMemo(() => Object.values(groupTodos(todos)).flatMap(linesOf), [todos])
   const [selectedId, setSelectedId] = useState<string | null>(null)

@@ -4,5 +4,5 @@ import { usePolled } from '@/features/connection/usePolled'
 /** 0 while it is not known. */
 export function useChangedFiles(projectId: string, enabled: boolean, worktreePath?: string): number {
   const place = { projectId, ...(worktreePath && { worktreePath }) }
-  return usePolled('project.git', enabled ? place : null).answer?.files ?? 0
+  return usePolled('project.git', enabled ? place : null).data?.files ?? 0
 }

@@ -13,6 +13,7 @@ import { useTopFor } from '@/ui/lists/useTopFor'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { AppText } from '@/ui/text/AppText'
 import { inMiddle, MAX_FONT_SCALE, sizes, space, useColors, widths } from '@/ui/theme/theme'
+import { usePull } from '@/ui/usePull'
 import { LineRow, lineAt, MatchRow, TREE_ROW, TreeRow } from './FileRows'
 import { FileSearchBar, SEARCH_BAR } from './FileSearchBar'
 import type { FileTreeRow } from './folderTree'
@@ -61,12 +62,8 @@ function Tree({ folder }: { folder: WorkingFolder }) {
   const room = useListRoom()
   const whyAway = useNothingSaved()
   const { rows, ready, error, toggle, refresh } = useFileTree(folder)
-  const [refreshing, setRefreshing] = useState(false)
+  const pull = usePull(refresh)
   const height = TREE_ROW * Math.min(useWindowDimensions().fontScale, MAX_FONT_SCALE)
-  const pull = () => {
-    setRefreshing(true)
-    void refresh().then(() => setRefreshing(false))
-  }
   const press = (row: FileTreeRow) =>
     row.entry.isDir ? void toggle(row.path) : openWorkingFile(folder, row.path)
   return (
@@ -95,8 +92,7 @@ function Tree({ folder }: { folder: WorkingFolder }) {
       }
       refreshControl={
         <RefreshControl
-          refreshing={refreshing}
-          onRefresh={pull}
+          {...pull}
           tintColor={accent}
           colors={[accent]}
           progressBackgroundColor={surfaceRaised}

@@ -36,7 +36,7 @@ function Changes({ project, worktreePath }: { project: Project; worktreePath?: s
           headerTitleAlign: 'center',
           headerTitle: () => (
             <CodeHeaderTitle name={t('Changes')}>
-              {changes.answer?.branch || project.branch || project.name}
+              {changes.data?.branch || project.branch || project.name}
             </CodeHeaderTitle>
           ),
           headerLeft: () => <LeaveButton onPress={leaveScreen} />,

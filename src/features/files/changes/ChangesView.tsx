@@ -1,5 +1,4 @@
 // The git screen of a folder: what changed, what of it is staged, the branch, and the next step.
-
 import { useState } from 'react'
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
@@ -33,18 +32,18 @@ interface ChangesViewProps {
 export function ChangesView({ folder, changes }: ChangesViewProps) {
   const t = useT()
   const { pageTop, dockBottom, bareBottom } = useSessionInsets()
-  const { answer, error } = changes
+  const { data, error } = changes
   const git = useProjectGit(folder)
-  const { files, busy, stage, stageAll } = useStaging(answer?.files ?? NO_FILES, git.run, changes.reload)
+  const { files, busy, stage, stageAll } = useStaging(data?.files ?? NO_FILES, git.run, changes.refresh)
   const [commits, setCommits] = useState(false)
   const staged = files.filter(isStaged)
   const others = files.filter(file => !isStaged(file))
   // A file that was changed again after it was staged goes into the commit as it was then.
   const inCommit = files.filter(file => file.staged)
-  const step = nextStep(files.length, inCommit.length, git.answer)
+  const step = nextStep(files.length, inCommit.length, git.data)
   const reload = () => {
-    changes.reload()
-    git.reload()
+    changes.refresh()
+    git.refresh()
   }
 
   const rows = (list: readonly WorkingFile[]) =>
@@ -61,7 +60,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
           ...PAGE_COLUMN,
         }}
       >
-        {git.answer && <BranchBar folder={folder} status={git.answer} run={git.run} onSwitched={reload} />}
+        {git.data && <BranchBar folder={folder} status={git.data} run={git.run} onSwitched={reload} />}
         {staged.length > 0 && (
           <Section
             title={t('Staged Changes')}
@@ -80,10 +79,10 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
             {rows(others)}
           </Section>
         )}
-        {!answer && error && <Missing reason={error} onRetry={reload} />}
-        {files.length === 0 && (answer || !error) && (
+        {!data && error && <Missing reason={error} onRetry={reload} />}
+        {files.length === 0 && (data || !error) && (
           <View>
-            <Section title={t('Changes')} count={0} loading={!answer} />
+            <Section title={t('Changes')} count={0} loading={!data} />
             {error && <SettingsNote>{error}</SettingsNote>}
           </View>
         )}

@@ -1,5 +1,4 @@
 // The library as the computer keeps it. A change is told to the computer, and shows once it is listed there.
-
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
@@ -7,11 +6,11 @@ import { type TextKey, t } from '@/i18n'
 import { saidFailure } from '@/i18n/failures/saidFailure'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { usePull } from '@/ui/usePull'
 
 export function useLibrary() {
   const { command } = useConnection()
   const { data, error, refresh, set } = useRemote('library.list')
-  const [refreshing, setRefreshing] = useState(false)
   const [syncError, setSyncError] = useState<string | null>(null)
 
   /** `failure` heads the dialog that tells why it could not be done. */
@@ -25,13 +24,10 @@ export function useLibrary() {
     await refresh()
   }
   /** The computer first looks for new files. */
-  const sync = () => {
-    setRefreshing(true)
+  const { refreshing, onRefresh: sync } = usePull(() => {
     setSyncError(null)
-    command('library.sync', {})
-      .then(set, reason => setSyncError(saidFailure(reason)))
-      .finally(() => setRefreshing(false))
-  }
+    return command('library.sync', {}).then(set, reason => setSyncError(saidFailure(reason)))
+  })
   return { library: data, error: syncError ?? error, refreshing, sync, change }
 }
 

@@ -18,6 +18,7 @@ import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { space, useColors } from '@/ui/theme/theme'
 import { useMinute } from '@/ui/time/useMinute'
+import { usePull } from '@/ui/usePull'
 import { ActivityRows } from './ActivityRows'
 import { DevicePickerPopover } from './DevicePickerPopover'
 import { badgeLabel, controlWords, recentChats } from './hubWords'
@@ -43,7 +44,6 @@ export function ComputerHubScreen() {
   const choices = useMemo(() => projects.filter(({ container }) => !container), [projects])
   const now = useMinute()
 
-  const [refreshing, setRefreshing] = useState(false)
   const [devices, setDevices] = useState<AnchorRect | null>(null)
   const [waking, setWaking] = useState(false)
   const [text, setText] = useState('')
@@ -52,12 +52,10 @@ export function ComputerHubScreen() {
   const online = connected && !removed
   const badge = badgeLabel(pairing?.identity.origin)
 
-  const reconnect = () => {
-    setRefreshing(true)
+  const { refreshing, onRefresh: reconnect } = usePull(() =>
     // Once the link is back, everything is asked for by itself.
-    const asked = connected ? [refresh(), facts.load()] : [tryLink()]
-    void Promise.allSettled(asked).then(() => setRefreshing(false))
-  }
+    Promise.allSettled(connected ? [refresh(), facts.load()] : [tryLink()]),
+  )
   const wake = () => setWaking(true)
   const write = () => field.current?.focus()
   const openScreen = () => {

@@ -1,5 +1,4 @@
 // Everything that came out of the work on this computer, in one list.
-
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
@@ -29,6 +28,7 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useMinute } from '@/ui/time/useMinute'
+import { usePull } from '@/ui/usePull'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { ageOf } from '../age'
 import { askInNewChat } from '../askTarn'
@@ -58,7 +58,6 @@ export function SpaceHubScreen() {
 
   const [view, setView] = useState(EVERYTHING)
   const [searching, setSearching] = useState(false)
-  const [refreshing, setRefreshing] = useState(false)
   const [creating, setCreating] = useState(false)
   const [menu, setMenu] = useState<{ open: boolean; item: SpaceItemSummary | null }>({
     open: false,
@@ -81,10 +80,7 @@ export function SpaceHubScreen() {
     if (searching) setView(before => ({ ...before, query: '' }))
   })
   const missing = useWhyMissing(state.items !== null, state.error)
-  const refresh = () => {
-    setRefreshing(true)
-    shelf.load().finally(() => setRefreshing(false))
-  }
+  const pull = usePull(() => shelf.load())
 
   const searchLabel = searching ? t('Close search') : t('Search Space')
   const newLabel = t('New')
@@ -127,9 +123,7 @@ export function SpaceHubScreen() {
           paddingBottom: bottom + space.xl,
         }}
         ItemSeparatorComponent={Gap}
-        refreshControl={
-          <RefreshControl refreshing={refreshing} onRefresh={refresh} tintColor={muted} colors={[muted]} />
-        }
+        refreshControl={<RefreshControl {...pull} tintColor={muted} colors={[muted]} />}
         ListHeaderComponent={
           <View style={styles.head}>
             {searching && (
@@ -168,7 +162,7 @@ export function SpaceHubScreen() {
               onCreate={actions.createDocument}
             />
           ) : missing ? (
-            <Missing reason={missing} onRetry={refresh} />
+            <Missing reason={missing} onRetry={pull.onRefresh} />
           ) : (
             <View style={{ gap: space.md }}>
               {[0, 1, 2, 3].map(place => (

@@ -1,6 +1,5 @@
 // The viewer of one item. Whoever shows another item makes another one of these, so that no late answer, no sheet and
 // no half-written note ever reaches an item that it doesn't belong to.
-
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { Missing } from '@/features/connection/Missing'
@@ -55,7 +54,7 @@ const NOTHING: ItemContent = { drafts: [] }
 export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Embedding }) {
   const t = useT()
   const connected = useConnected()
-  const { content, error, loading, refreshing, reload, refresh, adopt } = useItemContent(item)
+  const { content, error, loading, reload, pull, adopt } = useItemContent(item)
   const [sheet, setSheet] = useState<OpenSheet>(null)
   const [previewing, setPreviewing] = useState(false)
   const [boardHtml, setBoardHtml] = useState<string | null>(null)
@@ -151,7 +150,6 @@ export function ItemView({ item, embedded }: { item: CurrentItem; embedded?: Emb
           <Missing reason={error ?? ''} onRetry={reload} />
         </View>
       )
-    const pull = { refreshing, onRefresh: refresh }
     if (kind === 'slides') return <SlidesDeckView slides={slides} {...pull} />
     if (kind === 'sheet')
       return <SheetTableView sheet={firstFilledSheet(workbook)} workbook={workbook} {...pull} />

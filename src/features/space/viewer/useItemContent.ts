@@ -1,18 +1,17 @@
 // The content of the one item that a viewer shows; a viewer of another item has a state of its own.
-
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { t } from '@/i18n'
 import { saidFailure } from '@/i18n/failures/saidFailure'
+import { usePull } from '@/ui/usePull'
 import { type ItemContent, readItemContent, type WantedItem } from '../itemContent'
 
 interface Reading {
   content: ItemContent | null
   error: string | null
   loading: boolean
-  refreshing: boolean
 }
 
 export function useItemContent(wanted: WantedItem) {
@@ -23,7 +22,6 @@ export function useItemContent(wanted: WantedItem) {
     content: item.output ? { output: item.output, drafts: [] } : null,
     error: null,
     loading: true,
-    refreshing: false,
   })
   /** Only the reading that began last may show. */
   const latest = useRef<object | null>(null)
@@ -45,13 +43,10 @@ export function useItemContent(wanted: WantedItem) {
   }, [isPaired, reload])
   useWhenBack(() => void reload())
 
-  const refresh = () => {
-    setReading(now => ({ ...now, refreshing: true }))
-    void reload().finally(() => setReading(now => ({ ...now, refreshing: false })))
-  }
+  const pull = usePull(reload)
   /** Takes over what a change answered. */
   const adopt = (change: Partial<ItemContent>) =>
     setReading(now => ({ ...now, content: { drafts: [], ...now.content, ...change } }))
   const error = useWhyMissing(reading.content !== null, reading.error)
-  return { ...reading, error, loading: reading.loading && error === null, reload, refresh, adopt }
+  return { ...reading, error, loading: reading.loading && error === null, reload, pull, adopt }
 }

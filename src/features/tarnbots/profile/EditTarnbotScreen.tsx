@@ -37,7 +37,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
   const colors = useColors()
   const offline = useOffline()
   const { id: tarnbotId, mascot: face } = tarnbot
-  const { data: profile, error, reload } = useTarnbotProfile(tarnbotId)
+  const { data: profile, error, refresh } = useTarnbotProfile(tarnbotId)
   const { model, harness } = useTarnbotModel(tarnbot)
   // Undefined leaves what the computer says.
   const [picked, setPicked] = useState<string | null>()
@@ -52,7 +52,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
       alertFailure(failure)
       return false
     }
-    await reload()
+    await refresh()
     return true
   })
   const openFile = (file: string) => () =>

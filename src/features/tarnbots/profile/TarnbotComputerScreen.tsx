@@ -6,6 +6,7 @@ import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
+import { usePull } from '@/ui/usePull'
 import { useTarnbotActs } from '../useTarnbot'
 import { NotRead } from './ProfilePieces'
 import { stateLabel, useTarnbotProfile } from './useTarnbotProfile'
@@ -15,7 +16,8 @@ export function TarnbotComputerScreen() {
   const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const { connected, computer } = useConnection()
   const offline = useOffline()
-  const { data: profile, error, refreshing, refresh, reload } = useTarnbotProfile(tarnbotId)
+  const { data: profile, error, refresh } = useTarnbotProfile(tarnbotId)
+  const pull = usePull(refresh)
   const run = useTarnbotActs(tarnbotId)
   if (!profile) {
     return (
@@ -25,9 +27,10 @@ export function TarnbotComputerScreen() {
     )
   }
   const { host, workers, environment, folder } = profile.computer
-  const setPaused = (paused: boolean) => run(paused ? 'tarnbot.pause' : 'tarnbot.resume', () => void reload())
+  const setPaused = (paused: boolean) =>
+    run(paused ? 'tarnbot.pause' : 'tarnbot.resume', () => void refresh())
   return (
-    <SettingsPage onRefresh={refresh} refreshing={refreshing}>
+    <SettingsPage {...pull}>
       <SettingsCard>
         <SettingsRow
           icon={connected ? 'computer' : 'computerOff'}

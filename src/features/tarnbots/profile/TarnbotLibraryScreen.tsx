@@ -1,25 +1,27 @@
 // What a Tarnbot, or a hub, keeps on the computer: folder by folder.
 import { Stack } from 'expo-router'
 import { useConnection } from '@/features/connection/useConnection'
+import { useReading } from '@/features/connection/useReading'
 import { useT } from '@/i18n'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
+import { usePull } from '@/ui/usePull'
 import { LibraryRows } from './LibraryRows'
 import { NotRead } from './ProfilePieces'
-import { useReading } from './useReading'
 
 export function TarnbotLibraryScreen() {
   const t = useT()
   const { tarnbotId = '', path = '' } = useAddressParams<{ tarnbotId?: string; path?: string }>()
   const { command } = useConnection()
-  const { data, error, refreshing, refresh } = useReading(`${tarnbotId}\n${path}`, () =>
+  const { data, error, refresh } = useReading(`${tarnbotId}\n${path}`, () =>
     command('tarnbot.library', { tarnbotId, path }),
   )
+  const pull = usePull(refresh)
   const folder = path.split('/').at(-1)
   return (
-    <SettingsPage onRefresh={refresh} refreshing={refreshing}>
+    <SettingsPage {...pull}>
       {folder ? <Stack.Screen options={{ title: folder, ...androidBackHeader(folder) }} /> : null}
       {data ? (
         <>

@@ -3,6 +3,7 @@ import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
+import { useReading } from '@/features/connection/useReading'
 import { useT } from '@/i18n'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SearchField } from '@/ui/search/SearchField'
@@ -10,23 +11,24 @@ import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/Setti
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
+import { usePull } from '@/ui/usePull'
 import { LibraryRows } from './LibraryRows'
 import { entryWords, parseMemoryRecallEntries } from './memoryEntries'
 import { NotRead } from './ProfilePieces'
-import { useReading } from './useReading'
 
 export function TarnbotMemoryScreen() {
   const t = useT()
   const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const { command } = useConnection()
   const [typed, setTyped] = useState('')
-  const { data, error, refreshing, refresh } = useReading(tarnbotId, async () => {
+  const { data, error, refresh } = useReading(tarnbotId, async () => {
     const [{ text }, { notes }] = await Promise.all([
       command('tarnbot.file', { tarnbotId, file: 'memory' }),
       command('tarnbot.library', { tarnbotId, path: '' }).catch(() => ({ notes: [] })),
     ])
     return { text, notes }
   })
+  const pull = usePull(refresh)
   const query = typed.trim().toLowerCase()
   const text = data?.text ?? ''
   const entries = useMemo(
@@ -35,7 +37,7 @@ export function TarnbotMemoryScreen() {
   )
   const notes = data?.notes.filter(({ name }) => name.toLowerCase().includes(query)) ?? []
   return (
-    <SettingsPage onRefresh={refresh} refreshing={refreshing}>
+    <SettingsPage {...pull}>
       <SearchField
         value={typed}
         onChangeText={setTyped}

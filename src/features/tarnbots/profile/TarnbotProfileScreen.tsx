@@ -17,6 +17,7 @@ import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useIsShown } from '@/ui/useIsShown'
+import { usePull } from '@/ui/usePull'
 import { useTarnbotPrefs } from '../preferences'
 import { TarnbotAvatar } from '../TarnbotAvatar'
 import { confirmDeleteTarnbot, confirmRestart } from '../texts'
@@ -28,7 +29,8 @@ import { stateLabel, useTarnbotProfile } from './useTarnbotProfile'
 export function TarnbotProfileScreen() {
   const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
-  const { data: profile, error, refreshing, refresh } = useTarnbotProfile(tarnbotId)
+  const { data: profile, error, refresh } = useTarnbotProfile(tarnbotId)
+  const pull = usePull(refresh)
   const run = useTarnbotActs(tarnbotId)
   const isShown = useIsShown()
   const act = async (name: TarnbotAct) => {
@@ -37,7 +39,7 @@ export function TarnbotProfileScreen() {
   const remove = () => void run('tarnbot.delete', () => isShown() && leaveScreen())
   if (!tarnbot) return <MissingTarnbot />
   return (
-    <SettingsPage onRefresh={refresh} refreshing={refreshing}>
+    <SettingsPage {...pull}>
       <Identity tarnbot={tarnbot} />
       {profile ? (
         <>

@@ -1,7 +1,8 @@
+import type { Reading } from '@/features/connection/reading'
 import { useConnection } from '@/features/connection/useConnection'
+import { useReading } from '@/features/connection/useReading'
 import type { TextKey } from '@/i18n'
 import type { TarnbotProfile } from '@/tarn/methods/tarnbotFiles'
-import { type Reading, useReading } from './useReading'
 
 export function useTarnbotProfile(tarnbotId: string): Reading<TarnbotProfile> {
   const { command } = useConnection()

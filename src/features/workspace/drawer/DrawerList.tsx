@@ -1,5 +1,4 @@
 // The drawer's list: the places, then projects, pinned things and chats, or what a search has found.
-
 import { type Href, router } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
@@ -19,6 +18,7 @@ import { List } from '@/ui/lists/List'
 import { useTopFor } from '@/ui/lists/useTopFor'
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
+import { usePull } from '@/ui/usePull'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { RecentChat, RecentConversation } from '../recentConversations'
 import type { DrawerPage, DrawerPinnedItem, DrawerProject } from './drawerData'
@@ -134,7 +134,8 @@ export function DrawerList(props: DrawerListProps) {
         )
     }
   }
-  const { refreshing, refresh } = useRefresh()
+  const source = useConnectionSource()
+  const pull = usePull(() => source.value().refresh())
   const list = useTopFor<DrawerRow>(query)
   return (
     <List
@@ -168,8 +169,7 @@ export function DrawerList(props: DrawerListProps) {
       onMomentumScrollEnd={scrolling.onMomentumScrollEnd}
       refreshControl={
         <RefreshControl
-          refreshing={refreshing}
-          onRefresh={refresh}
+          {...pull}
           progressViewOffset={top}
           tintColor={colors.inkSecondary}
           colors={[colors.accent]}
@@ -206,15 +206,4 @@ function useIsUnread(): (row: RecentConversation) => boolean {
     if (row.kind === 'chat') return false
     return row.kind === 'room' ? unreadRooms.has(row.room.id) : tarnbots.has(row.tarnbot.id)
   }
-}
-
-function useRefresh() {
-  const source = useConnectionSource()
-  const [refreshing, setRefreshing] = useState(false)
-  const refresh = async () => {
-    setRefreshing(true)
-    await source.value().refresh()
-    setRefreshing(false)
-  }
-  return { refreshing, refresh: () => void refresh() }
 }

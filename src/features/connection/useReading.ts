@@ -1,31 +1,19 @@
 // What a page reads of the computer: anew whenever it is looked at, and when the link is back.
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useRef, useState } from 'react'
-import { useConnected } from '@/features/connection/useConnection'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
 import { useStableCallback } from '@/ui/useStableCallback'
-
-export interface Reading<Data> {
-  /** Null until it was read. It stays when a later reading fails. */
-  data: Data | null
-  /** Why the latest reading failed, or why there is none. */
-  error: string | null
-  refreshing: boolean
-  /** With the page's own sign that it runs. */
-  refresh: () => void
-  /** Resolves when it was read, or can't be. */
-  reload: () => Promise<void>
-}
+import type { Reading } from './reading'
+import { useConnected } from './useConnection'
+import { useWhyMissing } from './useConnectionLine'
 
 /** `about` names what is read: another begins anew. */
 export function useReading<Data>(about: string, read: () => Promise<Data>): Reading<Data> {
   const latestRead = useStableCallback(read)
   const connected = useConnected()
   const [told, setTold] = useState<{ about: string; data: Data | null; error: string | null }>()
-  const [refreshing, setRefreshing] = useState(false)
   const asked = useRef(0)
 
-  const reload = useCallback(async () => {
+  const refresh = useCallback(async () => {
     const mine = ++asked.current
     const [data, error] = await latestRead().then(
       reply => [reply, null] as const,
@@ -37,19 +25,11 @@ export function useReading<Data>(about: string, read: () => Promise<Data>): Read
 
   useFocusEffect(
     useCallback(() => {
-      if (connected) void reload()
-    }, [connected, reload]),
+      if (connected) void refresh()
+    }, [connected, refresh]),
   )
   const current = told?.about === about ? told : undefined
   const data = current?.data ?? null
-  return {
-    data,
-    error: useWhyMissing(data !== null, current?.error),
-    refreshing,
-    refresh() {
-      setRefreshing(true)
-      void reload().finally(() => setRefreshing(false))
-    },
-    reload,
-  }
+  const error = useWhyMissing(data !== null, current?.error)
+  return { data, error, loading: data === null && error === null, refresh }
 }
