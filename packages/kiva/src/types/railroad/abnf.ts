@@ -1,7 +1,7 @@
 // Grammars in ABNF, as internet standards write them. Here each rule ends with a ";".
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GroupGrammar, parseChoice } from './groups.ts'
+import { type GroupGrammar, parseRule } from './groups.ts'
 import {
   choice,
   nonterminal,
@@ -62,7 +62,6 @@ export const ABNF_TOKENS: readonly TokenDef[] = [
 ]
 
 const kindOf = kindsOf(ABNF_TOKENS)
-const REPEATS = new Set(['ABNF_REPEAT', 'ABNF_EXACT_REPEAT'].map(kindOf))
 
 const bracket = (closer: string, $type: 'AbnfGroup' | 'AbnfOptionalGroup') => ({
   closer: kindOf(closer),
@@ -70,40 +69,31 @@ const bracket = (closer: string, $type: 'AbnfGroup' | 'AbnfOptionalGroup') => ({
 })
 
 const GRAMMAR: GroupGrammar<AbnfElement, AbnfAlternation, AbnfPrimary> = {
+  name: kindOf('ABNF_RULENAME'),
+  defines: [kindOf('=')],
+  end: kindOf(';'),
   separator: kindOf('/'),
+  prefixes: new Set(['ABNF_REPEAT', 'ABNF_EXACT_REPEAT'].map(kindOf)),
   brackets: new Map([
     [kindOf('('), bracket(')', 'AbnfGroup')],
     [kindOf('['), bracket(']', 'AbnfOptionalGroup')],
   ]),
-  continuations: new Set([
-    ...REPEATS,
-    ...['(', '[', 'ABNF_STRING', 'ABNF_NUMVAL', 'ABNF_RULENAME'].map(kindOf),
+  leaves: new Map<number, (text: string) => AbnfPrimary>([
+    [kindOf('ABNF_STRING'), text => ({ $type: 'AbnfStringLiteral', value: text.slice(1, -1) })],
+    [kindOf('ABNF_NUMVAL'), value => ({ $type: 'AbnfNumVal', value })],
+    [kindOf('ABNF_RULENAME'), name => ({ $type: 'AbnfRuleName', name })],
   ]),
+  expected: 'a string, a number, a name, or an opening bracket',
   choice: sequences => ({
     $type: 'AbnfAlternation',
     alternatives: sequences.map(elements => ({ $type: 'AbnfConcatenation', elements })),
   }),
-  readPrefix: parser => (REPEATS.has(parser.kind) ? parser.take() : undefined),
-  readLeaf(parser) {
-    const { kind } = parser
-    if (kind === kindOf('ABNF_STRING'))
-      return { $type: 'AbnfStringLiteral', value: parser.take().slice(1, -1) }
-    if (kind === kindOf('ABNF_NUMVAL')) return { $type: 'AbnfNumVal', value: parser.take() }
-    if (kind === kindOf('ABNF_RULENAME')) return { $type: 'AbnfRuleName', name: parser.take() }
-    return parser.fail('a string, a number, a name, or an opening bracket')
-  },
   addElement(elements, primary, repeat) {
     elements.push({ $type: 'AbnfElement', ...(repeat && { repeat }), primary })
   },
 }
 
-export function parseAbnfRule(parser: TokenParser): { name: string; definition: AbnfNode } {
-  const name = parser.expect(kindOf('ABNF_RULENAME'))
-  parser.expect(kindOf('='))
-  const definition = parseChoice(parser, GRAMMAR)
-  parser.expect(kindOf(';'))
-  return { name, definition }
-}
+export const parseAbnfRule = (parser: TokenParser) => parseRule(parser, GRAMMAR)
 
 export function abnfToExpression(node: AbnfNode, parts: readonly RailroadExpression[]): RailroadExpression {
   switch (node.$type) {

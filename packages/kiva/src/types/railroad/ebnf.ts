@@ -1,7 +1,7 @@
 // Grammars in EBNF, with the signs of its standard and those of regular expressions.
 import type { TokenDef, TokenMatcher } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GroupGrammar, parseChoice } from './groups.ts'
+import { type GroupGrammar, parseRule } from './groups.ts'
 import {
   choice,
   nonterminal,
@@ -117,36 +117,29 @@ const bracket = (closer: string, $type: 'EbnfGroup' | 'EbnfOptional' | 'EbnfRepe
 })
 
 const GRAMMAR: GroupGrammar<EbnfTerm, EbnfChoice, EbnfPrimary> = {
+  name: kindOf('EBNF_ID'),
+  defines: [kindOf('::='), kindOf('=')],
+  end: kindOf(';'),
   separator: kindOf('|'),
+  prefixes: new Set([',', '-'].map(kindOf)),
+  prefixesJoin: true,
   brackets: new Map([
     [kindOf('('), bracket(')', 'EbnfGroup')],
     [kindOf('['), bracket(']', 'EbnfOptional')],
     [kindOf('{'), bracket('}', 'EbnfRepetition')],
   ]),
-  continuations: new Set(
-    [',', '-', '(', '[', '{', 'EBNF_STRING', 'EBNF_ID', 'EBNF_SPECIAL_SEQUENCE'].map(kindOf),
-  ),
+  leaves: new Map<number, (text: string) => EbnfPrimary>([
+    [kindOf('EBNF_STRING'), text => ({ $type: 'EbnfTerminal', value: railroadStringText(text) })],
+    [kindOf('EBNF_ID'), name => ({ $type: 'EbnfNonTerminal', name })],
+    [kindOf('EBNF_SPECIAL_SEQUENCE'), text => ({ $type: 'EbnfSpecial', text: text.slice(1, -1).trim() })],
+  ]),
+  expected: 'a terminal, a name, or an opening bracket',
   choice: sequences => ({
     $type: 'EbnfChoice',
     alternatives: sequences.map(elements => ({ $type: 'EbnfSequence', elements })),
   }),
-  readPrefix(parser, isFirst) {
-    if (isFirst) return undefined
-    if (parser.kind === kindOf('-')) return parser.take()
-    parser.accept(kindOf(','))
-    return undefined
-  },
-  readLeaf(parser) {
-    const { kind } = parser
-    if (kind === kindOf('EBNF_STRING'))
-      return { $type: 'EbnfTerminal', value: railroadStringText(parser.take()) }
-    if (kind === kindOf('EBNF_ID')) return { $type: 'EbnfNonTerminal', name: parser.take() }
-    if (kind === kindOf('EBNF_SPECIAL_SEQUENCE'))
-      return { $type: 'EbnfSpecial', text: parser.take().slice(1, -1).trim() }
-    return parser.fail('a terminal, a name, or an opening bracket')
-  },
-  addElement(elements, primary, exception, parser) {
-    if (exception) elements.at(-1)!.postfixes.push({ $type: 'EbnfExceptionPostfix', except: primary })
+  addElement(elements, primary, prefix, parser) {
+    if (prefix === '-') elements.at(-1)!.postfixes.push({ $type: 'EbnfExceptionPostfix', except: primary })
     else elements.push({ $type: 'EbnfTerm', base: primary, postfixes: [] })
     const { postfixes } = elements.at(-1)!
     for (let postfix = POSTFIXES.get(parser.kind); postfix; postfix = POSTFIXES.get(parser.kind)) {
@@ -156,13 +149,7 @@ const GRAMMAR: GroupGrammar<EbnfTerm, EbnfChoice, EbnfPrimary> = {
   },
 }
 
-export function parseEbnfRule(parser: TokenParser): { name: string; definition: EbnfNode } {
-  const name = parser.expect(kindOf('EBNF_ID'))
-  if (!parser.accept(kindOf('='))) parser.expect(kindOf('::='))
-  const definition = parseChoice(parser, GRAMMAR)
-  parser.expect(kindOf(';'))
-  return { name, definition }
-}
+export const parseEbnfRule = (parser: TokenParser) => parseRule(parser, GRAMMAR)
 
 export function ebnfToExpression(node: EbnfNode, parts: readonly RailroadExpression[]): RailroadExpression {
   switch (node.$type) {

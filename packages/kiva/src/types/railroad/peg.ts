@@ -2,7 +2,7 @@
 import { MARKER_OPEN } from '../../reading/entities.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GroupGrammar, parseChoice } from './groups.ts'
+import { type GroupGrammar, parseRule } from './groups.ts'
 import {
   choice,
   nonterminal,
@@ -75,28 +75,27 @@ export const PEG_TOKENS: readonly TokenDef[] = [
 ]
 
 const kindOf = kindsOf(PEG_TOKENS)
-const PREDICATES = new Set(['&', '!'].map(kindOf))
 const SUFFIXES = new Set(['?', '*', '+'].map(kindOf))
 
 const GRAMMAR: GroupGrammar<PegPrefix, PegOrderedChoice, PegPrimary> = {
+  name: kindOf('PEG_ID'),
+  defines: [kindOf('<-')],
+  end: kindOf(';'),
   separator: kindOf('/'),
+  prefixes: new Set(['&', '!'].map(kindOf)),
   brackets: new Map([
     [kindOf('('), { closer: kindOf(')'), group: element => ({ $type: 'PegGroup', element }) }],
   ]),
-  continuations: new Set([...PREDICATES, ...['(', '.', 'PEG_STRING', 'PEG_ID'].map(kindOf)]),
+  leaves: new Map<number, (text: string) => PegPrimary>([
+    [kindOf('PEG_STRING'), text => ({ $type: 'PegLiteral', value: railroadStringText(text) })],
+    [kindOf('PEG_ID'), name => ({ $type: 'PegIdentifier', name })],
+    [kindOf('.'), dot => ({ $type: 'PegAny', dot })],
+  ]),
+  expected: 'a literal, a name, a dot, or an opening parenthesis',
   choice: sequences => ({
     $type: 'PegOrderedChoice',
     alternatives: sequences.map(elements => ({ $type: 'PegSequence', elements })),
   }),
-  readPrefix: parser => (PREDICATES.has(parser.kind) ? parser.take() : undefined),
-  readLeaf(parser) {
-    const { kind } = parser
-    if (kind === kindOf('PEG_STRING'))
-      return { $type: 'PegLiteral', value: railroadStringText(parser.take()) }
-    if (kind === kindOf('PEG_ID')) return { $type: 'PegIdentifier', name: parser.take() }
-    if (kind === kindOf('.')) return { $type: 'PegAny', dot: parser.take() }
-    return parser.fail('a literal, a name, a dot, or an opening parenthesis')
-  },
   addElement(elements, primary, predicate, parser) {
     const operator = SUFFIXES.has(parser.kind) ? parser.take() : ''
     const suffix: PegSuffix = { $type: 'PegSuffix', primary, ...(operator && { operator }) }
@@ -104,13 +103,7 @@ const GRAMMAR: GroupGrammar<PegPrefix, PegOrderedChoice, PegPrimary> = {
   },
 }
 
-export function parsePegRule(parser: TokenParser): { name: string; definition: PegNode } {
-  const name = parser.expect(kindOf('PEG_ID'))
-  parser.expect(kindOf('<-'))
-  const definition = parseChoice(parser, GRAMMAR)
-  parser.expect(kindOf(';'))
-  return { name, definition }
-}
+export const parsePegRule = (parser: TokenParser) => parseRule(parser, GRAMMAR)
 
 export function pegToExpression(node: PegNode, parts: readonly RailroadExpression[]): RailroadExpression {
   switch (node.$type) {

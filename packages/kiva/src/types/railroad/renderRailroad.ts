@@ -3,6 +3,7 @@ import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/optio
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { BOLD } from '../../drawing/styleBits.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
+import { narrowestDrawing } from '../../render/narrowest.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
@@ -21,11 +22,7 @@ const GAP_BETWEEN_RULES = 18
 
 /** Where it is too wide, sequences go on below. */
 export function renderRailroad(model: RailroadModel, config: DiagramConfig, options: RenderOptions): Drawing {
-  const { maxWidth = 0 } = options
-  const drawing = drawRailroad(model, config, options, false)
-  if (!(maxWidth > 0) || drawing.width <= maxWidth) return drawing
-  const compact = drawRailroad(model, config, options, true)
-  return compact.width < drawing.width ? compact : drawing
+  return narrowestDrawing(options, false, ({ compact }) => drawRailroad(model, config, options, compact))
 }
 
 function drawRailroad(

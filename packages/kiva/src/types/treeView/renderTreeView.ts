@@ -1,6 +1,7 @@
 // Draws a tree of files: a row for each, with lines from every folder to what is in it.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
+import { narrowestDrawing } from '../../render/narrowest.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
@@ -16,11 +17,7 @@ const GUIDE_X = 7
 const GUIDE_CORNER = 4
 
 export function renderTreeView(model: TreeViewModel, config: DiagramConfig, options: RenderOptions): Drawing {
-  const { maxWidth = 0 } = options
-  const drawing = drawTreeView(model, config, options, false)
-  if (!(maxWidth > 0) || drawing.width <= maxWidth) return drawing
-  const compact = drawTreeView(model, config, options, true)
-  return compact.width < drawing.width ? compact : drawing
+  return narrowestDrawing(options, false, ({ compact }) => drawTreeView(model, config, options, compact))
 }
 
 function drawTreeView(
