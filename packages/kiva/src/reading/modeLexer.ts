@@ -1,6 +1,7 @@
 // Cuts a text into tokens where the meaning of a character depends on where it stands, with a stack of modes. It never
 // fails: where no rule fits it ends the list with "INVALID", and the parser says so when it gets there.
 import { isWordChar } from './characters.ts'
+import { skipSpace } from './statements.ts'
 import type { TokenList } from './tokenCursor.ts'
 
 export abstract class ModeLexer<Kind extends string, Mode extends string> {
@@ -83,6 +84,20 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
   protected upTo(kind: Kind, end: RegExp, from = this.at): true {
     end.lastIndex = from
     return this.take(kind, end.exec(this.text)?.index ?? this.text.length)
+  }
+
+  /** White space. With a line feed in it, it becomes one line break, and the blanks behind that stay. */
+  protected lineBreakOrSpace(lineBreak: Kind, mode?: 'leave'): boolean {
+    const end = skipSpace(this.text, this.at)
+    if (end === this.at) return false
+    const lineFeed = this.text.lastIndexOf('\n', end - 1)
+    return lineFeed >= this.at ? this.take(lineBreak, lineFeed + 1, mode) : this.skip(end - this.at)
+  }
+
+  /** It takes the line breaks behind it along. */
+  protected skipCommentLine(): true {
+    const end = this.text.indexOf('\n', this.at)
+    return this.skip((end < 0 ? this.text.length : this.match(/[\n\r]+/y, end)) - this.at)
   }
 
   protected upToLineEnd(kind: Kind): true {

@@ -1,7 +1,7 @@
 // Cuts the text of a block diagram into tokens. It knows no lines, but for the few values that reach to a line's end.
+import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isDigitChar, isWhiteSpaceChar } from '../../reading/characters.ts'
-import { ModeLexer } from '../../reading/modeLexer.ts'
-import { skipSpace } from '../../reading/statements.ts'
+import { type AccessibleTextKind, skipSpace } from '../../reading/statements.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** As error messages name them. */
@@ -27,11 +27,7 @@ export type BlockToken =
   | 'style'
   | 'STYLE_ENTITY_IDS'
   | 'STYLE_DEFINITION_DATA'
-  | 'acc_title'
-  | 'acc_title_value'
-  | 'acc_descr'
-  | 'acc_descr_value'
-  | 'acc_descr_multiline_value'
+  | AccessibleTextKind
   | 'end'
   | 'NODE_DSTART'
   | 'NODE_DEND'
@@ -59,14 +55,9 @@ type Mode =
   | 'className'
   | 'styleIds'
   | 'styleText'
-  | 'accTitle'
-  | 'accDescr'
-  | 'accDescrBlock'
 
 /** The first that fits counts. */
 const KEYWORDS: readonly (readonly [pattern: RegExp, kind: BlockToken, mode?: Mode])[] = [
-  [/accTitle\s*:\s*/y, 'acc_title', 'accTitle'],
-  [/accDescr\s*:\s*/y, 'acc_descr', 'accDescr'],
   [/block-beta(?!\w)/y, 'BLOCK_DIAGRAM_KEY'],
   [/block:/y, 'id-block'],
   [/block(?!\w)/y, 'BLOCK_DIAGRAM_KEY'],
@@ -81,7 +72,7 @@ const KEYWORDS: readonly (readonly [pattern: RegExp, kind: BlockToken, mode?: Mo
 
 /** Most words are none, and begin with another letter. */
 const KEYWORDS_BY_LETTER = new Map(
-  [...'abcdeils'].map(letter => [letter, KEYWORDS.filter(([pattern]) => pattern.source.startsWith(letter))]),
+  [...'bcdeils'].map(letter => [letter, KEYWORDS.filter(([pattern]) => pattern.source.startsWith(letter))]),
 )
 
 /** The token's text is the number in them. */
@@ -91,7 +82,6 @@ const COUNTS: readonly (readonly [pattern: RegExp, kind: BlockToken])[] = [
   [/space(?!\w)/y, 'SPACE_BLOCK'],
 ]
 
-const DESCRIPTION_BLOCK = /accDescr\s*\{\s*/y
 const OPENING = /\((?:-|\[|\(\(?)?|\)\)?|\{\{?|-\)|>|\[[[|(\\/]?/y
 const CLOSING = /\((?:-|\(\(?)?|\)(?:\)\)?|\])?|\}\}?|-\)|\][\])>]?|[\\/]\]/y
 const LINK_PATTERN = '[xo<]?(?:\\.+-[xo>]?|-{2,}[xo>]|-{3,}|={2,}[xo>]|={3,}|-\\.+-[xo>]?)\\s*'
@@ -103,8 +93,9 @@ const ID = /[^\s()\-:<=>[{}]+/y
 const ID_LIST = /\w+(?:,\s*\w+)*/y
 const ARROW_DIRECTION = /(,\s*)?(\s*(?:right|left|x|y|up|down)\s*)/y
 
-class BlockLexer extends ModeLexer<BlockToken, Mode> {
-  protected readonly rules: Record<Mode, () => boolean> = {
+class BlockLexer extends AccessibleTextLexer<BlockToken, Mode> {
+  protected readonly rules: Record<Mode | AccessibleTextMode, () => boolean> = {
+    ...this.accessibleTextRules,
     main: () => this.readStatement(),
     string: () => this.skipAndLeave('"') || this.upTo('STR', /"/g),
     markdown: () => this.readMarkdown(),
@@ -120,20 +111,15 @@ class BlockLexer extends ModeLexer<BlockToken, Mode> {
     className: () => this.upToLineEnd('STYLECLASS'),
     styleIds: () => this.takeAndSwitch(ID_LIST, 'STYLE_ENTITY_IDS', 'styleText'),
     styleText: () => this.upToLineEnd('STYLE_DEFINITION_DATA'),
-    accTitle: () => this.upToLineEnd('acc_title_value'),
-    accDescr: () => this.upToLineEnd('acc_descr_value'),
-    accDescrBlock: () => this.skipAndLeave('}') || this.upTo('acc_descr_multiline_value', /\}/g),
   }
 
-  protected readonly closing: Partial<Record<Mode, BlockToken>> = {
+  protected readonly closing: Partial<Record<Mode | AccessibleTextMode, BlockToken>> = {
+    ...this.accessibleTextClosing,
     main: 'EOF',
     string: 'STR',
     classDefStyles: 'CLASSDEF_STYLEOPTS',
     className: 'STYLECLASS',
     styleText: 'STYLE_DEFINITION_DATA',
-    accTitle: 'acc_title_value',
-    accDescr: 'acc_descr_value',
-    accDescrBlock: 'acc_descr_multiline_value',
   }
 
   private takeMatch(pattern: RegExp, kind: BlockToken, mode?: Mode | 'leave'): boolean {
@@ -182,7 +168,7 @@ class BlockLexer extends ModeLexer<BlockToken, Mode> {
     const { char } = this
     for (const [pattern, kind, mode] of KEYWORDS_BY_LETTER.get(char) ?? [])
       if (this.takeMatch(pattern, kind, mode)) return true
-    if (char === 'a') return this.skipMatch(DESCRIPTION_BLOCK, 'accDescrBlock')
+    if (char === 'a') return this.accessibleText()
     return (char === 'c' || char === 's') && this.readCount()
   }
 

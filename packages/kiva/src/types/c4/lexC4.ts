@@ -1,21 +1,11 @@
 // Cuts the text of a C4 diagram into tokens.
+import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
-import { ModeLexer } from '../../reading/modeLexer.ts'
 import { createDirectionFinder, skipSpace } from '../../reading/statements.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { type C4Token, c4Keywords, isMacro } from './words.ts'
 
-type Mode =
-  | 'initial'
-  | 'afterMacro'
-  | 'attributes'
-  | 'quoted'
-  | 'keyName'
-  | 'afterKey'
-  | 'quotedValue'
-  | 'accTitle'
-  | 'accDescr'
-  | 'accBlock'
+type Mode = 'initial' | 'afterMacro' | 'attributes' | 'quoted' | 'keyName' | 'afterKey' | 'quotedValue'
 
 const LONGEST_KEYWORD = Math.max(...Array.from(c4Keywords.keys(), word => word.length))
 
@@ -23,46 +13,41 @@ export function lexC4(text: string): TokenList<C4Token> {
   return new C4Lexer(text, 'initial').run()
 }
 
-class C4Lexer extends ModeLexer<C4Token, Mode> {
+class C4Lexer extends AccessibleTextLexer<C4Token, Mode> {
   private readonly findDirection = createDirectionFinder(this.text)
 
   protected readonly closing = {
+    ...this.accessibleTextClosing,
     initial: 'EOF',
     afterMacro: 'EOF_IN_STRUCT',
     quoted: 'STR',
-    accTitle: 'acc_title_value',
-    accDescr: 'acc_descr_value',
-    accBlock: 'acc_descr_multiline_value',
   } as const
 
-  protected readonly rules: Record<Mode, () => boolean> = {
+  protected readonly rules: Record<Mode | AccessibleTextMode, () => boolean> = {
+    ...this.accessibleTextRules,
     initial: () => this.initial(),
     afterMacro: () => this.afterMacro(),
     attributes: () => this.attributes(),
-    quoted: () => (this.char === '"' ? this.enter('attributes', 1) : this.upTo('STR', /"/g)),
-    keyName: () => this.upTo('STR_KEY', /=/g) && this.enter('afterKey'),
+    quoted: () => this.skipAndLeave('"') || this.upTo('STR', /"/g),
+    keyName: () => this.upTo('STR_KEY', /=/g) && this.goOn('afterKey'),
     afterKey: () => this.afterKey(),
-    quotedValue: () => (this.char === '"' ? this.enter('attributes', 1) : this.upTo('STR_VALUE', /"/g)),
-    accTitle: () => this.upTo('acc_title_value', /\n/g) && this.enter('initial'),
-    accDescr: () => this.upTo('acc_descr_value', /\n/g) && this.enter('initial'),
-    accBlock: () =>
-      this.char === '}' ? this.enter('initial', 1) : this.upTo('acc_descr_multiline_value', /\}/g),
+    quotedValue: () => this.skipAndLeave('"') || this.upTo('STR_VALUE', /"/g),
   }
 
-  /** No mode stands within another here. */
-  private enter(mode: Mode, length = 0): true {
+  /** In a mode that takes the place of this one. */
+  private goOn(mode: Mode, length = 0): true {
     this.mode = mode
     return this.skip(length)
   }
 
   private initial(): boolean {
-    const { text, at, char } = this
+    const { at, char } = this
     const direction = this.findDirection(at)
     if (direction) return this.take(`direction_${direction.word.toLowerCase()}` as C4Token, direction.end)
     if (char === 't' && this.title()) return true
     if (char === 'a' && (this.toLineEnd('accDescription') || this.accessibleText())) return true
-    if (this.starts('%%')) return this.comment()
-    if (isSpaceChar(text.charCodeAt(at))) return this.space()
+    if (this.starts('%%')) return this.skipCommentLine()
+    if (this.lineBreakOrSpace('NEWLINE')) return true
     if (char === '{') return this.take('LBRACE', at + 1)
     if (char === '}') return this.take('RBRACE', at + 1)
     return this.keyword()
@@ -84,65 +69,39 @@ class C4Lexer extends ModeLexer<C4Token, Mode> {
     return place > said + 1 && this.take(word, place)
   }
 
-  private accessibleText(): boolean {
-    const isTitle = this.starts('accTitle')
-    if (!isTitle && !this.starts('accDescr')) return false
-    const sign = skipSpace(this.text, this.at + 8)
-    const start = skipSpace(this.text, sign + 1)
-    if (this.text[sign] === ':')
-      return (
-        this.take(isTitle ? 'acc_title' : 'acc_descr', start) && this.enter(isTitle ? 'accTitle' : 'accDescr')
-      )
-    return !isTitle && this.text[sign] === '{' && this.enter('accBlock', start - this.at)
-  }
-
-  /** It takes the line break with it. */
-  private comment(): true {
-    const end = this.text.indexOf('\n', this.at)
-    return this.skip((end < 0 ? this.text.length : this.match(/[\n\r]+/y, end)) - this.at)
-  }
-
-  /** Blank lines belong to the line break before them. */
-  private space(): true {
-    const end = skipSpace(this.text, this.at)
-    const lineFeed = this.text.lastIndexOf('\n', end - 1)
-    return lineFeed >= this.at ? this.take('NEWLINE', lineFeed + 1) : this.skip(end - this.at)
-  }
-
   private keyword(): boolean {
     const { text, at } = this
     let end = at
     while (end - at <= LONGEST_KEYWORD && isWordChar(text.charCodeAt(end))) end++
     const token = c4Keywords.get(text.slice(at, end))
     if (!token) return false
-    this.take(token, end)
-    return !isMacro(token) || this.enter('afterMacro')
+    return this.take(token, end, isMacro(token) ? 'afterMacro' : undefined)
   }
 
   private afterMacro(): boolean {
-    if (this.char === ')') return this.enter('initial', 1)
+    if (this.skipAndLeave(')')) return true
     if (this.char !== '(') return false
     const next = this.skipSpaces(this.at + 1)
     if (this.text[next] === ',') this.take('ATTRIBUTE_EMPTY', next + 1)
     else this.skip(1)
-    return this.enter('attributes')
+    return this.goOn('attributes')
   }
 
   private attributes(): boolean {
     const { text, at, char } = this
-    if (char === ')') return this.enter('initial', 1)
+    if (this.skipAndLeave(')')) return true
     if (char === ',') return text[at + 1] === ',' ? this.take('ATTRIBUTE_EMPTY', at + 2) : this.skip(1)
     const next = this.skipSpaces(at)
-    if (text[next] === '$') return this.enter('keyName', next + 1 - at)
+    if (text[next] === '$') return this.skip(next + 1 - at, 'keyName')
     if (text[next] !== '"') return this.upTo('STR', /,/g)
     return text[next + 1] === '"'
       ? this.take('ATTRIBUTE_EMPTY', next + 2)
-      : this.enter('quoted', next + 1 - at)
+      : this.skip(next + 1 - at, 'quoted')
   }
 
   private afterKey(): boolean {
     const quote = this.skipSpaces(this.at + 1)
-    return this.char === '=' && this.text[quote] === '"' && this.enter('quotedValue', quote + 1 - this.at)
+    return this.char === '=' && this.text[quote] === '"' && this.goOn('quotedValue', quote + 1 - this.at)
   }
 
   private skipSpaces(position: number): number {

@@ -1,8 +1,8 @@
 // Cuts the text of a class diagram into tokens.
+import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/letters.ts'
-import { ModeLexer } from '../../reading/modeLexer.ts'
-import { createDirectionFinder, skipSpace } from '../../reading/statements.ts'
+import { type AccessibleTextKind, createDirectionFinder, skipSpace } from '../../reading/statements.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** As error messages name them. */
@@ -18,11 +18,7 @@ export type ClassToken =
   | 'DOT'
   | 'GENERICTYPE'
   | 'LABEL'
-  | 'acc_title'
-  | 'acc_title_value'
-  | 'acc_descr'
-  | 'acc_descr_value'
-  | 'acc_descr_multiline_value'
+  | AccessibleTextKind
   | 'STRUCT_START'
   | 'STRUCT_STOP'
   | 'NAMESPACE'
@@ -73,9 +69,6 @@ type Mode =
   | 'generic'
   | 'callbackName'
   | 'callbackArgs'
-  | 'accTitle'
-  | 'accDescr'
-  | 'accDescrBlock'
   | 'classHeader'
   | 'classBody'
   | 'namespaceHeader'
@@ -127,7 +120,7 @@ export function lexClassDiagram(text: string): TokenList<ClassToken> {
   return new ClassLexer(text, 'initial').run()
 }
 
-class ClassLexer extends ModeLexer<ClassToken, Mode> {
+class ClassLexer extends AccessibleTextLexer<ClassToken, Mode> {
   private readonly findDirection = createDirectionFinder(this.text)
 
   protected readonly closing = {
@@ -137,16 +130,15 @@ class ClassLexer extends ModeLexer<ClassToken, Mode> {
     generic: 'GENERICTYPE',
     callbackName: 'CALLBACK_NAME',
     callbackArgs: 'CALLBACK_ARGS',
-    accTitle: 'acc_title_value',
-    accDescr: 'acc_descr_value',
-    accDescrBlock: 'acc_descr_multiline_value',
+    ...this.accessibleTextClosing,
     classHeader: 'EOF',
     classBody: 'EOF_IN_STRUCT',
     namespaceHeader: 'EOF',
     namespaceBody: 'EOF_IN_STRUCT',
   } as const
 
-  protected readonly rules: Record<Mode, () => boolean> = {
+  protected readonly rules: Record<Mode | AccessibleTextMode, () => boolean> = {
+    ...this.accessibleTextRules,
     initial: () => this.initial(),
     string: () => this.skipAndLeave('"') || this.upTo('STR', /"/g),
     backquote: () =>
@@ -159,20 +151,20 @@ class ClassLexer extends ModeLexer<ClassToken, Mode> {
       this.openString() || this.keyword() || this.skipAndLeave('~') || this.upTo('GENERICTYPE', /~/g),
     callbackName: () => this.callbackName(),
     callbackArgs: () => this.skipAndLeave(')') || this.upTo('CALLBACK_ARGS', /\)/g),
-    accTitle: () => this.upToLineEnd('acc_title_value'),
-    accDescr: () => this.upToLineEnd('acc_descr_value'),
-    accDescrBlock: () => this.skipAndLeave('}') || this.upTo('acc_descr_multiline_value', /\}/g),
     classHeader: () =>
-      this.space(true) || this.closeClassHeader() || this.openBody('classBody') || this.shared(),
+      this.lineBreakOrSpace('NEWLINE', 'leave') ||
+      this.closeClassHeader() ||
+      this.openBody('classBody') ||
+      this.shared(),
     classBody: () => this.classBody(),
     namespaceHeader: () =>
-      this.space(true) ||
+      this.lineBreakOrSpace('NEWLINE', 'leave') ||
       this.openBody('namespaceBody') ||
       (this.char === '}' && this.skip(0, 'leave')) ||
       this.namespace() ||
       this.shared(),
     namespaceBody: () =>
-      this.space(false) ||
+      this.lineBreakOrSpace('NEWLINE') ||
       (this.char === '}' && this.take('STRUCT_STOP', this.at + 1, 'leave')) ||
       this.namespace() ||
       this.edgeState() ||
@@ -181,15 +173,6 @@ class ClassLexer extends ModeLexer<ClassToken, Mode> {
   }
 
   // ---- What several modes share
-
-  /** Blank lines belong to the line break before them. */
-  private space(leavesAtLineBreak: boolean): boolean {
-    const { text, at } = this
-    let [end, lineFeed] = [at, -1]
-    for (; isSpaceChar(text.charCodeAt(end)); end++) if (text[end] === '\n') lineFeed = end
-    if (lineFeed >= 0) return this.take('NEWLINE', lineFeed + 1, leavesAtLineBreak ? 'leave' : undefined)
-    return end > at && this.skip(end - at)
-  }
 
   private openString(): boolean {
     return this.char === '"' && this.skip(1, 'string')
@@ -246,11 +229,8 @@ class ClassLexer extends ModeLexer<ClassToken, Mode> {
   private initial(): boolean {
     const direction = this.findDirection(this.at)
     if (direction) return this.take(`direction_${direction.word.toLowerCase()}` as ClassToken, direction.end)
-    if (this.space(false)) return true
-    if (this.starts('%%')) {
-      const end = this.text.indexOf('\n', this.at)
-      return this.skip((end < 0 ? this.text.length : this.match(/[\n\r]+/y, end)) - this.at)
-    }
+    if (this.lineBreakOrSpace('NEWLINE')) return true
+    if (this.starts('%%')) return this.skipCommentLine()
     if (this.accessibleText() || this.oneOf(INITIAL_KEYWORDS)) return true
     const { char, at } = this
     if (this.starts('call') && isSpaceChar(this.text.charCodeAt(at + 4)))
@@ -260,16 +240,6 @@ class ClassLexer extends ModeLexer<ClassToken, Mode> {
     if (char === ',') return this.take('COMMA', at + 1)
     if (char === '#') return this.take('BRKT', at + 1)
     return this.shared() || (char === ':' && this.take('COLON', at + 1))
-  }
-
-  private accessibleText(): boolean {
-    const isTitle = this.starts('accTitle')
-    if (!isTitle && !this.starts('accDescr')) return false
-    const sign = skipSpace(this.text, this.at + 8)
-    const start = skipSpace(this.text, sign + 1)
-    if (this.text[sign] === ':')
-      return isTitle ? this.take('acc_title', start, 'accTitle') : this.take('acc_descr', start, 'accDescr')
-    return !isTitle && this.text[sign] === '{' && this.skip(start - this.at, 'accDescrBlock')
   }
 
   private callbackName(): boolean {
