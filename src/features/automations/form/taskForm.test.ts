@@ -158,6 +158,13 @@ test("the project's folder is asked for whenever it is newly chosen", () => {
   // "Its own copy" had acknowledged it without a question.
   expect(risks({}, { worktreeMode: 'local' })).toEqual(['local-checkout'])
   expect(risks({ worktreeMode: 'local' }, { name: 'x' })).toEqual([])
+  // An agent that suggests a task agrees to nothing in the user's name.
+  const suggested = {
+    proposalState: 'pending',
+    runtimeMode: 'full-access',
+    acknowledgedRisks: ['full-access'],
+  }
+  expect(risks(suggested, {})).toEqual(['full-access'])
 })
 
 test('lists hold what the form has', () => {

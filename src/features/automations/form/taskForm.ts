@@ -91,6 +91,7 @@ export function formFromTask(
     }
   const { id, name, prompt, projectId, schedule, watch = null, worktreeMode } = task
   const { runtimeMode, enabled, acknowledgedRisks } = task
+  const isSuggested = task.proposalState === 'pending'
   return {
     id,
     name,
@@ -104,8 +105,9 @@ export function formFromTask(
     worktreeMode,
     originalWorktreeMode: worktreeMode,
     enabled,
-    isSuggested: task.proposalState === 'pending',
-    acknowledgedRisks,
+    isSuggested,
+    // What an agent suggests, nobody has agreed to, whatever it says.
+    acknowledgedRisks: isSuggested ? [] : acknowledgedRisks,
   }
 }
 

@@ -21,7 +21,7 @@ const QUESTIONS: Readonly<Record<TaskRisk, { title: TextKey; message: TextKey }>
   },
 }
 
-async function userAgrees(form: TaskForm): Promise<boolean> {
+export async function userAgrees(form: TaskForm): Promise<boolean> {
   for (const risk of newRisks(form)) {
     const { title, message } = QUESTIONS[risk]
     if (!(await ask({ title: t(title), message: t(message), confirm: t('Allow') }))) return false

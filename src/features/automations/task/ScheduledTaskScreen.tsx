@@ -20,6 +20,8 @@ import { space } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
+import { formFromTask } from '../form/taskForm'
+import { userAgrees } from '../form/useSaveTask'
 import { useTaskSwitch } from '../useTaskSwitch'
 import { useTasks } from '../useTasks'
 import { useTaskTargets } from '../useTaskTargets'
@@ -137,6 +139,12 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
     })
   }
 
+  const decide = (accept: boolean) =>
+    void run(t('Could not change the task'), async () => {
+      if (accept && !(await userAgrees(formFromTask(task, task.projectId)))) return
+      await command('automations.resolveProposal', { id, accept })
+    })
+
   const edit = <HeaderButton icon="edit" label={t('Edit task')} onPress={onEdit} />
   return (
     <>
@@ -150,11 +158,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
           onSwitch={on => turn(task, on)}
           onRun={() => void run(t('Could not run the task'), () => command('automations.runNow', { id }))}
           onStop={({ id: runId }) => void command('automations.cancelRun', { runId })}
-          onDecide={accept =>
-            void run(t('Could not change the task'), () =>
-              command('automations.resolveProposal', { id, accept }),
-            )
-          }
+          onDecide={decide}
         />
         <SettingsHeading>{t('What it does')}</SettingsHeading>
         <SettingsCard>

@@ -7,6 +7,7 @@ import { stopKey } from '@/tarn/adapter/stops'
 import { canPause, taskState } from '@/tarn/live/tasks'
 import type { AutomationUsage } from '@/tarn/methods/automations'
 import { scheduleWords } from '@/tarn/words/tasks'
+import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { AppText } from '@/ui/text/AppText'
@@ -58,23 +59,7 @@ export function Summary({ task, active, usage, busy, onSwitch, onRun, onStop, on
       )}
       <View style={styles.actions}>
         {isSuggested ? (
-          <>
-            <PillButton
-              tall
-              label={t('Dismiss')}
-              disabled={busy}
-              onPress={() => onDecide(false)}
-              style={styles.action}
-            />
-            <PillButton
-              tall
-              look="strong"
-              label={t('Add')}
-              disabled={busy}
-              onPress={() => onDecide(true)}
-              style={styles.action}
-            />
-          </>
+          <Decisions task={task} busy={busy} onDecide={onDecide} />
         ) : active ? (
           <PillButton
             tall
@@ -96,6 +81,34 @@ export function Summary({ task, active, usage, busy, onSwitch, onRun, onStop, on
         )}
       </View>
     </View>
+  )
+}
+
+/** An agent suggested it, and may still be changing it: "Add" lets it run by itself from then on. */
+function Decisions({ task, busy, onDecide }: Pick<SummaryProps, 'task' | 'busy' | 'onDecide'>) {
+  const t = useT()
+  const styles = useStyles()
+  const { name, prompt, schedule, projectId } = task
+  const isStill = useStoodStill(JSON.stringify([name, prompt, schedule, projectId]))
+  const isLocked = busy || !isStill
+  return (
+    <>
+      <PillButton
+        tall
+        label={t('Dismiss')}
+        disabled={isLocked}
+        onPress={() => onDecide(false)}
+        style={styles.action}
+      />
+      <PillButton
+        tall
+        look="strong"
+        label={t('Add')}
+        disabled={isLocked}
+        onPress={() => onDecide(true)}
+        style={styles.action}
+      />
+    </>
   )
 }
 

@@ -1,6 +1,7 @@
 // A task's instructions or its memory, whole.
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
+import { visibleText } from '@/tarn/words/visibleText'
 import { haptics } from '@/ui/haptics'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { PageSheet } from '@/ui/sheets/PageSheet'
@@ -39,7 +40,7 @@ export function TextSheet({ open, onClose, title, text }: TextSheetProps) {
     >
       <View style={styles.card}>
         <AppText variant="reply" tone="ink" selectable>
-          {text}
+          {visibleText(text)}
         </AppText>
       </View>
     </PageSheet>

@@ -5,7 +5,7 @@ import { useEffect } from 'react'
 import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
 import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
 import { getLanguage } from '@/i18n'
-import { visibleText } from '@/tarn/words/visibleText'
+import { visibleAtOnce } from '@/tarn/words/visibleText'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { ONE_SHOT } from '../navigate'
@@ -18,13 +18,13 @@ const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个定时任�
 
 /**
  * The words that a routine's set-up begins with: the screen's own, a template's, or a plain start. A link on another
- * site can bring words too: none that the reader of the field wouldn't see.
+ * site can bring words too: in one paragraph, and none that the reader of the field wouldn't see.
  */
 function routineText(setupPrompt?: string, templateId?: string): string {
   const template = SCHEDULED_TASK_TEMPLATES.find(({ id }) => id === templateId)
-  const isPlain = setupPrompt?.trim() && visibleText(setupPrompt) === setupPrompt
-  return isPlain && setupPrompt.length <= LONGEST_PROMPT
-    ? setupPrompt
+  const asked = visibleAtOnce(String(setupPrompt ?? '')).replace(/\s+/g, ' ')
+  return asked.trim() && asked.length <= LONGEST_PROMPT
+    ? asked
     : (template?.prompt ?? ROUTINE_STARTER)[getLanguage()]
 }
 

@@ -1,7 +1,9 @@
 // A dialog that a page in the agent's browser has opened, and that waits there for an answer.
-import { View } from 'react-native'
+import { ScrollView, View } from 'react-native'
 import { useT } from '@/i18n'
 import { hostOf } from '@/tarn/tools/identity'
+import { visibleText } from '@/tarn/words/visibleText'
+import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
@@ -11,7 +13,7 @@ import { StageField } from '../stage/StageField'
 
 export function PageDialog({
   session,
-  dialog: { kind, message },
+  dialog: { id, kind, message },
 }: {
   session: RemoteSessionValue
   dialog: NonNullable<RemoteSessionValue['dialog']>
@@ -19,6 +21,8 @@ export function PageDialog({
   const t = useT()
   const styles = useStyles()
   const { popover } = useElevation()
+  // A page can open it right under a finger that was clicking there.
+  const isEarly = !useStoodStill(`${id}\n${message}`)
   // Whoever is asked for a password wants to know by whom.
   const site = hostOf(session.activeTab?.url ?? '')
     ?.split('@')
@@ -34,7 +38,9 @@ export function PageDialog({
             </AppText>
           )}
         </View>
-        <AppText tone="inkSecondary">{message}</AppText>
+        <ScrollView style={styles.message} bounces={false}>
+          <AppText tone="inkSecondary">{visibleText(message)}</AppText>
+        </ScrollView>
         {kind === 'prompt' && (
           <StageField
             value={session.dialogPrompt}
@@ -44,8 +50,13 @@ export function PageDialog({
           />
         )}
         <View style={styles.actions}>
-          <StageButton label={t('Cancel')} onPress={() => session.answerDialog(false)} />
-          <StageButton look="primary" label={t('Confirm')} onPress={() => session.answerDialog(true)} />
+          <StageButton label={t('Cancel')} disabled={isEarly} onPress={() => session.answerDialog(false)} />
+          <StageButton
+            look="primary"
+            label={t('Confirm')}
+            disabled={isEarly}
+            onPress={() => session.answerDialog(true)}
+          />
         </View>
       </View>
     </KeyboardAvoid>
@@ -64,11 +75,14 @@ const useStyles = themedStyles(colors => ({
   card: {
     width: '100%',
     maxWidth: 400,
+    // A page may say more than fits: the answers stay in view.
+    maxHeight: '100%',
     gap: space.lg,
     padding: space.xxl,
     borderRadius: radii.popover,
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
   },
+  message: { flexGrow: 0, flexShrink: 1 },
   actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: space.md },
 }))

@@ -3,6 +3,7 @@ import { createContext, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { onlyVisible } from '@/tarn/words/visibleText'
+import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
@@ -42,6 +43,9 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
   const [picked, setPicked] = useState<string>()
   const answer = chosen ?? picked
   const isAnswered = answer !== undefined
+  // They come while the user may be tapping at what stood there before.
+  const isStill = useStoodStill(options.join('\n'))
+  const isLocked = isAnswered || !send || !isStill
   const pick = async (option: string) => {
     setPicked(option)
     if (!(await send?.(option))) setPicked(undefined)
@@ -57,8 +61,8 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
             role="radio"
             aria-label={option}
             aria-checked={isChosen}
-            aria-disabled={isAnswered || !send}
-            disabled={isAnswered || !send}
+            aria-disabled={isLocked}
+            disabled={isLocked}
             onPress={() => void pick(option)}
             style={({ pressed }) => [
               styles.option,

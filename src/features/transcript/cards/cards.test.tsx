@@ -92,6 +92,9 @@ test('a choice goes out once, and can be made again when it did not', async () =
     </TarnbotChoose>,
   )
   await press('Yes')
+  expect(send).not.toHaveBeenCalled()
+  await pass(STILL_MS)
+  await press('Yes')
   expect(getActiveDialog()).toMatchObject({ title: 'Couldn’t send', message: 'No link' })
   await press('No')
   await press('Yes')
