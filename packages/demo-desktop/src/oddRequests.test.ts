@@ -74,7 +74,7 @@ const ODD: readonly unknown[] = [
   ],
 ]
 
-test(`whatever is asked is answered or refused (SEED=${seed})`, async () => {
+async function openOdd() {
   const random = randomFrom(seed)
   const one = <Value>(of: readonly Value[]) => of[Math.floor(random() * of.length)] as Value
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-odd-'))
@@ -89,6 +89,15 @@ test(`whatever is asked is answered or refused (SEED=${seed})`, async () => {
     trouble: new Trouble(clock),
     receipts: new Receipts(),
   })
+  const close = async () => {
+    await desktop.close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+  return { random, one, desktop, close }
+}
+
+test(`whatever is asked is answered or refused (SEED=${seed})`, async () => {
+  const { random, one, desktop, close } = await openOdd()
   const { service } = desktop
   const caller: Caller = { deviceId: 'odd', origin: 'http://127.0.0.1' }
   const wrong: string[] = []
@@ -135,7 +144,73 @@ test(`whatever is asked is answered or refused (SEED=${seed})`, async () => {
         stop?.()
       })
   }
-  await desktop.close()
-  rmSync(folder, { recursive: true, force: true })
+  await close()
+  expect([...new Set(wrong)]).toEqual([])
+}, 300_000)
+
+/** What routes read beside the path. */
+const QUERIES = [
+  'cursor',
+  'kind',
+  'limit',
+  'mimeType',
+  'name',
+  'threadId',
+  'type',
+  'cwd',
+  'grant',
+  'path',
+  'to',
+]
+const BODIES = ['attachmentId', 'credential', 'url', 'prompt', 'modelId', 'idempotencyKey', 'referenceImages']
+const ENDS_THE_PAIRING = 'POST /api/auth/logout'
+
+test(`whatever is sent to an address is answered or refused, and what was uploaded can be had (SEED=${seed})`, async () => {
+  const { random, one, desktop, close } = await openOdd()
+  const { sessionToken } = desktop.pairing.redeem(desktop.pairing.newCode(), '')
+  const wrong: string[] = []
+  const words = ODD.filter(value => typeof value === 'string').map(value =>
+    value.slice(0, 6000).toWellFormed(),
+  )
+  const fields = (names: readonly string[], value: () => unknown) =>
+    Object.fromEntries(names.filter(() => random() < 0.7).map(name => [name, value()]))
+  const send = async (at: string, body?: BodyInit) => {
+    const [method = '', address = ''] = at.split(' ')
+    const start = performance.now()
+    const query = new URLSearchParams(
+      fields(QUERIES, () => one([...words, cwd, 'image', 'README.md'])) as Record<string, string>,
+    )
+    const called = `${method} ${address}?${query}`.slice(0, 300)
+    try {
+      const reply = await fetch(`http://127.0.0.1:${desktop.port}${address}?${query}`, {
+        method,
+        redirect: 'manual',
+        headers: {
+          authorization: `Bearer ${sessionToken}`,
+          range: String(one(['', 'bytes=0-', 'bytes=9-1'])),
+        },
+        ...(body !== undefined && { body }),
+      })
+      const answer = await reply.text()
+      if (reply.status === 500) wrong.push(`${answer}: ${called}`)
+      const { id } = reply.ok && address.endsWith('/upload') ? JSON.parse(answer) : {}
+      if (id) await send(`GET /attachments/${id}`)
+    } catch (error) {
+      wrong.push(`${error instanceof Error ? error.cause : error}: ${called}`)
+    }
+    const took = performance.now() - start
+    if (took > SOON_MS) wrong.push(`${took.toFixed()} ms: ${called}`)
+  }
+  for (let time = 0; time < 5 * TIMES; time++)
+    for (const at of desktop.service.names.routes) {
+      if (at === ENDS_THE_PAIRING) continue
+      const odd = JSON.stringify(fields(BODIES, () => one(ODD)))
+      const hasBody = !at.startsWith('GET')
+      await send(
+        at.replace('*', () => encodeURIComponent(one(words).slice(0, 2000))),
+        hasBody ? one([odd, '{', 'null', '']) : undefined,
+      )
+    }
+  await close()
   expect([...new Set(wrong)]).toEqual([])
 }, 300_000)

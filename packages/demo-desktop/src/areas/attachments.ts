@@ -15,6 +15,10 @@ import type { Workspace } from '../workspace/workspace.ts'
 const IMAGE_LIMIT = 10 * 1_048_576
 const FILE_LIMIT = 25 * 1_048_576
 
+/** Nothing else could be said in the head of an answer when the file is asked for. */
+const LONGEST_NAME = 255
+const MIME_TYPE = /^[\w.+-]+\/[\w.+-]+(?:;[\x20-\x7e]*)?$/
+
 /** Shown in a browser these could run script in the desktop's own name, so they are only ever saved. */
 const onlySaved = /html|xml|svg|javascript/i
 
@@ -54,12 +58,13 @@ export function attachmentsArea(
           const type = asked.get('type') === 'image' ? 'image' : 'file'
           const threadId = asked.get('threadId')
           if (!threadId) throw new Refusal('An attachment belongs to a thread.')
+          const mimeType = asked.get('mimeType') ?? ''
           const bytes = await body(type === 'image' ? IMAGE_LIMIT : FILE_LIMIT)
           const attachment: AttachmentRef = {
             type,
             id: randomUUID(),
-            name: path.basename(asked.get('name') || 'file'),
-            mimeType: asked.get('mimeType') || 'application/octet-stream',
+            name: path.basename(asked.get('name') || 'file').slice(-LONGEST_NAME),
+            mimeType: MIME_TYPE.test(mimeType) ? mimeType : 'application/octet-stream',
             sizeBytes: bytes.length,
           }
           writeFileSync(fileOf(attachment.id), bytes)
