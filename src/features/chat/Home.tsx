@@ -38,8 +38,8 @@ export function Home() {
  * An address may name any folder. It counts when the computer lists it as a copy of the project, under that name. Until
  * the list is there it stands under its path, and a message waits for the same list.
  */
-function useCopy(projectId: string, asked: unknown): Pick<NewChatPlace, 'copy' | 'copyName'> {
-  const path = typeof asked === 'string' && asked !== 'new' ? asked : ''
+function useCopy(projectId: string, asked = ''): Pick<NewChatPlace, 'copy' | 'copyName'> {
+  const path = asked === 'new' ? '' : asked
   const { worktrees, complete } = useProjectWorktrees(projectId, path !== '' && projectId !== '')
   if (!path) return asked === 'new' ? { copy: 'new' } : {}
   const found = worktrees.find(worktree => worktree.path === path)

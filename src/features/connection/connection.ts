@@ -180,7 +180,11 @@ function operationsOf(connection: Connection): ConnectionOperations {
     refresh: () => reads.readAnew(),
     async select(selection) {
       if (!pairing.current) return
-      phone.stored.writeSelection(pairing.current.desktop.fingerprint, selection)
+      try {
+        phone.stored.writeSelection(pairing.current.desktop.fingerprint, selection)
+      } catch {
+        // The choice then holds until the app ends.
+      }
       connection.update({ selection })
     },
     rememberName(text) {

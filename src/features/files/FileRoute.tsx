@@ -14,7 +14,7 @@ import { FileScreen } from './FileScreen'
 import { FileNotice } from './previews/FileNotice'
 
 export function FileRoute() {
-  const params = givenOnce(useAddressParams())
+  const params = useAddressParams<Partial<Record<keyof FileRouteParams | 'media', string>>>()
   const projects = useInWorkspace(({ routeProjects }) => routeProjects)
   // An address may name the project by its folder.
   const projectId = chatPlace(projects, params.projectId ?? '')?.id ?? params.projectId
@@ -22,13 +22,6 @@ export function FileRoute() {
   const file = fileOf({ ...params, projectId })
   if (!file.name) return <NoFile />
   return <FileScreen file={file} line={line > 0 && Number.isFinite(line) ? line : undefined} />
-}
-
-/** What is given twice names nothing. */
-function givenOnce(
-  params: Record<string, string | string[]>,
-): Partial<Record<keyof FileRouteParams | 'media', string>> {
-  return Object.fromEntries(Object.entries(params).filter(([, value]) => typeof value === 'string'))
 }
 
 function NoFile() {

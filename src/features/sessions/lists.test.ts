@@ -26,8 +26,11 @@ beforeEach(async () => {
   await phone.start()
 })
 
-test('what is hidden goes with its chats, and can still be resolved', async () => {
+test('what is hidden goes with its chats, though nothing can be stored, and can still be resolved', async () => {
   const before = now()
+  phone.store.set = () => {
+    throw new Error('No room')
+  }
   expect([before.projects.length, before.routeProjects.length]).toEqual([1, 2])
   await phone.connection.value().select({ ...NOTHING_HIDDEN, hiddenProjectIds: ['shop'] })
   expect(now()).toMatchObject({ projects: [], sessions: [] })

@@ -7,6 +7,7 @@ import { stopKey } from '@/tarn/adapter/stops'
 import { canPause, taskState } from '@/tarn/live/tasks'
 import type { AutomationUsage } from '@/tarn/methods/automations'
 import { scheduleWords } from '@/tarn/words/tasks'
+import { visibleText } from '@/tarn/words/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
@@ -52,7 +53,12 @@ export function Summary({ task, active, usage, busy, onSwitch, onRun, onStop, on
           {t('{count} consecutive failures', { count: failures })}
         </AppText>
       )}
-      {usage && (
+      {isSuggested && (
+        <AppText numberOfLines={SUGGESTED_LINES} style={{ marginTop: space.md }}>
+          {visibleText(task.prompt.trim())}
+        </AppText>
+      )}
+      {usage && !isSuggested && (
         <AppText variant="secondary" tone="inkSecondary">
           {usageWords(usage)}
         </AppText>
@@ -83,6 +89,9 @@ export function Summary({ task, active, usage, busy, onSwitch, onRun, onStop, on
     </View>
   )
 }
+
+/** The rest is one tap away, under "Instructions". */
+const SUGGESTED_LINES = 8
 
 /** An agent suggested it, and may still be changing it: "Add" lets it run by itself from then on. */
 function Decisions({ task, busy, onDecide }: Pick<SummaryProps, 'task' | 'busy' | 'onDecide'>) {

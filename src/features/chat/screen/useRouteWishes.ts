@@ -22,7 +22,7 @@ const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个定时任�
  */
 function routineText(setupPrompt?: string, templateId?: string): string {
   const template = SCHEDULED_TASK_TEMPLATES.find(({ id }) => id === templateId)
-  const asked = visibleAtOnce(String(setupPrompt ?? '')).replace(/\s+/g, ' ')
+  const asked = visibleAtOnce(setupPrompt ?? '').replace(/\s+/g, ' ')
   return asked.trim() && asked.length <= LONGEST_PROMPT
     ? asked
     : (template?.prompt ?? ROUTINE_STARTER)[getLanguage()]

@@ -30,14 +30,11 @@ import {
 import { useStableCallback } from '@/ui/useStableCallback'
 import { fallbackOriginLabel } from './originLabel'
 
-/** A parameter that was given twice names nothing. */
-const textOf = (value: string | string[] | undefined) => (typeof value === 'string' ? value.trim() : '')
-
 export function LocalPreviewRoute() {
-  const params = useAddressParams<Record<'url' | 'title' | 'threadId', string | string[]>>()
-  const url = textOf(params.url)
-  const title = textOf(params.title)
-  const threadId = textOf(params.threadId)
+  const params = useAddressParams()
+  const [url = '', title = '', threadId = ''] = [params.url, params.title, params.threadId].map(text =>
+    text?.trim(),
+  )
   /** Where the server can be started. */
   const openScreen = () =>
     router.push({ pathname: '/remote-screen', params: { mode: 'desktop', ...(threadId && { threadId }) } })

@@ -11,15 +11,11 @@ import { useRemoteSession } from '../session/useRemoteSession'
 import { RemoteScreenView } from './RemoteScreenView'
 import { sendToChat } from './sendToChat'
 
-const one = (given: string | string[] | undefined) => (typeof given === 'string' ? given : undefined)
-
 export function RemoteScreenRoute() {
   const t = useT()
-  const given = useAddressParams()
+  const { mode: asked, threadId, title } = useAddressParams()
   const { sessions } = useWorkspace()
-  const mode = given.mode === 'browser' ? 'browser' : 'desktop'
-  const threadId = one(given.threadId)
-  const title = one(given.title)
+  const mode = asked === 'browser' ? 'browser' : 'desktop'
   const chat = threadId ? sessions.find(({ id }) => id === threadId) : undefined
   const draftKey = useDraftKey(chat?.id)
   const session = useRemoteSession({ mode, threadId, title })

@@ -6,7 +6,7 @@ import { t } from '@/i18n'
 import { resolvePageMarkdown } from '@/tarn/space/pageText'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useAllAddressParams } from '@/ui/navigation/useAddressParams'
 import type { ItemContent } from '../itemContent'
 import { itemOf, type SpaceArtifact } from './currentItem'
 import { ItemView } from './ItemView'
@@ -15,7 +15,7 @@ const SOURCES = ['page', 'output', 'app'] as const
 
 /** The address names an item and what its opener knows of it. */
 export function SpaceItemRoute() {
-  const params = useAddressParams<Record<string, string | string[]>>()
+  const params = useAllAddressParams()
   const first = (name: string) => [params[name]].flat()[0] || undefined
   const named: SpaceArtifact = {
     id: first('pageId') ?? '',
