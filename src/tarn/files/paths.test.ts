@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { baseName, compactPath, extractAbsolutePathsFromText, isAbsolutePath, PathFinder } from './paths'
+import {
+  baseName,
+  callsAnotherHost,
+  compactPath,
+  extractAbsolutePathsFromText,
+  isAbsolutePath,
+  PathFinder,
+} from './paths'
 
 test.each([
   ['dir/sub/', 'sub', 'dir/sub'],
@@ -16,6 +23,18 @@ test.each([
 test('absolute paths begin with a slash, a drive or a share', () => {
   expect(['/a', 'c:/a', 'C:\\a', '\\\\host\\a'].every(isAbsolutePath)).toBe(true)
   expect(['a/b', './a', 'c:a', ''].some(isAbsolutePath)).toBe(false)
+})
+
+test('a path may name a host only where the project itself lies on it', () => {
+  const share = '//office/work'
+  expect(
+    ['//x/a', '\\\\x\\a', '/\\x/a', ' //x/a', '//office/other/a'].every(path =>
+      callsAnotherHost(path, share),
+    ),
+  ).toBe(true)
+  expect(
+    ['/a//b', 'a', '//office/work/a', '\\\\office\\work\\a'].some(path => callsAnotherHost(path, share)),
+  ).toBe(false)
 })
 
 test.each([

@@ -22,5 +22,8 @@ export const filtersOf = (tab: AppsTab): Filters => ({
   connectorStatus: 'all',
 })
 
-export const isFromTarn = ({ kind, marketplaceName }: AppItem) =>
-  kind === 'plugin' && (marketplaceName === 'tarn-bundled' || marketplaceName === 'tarn-official')
+const TARNS_OWN = ['tarn-bundled', 'tarn-official']
+
+/** An added source may call itself by any name. */
+export const isFromTarn = ({ kind, marketplaceName = '', origin = 'official' }: AppItem) =>
+  kind === 'plugin' && origin === 'official' && TARNS_OWN.includes(marketplaceName)

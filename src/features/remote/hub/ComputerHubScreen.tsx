@@ -25,6 +25,7 @@ import { badgeLabel, controlWords, recentChats } from './hubWords'
 import { Launcher } from './Launcher'
 import { OfflineWakeSheet } from './OfflineWakeSheet'
 import { RecentChats } from './RecentChats'
+import { ShrinkingTitle } from './ShrinkingTitle'
 import { StatusArea } from './StatusArea'
 import { useComputerFacts } from './useComputerFacts'
 
@@ -66,6 +67,7 @@ export function ComputerHubScreen() {
     haptics.selection()
     router.push({ pathname: '/remote-screen', params: { mode: 'desktop', title: name } })
   }
+  const scrolled = useSharedValue(0)
   const shown = useSharedValue(1)
   useEffect(() => {
     shown.value = withTiming(writing ? 0.35 : 1, FADE)
@@ -73,7 +75,7 @@ export function ComputerHubScreen() {
   const quiet = useAnimatedStyle(() => ({ opacity: shown.value }))
   return (
     // Its own words about the link stand larger below.
-    <SessionScreen title={t('Computer')} below={null}>
+    <SessionScreen below={null}>
       <KeyboardAvoidScroll
         style={{ flex: 1 }}
         contentContainerStyle={{
@@ -83,11 +85,16 @@ export function ComputerHubScreen() {
           paddingBottom: bottom + space.lg,
         }}
         showsVerticalScrollIndicator={false}
+        scrollEventThrottle={16}
+        onScroll={({ nativeEvent }) => {
+          scrolled.value = nativeEvent.contentOffset.y
+        }}
         keyboardShouldPersistTaps="handled"
         refreshControl={
           <RefreshControl refreshing={refreshing} onRefresh={reconnect} tintColor={muted} colors={[muted]} />
         }
       >
+        <ShrinkingTitle title={t('Computer')} scrolled={scrolled} />
         <StatusArea
           {...{ name, badge, connected, removed }}
           control={controlWords(told.status)}
