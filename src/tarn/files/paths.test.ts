@@ -26,14 +26,14 @@ test('absolute paths begin with a slash, a drive or a share', () => {
 })
 
 test('a path may name a host only where the project itself lies on it', () => {
-  const share = '//office/work'
+  const share = '//office/papers'
   expect(
     ['//x/a', '\\\\x\\a', '/\\x/a', ' //x/a', '//office/other/a'].every(path =>
       callsAnotherHost(path, share),
     ),
   ).toBe(true)
   expect(
-    ['/a//b', 'a', '//office/work/a', '\\\\office\\work\\a'].some(path => callsAnotherHost(path, share)),
+    ['/a//b', 'a', '//office/papers/a', '\\\\office\\papers\\a'].some(path => callsAnotherHost(path, share)),
   ).toBe(false)
 })
 

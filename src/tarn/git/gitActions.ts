@@ -9,6 +9,7 @@ import { TarnRpcError } from '../link/failures'
 import { or, record, text } from '../shapes/shapes'
 import { commitMessageFromSummary } from '../words/git'
 import type { GitOperation } from '../words/gitFailures'
+import { onlyVisible } from '../words/visibleText'
 import { changedFiles } from './changedFiles'
 import { gitFailure } from './gitFailure'
 import { runStackedAction } from './stackedAction'
@@ -72,7 +73,7 @@ export async function runGitAction(
     case 'commit': {
       const filePaths = await stagedPaths(computer, cwd)
       if (filePaths.length === 0) throw refused('Nothing is staged to commit.')
-      const commitMessage = request.message.trim()
+      const commitMessage = onlyVisible(request.message).trim()
       const { commit } = await runStackedAction(computer, 'commit', {
         ...stacked,
         filePaths,

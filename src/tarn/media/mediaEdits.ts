@@ -1,8 +1,10 @@
 // Has the media service make or change a picture, and waits for it. It is paid for: whatever gets lost on the way, one
 // request is made once.
+
 import { addressPart } from '@tarn/shared/addressPart'
 import type { Clock } from '../clock'
 import { read } from '../shapes/shapes'
+import { onlyVisible } from '../words/visibleText'
 import type { ImageEditRequest } from './imageEditRequest'
 import { isSettled, type MediaJob, mediaJob } from './jobs'
 import type { MediaClient } from './mediaClient'
@@ -26,7 +28,7 @@ export async function generateOrEditMedia(
   signal?: AbortSignal,
   askedAt = client.phone.clock.now(),
 ): Promise<MediaJob> {
-  const prompt = request.prompt.trim()
+  const prompt = onlyVisible(request.prompt).trim()
   if (!prompt || prompt.length > LONGEST_PROMPT) throw new TarnMediaError(EDIT_FAILED, 'invalid_request')
   const { clock, newId } = client.phone
   const idempotencyKey = request.idempotencyKey?.trim() || newId()

@@ -1,5 +1,6 @@
 // What screens can ask of the computer's automations and to-dos. Lists that follow every change are in `live`
 // (`tasks`, `todos`); what is changed here shows there as soon as the computer confirmed it.
+
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -14,6 +15,7 @@ import { isRunActive, type TarnbotScope } from '../live/tasks'
 import type { ModelPick } from '../models/modelChoices'
 import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
 import { agentSummaries } from '../tarnbots/summaries'
+import { onlyVisible } from '../words/visibleText'
 
 /** Where tasks run. */
 export interface TaskTarget {
@@ -87,7 +89,7 @@ export const automationsModule = {
       { title, projectId }: { title: string; projectId?: string },
       commandId: string,
     ) {
-      const wanted = { id: commandId, title: title.trim(), ...(projectId && { projectId }) }
+      const wanted = { id: commandId, title: onlyVisible(title).trim(), ...(projectId && { projectId }) }
       const made = await computer.ask('todo.create', wanted, todo)
       computer.live.todos.apply({ type: 'todo-upserted', todo: made })
       return made
@@ -153,9 +155,10 @@ export const automationsModule = {
     /** The same command id makes the same new task. */
     async 'automations.save'(
       computer: Computer,
-      { id: taskId, model, ...fields }: TaskSaveInput,
+      { id: taskId, model, ...input }: TaskSaveInput,
       commandId: string,
     ): Promise<AutomationTask> {
+      const fields = { ...input, prompt: onlyVisible(input.prompt) }
       await computer.live.whenShellReady()
       const project = computer.live.projects.get(fields.projectId)
       if (!project) throw unavailable()

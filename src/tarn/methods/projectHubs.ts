@@ -1,4 +1,5 @@
 // What screens can ask of hubs, and what they can change of them.
+
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Computer } from '../adapter/computer'
@@ -18,6 +19,7 @@ import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libr
 import { stateOf } from '../tarnbots/moduleState'
 import { agentSummaries, type ProjectAgentSummary } from '../tarnbots/summaries'
 import { recordOf } from '../tools/payload'
+import { onlyVisible } from '../words/visibleText'
 import { create, type NewAgentRequest } from './tarnbotCreation'
 import { changeLife, LIFECYCLE_MS, threadPreviews } from './tarnbots'
 
@@ -198,7 +200,7 @@ export const projectHubsModule = {
       const look = {
         ...(icon?.trim() && { coordinatorIcon: icon.trim() }),
         ...(color?.trim() && { coordinatorColor: color.trim() }),
-        ...(goal?.trim() && { goal: goal.trim() }),
+        ...(goal?.trim() && { goal: onlyVisible(goal).trim() }),
         ...(runtimeMode && { runtimeMode }),
       }
       if (Object.keys(look).length > 0) {
@@ -348,7 +350,7 @@ async function configure(
       ...recordOf(config.limits),
       ...(continueOnUsageLimitReset !== undefined && { continueOnUsageLimitReset }),
     },
-    goal: changes.goal ?? config.goal ?? '',
+    goal: changes.goal === undefined ? (config.goal ?? '') : onlyVisible(changes.goal),
     coordinatorIcon: coordinatorIcon ?? null,
     coordinatorColor: coordinatorColor ?? null,
   }

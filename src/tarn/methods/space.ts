@@ -176,7 +176,9 @@ async function posted<Answer>(
     })
     .then(reply => (reply.ok ? reply.json() : null))
     .catch(() => null)
-  const answer = read(shape, await inTime(phone.clock, APP_LIMIT_MS, asking, failure), place)
+  const given = await inTime(phone.clock, APP_LIMIT_MS, asking, failure)
+  // A refusal or a lost link is no odd answer.
+  const answer = given === null ? null : read(shape, given, place)
   if (answer === null) throw failure()
   return answer
 }

@@ -1,5 +1,6 @@
 // Makes a Tarnbot or a hub: a project in a folder of its own, and the agent that is set up in it. It can be asked for
 // again after a lost link without a second project.
+
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { inTime } from '../clock'
@@ -8,6 +9,7 @@ import type { ModelPick } from '../models/modelChoices'
 import { optional, record, text } from '../shapes/shapes'
 import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/configuration'
 import { type PendingCreate, stateOf } from '../tarnbots/moduleState'
+import { onlyVisible } from '../words/visibleText'
 
 export interface NewAgentRequest extends ModelPick {
   /** A Tarnbot when left out. */
@@ -33,7 +35,14 @@ export async function create(
   const name = request.name.trim()
   const modelSelection = selectionFrom(computer, request)
   const agentFor = ({ projectId, requestId }: Pick<PendingCreate, 'projectId' | 'requestId'>) => {
-    const agent = { projectId, requestId, name, instructions, modelSelection, locale: locale() }
+    const agent = {
+      projectId,
+      requestId,
+      name,
+      instructions: onlyVisible(instructions),
+      modelSelection,
+      locale: locale(),
+    }
     if (kind === 'hub') return createHubInput(agent)
     return createTarnbotInput({ ...agent, face: face ?? mascot, color: color || null })
   }

@@ -1,5 +1,7 @@
 // The notes that people put to a place of a page. The computer keeps each as one JSON text.
+
 import { isRecord, listOf, textOf } from '../tools/payload'
+import { onlyVisible } from '../words/visibleText'
 
 export interface Annotation {
   quote?: string
@@ -27,6 +29,11 @@ export function parseInlineAnnotation(thread: string): Annotation {
 }
 
 export function annotationThread(quote: string, note: string, id: string, now: number): string {
-  const message = { id, author: 'local-user', body: note.trim(), createdAt: new Date(now).toISOString() }
+  const message = {
+    id,
+    author: 'local-user',
+    body: onlyVisible(note).trim(),
+    createdAt: new Date(now).toISOString(),
+  }
   return JSON.stringify({ ...(quote.trim() && { quote: quote.trim() }), messages: [message] })
 }
