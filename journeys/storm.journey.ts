@@ -3,10 +3,6 @@
 import { expect, test } from '@playwright/test'
 import { wordStorm } from './wordStorm'
 
-// Seed 235873023 once found two words missing and found them at the next try: not understood yet, and counted as
-// unsteady by the report.
-test.describe.configure({ retries: 4 })
-
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 const seconds = Number(process.env.STORM_SECONDS) || 15
 

@@ -71,6 +71,9 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     })
     windows = [await context.newPage(), await context.newPage()]
   }
+  const begun = Date.now()
+  const log = (...what: unknown[]) =>
+    process.env.STORM_LOG && console.log(Date.now() - begun, ...what.map(each => String(each).slice(0, 300)))
   const dies = (window?: number) => {
     for (const word of words) {
       if (window !== undefined && word.window !== window) continue
@@ -92,6 +95,7 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     if (shown[window] !== chat) {
       dies(window)
       shown[window] = ''
+      log(`window ${window} opens chat ${chats.indexOf(chat)}`)
       await page.goto(addressOf(chat), { timeout: 3000, waitUntil: 'commit' })
       shown[window] = chat
     }
@@ -99,6 +103,7 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     words.push(word)
     // On a page that doesn't answer it may still be typed later, or never.
     if (!(await inTime(page.evaluate(type, ` ${word.text}`)))) {
+      log(`${word.text} may not be typed`)
       word.atRisk = true
       return
     }
@@ -106,6 +111,7 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     await pause(below(random() < 0.5 ? 50 : 700))
     word.sent = (await inTime(page.evaluate(pressSend))) === true
     word.at = Date.now()
+    log(`${word.text} ${word.sent ? 'sent' : 'typed'} in window ${window}`)
   }
   const steps = {
     async computerDies() {
@@ -157,16 +163,18 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
   while (Date.now() < end) {
     if (random() < 0.75) {
       // A field that can't be reached just now is nothing that a person would lose words over.
-      await write().catch(error => process.env.STORM_LOG && console.log(String(error).slice(0, 300)))
+      await write().catch(log)
       continue
     }
     const name = oneOf(Object.keys(steps) as (keyof typeof steps)[])
+    log(name)
     events[name] = (events[name] ?? 0) + 1
     await steps[name]()
   }
 
   await desktop.behave()
   const [page] = windows!
+  dies(0)
   const patience = Date.now() + 90_000
   for (let round = 0; Date.now() < patience; round++) {
     await page!.goto(addressOf(chats[round % chats.length]!))
@@ -185,7 +193,7 @@ export async function wordStorm(seed: number, seconds: number): Promise<Outcome>
     const isGone = deleted.some(each => each.includes(text))
     if (found.length > 1 || (found.length === 0 && !atRisk && !isGone))
       faults.push(
-        `${text} (${sent ? 'sent' : 'typed'}, its window died ${diedAfter} ms later) is there ${found.length} times: ${found.join(', ')}`,
+        `${text} (${sent ? 'sent' : 'typed'}, its window died ${diedAfter ?? 'no'} ms later) is there ${found.length} times: ${found.join(', ')}`,
       )
   }
   // What was offered again arrives when the person says so.
