@@ -34,6 +34,8 @@ const sets = Array.from({ length: 600 }, (_, at) => `s${at}`)
 const union = `venn-beta\n${sets.map(set => `set ${set}\n`).join('')}union ${sets.join(',')}`
 time('a quadrant chart with 20,000 blanks in a line', `quadrantChart\nA${' '.repeat(20_000)}b`, 100)
 time('a union of 600 sets', union, 1000)
+const crossing = `xychart\nx-axis [${'a,'.repeat(12_000)}a]\n${'line[1]\n'.repeat(3000)}`
+time('3,000 lines over 12,000 categories', crossing, 2000)
 const apart = Array.from({ length: 3000 }, (_, at) => `set s${at}\n`).join('')
 time('3,000 sets apart from each other', `venn-beta\n${apart}`, 1000)
 

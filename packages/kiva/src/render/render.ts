@@ -32,7 +32,9 @@ function draw(
   const drawing = guardDiagramNesting({ type, vedidarOzid }, () =>
     withSeriesPalette(seriesPalette(type, config), () =>
       withMathRenderer(diagram.math ? options.math : undefined, () =>
-        withIconResolver(icons, () => diagram.render(model, config, { ...options, responsive, icons })),
+        withIconResolver(icons, () =>
+          diagram.render(model, config, { ...options, responsive, icons, outputLimit }),
+        ),
       ),
     ),
   )

@@ -88,6 +88,12 @@ describe('its drawing', () => {
     expect(shown(read(`0-${'9'.repeat(400)}: "x"`)).startsWith('0-31 31 | ')).toBe(true)
   })
 
+  it('is refused in any width when it is too long', () => {
+    const text = `packet\n0-319999: "${'word '.repeat(9000)}"`
+    for (const maxWidth of [0, 340])
+      expect(() => drawText(text, { maxWidth })).toThrow('Diagram output is longer than the limit')
+  })
+
   it('is there or refused, whatever is written', () => {
     const pieces = ['+3: "a"\n', '+40: "b"\n', '0-3: "c"\n', '0', '-', '+', ': ', '"x"', '\n', 'title t\n']
     for (const seed of seeds(300)) {

@@ -47,6 +47,7 @@ function drawPacket(
   const gapY = configNumber(section, 'paddingY', 5, 0, 400)
   const isDescending = configValue(section, 'bitOrder') === 'descending'
   const showBits = configValue(section, 'showBits') !== false
+  const { outputLimit = Infinity } = options
 
   const form: PacketForm = isNarrow
     ? narrowForm(model, fullBit, options, padding)
@@ -74,6 +75,8 @@ function drawPacket(
   let fields = ''
   let numbers = ''
   for (const row of rows) {
+    // Nobody gets to see more, and a long label in thousands of rows would be more than a text can hold.
+    if (fields.length > outputLimit) break
     const h = isNarrow
       ? row.reduce((most, each) => Math.max(most, wrapped(each.label, widthOf(each)).height + 10), rowHeight)
       : rowHeight

@@ -4,6 +4,7 @@ import { clampWidthToMax, contentWidthBudget } from '../../drawing/widths.ts'
 import { clampToRange, configNumber, configSection, configValue } from '../../reading/config.ts'
 import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { styleReader } from '../../svg/style.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import type { TreemapModel, TreemapNode } from './model.ts'
 import { isPositive, squarifyTreemap } from './squarify.ts'
@@ -35,12 +36,15 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
   const width = Math.ceil(Math.max(mapWidth, title.width) + 2 * padding)
   const height = Math.ceil(mapHeight + titleRoom + 2 * padding)
   const format = configValue(section, 'valueFormat')
+  const readStyle = styleReader()
+  const unstyled: string[] = []
   const context: CellContext = {
     left: padding + Math.max(0, (title.width - mapWidth) / 2),
     top: padding + titleRoom,
     fontSize,
     sectionSize: smallSize,
     measurer,
+    styleOf: ({ cssCompiledStyles = unstyled }) => readStyle(cssCompiledStyles, unstyled),
     format:
       configValue(section, 'showValues') === false
         ? () => ''

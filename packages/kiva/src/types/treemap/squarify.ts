@@ -128,7 +128,7 @@ function placeSquarifiedRows(cells: readonly TreemapCell[], total: number, box: 
     }
     const thickness = sum / short
     // Beside a value that is greater by many powers, the rest has no room that a number could name.
-    if (!(thickness > 0)) {
+    if (!(thickness > 0 && thickness < Infinity)) {
       for (const cell of cells.slice(first))
         Object.assign(cell, { x: Math.round(x), y: Math.round(y), w: 0, h: 0 })
       return

@@ -175,6 +175,9 @@ describe('its drawing', () => {
       const text = randomText(seed, 'treemap\n', [...pieces, ...pieces, ...more])
       if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
     }
+    // Beside the largest, nothing is left for the others that a number could hold.
+    const unequal = [`1${'0'.repeat(30)}`, 3, 3].map(value => `"s"\n  "a": ${value}`).join('\n')
+    expect(faultsOf(draw(unequal))).toEqual([])
   })
 })
 

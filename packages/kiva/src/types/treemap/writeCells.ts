@@ -5,9 +5,10 @@ import { seriesInkAttr } from '../../drawing/current.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { hasFillDeclaration, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
+import { hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
 import { fitTextToWidth } from '../../text/fitLabel.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
+import type { TreemapNode } from './model.ts'
 import { HEADER, type TreemapCell } from './squarify.ts'
 
 export interface CellContext {
@@ -17,6 +18,7 @@ export interface CellContext {
   fontSize: number
   sectionSize: number
   measurer: TextMeasurer
+  styleOf(node: TreemapNode): SplitStyle
   format(value: number): string
 }
 
@@ -40,7 +42,7 @@ const textPlace = (x: number, y: number, size: number) =>
 
 export function writeLeaf(cell: TreemapCell, context: CellContext): string {
   const { fontSize, measurer } = context
-  const style = splitStyle(cell.node.cssCompiledStyles ?? [])
+  const style = context.styleOf(cell.node)
   const bits = styleBits(style)
   const name = nameOf(cell)
   const [roomX, roomY] = [cell.w - 8, cell.h - 4]
@@ -79,7 +81,7 @@ export function writeSection(cell: TreemapCell, context: CellContext): string {
   if (cell.header === 0)
     return writeGroup('section', cell, undefined, `<rect ${placeOf(cell, context)} fill="none"/>`)
   const { fontSize, sectionSize, measurer } = context
-  const style = splitStyle(cell.node.cssCompiledStyles ?? [])
+  const style = context.styleOf(cell.node)
   const bits = styleBits(style)
   const isShort = cell.header < HEADER
   const smallSize = Math.round(0.75 * fontSize)

@@ -99,13 +99,13 @@ function wantedDistances(
   }
   for (const { sets } of subsets) {
     if (sets.length < 3) continue
-    const inside = sets.map(id => numbers.get(id)!)
+    const inside = Array.from(new Set(sets), id => numbers.get(id)!)
     for (let first = 0; first < inside.length; first++) {
       const i = inside[first]!
       for (let second = first + 1; second < inside.length; second++) {
         const j = inside[second]!
         const pair = pairIndex(count, i, j)
-        if (i !== j && wanted[pair] === ANY) wanted[pair] = impliedDistance(i, j)
+        if (wanted[pair] === ANY) wanted[pair] = impliedDistance(i, j)
       }
     }
   }

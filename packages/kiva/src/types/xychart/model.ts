@@ -23,6 +23,9 @@ export interface XyPoint {
   label: string
 }
 
+/** Thousands of plots over thousands of categories would fill the memory with pairs that have no value. */
+const MOST_PAIRS = 20_000
+
 export class XyChartModel implements AccessibleTexts {
   readonly type = 'xychart'
   title?: string
@@ -97,7 +100,14 @@ export class XyChartModel implements AccessibleTexts {
     const { xAxis } = this
     const kept = xAxis.type === 'band' ? points.slice(0, xAxis.categories.length) : points
     if (!this.hasSetYAxis) this.widenYAxis(kept)
-    if (xAxis.type === 'band') return xAxis.categories.map((category, at) => [category, kept[at]?.value])
+    if (xAxis.type === 'band') {
+      const { categories } = xAxis
+      const areFew = (this.plots.length + 1) * categories.length <= MOST_PAIRS
+      return (areFew ? categories : categories.slice(0, count)).map((category, at) => [
+        category,
+        kept[at]?.value,
+      ])
+    }
     const { min, max } = xAxis
     return points.map(({ value }, at) => {
       const x = count === 1 ? min : min + (at * (max - min)) / (count - 1)

@@ -1,4 +1,5 @@
 // How values and places of a chart become fractions of its axes, whichever way it lies.
+import { clampToRange } from '../../reading/config.ts'
 import type { XyChartModel } from './model.ts'
 
 export interface Range {
@@ -21,11 +22,13 @@ export interface XyScales {
 }
 
 const LIMIT = 1e300
+/** Nearer to 0, the steps between two values can't be counted any more. */
+const LEAST = 1e-290
 
 /** Nothing for what isn't a finite number. */
 export function clampFinite(value: unknown): number | undefined {
   if (typeof value !== 'number' || !Number.isFinite(value)) return undefined
-  return Math.max(-LIMIT, Math.min(LIMIT, value))
+  return Math.abs(value) < LEAST ? 0 : Math.max(-LIMIT, Math.min(LIMIT, value))
 }
 
 export function scalesOf({ xAxis, yAxis, hasSetYAxis, plots }: XyChartModel): XyScales {
@@ -73,8 +76,12 @@ function valueRange(data: readonly (readonly [string, number | undefined])[], ha
   return min === 0 ? { min: 0, max: 1 } : { min: min - Math.abs(min) / 2, max: max + Math.abs(max) / 2 }
 }
 
+/** Values so far outside that a line to them is upright anyway. */
+const FAR = 1e9
+
+/** From 0 to 1 within the range. */
 export function fractionOf({ min, max }: Range, value: number): number {
-  return (value - min) / (max - min)
+  return clampToRange((value - min) / (max - min), -FAR, FAR)
 }
 
 /** Where the point at this index stands along the category axis, of `count` that its plot has. */

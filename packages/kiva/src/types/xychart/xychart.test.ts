@@ -167,6 +167,17 @@ describe('its drawing', () => {
     ])
       expect(faultsOf(draw(lines))).toEqual([])
     expect(faultsOf(draw(`line [${'9'.repeat(305)}, -${'9'.repeat(305)}]`))).toEqual([])
+    const tiny = `0.${'0'.repeat(320)}`
+    expect(faultsOf(draw(`line [${tiny}1, ${tiny}2]`))).toEqual([])
+    const next = '1.0000000000000002'
+    expect(faultsOf(draw(`y-axis 1 --> ${next}\nline [1, -${huge.slice(100)}]`))).toEqual([])
+  })
+
+  it('doesn’t fill the memory with values that nobody wrote', () => {
+    const text = `x-axis [${'a,'.repeat(10_000)}a]\n${'line [1]\n'.repeat(2000)}`
+    const pairs = read(text).plots.reduce((sum, plot) => sum + plot.data.length, 0)
+    expect(pairs).toBeLessThan(50_000)
+    expect(draw(text).match(/<g class="kiva-series kiva-line"/g)).toHaveLength(2000)
   })
 
   it('is there or refused, whatever is written', () => {
