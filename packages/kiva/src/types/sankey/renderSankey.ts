@@ -106,7 +106,9 @@ function writeSankey(
     const x = formatNumber(anchorOf(label, label.isRight, nodeWidth))
     const place = `x="${x}" y="${formatNumber(label.y + 0.35 * size)}" text-anchor="${label.isRight ? 'start' : 'end'}"`
     const halo = 'fill="none" stroke="var(--_bg)" stroke-width="3" stroke-linejoin="round"'
-    const { isOutlined, showValues } = settings
+    const { showValues } = settings
+    // A band that is thinner than the letters would strike the name out.
+    const isOutlined = settings.isOutlined || label.node.height < size / 3
     const outline = isOutlined ? `<text ${place} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>` : ''
     // Muted ink can't be read on every band; the text's own, a little fainter, can.
     const shownValue = showValues
