@@ -1,8 +1,8 @@
 // Cuts a chart's text into tokens. What a sign or a word means depends on the statement and the list around it.
 import { isSpaceChar } from '../../reading/characters.ts'
-import { type AccessibleTextKind, parseAccDescr } from '../../reading/statements.ts'
+import { ModeLexer } from '../../reading/modeLexer.ts'
+import { type AccessibleTextKind, parseAccDescr, skipSpace } from '../../reading/statements.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
-import { endOfMatch } from '../../reading/tokenize.ts'
 
 const SIGNS = {
   ':': 'COLON',
@@ -25,7 +25,7 @@ export type XyKind =
   | ('ARROW_DELIMITER' | 'LINE' | 'BAR' | 'NUMBER_WITH_DECIMAL' | 'SQUARE_BRACES_START' | 'SQUARE_BRACES_END')
   | ('STR' | 'ALPHA' | 'NUM')
 
-type State = 'text' | 'axis' | 'axis list' | 'data' | 'data list'
+type Mode = 'text' | 'axis' | 'axis list' | 'data' | 'data list' | 'string'
 
 const KEYWORD = /(?:title|xychart(?:-beta)?|[xy]-axis|line|bar)(?!\w)|vertical|horizontal/iy
 const KINDS = new Map<string, XyKind>([
@@ -39,7 +39,9 @@ const KINDS = new Map<string, XyKind>([
   ['line', 'LINE'],
   ['bar', 'BAR'],
 ])
-const ENTERED = new Map<XyKind, State>([
+const ENTERED = new Map<XyKind, Mode>([
+  // Unseen blanks at the end of an axis keep its line open: a title takes no part in that.
+  ['title', 'text'],
   ['X_AXIS', 'axis'],
   ['Y_AXIS', 'axis'],
   ['LINE', 'data'],
@@ -52,86 +54,54 @@ const LINE_BREAK = /\r?\n/y
 const LINE_BREAKS = /[\r\n]+/y
 
 export function lexXyChart(text: string): TokenList<XyKind> {
-  const tokens: TokenList<XyKind> = { kinds: [], texts: [], starts: [] }
-  const around: State[] = []
-  let state = 'text' as State
-  let at = 0
-  const add = (kind: XyKind, end: number) => {
-    tokens.kinds.push(kind)
-    tokens.texts.push(text.slice(at, end))
-    tokens.starts.push(at)
-    at = end
-  }
-  const enter = (next: State) => {
-    around.push(state)
-    state = next
-  }
-  const leave = () => {
-    state = around.pop() ?? state
-  }
-  /** Adds a token where the expression matches, and says whether it did. */
-  const match = (pattern: RegExp, kind: XyKind) => {
-    const end = endOfMatch(pattern, text, at)
-    if (end >= 0) add(kind, end)
-    return end >= 0
-  }
+  return new XyLexer(text, 'text').run()
+}
 
-  while (at < text.length) {
-    const char = text[at]!
-    const isList = state === 'axis list' || state === 'data list'
-    if (text.startsWith('%%', at)) {
+class XyLexer extends ModeLexer<XyKind, Mode> {
+  protected readonly rules = {
+    text: () => this.readToken(),
+    axis: () => this.readToken(),
+    'axis list': () => this.readToken(),
+    data: () => this.readToken(),
+    'data list': () => this.readToken(),
+    string: () => this.skipAndLeave('"') || this.upTo('STR', /"/g),
+  }
+  protected readonly closing = {
+    ...({ text: 'EOF', axis: 'EOF', 'axis list': 'EOF', data: 'EOF', 'data list': 'EOF' } as const),
+    // The end of a string that isn't closed is found wherever the grammar expects something else.
+    string: 'STR',
+  } as const
+
+  private readToken(): boolean {
+    const { text, at, mode, char } = this
+    if (this.starts('%%')) {
       const end = text.indexOf('\n', at)
-      at = end < 0 ? text.length : end
-      continue
+      return this.skip((end < 0 ? text.length : end) - at)
     }
-    const isLine = state === 'axis' || state === 'data'
-    if (match(isLine ? LINE_BREAK : LINE_BREAKS, 'NEWLINE')) {
-      if (isLine) leave()
-      continue
-    }
-    const afterTexts = parseAccDescr(text, at, tokens)
-    if (afterTexts > at) {
-      at = afterTexts
-      continue
-    }
-    const wordEnd = endOfMatch(KEYWORD, text, at)
+    const isLine = mode === 'axis' || mode === 'data'
+    const lineEnd = this.match(isLine ? LINE_BREAK : LINE_BREAKS)
+    if (lineEnd >= 0) return this.take('NEWLINE', lineEnd, isLine ? 'leave' : undefined)
+    const afterTexts = parseAccDescr(text, at, this.tokens)
+    if (afterTexts > at) return this.skip(afterTexts - at)
+    const wordEnd = this.match(KEYWORD)
     if (wordEnd >= 0) {
       const kind = KINDS.get(text.slice(at, wordEnd).toLowerCase())!
-      add(kind, wordEnd)
-      const entered = ENTERED.get(kind)
-      if (entered) enter(entered)
-      continue
+      return this.take(kind, wordEnd, ENTERED.get(kind))
     }
-    if (char === '[') {
-      if (state === 'axis') enter('axis list')
-      else if (state === 'data') enter('data list')
-      add('SQUARE_BRACES_START', at + 1)
-    } else if (char === ']') {
-      if (isList) leave()
-      add('SQUARE_BRACES_END', at + 1)
-    } else if (state === 'axis' && text.startsWith('-->', at)) add('ARROW_DELIMITER', at + 3)
-    else if ((state === 'axis' || state === 'data list') && match(NUMBER, 'NUMBER_WITH_DECIMAL')) continue
-    else if (char === '"') {
-      at++
-      const close = text.indexOf('"', at)
-      const end = close < 0 ? text.length : close
-      if (end > at) add('STR', end)
-      at++
-      if (close >= 0) continue
-      // The end of a string that isn't closed is found wherever the grammar expects something else.
-      at = text.length
-      add('STR', at)
-      add('$end', at)
-      return tokens
-    } else if (match(LETTERS, 'ALPHA') || match(DIGITS, 'NUM')) continue
-    else if (isSpaceChar(char.charCodeAt(0))) while (isSpaceChar(text.charCodeAt(at))) at++
-    else if (Object.hasOwn(SIGNS, char)) add(SIGNS[char as keyof typeof SIGNS], at + 1)
-    else {
-      add('INVALID', at)
-      return tokens
+    if (char === '[') return this.take('SQUARE_BRACES_START', at + 1, isLine ? `${mode} list` : undefined)
+    const isList = mode === 'axis list' || mode === 'data list'
+    if (char === ']') return this.take('SQUARE_BRACES_END', at + 1, isList ? 'leave' : undefined)
+    if (mode === 'axis' && this.starts('-->')) return this.take('ARROW_DELIMITER', at + 3)
+    if (mode === 'axis' || mode === 'data list') {
+      const end = this.match(NUMBER)
+      if (end >= 0) return this.take('NUMBER_WITH_DECIMAL', end)
     }
+    if (char === '"') return this.skip(1, 'string')
+    const lettersEnd = this.match(LETTERS)
+    if (lettersEnd >= 0) return this.take('ALPHA', lettersEnd)
+    const digitsEnd = this.match(DIGITS)
+    if (digitsEnd >= 0) return this.take('NUM', digitsEnd)
+    if (isSpaceChar(char.charCodeAt(0))) return this.skip(skipSpace(text, at) - at)
+    return Object.hasOwn(SIGNS, char) && this.take(SIGNS[char as keyof typeof SIGNS], at + 1)
   }
-  add('EOF', at)
-  add('$end', at)
-  return tokens
 }

@@ -67,6 +67,10 @@ describe('a chart of lines and bars says', () => {
     ])
   })
 
+  it('its title, also behind blanks that nobody sees', () => {
+    expect(read('x-axis [a, b] ', 'line [1] ', 'title Q1 2024', 'bar [1, 2]').title).toBe('Q12024')
+  })
+
   it('an axis later, which doesn’t change the values before it', () => {
     const { plots, xAxis } = read('line [5, 6, 7]', 'x-axis 0 --> 10')
     expect(plots[0]!.data.map(([x]) => x)).toEqual(['1', '2', '3'])
