@@ -4,6 +4,7 @@ import { BOLD } from '../drawing/styleBits.ts'
 import { fallbackMeasurer as measurer } from '../drawing/widths.ts'
 import { fitTextToWidth, layoutWrappedLabel, rewrapLabel, wrapTextByChars } from './fitLabel.ts'
 import { dedentText, layoutLabel, sliceLabelLine } from './layoutLabel.ts'
+import { letterMeasurer } from './letterMeasurer.ts'
 import { createTextMeasurer, forgetTextWidths } from './measurer.ts'
 import { writeLabelText, writeTextBlock } from './writeLabel.ts'
 
@@ -123,6 +124,23 @@ describe('fitting', () => {
     const block = label('xxxxxxxxxx')
     expect(rewrapLabel(block, measurer, 100)).toBe(block)
     expect(textsOf(rewrapLabel(block, measurer, 40))).toEqual(['xxxxx', 'xxxxx'])
+  })
+
+  it('knows the width of many names by their letters, but not where letters join', () => {
+    const asked: string[] = []
+    const letters = letterMeasurer(
+      {
+        width(text, size, style) {
+          asked.push(text)
+          return measurer.width(text, size, style)
+        },
+      },
+      16,
+    )
+    expect(letters.width('abba 灯', 8, 0)).toBeCloseTo(measurer.width('abba 灯', 8, 0))
+    letters.width('灯a', 16, 0)
+    letters.width('سلام', 16, 0)
+    expect(asked).toEqual(['a', 'b', ' ', '灯', 'سلام'])
   })
 
   it('makes text smaller before it cuts it', () => {

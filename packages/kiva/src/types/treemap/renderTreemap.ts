@@ -6,6 +6,7 @@ import { drawingBasics } from '../../svg/basics.ts'
 import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
 import { styleReader } from '../../svg/style.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import { letterMeasurer } from '../../text/letterMeasurer.ts'
 import type { TreemapModel, TreemapNode } from './model.ts'
 import { isPositive, squarifyTreemap } from './squarify.ts'
 import { valueFormatter } from './valueFormat.ts'
@@ -43,7 +44,7 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
     top: padding + titleRoom,
     fontSize,
     sectionSize: smallSize,
-    measurer,
+    measurer: letterMeasurer(measurer, fontSize),
     styleOf: ({ cssCompiledStyles = unstyled }) => readStyle(cssCompiledStyles, unstyled),
     format:
       configValue(section, 'showValues') === false

@@ -59,9 +59,7 @@ export function writeLeaf(cell: TreemapCell, context: CellContext): string {
     const value = context.format(cell.value)
     const valueSize = style.fontSize ?? Math.max(leastSize, Math.round(0.8 * size))
     const stack = (size + valueSize) * LINE
-    // No digit is wider than high, so short values needn't be measured.
-    const isNarrow = value.length * valueSize <= roomX || measurer.width(value, valueSize, bits) <= roomX
-    const hasValue = value !== '' && stack <= roomY && isNarrow
+    const hasValue = value !== '' && stack <= roomY && measurer.width(value, valueSize, bits) <= roomX
     const ink = hasFillDeclaration(style.shape) ? inkFillAttr(style) : seriesInkAttr(cell.series)
     const x = context.left + cell.x + cell.w / 2
     const y = context.top + cell.y + cell.h / 2
