@@ -8,8 +8,18 @@ export const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\u
 // biome-ignore lint/suspicious/noControlCharactersInRegex: as above
 const SPECIAL = /[&<>"\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/
 
+/** Drawings say the same short words again and again, and few of them have anything to escape. */
+const plainWords = new Set<string>()
+const MOST_WORDS = 1000
+const LONGEST_WORD = 40
+
 export function escapeXml(text: string): string {
-  if (!SPECIAL.test(text)) return text
+  if (plainWords.has(text)) return text
+  if (!SPECIAL.test(text)) {
+    if (plainWords.size >= MOST_WORDS) plainWords.clear()
+    if (text.length <= LONGEST_WORD) plainWords.add(text)
+    return text
+  }
   return text
     .replace(CONTROL_CHARS, '')
     .replace(/&/g, '&amp;')

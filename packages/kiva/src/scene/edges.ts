@@ -4,24 +4,16 @@ import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import type { LayoutLink } from '../layout/cluster/records.ts'
 import type { EdgeEnds } from '../svg/edgePath.ts'
 import { routeSelfLoop, writeEdgeLabel } from '../svg/edges.ts'
-import {
-  CASING_INK,
-  edgeLabelInk,
-  findEnclosingRegion,
-  regionFillAttrs,
-  writeEdgeStroke,
-} from '../svg/regions.ts'
+import { CASING_INK, edgeInk, findEnclosingRegion, regionFillAttrs, writeEdgeStroke } from '../svg/regions.ts'
 import type { SplitStyle } from '../svg/style.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { type Grounds, groundAt } from './grounds.ts'
 import { flowsSideways, LOOP_REACH, loopLabelStart, type Scene, type SceneLink } from './scene.ts'
 
-export type DrawnPath = EdgeEnds & { tokens?: readonly number[] }
-
 export interface EdgeLook {
   id: string
   /** Nothing for a link that shows its label alone. */
-  path: DrawnPath | undefined
+  path: EdgeEnds | undefined
   style?: SplitStyle | undefined
   /** Classes besides "kiva-edge". */
   kind?: string
@@ -33,7 +25,7 @@ export interface EdgeLook {
   /** Its label says less than others, such as what kind of link it is. */
   hasMutedLabel?: boolean
   /** What stands at its ends. `stroke` is for marks that are filled. */
-  writeMarks(path: DrawnPath, ink: string, stroke?: string): string
+  writeMarks(path: EdgeEnds, ink: string, stroke?: string): string
 }
 
 /** What `writeEdges` needs of a link, whoever laid it out. */
@@ -69,18 +61,16 @@ export function writeEdges<Link extends LabelledLink>(
 
 function writeEdge(
   { id, style, kind, ink: ownInk, line, isThick, writeMarks }: EdgeLook,
-  path: DrawnPath,
+  path: EdgeEnds,
   grounds: Grounds,
 ) {
-  const { d, sx, sy, ex, ey, tokens } = path
-  const { filled } = grounds
-  const ends = [sx, sy, ex, ey]
-  const ink = edgeLabelInk(d, ends, filled, style?.line, tokens)
+  const { d, sx, sy, ex, ey } = path
+  const region = findEnclosingRegion(d, [sx, sy, ex, ey], grounds.filled)
+  const ink = edgeInk(region, style?.line)
   const casing =
     ink === '' ? writeEdgeStroke(d, writeMarks(path, CASING_INK, CASING_INK), style?.line, isThick) : ''
   let marks = writeMarks(path, ink || (style?.stroke === undefined ? 'var(--_l)' : escapeXml(style.stroke)))
-  const region = ink && findEnclosingRegion(d, ends, filled, tokens)
-  if (region) marks = regionFillAttrs(marks, region)
+  if (ink && region) marks = regionFillAttrs(marks, region)
   const stroke = ink || ownInk
   const group =
     `class="kiva-edge${kind ? ` ${kind}` : ''}" data-id="${decodeAndEscape(id)}"` +

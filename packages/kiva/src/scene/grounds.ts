@@ -26,6 +26,7 @@ export function boxEdges({ x, y, w, h }: Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>
 
 /** What a text at a point stands on. Nothing for the page, and where that can't be told. */
 export function groundAt(x: number, y: number, grounds: Grounds, text?: string): Ground | undefined {
+  if (grounds.all.length === 0) return undefined
   const around = grounds.all.filter(({ box: [x0, y0, x1, y1] }) => x >= x0 && x <= x1 && y >= y0 && y <= y1)
   const areaOf = ({ box: [x0, y0, x1, y1] }: FilledRegion) => (x1 - x0) * (y1 - y0)
   const innermost = around.reduce<FilledRegion | undefined>(

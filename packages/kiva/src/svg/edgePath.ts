@@ -15,11 +15,6 @@ export interface EdgeEnds {
   edy: number
 }
 
-export interface EdgePath extends EdgeEnds {
-  /** The same path as numbers: each command's code, how many numbers follow, then those. */
-  tokens: number[]
-}
-
 type Axis = 0 | 1
 interface Point {
   x: number
@@ -46,7 +41,7 @@ export function buildEdgePath(
   endInset: number,
   startClearance = startInset > 0 ? startInset + MARKER_ROOM : 0,
   endClearance = endInset > 0 ? endInset + MARKER_ROOM : 0,
-): EdgePath {
+): EdgeEnds {
   const isStep = STEPS.has(curve ?? '')
   const isLinear = curve === 'linear'
   const points = isStep ? steppedPoints(route, curve!) : pointsOf(route)
@@ -106,7 +101,6 @@ export function buildEdgePath(
   }
   return {
     d: pen.d,
-    tokens: pen.tokens,
     sx: first.x,
     sy: first.y,
     sdx: -ux,
@@ -154,32 +148,26 @@ function cornersBetween(from: Point, to: Point, curve: string): Point[] {
   return [(curve === 'stepBefore') === (axis === 0) ? at(to.x, from.y) : at(from.x, to.y)]
 }
 
-/** Writes the path as text and as numbers, and knows where it stands. */
+/** Writes the path, and knows where it stands. */
 class Pen {
   d = ''
-  readonly tokens: number[] = []
-  private x: number
-  private y: number
+  private x = 0
+  private y = 0
 
   constructor({ x, y }: Point) {
-    this.x = x
-    this.y = y
-    this.write('M', [x, y])
+    this.goTo('M', x, y)
   }
 
-  private write(command: string, numbers: readonly number[]): void {
-    this.tokens.push(command.charCodeAt(0), numbers.length)
-    this.d += command
-    for (let index = 0; index < numbers.length; index += 2) {
-      this.x = numbers[index]!
-      this.y = numbers[index + 1]!
-      this.tokens.push(Math.round(this.x * 100) / 100, Math.round(this.y * 100) / 100)
-      this.d += `${index === 0 ? '' : ' '}${formatNumber(this.x)},${formatNumber(this.y)}`
-    }
+  /** `before` is the command, or what parts the point from others of the same command. */
+  private goTo(before: string, x: number, y: number): void {
+    this.d += `${before}${formatNumber(x)},${formatNumber(y)}`
+    this.x = x
+    this.y = y
   }
 
   lineTo({ x, y }: { x: number; y: number }): void {
-    if (Math.abs(x - this.x) >= SAME || Math.abs(y - this.y) >= SAME) this.write('L', [x, y])
+    if (Math.abs(x - this.x) < SAME && Math.abs(y - this.y) < SAME) return
+    this.goTo('L', x, y)
   }
 
   /** From one line of the flow to another, leaving and arriving in its direction. */
@@ -190,8 +178,10 @@ class Pen {
     const cross = isUpright ? x - fromX : y - fromY
     const share = (4 * Math.abs(main)) / (Math.abs(cross) || 1)
     const reach = main * Math.max(0.25, Math.min(0.5, share))
-    if (isUpright) this.write('C', [fromX, fromY + reach, x, y - reach, x, y])
-    else this.write('C', [fromX + reach, fromY, x - reach, y, x, y])
+    const [rx, ry] = isUpright ? [0, reach] : [reach, 0]
+    this.goTo('C', fromX + rx, fromY + ry)
+    this.goTo(' ', x - rx, y - ry)
+    this.goTo(' ', x, y)
   }
 
   turn(
@@ -203,11 +193,12 @@ class Pen {
     isStep: boolean,
   ): void {
     this.lineTo({ x: x - inX * into, y: y - inY * into })
-    const exit = [x + outX * out, y + outY * out]
-    if (isStep) this.write('Q', [x, y, ...exit])
+    if (isStep) this.goTo('Q', x, y)
     else {
       const [before, after] = [into * BEND, out * BEND]
-      this.write('C', [x - inX * before, y - inY * before, x + outX * after, y + outY * after, ...exit])
+      this.goTo('C', x - inX * before, y - inY * before)
+      this.goTo(' ', x + outX * after, y + outY * after)
     }
+    this.goTo(' ', x + outX * out, y + outY * out)
   }
 }

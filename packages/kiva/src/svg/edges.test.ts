@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
 import { buildEdgePath } from './edgePath.ts'
 import { createMarkerInsets, routeSelfLoop, writeMarker } from './edges.ts'
-import { flattenPathTokens, parsePathData, polylineCrossesBox } from './polyline.ts'
+import { parsePathData, polylineCrossesBox } from './polyline.ts'
 import { findEnclosingRegion, placeClusterTitleX, writeClusterTitle, writeEdgeStroke } from './regions.ts'
 
 const DIAGONAL = [0, 0, 0, 40, 100, 0]
@@ -32,9 +32,7 @@ describe('paths', () => {
     ],
     ['linear', [0, 0, 0, 0, 50, 0, 0, 100, 0], 'linear', 0, undefined, 'M0,0L0,100'],
   ])('%s', (_, route, curve, inset, clearance, d) => {
-    const path = buildEdgePath(route, curve, 0, inset, undefined, clearance)
-    expect(path.d).toBe(d)
-    expect(flattenPathTokens(path.tokens)).toEqual(parsePathData(d))
+    expect(buildEdgePath(route, curve, 0, inset, undefined, clearance).d).toBe(d)
   })
 
   it('tell where the markers stand', () => {

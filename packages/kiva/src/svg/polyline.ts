@@ -18,8 +18,8 @@ export function parsePathData(d: string): number[] {
   return flattenPathTokens(tokens)
 }
 
-/** Of a path as the numbers that `buildEdgePath` gives. */
-export function flattenPathTokens(tokens: readonly number[]): number[] {
+/** Each command's code, how many numbers follow, then those. */
+function flattenPathTokens(tokens: readonly number[]): number[] {
   const points: number[] = []
   let [x, y] = [0, 0]
   const add = (nextX: number, nextY: number) => {

@@ -4,7 +4,7 @@ import type { LayoutNode } from '../layout/cluster/records.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
-import { flattenPathTokens, parsePathData, polylineCrossesBox } from './polyline.ts'
+import { parsePathData, polylineCrossesBox } from './polyline.ts'
 import { contrastInk, fillOf } from './style.ts'
 
 export interface FilledRegion {
@@ -21,10 +21,9 @@ export function findEnclosingRegion(
   d: string,
   points: readonly number[],
   regions: readonly FilledRegion[],
-  tokens?: readonly number[],
 ): FilledRegion | '' | undefined {
   if (regions.length === 0) return undefined
-  const line = tokens ? flattenPathTokens(tokens) : parsePathData(d)
+  const line = parsePathData(d)
   const all = [...line, ...points]
   const extent = (offset: 0 | 1) => {
     let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
@@ -62,15 +61,8 @@ function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegio
   return false
 }
 
-/** The ink for an edge. Empty text asks for a casing under it. */
-export function edgeLabelInk(
-  d: string,
-  points: readonly number[],
-  regions: readonly FilledRegion[],
-  lineStyle = '',
-  tokens?: readonly number[],
-): string | undefined {
-  const region = findEnclosingRegion(d, points, regions, tokens)
+/** The ink for an edge whose region `findEnclosingRegion` found. Empty text asks for a casing under it. */
+export function edgeInk(region: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
   if (!region) return region
   return /[";]stroke:/.test(lineStyle) ? '' : regionInk(region)
 }

@@ -6,7 +6,13 @@ import { restoreEntityMarkers } from '../../reading/entities.ts'
 import { path, rectAt } from '../../shapes/outlines.ts'
 import { drawShape } from '../../shapes/shapes.ts'
 import { writeMarker } from '../../svg/edges.ts'
-import { CASING_INK, edgeLabelInk, type FilledRegion, writeEdgeStroke } from '../../svg/regions.ts'
+import {
+  CASING_INK,
+  edgeInk,
+  type FilledRegion,
+  findEnclosingRegion,
+  writeEdgeStroke,
+} from '../../svg/regions.ts'
 import { hasVisibleFill, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import type { C4BoundaryBox, C4ElementBox } from './boxes.ts'
@@ -56,7 +62,7 @@ export function writeRelation(
   const arrows = (fill: string, stroke?: string) =>
     (startArrow ? writeMarker('arrow_point', sx, sy, sdx, sdy, fill, stroke) : '') +
     (endArrow ? writeMarker('arrow_point', ex, ey, edx, edy, fill, stroke) : '')
-  const ink = edgeLabelInk(d, [sx, sy, ex, ey], filled, style.line)
+  const ink = edgeInk(findEnclosingRegion(d, [sx, sy, ex, ey], filled), style.line)
   const attrs = (ink ? ` stroke="${ink}"` : '') + style.line
   const fill = ink || (style.stroke && escapeXml(style.stroke)) || 'var(--_l)'
   return {

@@ -3,14 +3,14 @@ import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../c
 import { translateLayout } from '../../layout/cluster/geometry.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
 import { type DrawingForm, narrowestDrawing } from '../../render/narrowest.ts'
-import { type DrawnPath, type EdgeLook, writeEdges } from '../../scene/edges.ts'
+import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
 import { noGrounds } from '../../scene/grounds.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { writeLayer, writeLayers } from '../../scene/layers.ts'
 import { LOOP_REACH } from '../../scene/scene.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { buildEdgePath } from '../../svg/edgePath.ts'
+import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
 import { type ClassScene, layoutClassDiagram, type Relation } from './layoutClassDiagram.ts'
 import type { ClassDiagramModel } from './model.ts'
@@ -128,7 +128,7 @@ function lookOf(relation: Relation, scene: ClassScene): EdgeLook {
   }
 }
 
-function pathOf(relation: Relation, scene: ClassScene): DrawnPath | undefined {
+function pathOf(relation: Relation, scene: ClassScene): EdgeEnds | undefined {
   const { edge, link, loop } = relation
   const [start, end] = [edge.arrowTypeStart, edge.arrowTypeEnd].map(relationMarkerInset) as [number, number]
   if (loop < 0) return link.route.length < 6 ? undefined : buildEdgePath(link.route, undefined, start, end)

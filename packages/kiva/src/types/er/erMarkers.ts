@@ -12,16 +12,16 @@ export function drawErMarker(kind: string, x: number, y: number, dx: number, dy:
   const strokes = (d: string) => `<path class="kiva-marker" d="${d}"/>`
   const circle = (back: number) =>
     `<circle class="kiva-marker" ${path`cx="${x - back * dx}" cy="${y - back * dy}"`}${CIRCLE}/>`
-  const foot = `M${at(0, -6)}L${at(10, 0)}L${at(0, 6)}`
+  const foot = () => `M${at(0, -6)}L${at(10, 0)}L${at(0, 6)}`
   switch (kind) {
     case 'only_one':
       return strokes(bar(6) + bar(10))
     case 'zero_or_one':
       return strokes(bar(6)) + circle(13.5)
     case 'one_or_more':
-      return strokes(foot + bar(13.5))
+      return strokes(foot() + bar(13.5))
     case 'zero_or_more':
-      return strokes(foot) + circle(14)
+      return strokes(foot()) + circle(14)
     case 'md_parent':
       return `<path class="kiva-marker" d="M${at(0, 0)}L${at(6, 4)}L${at(12, 0)}L${at(6, -4)}Z" fill="var(--_bg)"/>`
     default:

@@ -32,13 +32,14 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
   const indexOf = new Map(graph.nodes.map(({ id }, index) => [id, index]))
   const parents = graph.nodes.map(({ parentId }) => indexOf.get(parentId ?? '') ?? -1)
   openCircles(parents)
-  const boxes = graph.nodes.map(({ isGroup, dir }, index) => ({
-    ...newLayoutNode(0, 0),
-    isGroup,
-    dir: dir === undefined ? dir : normalizeDirection(dir),
-    parent: parents[index]!,
-    seq: index,
-  }))
+  const boxes = graph.nodes.map(({ isGroup, dir }, index) => {
+    const box = newLayoutNode(0, 0)
+    box.isGroup = isGroup
+    if (dir !== undefined) box.dir = normalizeDirection(dir)
+    box.parent = parents[index]!
+    box.seq = index
+    return box
+  })
   const direction = normalizeDirection(model.direction)
   const flow = { nodes: boxes.map(box => ({ box })), direction }
 

@@ -88,48 +88,57 @@ export function measureBox(
   const bits = (style.bold ? BOLD : 0) | (style.italic ? ITALIC : 0)
   const isMono =
     Array.isArray(monospace) && monospace.includes('attributes') && !/[";]font-family:/.test(style.text)
-  const common = {
+  const rowSize = style.fontSize ?? smallSize
+  const keySize = style.fontSize ?? Math.round(0.75 * fontSize)
+  const entity: ErBox = {
     node,
     style,
     box,
+    label: NO_LABEL,
+    w: 0,
+    h: 0,
     loops: 0,
     loopLabels: 0,
     headHeight: 0,
     rows: [],
     columns: [],
-    rowSize: style.fontSize ?? smallSize,
-    keySize: style.fontSize ?? Math.round(0.75 * fontSize),
+    rowSize,
+    keySize,
     loopsBelow: loops?.isBelow ?? false,
   }
   if (node.isGroup) {
     const label = layoutLabel(node.label, true, measurer, size, 4000, bits)
+    entity.label = label
     box.padX = GROUP_PADDING
     box.padTop = label.height > 0 ? label.height + 16 : GROUP_PADDING
     box.padBottom = GROUP_PADDING
     box.minW = Math.max(label.width + 28, LEAST_WIDTH)
-    return { ...common, label, w: 0, h: 0 }
+    return entity
   }
 
   const label = layoutLabel(node.alias || node.label, true, measurer, size, 240, bits)
+  entity.label = label
   const headText = Math.max(label.height, rowLineHeight(size))
   const length = loops ? loops.length + 8 : 0
   const leastWidth = Math.max(LEAST_WIDTH, label.width + 36, loops?.isBelow ? length : 0)
-  let [w, h] = [leastWidth, Math.max(headText + 24, loops?.isBelow ? 0 : length)]
-  let table: Pick<ErBox, 'headHeight' | 'rows' | 'columns'> | undefined
   if (node.attributes.length > 0) {
-    const fonts = { cellLabel, ...common, bits, mono: isMono ? MONOSPACE : 0 }
+    const fonts = { cellLabel, rowSize, keySize, bits, mono: isMono ? MONOSPACE : 0 }
     const rows = node.attributes.map(attribute => measureRow(attribute, fonts))
     const { columns, width } = placeColumns(rows, leastWidth)
-    const headHeight = headText + 18
-    table = { rows, columns, headHeight }
-    w = width
-    h = rows.reduce((sum, { height }) => sum + height, headHeight)
+    entity.headHeight = headText + 18
+    entity.rows = rows
+    entity.columns = columns
+    entity.w = width
+    entity.h = rows.reduce((sum, { height }) => sum + height, entity.headHeight)
+  } else {
+    entity.w = leastWidth
+    entity.h = Math.max(headText + 24, loops?.isBelow ? 0 : length)
   }
   // Both sides get the room, so that the entity stays in the middle.
   const room = loops ? 2 * (LOOP_ROOM + loops.reach) : 0
-  box.w = w + (loops?.isBelow ? 0 : room)
-  box.h = h + (loops?.isBelow ? room : 0)
-  return { ...common, ...table, label, w, h }
+  box.w = entity.w + (loops?.isBelow ? 0 : room)
+  box.h = entity.h + (loops?.isBelow ? room : 0)
+  return entity
 }
 
 interface RowFonts {

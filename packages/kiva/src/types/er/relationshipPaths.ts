@@ -1,8 +1,7 @@
 // The lines of relationships, with a straight piece for the marker at each end.
-import type { DrawnPath } from '../../scene/edges.ts'
 import { routeOnShapes } from '../../scene/ends.ts'
 import { path } from '../../shapes/outlines.ts'
-import { buildEdgePath } from '../../svg/edgePath.ts'
+import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
 import type { ErScene, Relationship } from './erScene.ts'
 import { LOOP_DEPTH } from './measureEntities.ts'
 
@@ -10,7 +9,7 @@ const END_LENGTH = 18
 const LOOP_BULGE = 28
 const SAME = 0.01
 
-export function relationshipPath(relationship: Relationship, { nodes }: ErScene): DrawnPath | undefined {
+export function relationshipPath(relationship: Relationship, { nodes }: ErScene): EdgeEnds | undefined {
   const { link } = relationship
   if (link.src === link.dst) return loopPath(relationship, nodes[link.src]!)
   if (link.route.length < 6) return undefined
@@ -18,8 +17,9 @@ export function relationshipPath(relationship: Relationship, { nodes }: ErScene)
   const inset = isShort(route) ? 0 : END_LENGTH
   const drawn = buildEdgePath(route, undefined, inset, inset)
   if (inset === 0) return drawn
-  const { d, tokens: _, ...ends } = drawn
-  return { ...ends, d: path`M${ends.sx},${ends.sy}L` + d.slice(1) + path`L${ends.ex},${ends.ey}` }
+  const { sx, sy, sdx, sdy, ex, ey, edx, edy } = drawn
+  const d = path`M${sx},${sy}L` + drawn.d.slice(1) + path`L${ex},${ey}`
+  return { d, sx, sy, sdx, sdy, ex, ey, edx, edy }
 }
 
 function isShort(route: readonly number[]): boolean {
@@ -42,10 +42,11 @@ export function simplifyRoute(route: readonly number[]): number[] {
     }
     if (!isOnRun(0) && !isOnRun(1)) kept.push(route[at]!, route[at + 1]!, route[at + 2]!)
   }
-  return [...kept, ...route.slice(last)]
+  kept.push(route[last]!, route[last + 1]!, route[last + 2]!)
+  return kept
 }
 
-function loopPath({ link, label, band, bandAt }: Relationship, node: ErScene['nodes'][number]): DrawnPath {
+function loopPath({ link, label, band, bandAt }: Relationship, node: ErScene['nodes'][number]): EdgeEnds {
   const { box, loopsBelow } = node
   const { w, h } = box.isGroup ? box : node
   const half = Math.max(Math.min(band / 2 - 6, 13), 1)

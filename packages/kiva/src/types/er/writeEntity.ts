@@ -9,7 +9,8 @@ import { type ErBox, ROW_PADDING, rowLineHeight } from './measureEntities.ts'
 
 const CELLS = ['type', 'name', 'keys', 'comment']
 
-export const classSuffixOf = ({ node }: ErBox) => classListSuffix(node.cssClasses.replace(/^default\s?/, ''))
+export const classSuffixOf = ({ node: { cssClasses } }: ErBox) =>
+  cssClasses === 'default' ? '' : classListSuffix(cssClasses.replace(/^default\s?/, ''))
 
 export function writeEntity(entity: ErBox, links: DiagramLink[], options: RenderOptions): string {
   const { node, style, label, w, h, box, headHeight, rows } = entity
@@ -68,6 +69,7 @@ function writeAttributes(entity: ErBox, ink: string, { icons }: RenderOptions): 
     // All first lines of a row stand on one line, whatever their size.
     const foot = top + (ROW_PADDING + rowLineHeight(rowSize)) / 2 + 0.35 * rowSize
     cells.forEach((cell, column) => {
+      if (cell.lines.length === 0) return
       const cellTop = foot - 0.35 * cell.size - (cell.heights?.[0] ?? cell.lineHeight) / 2
       const attrs = ` class="kiva-er-${CELLS[column]}"${looks[column]}${style.text}`
       content += writeTextBlock(cell, columns[column]! - w / 2, cellTop, attrs, icons)

@@ -2,10 +2,10 @@
 import type { RenderOptions } from '../../contract/options.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
-import { type DrawnPath, loopPath, writeEdges } from '../../scene/edges.ts'
+import { loopPath, writeEdges } from '../../scene/edges.ts'
 import { routeOnShapes } from '../../scene/ends.ts'
 import type { Grounds } from '../../scene/grounds.ts'
-import { buildEdgePath } from '../../svg/edgePath.ts'
+import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength, writeMarker } from '../../svg/edges.ts'
 import type { DrawnEdge, FlowScene } from './flowScene.ts'
 
@@ -17,7 +17,7 @@ const THICKNESS = new Map([
 /** `pathOf` gives nothing for an edge that shows its label alone. */
 export function writeFlowEdges(
   edges: readonly DrawnEdge[],
-  pathOf: (drawn: DrawnEdge) => DrawnPath | undefined,
+  pathOf: (drawn: DrawnEdge) => EdgeEnds | undefined,
   grounds: Grounds,
   { styleOf }: FlowScene,
   { icons }: RenderOptions,
@@ -32,7 +32,7 @@ export function writeFlowEdges(
       kind: meaningOf && `kiva-edge-${meaningOf(drawn)}`,
       line: THICKNESS.get(thickness),
       isThick: thickness === 'thick',
-      writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }: DrawnPath, ink: string, stroke?: string) =>
+      writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }: EdgeEnds, ink: string, stroke?: string) =>
         writeMarker(arrowTypeStart, sx, sy, sdx, sdy, ink, stroke) +
         writeMarker(arrowTypeEnd, ex, ey, edx, edy, ink, stroke),
     }
@@ -41,7 +41,7 @@ export function writeFlowEdges(
 }
 
 /** All edges at one side of a node begin their bends at one distance. */
-export function flowchartPaths(scene: FlowScene): (drawn: DrawnEdge) => DrawnPath | undefined {
+export function flowchartPaths(scene: FlowScene): (drawn: DrawnEdge) => EdgeEnds | undefined {
   const { nodes, edges } = scene
   const insets = createMarkerInsets()
   const sidesOf = ({ src, dst, route }: LayoutLink) =>

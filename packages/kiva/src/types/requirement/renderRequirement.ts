@@ -3,14 +3,14 @@ import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/optio
 import { isSideways, normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { narrowestDrawing } from '../../render/narrowest.ts'
-import { type DrawnPath, type EdgeLook, writeEdges } from '../../scene/edges.ts'
+import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
 import { spreadEnds } from '../../scene/ends.ts'
 import { noGrounds } from '../../scene/grounds.ts'
 import { writeLayer, writeLayers } from '../../scene/layers.ts'
 import { joinBoxes, LOOP_REACH, loopLabelStart, placeUnderTitle, type SceneLink } from '../../scene/scene.ts'
 import { path } from '../../shapes/outlines.ts'
 import { drawingBasics } from '../../svg/basics.ts'
-import { buildEdgePath } from '../../svg/edgePath.ts'
+import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { createWordLabels, measureRequirement, type RequirementBox } from './measureRequirements.ts'
 import type { RequirementModel } from './model.ts'
@@ -101,7 +101,7 @@ export function measureScene(
 
 // ---- Relationships
 
-function pathOf(relationship: Relationship, scene: RequirementScene): DrawnPath {
+function pathOf(relationship: Relationship, scene: RequirementScene): EdgeEnds {
   const { edge, link, loop } = relationship
   const trim = edge.contains ? 2 * RING : 0
   if (loop < 0) return buildEdgePath(link.route, undefined, trim, 0)

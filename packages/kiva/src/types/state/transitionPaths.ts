@@ -2,11 +2,10 @@
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { clampToRange } from '../../reading/config.ts'
-import type { DrawnPath } from '../../scene/edges.ts'
 import { routeOnShapes } from '../../scene/ends.ts'
 import { boxEdges } from '../../scene/grounds.ts'
 import { path } from '../../shapes/outlines.ts'
-import { buildEdgePath } from '../../svg/edgePath.ts'
+import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { loopReach, type StateScene, type Transition } from './layoutStateDiagram.ts'
 import { isBar, type StateItem } from './measureStates.ts'
@@ -16,7 +15,7 @@ const BAR_END = 6
 export const markerOf = ({ edge }: Transition) => (edge.pattern ? undefined : 'arrow_point')
 
 /** All transitions that end at one side of a state begin their last bends at one distance. */
-export function transitionPaths(scene: StateScene): (transition: Transition) => DrawnPath | undefined {
+export function transitionPaths(scene: StateScene): (transition: Transition) => EdgeEnds | undefined {
   const { items, transitions, curve } = scene
   const insets = createMarkerInsets()
   const sideAt = ({ route }: LayoutLink, at: number, item: number) =>
@@ -83,7 +82,7 @@ function borderPoint({ box, titleH }: StateItem, route: readonly number[], at: n
 }
 
 /** Stands on the side where other transitions don't: on the right, or below where these run from side to side. */
-function loopPath(transition: Transition, { items, isUpright }: StateScene): DrawnPath {
+function loopPath(transition: Transition, { items, isUpright }: StateScene): EdgeEnds {
   const { link, loop, label, labelsBefore } = transition
   const { w, h, box, loops, loopLabels } = items[link.src]!
   const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]

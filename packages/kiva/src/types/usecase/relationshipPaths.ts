@@ -1,10 +1,9 @@
 // The lines of relationships, and what stands at their ends.
 import { isSideways } from '../../layout/cluster/geometry.ts'
-import type { DrawnPath } from '../../scene/edges.ts'
 import { LOOP_REACH } from '../../scene/scene.ts'
 import { BOTTOM, RIGHT } from '../../shapes/entry.ts'
 import { path } from '../../shapes/outlines.ts'
-import { buildEdgePath } from '../../svg/edgePath.ts'
+import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import type { Relationship, UsecaseScene } from './layoutUsecase.ts'
 import { usecasePortPoint, usecasePortSpan } from './ports.ts'
@@ -13,7 +12,7 @@ const TRIANGLE = 12
 
 const lengthOf = (mark: string) => (mark === 'extension' ? TRIANGLE : markerLength(mark))
 
-export function relationshipPath(relationship: Relationship, scene: UsecaseScene): DrawnPath | undefined {
+export function relationshipPath(relationship: Relationship, scene: UsecaseScene): EdgeEnds | undefined {
   const { edge, link, loop } = relationship
   const [start, end] = [lengthOf(edge.arrowTypeStart), lengthOf(edge.arrowTypeEnd)]
   if (loop >= 0) return loopPath(relationship, scene, start, end)
@@ -26,7 +25,7 @@ function loopPath(
   { nodes, direction }: UsecaseScene,
   startLength: number,
   endLength: number,
-): DrawnPath {
+): EdgeEnds {
   const node = nodes[link.src]!
   const isBelow = isSideways(direction)
   const side = isBelow ? BOTTOM : RIGHT
