@@ -59,6 +59,18 @@ test('charts are drawn, and one that no phone could paint stays as it was writte
   await expect(page.getByTestId('markdown-diagram-svg').last().getByText('Time & date')).toBeVisible()
 })
 
+test('a plan that stays open over midnight marks the new day', async ({ phone }) => {
+  const { page } = phone
+  await page.clock.install()
+  await phone.pair()
+  await phone.openChat('lamp flicker')
+  await phone.say('Show me the project plan')
+  const today = page.getByTestId('markdown-diagram-svg').first().locator('path[stroke-width="2"]')
+  const before = (await today.getAttribute('d')) ?? ''
+  await page.clock.fastForward('24:00:00')
+  await expect(today).not.toHaveAttribute('d', before)
+})
+
 onPhones('phones draw diagrams and open them', async ({ phone }) => {
   await phone.pair()
   await phone.openChat('lamp flicker')

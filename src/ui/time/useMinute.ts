@@ -1,13 +1,25 @@
-// The time for words like "in 5 min", which grow old on a page that stays open.
+// The time for what grows old on a page that stays open.
 import { useEffect, useState } from 'react'
 
 const MINUTE = 60_000
 
-export function useMinute(): number {
-  const [now, setNow] = useState(Date.now)
+function useEachMinute<Value>(read: () => Value): Value {
+  const [value, setValue] = useState(read)
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), MINUTE)
+    const timer = setInterval(() => setValue(read), MINUTE)
     return () => clearInterval(timer)
-  }, [])
-  return now
+  }, [read])
+  return value
+}
+
+/** For words like "in 5 min". */
+export function useMinute(): number {
+  return useEachMinute(Date.now)
+}
+
+/** The phone's date, as a text that says nothing but whether it is another day. */
+export const dayNow = () => new Date().toDateString()
+
+export function useDay(): string {
+  return useEachMinute(dayNow)
 }

@@ -10,6 +10,7 @@ import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { type Palette, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useDay } from '@/ui/time/useMinute'
 import { useDeferredWork } from '../slowWork'
 import { DiagramPicture, type DiagramPictureProps } from './DiagramPicture'
 import { type DrawnElement, drawnElements } from './drawnElements'
@@ -24,7 +25,8 @@ export interface VurezadBlockProps {
 
 export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
   const colors = useColors()
-  const diagram = useDeferredWork(source, knownVurezad(source), () => renderVurezad(source))
+  const day = useDay()
+  const diagram = useDeferredWork(source, knownVurezad(source, day), () => renderVurezad(source))
   const drawing = diagram ? drawingOf(diagram, colors) : null
   return diagram && drawing ? <DiagramCard diagram={diagram} drawing={drawing} /> : fallback
 }

@@ -1,6 +1,7 @@
 // Draws the text of a diagram, once: drawings are kept, and so is what can't be drawn.
 import { render } from 'kiva'
 import { PixelRatio, Platform } from 'react-native'
+import { dayNow } from '@/ui/time/useMinute'
 
 export interface RenderedDiagram {
   svg: string
@@ -25,18 +26,19 @@ const LONGEST_SIDE = 4096
 /** As wide as a chat gets on a phone; wider drawings are shown smaller. */
 const SHOWN_WIDTH = 400
 
-const today = () => new Date().toDateString()
-
-/** What is known of a text; undefined when it was never drawn. */
-export function knownVurezad(source: string): RenderedDiagram | null | undefined {
+/** What is known of a text; undefined when it was never drawn. What shows another day than `day` is drawn anew. */
+export function knownVurezad(source: string, day = dayNow()): RenderedDiagram | null | undefined {
   const known = kept.get(source)
-  return known && (known.day === undefined || known.day === today()) ? known.diagram : undefined
+  return known?.day === undefined || known.day === day ? known?.diagram : drawAndKeep(source)
 }
 
 /** Null for a text that can't be drawn. */
 export function renderVurezad(source: string): RenderedDiagram | null {
   const known = knownVurezad(source)
-  if (known !== undefined) return known
+  return known === undefined ? drawAndKeep(source) : known
+}
+
+function drawAndKeep(source: string): RenderedDiagram | null {
   const drawn = draw(source)
   kept.delete(source)
   if (kept.size >= MOST_KEPT) kept.delete(kept.keys().next().value ?? '')
@@ -51,7 +53,7 @@ function draw(source: string): Kept {
     const canBeShown = svg !== '' && width > 0 && height > 0 && fitsMemory(svg, width, height)
     return {
       diagram: canBeShown ? { svg, width, height } : null,
-      ...(type === 'gantt' && { day: today() }),
+      ...(type === 'gantt' && { day: dayNow() }),
     }
   } catch {
     // Whatever is wrong with the text, its reader gets to see it.
