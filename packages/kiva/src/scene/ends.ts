@@ -34,7 +34,7 @@ export function endsBySide(nodes: readonly SceneBox[], links: readonly LayoutLin
     add(link, 0, 3, link.src)
     add(link, last, last - 3, link.dst)
   }
-  for (const ends of sides.values()) ends.sort((a, b) => a.toward - b.toward)
+  for (const ends of sides.values()) if (ends.length > 1) ends.sort((a, b) => a.toward - b.toward)
   return [...sides.values()]
 }
 

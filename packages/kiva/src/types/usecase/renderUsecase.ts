@@ -36,8 +36,9 @@ function drawUsecase(
   const { nodes, edges } = scene
   const title = placeUnderTitle(scene, scene, model.title, options)
   const { width, height } = title
+  // Only the titles of boundaries ask for them.
   const rows = new Map<number, number[]>()
-  for (const { link } of edges) indexPointsByRow(rows, link.route)
+  if (nodes.some(({ box }) => box.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)
   spreadUsecasePorts(
     nodes,
     edges.map(({ link }) => link),

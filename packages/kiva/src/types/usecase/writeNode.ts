@@ -10,6 +10,7 @@ import { FIGURE_HEIGHT, FIGURE_ROOM, stereotypeSize, type UsecaseBox } from './m
 import { classSuffixOf } from './writeBoundary.ts'
 
 const BODY = ' fill="var(--_s)" stroke="var(--_b)"'
+const MUTED = ' fill="var(--_m)"'
 const FOLD = 9
 const CELL_PADDING = 10
 
@@ -49,14 +50,13 @@ function outlineOf({ node, kind, w, h, style }: UsecaseBox): string {
 /** The stereotype above the label. */
 function writeTexts(measured: UsecaseBox, { fontSize, smallSize }: Basics, icons?: IconResolver): string {
   const { node, label, stereotype, style } = measured
-  const kindInk = inkFillAttr(style, 'var(--_m)')
-  const kindAttrs = ` class="kiva-stereotype" font-size="${stereotypeSize(fontSize)}"${kindInk}`
+  const ink = inkFillAttr(style)
   const size = node.shape === 'note' ? ` font-size="${smallSize}"` : ''
-  const attrs = ` class="kiva-label"${size}${inkFillAttr(style)}${style.text}`
-  return (
-    writeLabelText(stereotype, 0, -label.height / 2, kindAttrs) +
-    writeLabelText(label, 0, stereotype.height / 2, attrs, icons)
-  )
+  const attrs = ` class="kiva-label"${size}${ink}${style.text}`
+  const text = writeLabelText(label, 0, stereotype.height / 2, attrs, icons)
+  if (stereotype.height === 0) return text
+  const kindAttrs = ` class="kiva-stereotype" font-size="${stereotypeSize(fontSize)}"${ink || MUTED}`
+  return writeLabelText(stereotype, 0, -label.height / 2, kindAttrs) + text
 }
 
 function writeTable(measured: UsecaseBox, { smallSize }: Basics, icons?: IconResolver): string {
