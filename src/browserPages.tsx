@@ -2,6 +2,7 @@
 // first frame may need comes with the start, all other pages right behind it.
 /// <reference types="expo/types/metro-require" />
 import { type ComponentType, useEffect, useState } from 'react'
+import { preloadChineseCatalog } from './i18n'
 import { afterPaint } from './ui/activity/afterPaint'
 
 interface Page {
@@ -69,6 +70,9 @@ export const pages = Object.assign(pageOf, {
 
 /** Once the first frame is seen, the other pages come: a tab that is tapped then stands at once. */
 export function LaterPages() {
-  useEffect(() => afterPaint(() => loadLaterPages().catch(() => {})), [])
+  useEffect(() => {
+    // Failures are known by the Chinese table too, whatever language they are told in.
+    return afterPaint(() => Promise.all([loadLaterPages(), preloadChineseCatalog()]).catch(() => {}))
+  }, [])
   return null
 }

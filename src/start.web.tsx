@@ -6,6 +6,7 @@ import { ExpoRoot } from 'expo-router/build/ExpoRoot'
 import Head from 'expo-router/head'
 import { AppRegistry } from 'react-native'
 import { LaterPages, loadLaterPages, pages } from './browserPages'
+import { preloadTexts } from './i18n'
 import { wordsRead } from './platform/words'
 
 /** What was being written belongs into the first frame, but a slow disk doesn't keep the others from it. */
@@ -25,6 +26,7 @@ const patience = new Promise(resolve => setTimeout(resolve, PATIENCE_MS))
 void registerRootComponent
 const beginsAtHome = window.location.pathname === '/'
 const page = beginsAtHome ? undefined : loadLaterPages().catch(() => {})
+const texts = preloadTexts().catch(() => {})
 // Its other modules run meanwhile.
 void [App, AppRegistry]
-Promise.all([Promise.race([wordsRead, patience]), page]).then(() => registerRootComponent(App))
+Promise.all([Promise.race([wordsRead, patience]), page, texts]).then(() => registerRootComponent(App))

@@ -1,6 +1,7 @@
 // The front door of the app's texts: an English sentence is the key of its translation.
-import { type InEachLanguage, useLanguage } from './language'
-import { t } from './translate'
+import { useSyncExternalStore } from 'react'
+import { subscribeLanguage } from './language'
+import { type t, translatorNow } from './translate'
 
 export {
   formatLocale,
@@ -15,15 +16,9 @@ export {
 } from './language'
 export { messagesFrom } from './messages'
 export type { TextKey, TextVariables } from './translate'
-export { fillPlaceholders, isKnownText, preloadChineseCatalog, t, tMaybe } from './translate'
-
-// One function for each language: a text that was looked up before a change is looked up again after it.
-const TRANSLATORS: InEachLanguage<typeof t> = {
-  en: (text, variables) => t(text, variables),
-  zh: (text, variables) => t(text, variables),
-}
+export { fillPlaceholders, isKnownText, preloadChineseCatalog, preloadTexts, t, tMaybe } from './translate'
 
 /** Redraws the calling screen when the language changes. */
 export function useT(): typeof t {
-  return TRANSLATORS[useLanguage()]
+  return useSyncExternalStore(subscribeLanguage, translatorNow, translatorNow)
 }

@@ -1,4 +1,5 @@
 // Looks up texts by their English sentence, chooses the singular or the plural, and fills {name} placeholders.
+import { chineseNow } from './chineseNow'
 import { en } from './english'
 import { getLanguage, type InEachLanguage, notifyLanguageListeners, subscribeLanguage } from './language'
 
@@ -8,28 +9,27 @@ import { getLanguage, type InEachLanguage, notifyLanguageListeners, subscribeLan
  */
 export type TextKey = string & { readonly __saidByTheApp?: never }
 export type TextVariables = Readonly<Record<string, string | number>>
-type Table = ReadonlyMap<string, string>
+export type TextTable = ReadonlyMap<string, string>
 
-const NOTHING: Table = new Map()
-let chinese: Table | null = null
+const NOTHING: TextTable = new Map()
+let chinese: TextTable | null = null
 let loading: Promise<void> | null = null
 
-/** English phones never pay for the Chinese table; a Chinese phone has it for its first frame. */
-function getZh(): Table {
-  if (chinese) return chinese
-  try {
-    chinese = (require('./zh/zh') as typeof import('./zh/zh')).zh
-    return chinese
-  } catch {
-    preloadChineseCatalog().catch(() => {})
-    return NOTHING
-  }
+function getZh(): TextTable {
+  chinese ??= chineseNow()
+  if (!chinese) preloadChineseCatalog().catch(() => {})
+  return chinese ?? NOTHING
 }
+
+/** Whoever reads in the current language then finds its texts. */
+export const preloadTexts = (): Promise<void> => ways().preload()
 
 export function preloadChineseCatalog(): Promise<void> {
   if (chinese) return Promise.resolve()
   loading ??= import('./zh/zh').then(module => {
     chinese = module.zh
+    if (ways().table() !== chinese) return
+    translators = newTranslators()
     notifyLanguageListeners()
   })
   return loading
@@ -37,7 +37,7 @@ export function preloadChineseCatalog(): Promise<void> {
 
 interface Ways {
   /** What the app says in it, by the English sentence. */
-  table(): Table
+  table(): TextTable
   preload(): Promise<void>
   /** The text as it stands around these values. */
   around(text: string, variables: TextVariables): string
@@ -62,6 +62,15 @@ subscribeLanguage(() => {
 export function t(text: TextKey | InEachLanguage, variables?: TextVariables): string {
   return typeof text === 'string' ? translate(text, variables) : worded(text[getLanguage()], variables)
 }
+
+const newTranslators = (): InEachLanguage<typeof t> => ({
+  en: (text, variables) => t(text, variables),
+  zh: (text, variables) => t(text, variables),
+})
+let translators = newTranslators()
+
+/** Another function after each change: a text that was looked up before it is looked up again. */
+export const translatorNow = (): typeof t => translators[getLanguage()]
 
 const translate = (text: string, variables?: TextVariables) =>
   worded(ways().table().get(text) ?? en.get(text) ?? text, variables)
@@ -111,10 +120,10 @@ export function isKnownText(text: string): boolean {
   return en.has(text) || getZh().has(text) || saidIn(ways().table()).has(text)
 }
 
-const shown = new WeakMap<Table, ReadonlySet<string>>()
+const shown = new WeakMap<TextTable, ReadonlySet<string>>()
 
 /** Only failures are looked up here: most runs never need it. */
-function saidIn(table: Table): ReadonlySet<string> {
+function saidIn(table: TextTable): ReadonlySet<string> {
   const known = shown.get(table) ?? new Set(table.values())
   shown.set(table, known)
   return known
