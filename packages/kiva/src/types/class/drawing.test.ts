@@ -5,6 +5,7 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { newLayoutLink, newLayoutNode } from '../../layout/cluster/records.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
+import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutClassDiagram } from './layoutClassDiagram.ts'
 import { packClassComponents } from './packComponents.ts'
@@ -150,26 +151,15 @@ it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)
   const model = parseClassDiagram(`classDiagram\n${text}\n`, {}, undefined)
   const scene = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
   placeRelationEnds(scene)
-  const boxes = scene.nodes.filter(({ box }) => !box.isGroup)
-  boxes.forEach((a, index) => {
-    for (const b of boxes.slice(index + 1)) {
-      const isApart =
-        Math.abs(a.box.x - b.box.x) * 2 >= a.w + b.w || Math.abs(a.box.y - b.box.y) * 2 >= a.h + b.h
-      expect(isApart, `${a.node.id} and ${b.node.id}`).toBe(true)
-    }
-  })
-  for (const { link, loop } of scene.edges) {
-    if (loop >= 0) continue
-    const ends = [
-      [link.src, ...link.route.slice(0, 2)],
-      [link.dst, ...link.route.slice(-3, -1)],
-    ] as [number, number, number][]
-    for (const [node, x, y] of ends) {
-      const { w, h, box } = scene.nodes[node]!
-      const [dx, dy] = [Math.abs(x - box.x) - w / 2, Math.abs(y - box.y) - h / 2]
-      expect(Math.abs(Math.max(dx, dy)), `an end at ${scene.nodes[node]!.node.id}`).toBeLessThan(0.5)
-    }
-  }
+  const { nodes, edges } = scene
+  expect(overlapsOf(nodes)).toEqual([])
+  const ends = edges
+    .filter(({ loop }) => loop < 0)
+    .flatMap(({ link: { src, dst, route } }): LineEnd[] => [
+      [nodes[src]!, route[0]!, route[1]!],
+      [nodes[dst]!, route.at(-3)!, route.at(-2)!],
+    ])
+  expect(looseEnds(ends)).toEqual([])
 })
 
 it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {

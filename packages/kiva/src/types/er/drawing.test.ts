@@ -4,6 +4,7 @@ import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
+import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { drawErMarker } from './erMarkers.ts'
 import { parseEr } from './parseEr.ts'
@@ -164,26 +165,17 @@ function randomText(random: () => number): string[] {
 
 it.each(seeds(60))('no entities overlap, and every line ends on its entities (seed %i)', seed => {
   const scene = layoutOf(...randomText(randomFrom(seed)))
-  const entities = scene.nodes.filter(({ node }) => !node.isGroup)
-  entities.forEach((a, index) => {
-    for (const b of entities.slice(index + 1)) {
-      const isApart =
-        Math.abs(a.box.x - b.box.x) * 2 >= a.w + b.w || Math.abs(a.box.y - b.box.y) * 2 >= a.h + b.h
-      expect(isApart, `${a.node.id} and ${b.node.id}`).toBe(true)
-    }
-  })
-  for (const relationship of scene.edges) {
+  const { nodes, edges } = scene
+  expect(overlapsOf(nodes)).toEqual([])
+  const ends = edges.flatMap((relationship): LineEnd[] => {
     const { sx, sy, ex, ey } = relationshipPath(relationship, scene)!
     const { src, dst } = relationship.link
-    for (const [index, x, y] of [
-      [src, sx, sy],
-      [dst, ex, ey],
-    ] as const) {
-      const { w, h, box, node } = scene.nodes[index]!
-      const distance = Math.max(Math.abs(x - box.x) - w / 2, Math.abs(y - box.y) - h / 2)
-      expect(Math.abs(distance), `an end at ${node.id}`).toBeLessThan(0.5)
-    }
-  }
+    return [
+      [nodes[src]!, sx, sy],
+      [nodes[dst]!, ex, ey],
+    ]
+  })
+  expect(looseEnds(ends)).toEqual([])
 })
 
 it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {

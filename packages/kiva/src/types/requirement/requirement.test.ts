@@ -5,6 +5,7 @@ import { BOLD } from '../../drawing/styleBits.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse, render } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
+import { type LineEnd, looseEnds, overlapsOf, type PlacedBox } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { lexRequirement } from './lexRequirement.ts'
@@ -217,27 +218,22 @@ it.each(seeds(30))('no boxes overlap, and every line ends on its boxes (seed %i)
 
   const box =
     /data-id="(\w+)" transform="translate\((\S+?),(\S+?)\)"><rect x="\S+" y="\S+" width="(\S+)" height="(\S+)"/g
-  const boxes = new Map([...svg.matchAll(box)].map(([, id, ...numbers]) => [id!, numbers.map(Number)]))
-  const outside = (id: string, x: number, y: number, room = [0, 0]) => {
-    const [cx, cy, w, h] = boxes.get(id) as [number, number, number, number]
-    return Math.max(Math.abs(x - cx) - (w + room[0]!) / 2, Math.abs(y - cy) - (h + room[1]!) / 2)
-  }
-  const ids = [...boxes.keys()]
-  expect(ids).toHaveLength(count)
-  ids.forEach((id, index) => {
-    for (const other of ids.slice(index + 1)) {
-      const [x, y, ...room] = boxes.get(other) as [number, number, number, number]
-      expect(outside(id, x, y, room), `${id} and ${other}`).toBeGreaterThanOrEqual(-0.02)
-    }
-  })
+  const boxes = new Map(
+    [...svg.matchAll(box)].map(([, id = '', ...numbers]): [string, PlacedBox] => {
+      const [x, y, w, h] = numbers.map(Number) as [number, number, number, number]
+      return [id, { w, h, box: { x, y, w, h, isGroup: false }, node: { id } }]
+    }),
+  )
+  expect(boxes.size).toBe(count)
+  expect(overlapsOf([...boxes.values()])).toEqual([])
   const edge =
     /data-id="(\w+)-(\w+)-\d+"><path d="M([^,]+),([\d.-]+)[^>]*><path class="kiva-marker" d="M[^L]+L([^,]+),([\d.-]+)L/g
-  const edges = [...svg.matchAll(edge)]
-  expect(edges).toHaveLength(lines.filter(line => line.includes('traces')).length)
-  for (const [, from, to, sx, sy, ex, ey] of edges) {
-    expect(Math.abs(outside(from!, Number(sx), Number(sy))), `a line from ${from}`).toBeLessThan(0.5)
-    expect(Math.abs(outside(to!, Number(ex), Number(ey))), `a line to ${to}`).toBeLessThan(0.5)
-  }
+  const ends = [...svg.matchAll(edge)].flatMap(([, from, to, sx, sy, ex, ey]): LineEnd[] => [
+    [boxes.get(from!)!, Number(sx), Number(sy)],
+    [boxes.get(to!)!, Number(ex), Number(ey)],
+  ])
+  expect(ends).toHaveLength(2 * lines.filter(line => line.includes('traces')).length)
+  expect(looseEnds(ends)).toEqual([])
 })
 
 it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {

@@ -4,6 +4,7 @@ import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutStateDiagram } from './layoutStateDiagram.ts'
 import { newItem } from './measureStates.ts'
@@ -189,30 +190,25 @@ function randomText(random: () => number): string[] {
 it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
   const scene = layoutOf(...randomText(randomFrom(seed)))
   const { items, transitions } = scene
-  const shown = items.filter(({ kind, box }) => kind !== 'hidden' && !box.isGroup)
-  shown.forEach((a, index) => {
-    for (const b of shown.slice(index + 1)) {
-      const isApart =
-        Math.abs(a.box.x - b.box.x) * 2 >= a.w + b.w || Math.abs(a.box.y - b.box.y) * 2 >= a.h + b.h
-      expect(isApart, `${a.node!.id} and ${b.node!.id}`).toBe(true)
-    }
-  })
+  expect(overlapsOf(items.filter(({ kind }) => kind !== 'hidden'))).toEqual([])
   const pathOf = transitionPaths(scene)
-  for (const transition of transitions) {
-    const { link, loop, within } = transition
+  const ends = transitions.flatMap((transition): LineEnd[] => {
+    const { link, within } = transition
     const { sx, sy, ex, ey } = pathOf(transition)!
-    const ends = [
-      [within?.atStart ? within.composite : link.src, sx, sy],
-      [within && !within.atStart ? within.composite : link.dst, ex, ey],
-    ] as const
-    for (const [index, x, y] of ends) {
-      const { w, h, box, titleH, node } = items[index]!
-      const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
-      const [dx, dy] = [Math.abs(x - box.x) - width / 2, Math.abs(y - box.y) - height / 2]
-      const isUnderTitle = within && loop < 0 && Math.abs(y - (box.y - box.h / 2 + titleH)) < 0.5
-      if (!isUnderTitle) expect(Math.abs(Math.max(dx, dy)), `an end at ${node?.id}`).toBeLessThan(0.5)
-    }
-  }
+    const [src, dst] = within?.atStart
+      ? [within.composite, link.dst]
+      : [link.src, within?.composite ?? link.dst]
+    return [
+      [items[src]!, sx, sy],
+      [items[dst]!, ex, ey],
+    ]
+  })
+  // What a composite state holds begins below its title.
+  const isUnderTitle = ([at, , y]: LineEnd) =>
+    items.some(
+      ({ box, titleH }) => box === at.box && titleH > 0 && Math.abs(y - (box.y - box.h / 2 + titleH)) < 0.5,
+    )
+  expect(looseEnds(ends.filter(end => !isUnderTitle(end)))).toEqual([])
 })
 
 it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {

@@ -3,6 +3,7 @@ import { KivaError } from '../../contract/error.ts'
 import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
+import { overlapsOf } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutUsecase } from './layoutUsecase.ts'
 import { parseUsecase } from './parseUsecase.ts'
@@ -163,14 +164,7 @@ function randomText(random: () => number): string[] {
 
 it.each(seeds(60))('nothing overlaps, and every line ends where it should (seed %i)', seed => {
   const scene = layoutOf(...randomText(randomFrom(seed)))
-  const shown = scene.nodes.filter(({ box }) => !box.isGroup)
-  shown.forEach((a, index) => {
-    for (const b of shown.slice(index + 1)) {
-      const isApart =
-        Math.abs(a.box.x - b.box.x) * 2 >= a.w + b.w || Math.abs(a.box.y - b.box.y) * 2 >= a.h + b.h
-      expect(isApart, `${a.node.id} and ${b.node.id}`).toBe(true)
-    }
-  })
+  expect(overlapsOf(scene.nodes)).toEqual([])
   for (const relationship of scene.edges) {
     const { sx, sy, ex, ey } = relationshipPath(relationship, scene)!
     const { src, dst } = relationship.link
