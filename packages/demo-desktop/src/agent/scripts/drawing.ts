@@ -89,7 +89,7 @@ export const drawing: readonly Script[] = [
     run: turn => turn.say(architectures, 0.4),
   },
   {
-    words: ['c4', 'system context', '系统上下文'],
+    words: ['c4', 'c4 diagram', 'system context', '系统上下文'],
     shows: "a bank's system context and its containers, in English and in Chinese",
     run: turn => turn.say(c4, 0.4),
   },
