@@ -65,6 +65,10 @@ function isFontReady(font: string, text: string): boolean {
   }
 }
 
+/** Chinese has no blanks, and its characters never move closer to each other. */
+const IDEOGRAPH = /[\u3400-\u9fff]/
+const PIECES = /[\u3400-\u9fff]|[^\u3400-\u9fff]+/g
+
 interface FontWidths {
   font: string
   widths: Map<string, number>
@@ -92,9 +96,12 @@ function canvasMeasurer(context: Context, family: string, mono: string): TextMea
     return ofSize[style]
   }
 
-  const widthOfWord = (word: string, { font, widths }: FontWidths): number => {
+  const widthOfWord = (word: string, ofFont: FontWidths): number => {
+    const { font, widths } = ofFont
     const known = widths.get(word)
     if (known !== undefined) return known
+    if (word.length > 1 && IDEOGRAPH.test(word))
+      return word.match(PIECES)!.reduce((sum, piece) => sum + widthOfWord(piece, ofFont), 0)
     if (font !== setFont) {
       context.font = font
       setFont = font

@@ -2,6 +2,7 @@ import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { withIconResolver, withMathRenderer } from '../drawing/current.ts'
 import { BOLD } from '../drawing/styleBits.ts'
 import { fallbackMeasurer as measurer } from '../drawing/widths.ts'
+import { randomFrom, seeds } from '../testing/random.ts'
 import { fitTextToWidth, layoutWrappedLabel, rewrapLabel, wrapTextByChars } from './fitLabel.ts'
 import { dedentText, layoutLabel, sliceLabelLine } from './layoutLabel.ts'
 import { letterMeasurer } from './letterMeasurer.ts'
@@ -217,7 +218,30 @@ it('asks a canvas for each word of a font once, and again when a web font has co
   expect(canvas.width('be', 12, BOLD)).toBe(20)
   const words = ['16px Lamp  ', '16px Lamp to', '16px Lamp be', '16px Lamp or', '16px Lamp not']
   expect(asked.splice(0)).toEqual([...words, 'bold 12px Lamp be'])
+  expect(canvas.width('灯塔的灯v2', 16, 0)).toBe(60)
+  expect(asked.splice(0)).toEqual(['灯', '塔', '的', 'v2'].map(piece => `16px Lamp ${piece}`))
   fonts.size = 1
   canvas.width('to be', 16, 0)
   expect(asked).toHaveLength(3)
+})
+
+it('wraps many words at a time as it would one by one', () => {
+  for (const seed of seeds(200)) {
+    const random = randomFrom(seed)
+    const words = Array.from({ length: 30 }, () => 'iWmo'.charAt(random() * 4).repeat(1 + random() * 9))
+    const most = 40 + random() * 300
+    const lines: string[] = []
+    for (const word of words) {
+      const line = lines.at(-1)
+      const fits =
+        line !== undefined && measurer.width(`${line} `, 16, 0) + measurer.width(word, 16, 0) <= most
+      if (fits) lines.push(`${lines.pop()} ${word}`)
+      else lines.push(word)
+    }
+    const { lines: wrapped } = layoutLabel(words.join(' '), false, measurer, 16, most)
+    expect(
+      wrapped.map(runs => runs.map(({ text }) => text).join('')),
+      `seed ${seed}`,
+    ).toEqual(lines)
+  }
 })

@@ -78,6 +78,28 @@ export function wrapRuns(
     width = 0
   }
 
+  const append = (text: string, style: number, isWider = true) => {
+    const last = line.at(-1)
+    if (!last || !isPlainRun(last) || last.style !== style) {
+      const added = measure(text, style)
+      line.push({ text, style, width: added })
+      width += added
+    } else if (isWider) setText(last, last.text + text)
+    else last.text += text
+  }
+  /** Far from the line's end, one measurement answers for many tokens. 1 where it doesn't. */
+  const countOfFitting = (run: LabelRun, tokens: readonly string[], from: number): number => {
+    const room = maxWidth - width - size / 2
+    let chars = (0.9 * room * run.text.length) / run.width
+    let end = from
+    while (end < tokens.length && tokens[end]!.length <= chars) chars -= tokens[end++]!.length
+    if (end < from + 2) return 1
+    const last = line.at(-1)
+    const before = last && isPlainRun(last) && last.style === run.style ? last : { text: '', width: 0 }
+    const text = before.text + tokens.slice(from, end).join('')
+    return measure(text, run.style) - before.width <= room ? end - from : 1
+  }
+
   runs.forEach((run, index) => {
     if (!isPlainRun(run)) {
       const own = run.math?.width ?? widthOfIcon(size)
@@ -91,8 +113,14 @@ export function wrapRuns(
     const words = run.text.includes(SOFT_HYPHEN)
       ? wordWidths(tokens, text => measure(text, style), index === runs.length - 1)
       : null
-    tokens.forEach((written, at) => {
-      let token = written
+    for (let at = 0; at < tokens.length; at++) {
+      const count = words ? 1 : countOfFitting(run, tokens, at)
+      if (count > 1) {
+        append(tokens.slice(at, at + count).join(''), style)
+        at += count - 1
+        continue
+      }
+      let token = tokens[at]!
       const own = words?.own[at] ?? measure(token.trimEnd(), style)
       const hasHyphen = token.endsWith(SOFT_HYPHEN)
       const fits = hasHyphen
@@ -103,16 +131,8 @@ export function wrapRuns(
         finish(!/^\s/.test(token))
         token = token.trimStart()
       }
-      const last = line.at(-1)
-      if (last && isPlainRun(last) && last.style === style) {
-        if (own > 0 || /\s$/.test(token)) setText(last, last.text + token)
-        else last.text += token
-      } else {
-        const added = measure(token, style)
-        line.push({ text: token, style, width: added })
-        width += added
-      }
-    })
+      append(token, style, own > 0 || /\s$/.test(token))
+    }
   })
   if (line.length > 0 || output.lines.length === before) finish(false)
 }
