@@ -105,11 +105,14 @@ test.describe('on a clock of its own', () => {
     await phone.say('Is anyone up?')
     await phone.sees(/^You said: “Is anyone up/)
     await phone.seesNoMore('Stop')
+    const field = page.getByRole('textbox', { name: 'Edit and resend' })
     await expect(async () => {
+      // A busy machine may have opened it after the last try gave up.
+      if (await field.isVisible()) return
       await page.getByText('Is anyone up?', { exact: true }).last().click({ delay: 700 })
       await page.getByRole('button', { name: 'Edit and resend' }).click({ timeout: 2000 })
     }).toPass()
-    await page.getByRole('textbox', { name: 'Edit and resend' }).fill('Is the keeper up?')
+    await field.fill('Is the keeper up?')
     const address = page.url()
     const place = await placeOf(page, 'Send')
     await holdTime(page)

@@ -152,6 +152,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
   '{n} more lines': '还有 {n} 行',
   '{n} more characters': '还有 {n} 个字符',
   'Answer not sent': '回答未发送',
+  'Answered elsewhere': '已在别处回答',
+  'Your answer came after another one.': '你的回答晚于另一个回答。',
   'Optional question': '可以不回答',
   'Continues without an answer in {seconds}s': '{seconds} 秒后将跳过并继续',
   '{index} of {total}': '第 {index} 题，共 {total} 题',

@@ -6,9 +6,10 @@ import { outgoing } from '@/features/sessions/outgoing'
 import { type ShownQuestion, type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
 import { STILL_MS } from '@/ui/consent/useStoodStill'
-import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { clearDialogs, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { useAnswersToNobody } from './keptAnswers'
 import { QuestionCard } from './QuestionCard'
+import { NEWS_MS } from './useAnswer'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 vi.mock('expo-router', () => ({ router: {} }))
@@ -22,6 +23,7 @@ let host: HTMLElement
 let root: ReturnType<typeof createRoot>
 beforeEach(() => {
   vi.clearAllMocks()
+  clearDialogs()
   vi.useFakeTimers()
   host = document.body.appendChild(document.createElement('div'))
   root = createRoot(host)
@@ -67,6 +69,7 @@ test('a decision that failed can be made again, one that arrived is final', asyn
   await show(approval('ls'))
   answerQuestion.mockRejectedValueOnce(new Error('Disconnected'))
   await press('Allow once')
+  await stand(NEWS_MS)
   expect(getActiveDialog()?.title).toBe('Answer not sent')
   expect(isDisabled('Allow once')).toBe(false)
   answerQuestion.mockResolvedValueOnce()
@@ -79,6 +82,21 @@ test('a decision that failed can be made again, one that arrived is final', asyn
     { kind: 'answered', answers: { decision: ['decline'] } },
   ])
   expect(answerQuestion).toHaveBeenCalledTimes(2)
+})
+
+test('who is answered second hears that another answer came first', async () => {
+  let refuse = (_reason: Error) => {}
+  answerQuestion.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      refuse = reject
+    }),
+  )
+  await show(approval('ls'))
+  await press('Allow once')
+  await act(async () => refuse(new Error('Nothing waits for this answer.')))
+  await draw(approval('pwd'))
+  await stand(NEWS_MS)
+  expect(getActiveDialog()?.title).toBe('Answered elsewhere')
 })
 
 test('a tap that was meant for one card never answers the card that takes its place', async () => {

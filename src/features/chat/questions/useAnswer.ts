@@ -1,12 +1,16 @@
 // Sends the user's answer to what an agent asked. One that arrived is final: until the computer takes the question
 // back, the card must not send a second.
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import type { QuestionReply } from '@/tarn/adapter/records'
+import { deliveryAfter } from '@/tarn/link/failures'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
-import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
+
+/** The news of another answer may come right behind the refusal of this one. */
+export const NEWS_MS = 400
 
 export interface Answering {
   /** Nothing can be answered now: the card has only just come, or its answer is on its way. */
@@ -25,6 +29,13 @@ export function useAnswer(conversationId: string, requestId: string, asked = '')
   const latest = useRef(false)
   const [sent, setSent] = useState(false)
   const isStill = useStoodStill(`${requestId}\n${asked}`)
+  const isAsked = useRef(false)
+  useEffect(() => {
+    isAsked.current = true
+    return () => {
+      isAsked.current = false
+    }
+  }, [])
   const mark = (now: boolean) => {
     latest.current = now
     setSent(now)
@@ -37,8 +48,13 @@ export function useAnswer(conversationId: string, requestId: string, asked = '')
       await answerQuestion(conversationId, requestId, reply)
       return true
     } catch (error) {
+      const isRefused = deliveryAfter(error) === 'refused'
+      if (isRefused) await new Promise(done => setTimeout(done, NEWS_MS))
       mark(false)
-      reportFailure(t('Answer not sent'), error)
+      // The first answer counts, wherever it was given.
+      if (isRefused && !isAsked.current)
+        tell(t('Answered elsewhere'), t('Your answer came after another one.'))
+      else reportFailure(t('Answer not sent'), error)
       return false
     }
   }
