@@ -25,14 +25,16 @@ export function TableBlock({ rows, fade }: { rows: TableRows; fade: WordFade | n
     >
       <View>
         {stretchesOf(rows).map((stretch, i) => (
-          <Rows
-            // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
-            key={i}
-            rows={stretch}
-            layout={layout}
-            hasHeader={i === 0}
-            fade={fade && stretch.some(row => fadesIn(row, fade)) ? fade : null}
-          />
+          // In a view of its own, a long table is also laid out again at the cost of its last rows.
+          // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+          <View key={i}>
+            <Rows
+              rows={stretch}
+              layout={layout}
+              hasHeader={i === 0}
+              fade={fade && stretch.some(row => fadesIn(row, fade)) ? fade : null}
+            />
+          </View>
         ))}
       </View>
     </Sideways>
