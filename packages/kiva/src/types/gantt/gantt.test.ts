@@ -20,8 +20,9 @@ describe('the text of a gantt chart', () => {
       ...{ dateFormat: 'YYYY-MM-DD', topAxis: true, inclusiveEndDates: true, title: ' Plan' },
       ...{ accDescr: 'one\ntwo', weekday: 'monday', weekend: 'friday', displayMode: 'compact' },
       ...{ todayMarker: 'stroke:#0f0 ', excludes: new Set(['weekends', '2024-01-01']) },
+      // A section without a name takes the next line.
+      ...{ type: 'gantt', sections: ['A : crit, done, a1, 2024-01-01, 3d'] },
     })
-    // A section without a name takes the next line.
     expect(model.tasks).toMatchObject([{ task: '; x ', id: 'task1', raw: { end: '1d' } }])
   })
 

@@ -17,6 +17,7 @@ export interface GanttTask extends Readonly<Record<(typeof FLAGS)[number], boole
 }
 
 export class GanttModel implements OwnTexts {
+  readonly type = 'gantt'
   title?: string
   accTitle?: string
   accDescr?: string
@@ -37,16 +38,17 @@ export class GanttModel implements OwnTexts {
   /** In small letters: "weekends", days of the week, or dates. */
   readonly includes = new Set<string>()
   readonly excludes = new Set<string>()
+  /** In the order of their statements. A name may occur twice. */
+  readonly sections: string[] = []
   readonly tasks: GanttTask[] = []
   /** The last one of each id. */
   readonly byId = new Map<string, GanttTask>()
   readonly links = new Map<string, string>()
-  private currentSection = ''
   private namelessTasks = 0
   private rows = 0
 
   addSection(name: string): void {
-    this.currentSection = name
+    this.sections.push(name)
   }
 
   /** `data` as written behind the name: flags, an id, a start and an end, most of which may be left out. */
@@ -68,7 +70,7 @@ export class GanttModel implements OwnTexts {
     const task: GanttTask = {
       id,
       task: title,
-      section: this.currentSection,
+      section: this.sections.at(-1) ?? '',
       raw: { ...(start !== undefined && { start }), end },
       order: flags.has('vert') ? -1 : this.rows++,
       clickable: false,

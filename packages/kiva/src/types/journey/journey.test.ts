@@ -7,7 +7,7 @@ it('reads tasks with their scores and people', () => {
   const text =
     'journey\ntitle  Morning \ntitle\nMake tea: 5: Me, Cat, Me: x\nsection Go \nWalk: high\ntitle: 2: Me,\nsections: 0x3\naccDescr {\n  first\n    second\n}\nWait: \n'
   expect(parseJourney(text, 'Front')).toEqual({
-    ...{ type: 'journey', title: ' Morning ', accDescr: 'first\nsecond' },
+    ...{ type: 'journey', title: ' Morning ', accDescr: 'first\nsecond', sections: ['Go '] },
     tasks: [
       { task: 'Make tea', score: 5, people: ['Me', 'Cat', 'Me'], section: '' },
       { task: 'Walk', score: Number.NaN, people: [], section: 'Go ' },

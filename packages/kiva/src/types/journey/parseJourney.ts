@@ -15,6 +15,8 @@ export interface JourneyTask {
 
 export interface JourneyModel extends OwnTexts {
   type: 'journey'
+  /** In the order of their statements. A name may occur twice. */
+  sections: string[]
   tasks: JourneyTask[]
 }
 
@@ -46,12 +48,12 @@ export function parseJourney(text: string, title?: string): JourneyModel {
     },
   )
   const texts: OwnTexts = {}
+  const sections: string[] = []
   const tasks: JourneyTask[] = []
-  let section = ''
   cursor.expect('journey')
   while (!cursor.accept('EOF')) {
     const { kind } = cursor
-    if (kind === 'section') section = cursor.take().slice('section '.length)
+    if (kind === 'section') sections.push(cursor.take().slice('section '.length))
     else if (kind === 'taskName') {
       const task = cursor.take()
       const [score, people] = cursor.expect('taskData').slice(1).split(':')
@@ -59,11 +61,11 @@ export function parseJourney(text: string, title?: string): JourneyModel {
         task,
         score: Number(score),
         people: people?.split(',').map(name => name.trim()) ?? [],
-        section,
+        section: sections.at(-1) ?? '',
       })
     } else if (!cursor.accept('NEWLINE') && !readOwnText(cursor, texts)) cursor.fail(STATEMENT)
   }
-  return { type: 'journey', ...cleanTexts(texts, title), tasks }
+  return { type: 'journey', ...cleanTexts(texts, title), sections, tasks }
 }
 
 /** Everyone who takes part, in the order of their colours. */

@@ -75,7 +75,7 @@ export function measureTimeline(
   )
   const before: MeasuredSection = { color: 'var(--_m)', ink: ' fill="var(--_bg)"', periods: [] }
   for (const [at, period] of model.periods.entries()) {
-    const section = sections[period.section] ?? before
+    const section = sections[period.sectionIndex] ?? before
     let { color, ink } = section
     if (!hasSections) {
       const slot = isOneColor ? 0 : at

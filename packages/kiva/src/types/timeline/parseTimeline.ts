@@ -7,8 +7,9 @@ import { TokenCursor } from '../../reading/tokenCursor.ts'
 export interface TimelinePeriod {
   text: string
   events: string[]
-  /** The place of its section, -1 before the first one. */
-  section: number
+  /** The name of its section, empty before the first one, and its place, -1 there. */
+  section: string
+  sectionIndex: number
 }
 
 export interface TimelineModel extends OwnTexts {
@@ -58,7 +59,12 @@ export function parseTimeline(text: string, title?: string): TimelineModel {
     const { kind } = cursor
     if (kind === 'section') sections.push(cursor.take().slice('section '.length))
     else if (kind === 'period')
-      periods.push({ text: cursor.take(), events: [], section: sections.length - 1 })
+      periods.push({
+        text: cursor.take(),
+        events: [],
+        section: sections.at(-1) ?? '',
+        sectionIndex: sections.length - 1,
+      })
     else if (kind === 'event') {
       const period = periods.at(-1)
       if (!period)

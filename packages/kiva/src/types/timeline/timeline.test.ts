@@ -12,8 +12,8 @@ it('reads periods with their events, and sections', () => {
     ...{ type: 'timeline', direction: 'LR', title: ' Plan', accTitle: 'Read', accDescr: 'one\ntwo' },
     sections: ['A ', 'A'],
     periods: [
-      { text: '2021 ', events: ['a ', 'b:c', 'd', 'e'], section: -1 },
-      { text: '2022 ', events: [], section: 0 },
+      { text: '2021 ', events: ['a ', 'b:c', 'd', 'e'], section: '', sectionIndex: -1 },
+      { text: '2022 ', events: [], section: 'A ', sectionIndex: 0 },
     ],
   })
   expect(parse('TIMELINE\ttd', 'Front')).toMatchObject({ direction: 'TD', title: 'Front' })
