@@ -50,3 +50,17 @@ test('the setting survives a restart, and "system" leaves it to the phone again'
   setLanguageSetting('system')
   expect([store.get('tarn.mobile.language'), getLanguage()]).toEqual([null, 'en'])
 })
+
+test('a table that could not be loaded is asked for again', async () => {
+  let tries = 0
+  vi.doMock('./zh/zh', async original => {
+    if (++tries === 1) throw new Error('out of reach')
+    return original()
+  })
+  const { t, preloadChineseCatalog, setLanguageSetting } = await import('.')
+  await expect(preloadChineseCatalog()).rejects.toThrow()
+  await preloadChineseCatalog()
+  setLanguageSetting('zh')
+  expect(t('Cancel')).toBe('取消')
+  vi.doUnmock('./zh/zh')
+})

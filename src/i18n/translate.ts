@@ -32,6 +32,10 @@ export function preloadChineseCatalog(): Promise<void> {
     translators = newTranslators()
     notifyLanguageListeners()
   })
+  // The computer may have been out of reach: whoever needs it next asks anew.
+  loading.catch(() => {
+    loading = null
+  })
   return loading
 }
 
