@@ -23,8 +23,10 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   const full = page.getByTestId('markdown-diagram-full')
   const widthOf = async () => (await full.boundingBox())!.width
   const width = await widthOf()
+  // The second follows so fast that it could be taken for a double tap, which would undo the first.
   await phone.spread([195, 400], 60, 150)
-  await expect.poll(widthOf).toBeGreaterThan(1.2 * width)
+  await phone.spread([195, 400], 60, 150)
+  await expect.poll(widthOf).toBeGreaterThan(1.7 * width)
   const { x } = (await full.boundingBox())!
   await phone.swipe([250, 400], [200, 400])
   await expect.poll(async () => (await full.boundingBox())!.x).toBeLessThan(x - 20)

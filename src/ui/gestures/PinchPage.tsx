@@ -64,6 +64,7 @@ export function PinchPage({
   const y = useSharedValue(0)
   const start = useSharedValue({ scale: 1, x: 0, y: 0 })
   const dismiss = useSharedValue(0)
+  const hasMoved = useSharedValue(false)
   const enabled = !disabled
   useEffect(() => {
     if (!disabled) return
@@ -81,6 +82,7 @@ export function PinchPage({
   const remember = () => {
     'worklet'
     start.set({ scale: scale.get(), x: x.get(), y: y.get() })
+    hasMoved.set(true)
   }
 
   const pinch = usePinchGesture(
@@ -114,9 +116,14 @@ export function PinchPage({
     leaving(browserMay, {
       enabled,
       numberOfTaps: 2,
+      onBegin: () => {
+        'worklet'
+        hasMoved.set(false)
+      },
       onDeactivate: event => {
         'worklet'
-        if (event.canceled) return
+        // Two quick pinches or swipes look like two taps, and would undo the zoom.
+        if (event.canceled || hasMoved.get()) return
         if (scale.get() > 1) reset()
         else scale.set(withTiming(DOUBLE_TAP_ZOOM))
       },
