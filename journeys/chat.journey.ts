@@ -116,6 +116,27 @@ test('a search goes from place to place in a chat', async ({ phone }) => {
   await expect(page.getByTestId('in-chat-match')).toHaveCount(0)
 })
 
+test('a search in a long chat shows the very word, looks through older messages when asked, and leads back', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const id = await desktop.addHistory(120)
+  await phone.open(`/project/project-lighthouse/session/${id}`)
+  const newest = page.getByText(/Night 120\b/).last()
+  await expect(newest).toBeInViewport()
+  await choose(page, 'Search in chat')
+  await page.getByRole('textbox', { name: 'Search in chat' }).fill('night 5 brought')
+  await expect(page.getByTestId('in-chat-search-count')).toHaveText('0 / 0')
+  await page.getByRole('button', { name: /Search them$/ }).click()
+  await expect(page.getByTestId('in-chat-search-count')).toHaveText(/^1 \/ \d+$/, { timeout: 30_000 })
+  await expect(page.getByTestId('in-chat-match-active')).toHaveText(/night 5 brought/i)
+  await expect(page.getByTestId('in-chat-match-active')).toBeInViewport()
+  await page.getByRole('button', { name: 'Close' }).click()
+  await expect(newest).toBeInViewport()
+})
+
 test('a new chat starts in the project that was picked for it', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()

@@ -106,7 +106,7 @@ test('a fence is named as written and coloured by its language', () => {
   expect(codeFenceHeader('')).toEqual({ label: 'text', fileName: 'code.text' })
   expect(isCodeFenceGrammarWarm('rust')).toBe(false)
   expect(codeFenceColours('fn', 'rust', false)).toEqual([[['fn', '#f97583']]])
-  expect(codeFenceColours('fn', 'RS', true)).toEqual([[['fn', '#d73a49']]])
+  expect(codeFenceColours('fn', 'RS', true)).toEqual([[['fn', '#c03341']]])
   expect(isCodeFenceGrammarWarm('rs')).toBe(true)
   expect(codeFenceColours('fn', 'constructor', true)).toBeNull()
   expect(codeFenceColours('a'.repeat(20_001), 'js', true)).toBeNull()

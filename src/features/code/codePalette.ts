@@ -14,16 +14,16 @@ export const CODE_PALETTE = [
   '#fdaeb7',
 ] as const
 
-/** What the light scheme draws in place of a dark colour. A colour without a twin stays. */
+/** What the light scheme draws in place of a dark colour, readable on a changed line too. One without a twin stays. */
 export const LIGHT_TWIN: ReadonlyMap<string, string> = new Map([
   ['#e1e4e8', '#24292e'],
   ['#99a2ac', '#5c6570'],
   ['#79b8ff', '#005cc5'],
   ['#b392f0', '#6f42c1'],
-  ['#85e89d', '#22863a'],
-  ['#f97583', '#d73a49'],
+  ['#85e89d', '#1e7833'],
+  ['#f97583', '#c03341'],
   ['#9ecbff', '#032f62'],
-  ['#ffab70', '#e36209'],
+  ['#ffab70', '#ad4a07'],
   ['#fdaeb7', '#b31d28'],
   ['#dbedff', '#032f62'],
   ['#d1d5da', '#586069'],

@@ -47,7 +47,7 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
   /** Under which a pressed stop is held until the computer has confirmed it. */
   stopKey?: string
   /** An error laid over the field. Nothing is sent while it shows. */
-  notice?: { text: string; dismiss: () => void } | null
+  notice?: { text: string; isNews?: boolean; dismiss: () => void } | null
   /** Stands in place of the text, which can't be written then. */
   lockedReason?: string | null
   placeholder?: string
@@ -243,19 +243,21 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
 interface NoticeProps {
   text: string
+  /** Nothing went wrong. */
+  isNews?: boolean
   dismiss: () => void
   isAbove?: boolean
 }
 
 /** The error lies over the field until the user has seen it, and above it while he writes: no letter gets lost. */
-function Notice({ text, dismiss, isAbove = false }: NoticeProps) {
+function Notice({ text, isNews = false, dismiss, isAbove = false }: NoticeProps) {
   const styles = useStyles()
   const colors = useColors()
   return (
     <Pressable
       role="button"
-      aria-label={t("Couldn't continue: {text}", { text })}
-      accessibilityHint={t('Dismisses the error so you can write again')}
+      aria-label={isNews ? text : t("Couldn't continue: {text}", { text })}
+      accessibilityHint={isNews ? t('Close') : t('Dismisses the error so you can write again')}
       onPress={dismiss}
       style={[styles.notice, isAbove ? styles.noticeAbove : styles.noticeOver]}
     >

@@ -1,4 +1,4 @@
-// Tells, while the app is not in front, that a Tarnbot needs the user or has replied.
+// Tells, while the app is not in front, that a Tarnbot needs the user or has replied, and that a room waits.
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { plainText } from '@/features/markdown/text/plainText'
@@ -6,10 +6,11 @@ import { useNotificationPreferences } from '@/features/sessions/notifications/pr
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import { notifications } from '@/platform/notifications'
-import type { Tarnbot } from '@/tarn/adapter/records'
+import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { type TarnbotAlertRow, tarnbotAlerts } from '@/tarn/tarnbots/signals'
 import { isAppActive } from '@/ui/activity/appActive'
 import { readTarnbotPrefs } from './preferences'
+import { useRoomsBehind } from './roster'
 
 const LONGEST_BODY = 240
 
@@ -33,15 +34,36 @@ export function TarnbotAlerts() {
     for (const news of tarnbotAlerts(before, tarnbots, mutedIds)) if (shown.has(news.tarnbot.id)) tell(news)
   })
   useEffect(() => look(catalogIsCurrent ? catalog.tarnbots : null), [catalogIsCurrent, catalog.tarnbots])
+  useRoomAlerts()
   return null
+}
+
+function useRoomAlerts(): void {
+  const { catalogIsCurrent } = useConnection()
+  const { enabled } = useNotificationPreferences()
+  const wanted = enabled('tarnbotMessages')
+  const { rooms, loaded } = useRoomsBehind(wanted)
+  const last = useRef<ReadonlySet<string> | null>(null)
+  const look = useEffectEvent((known: readonly TarnbotRoom[] | null) => {
+    const before = last.current
+    last.current = known && new Set(known.filter(({ waiting }) => waiting).map(({ id }) => id))
+    if (!before || !known || !wanted || isAppActive()) return
+    for (const { id, name, waiting } of known) {
+      if (waiting && !before.has(id)) notify({ title: name, body: t('Needs you'), data: { roomId: id } })
+    }
+  })
+  useEffect(() => look(catalogIsCurrent && loaded ? rooms : null), [catalogIsCurrent, loaded, rooms])
 }
 
 function tell({ tarnbot, kind }: TarnbotAlertRow): void {
   const said = plainText(tarnbot.lastMessage.slice(0, LONGEST_BODY)).trim()
-  const content = {
+  notify({
     title: tarnbot.name,
     body: kind === 'needs-you' ? t('Needs you') : said || t('Finished'),
     data: { tarnbotId: tarnbot.id },
-  }
+  })
+}
+
+function notify(content: { title: string; body: string; data: Record<string, string> }): void {
   notifications.scheduleNotificationAsync({ content, trigger: { channelId: 'sessions' } }).catch(() => {})
 }

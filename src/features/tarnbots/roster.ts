@@ -18,7 +18,7 @@ import type { TarnbotPrefs } from '@/tarn/tarnbots/preferences'
 import { type RosterSection, rosterSections } from '@/tarn/tarnbots/roster'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { tarnbotPrefsOf, useTarnbotPrefs } from './preferences'
-import { type KnownRooms, RoomsStore } from './roomsStore'
+import { type KnownRooms, ROOMS_POLL_MS, RoomsStore } from './roomsStore'
 
 let held: { deviceKey: string; memory: Remembered; rooms: RoomsStore } | null = null
 
@@ -39,6 +39,21 @@ export function useTarnbotRooms(): KnownRooms {
   const rooms = roomsOf(deviceKey, computer?.id ?? '', command)
   const reads = useAppActive() && connected && isBuiltPlace('tarnbots')
   useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
+  return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
+}
+
+/**
+ * For news behind another app, where no screen reads the rooms: as long as the system lets this one run, and somebody
+ * wants to be told.
+ */
+export function useRoomsBehind(wanted: boolean): KnownRooms {
+  const { deviceKey, computer, command, connected } = useConnection()
+  const rooms = roomsOf(deviceKey, computer?.id ?? '', command)
+  const reads = !useAppActive() && wanted && connected && isBuiltPlace('tarnbots')
+  useEffect(
+    () => (reads ? systemClock.every(ROOMS_POLL_MS, () => void rooms.refresh()) : undefined),
+    [reads, rooms],
+  )
   return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
 }
 

@@ -90,6 +90,7 @@ function useComposerNotice(conversationId: string, isLimited: boolean) {
   if (error || !quarantined) return error
   return {
     text: t('Pending messages were kept for their original computer. They will not send automatically.'),
+    isNews: true,
     dismiss: () => outgoing.outbox.noteQuarantined(),
   }
 }

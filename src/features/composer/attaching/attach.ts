@@ -5,7 +5,7 @@ import { keepContent, LOST_FILE, letGoOf, readable } from '@/tarn/outgoing/keptF
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import type { Composition } from '../composition'
 import { plainReason } from '../sendRoad'
-import { AttachRefused, tellLimit, validateAttachments } from './limits'
+import { AttachRefused, tellLimit, withinLimits } from './limits'
 import { type Picker, recoverPick } from './pick'
 import { withOriginal } from './pictures'
 
@@ -42,8 +42,7 @@ async function pickInto(
       for (const { id } of placeholders) shown.add(id)
       add(placeholders)
     })
-    validateAttachments(picked)
-    for (const attachment of picked) {
+    for (const attachment of withinLimits(picked)) {
       const kept = await keepContent(composition.outgoing.files, attachment)
       if (!shown.has(kept.id)) add([kept])
       else if (!replaceAttachment(composition, kept.id, () => kept))

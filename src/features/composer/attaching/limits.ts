@@ -34,6 +34,15 @@ export function validateAttachments(attachments: readonly Pick<Attachment, 'name
   }
 }
 
+/** Those that can be attached. Why the others can't be is told. */
+export function withinLimits<File extends Pick<Attachment, 'name' | 'mimeType' | 'size'>>(
+  files: readonly File[],
+): File[] {
+  const refusals = files.flatMap(file => tooLarge(file) ?? [])
+  if (refusals.length > 0) tell(t('Could not attach'), refusals.join('\n'))
+  return files.filter(file => tooLarge(file) === null)
+}
+
 export const tellLimit = () =>
   tell(t('Attachment limit'), t('A message can carry up to {n} files.', { n: MAX_ATTACHMENTS }))
 

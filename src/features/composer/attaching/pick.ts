@@ -12,7 +12,7 @@ import { store } from '@/platform/store'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { permissionStep } from '../../sessions/choice/accessModes'
-import { AttachRefused, fitting, isHeic, mimeFor, validateAttachments } from './limits'
+import { AttachRefused, fitting, isHeic, mimeFor, withinLimits } from './limits'
 import { fromPhoto, photoName } from './pictures'
 
 /** Resolves to nothing when the user chose nothing. `onPicked` hears what was chosen before it is prepared. */
@@ -81,7 +81,7 @@ const shownType = (mimeType: string) => (isHeic(mimeType) ? 'image/jpeg' : mimeT
 
 export const pickFiles: Picker = async (limit, onPicked) => {
   const picked = await picking('files', chooseFiles)
-  const chosen = await inTurn(fitting(picked, limit), async ({ uri, name, mimeType, size }) => ({
+  const measured = await inTurn(fitting(picked, limit), async ({ uri, name, mimeType, size }) => ({
     id: randomUuid(),
     uri,
     name,
@@ -90,7 +90,9 @@ export const pickFiles: Picker = async (limit, onPicked) => {
     size: size ?? (await files.sizeOf(uri)) ?? 0,
     data: '',
   }))
-  validateAttachments(chosen.filter(({ mimeType }) => !isHeic(mimeType)))
+  // A picture of this kind is sent as a smaller copy.
+  const sendable = new Set(withinLimits(measured.filter(({ mimeType }) => !isHeic(mimeType))))
+  const chosen = measured.filter(file => isHeic(file.mimeType) || sendable.has(file))
   if (chosen.length > 0) {
     onPicked(chosen.map(file => ({ ...file, mimeType: shownType(file.mimeType), pending: true })))
   }

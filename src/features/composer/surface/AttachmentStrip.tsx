@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
-import { removeAttachment, sendOriginal, upload } from '../attaching/attach'
+import { removeAttachment, sendOriginal, uploadAhead } from '../attaching/attach'
 import type { Composition } from '../composition'
 import { useCompositionState, useUploadState, useUploadsLeft, useWritten } from '../useComposition'
 import { AttachmentChip } from './AttachmentChip'
@@ -36,7 +36,8 @@ function Chip({ composition, attachment }: { composition: Composition; attachmen
       attachment={attachment}
       state={useUploadState(attachment.id)}
       onRemove={() => removeAttachment(composition, attachment)}
-      onRetry={() => upload(composition, attachment)}
+      // What one failed on, others did as well.
+      onRetry={() => uploadAhead(composition, true)}
       onOriginal={attachment.original && (() => sendOriginal(composition, attachment))}
     />
   )

@@ -114,6 +114,7 @@ test.each([
 test.each([
   ['tap', { projectId: 'lamp', sessionId: 'c1' }, { projectId: 'lamp', sessionId: 'c1' }],
   ['tap', { tarnbotId: 'b1' }, { tarnbotId: 'b1' }],
+  ['tap', { roomId: 'r1' }, { roomId: 'r1' }],
   ['tap', { update: '2.0' }, null],
   ['snooze', { projectId: 'lamp', sessionId: 'c1' }, null],
 ])('%s on a notification with %j', async (actionIdentifier, data, params) => {

@@ -122,7 +122,7 @@ function notify({ session, category }: SessionNews, catalog: Catalog): void {
 function useTaps(): void {
   const response = notifications.useLastNotificationResponse()
   const route = useEffectEvent((data: Record<string, unknown>) => {
-    const { projectId, sessionId, tarnbotId, kind } = data
+    const { projectId, sessionId, tarnbotId, roomId, kind } = data
     // That of a new version, which opens a sheet of its own.
     if (kind !== undefined) return
     notifications.clearLastNotificationResponseAsync().catch(() => {})
@@ -130,6 +130,8 @@ function useTaps(): void {
       openConversationFromPage(chatHref(projectId, sessionId))
     } else if (typeof tarnbotId === 'string') {
       openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+    } else if (typeof roomId === 'string') {
+      openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
     }
   })
   useEffect(() => {

@@ -2,11 +2,12 @@
 
 import { use, useRef } from 'react'
 import { useTranscriptActions } from '@/features/chat/transcriptActions'
+import { useOffline } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
 import type { UserItem } from '@/tarn/conversation/types'
 import { onlyVisible } from '@/tarn/words/visibleText'
-import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/promptState'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import type { ChoiceItem } from '@/ui/menus/choices'
@@ -28,6 +29,7 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
   const actions = useTranscriptActions()
   const conversationId = use(TranscriptConversationId)
   const isOpen = use(TurnStanding) === 'open'
+  const offline = useOffline()
   /** What could not be sent is there when it is tried again. */
   const unsent = useRef<string | null>(null)
   const entries: ChoiceItem[] = [
@@ -39,6 +41,11 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
       const initial = unsent.current ?? text
       const next = await promptText({ title, initial, confirm: t('Send'), multiline: true })
       if (!next || next === text.trim()) return
+      if (offline) {
+        // Half a minute later nobody knows any more what the answer is about.
+        unsent.current = next
+        return tell(t('Couldn’t send'), t("Can't reach Tarn on your computer."))
+      }
       unsent.current = null
       await actions.editAndResend(id, onlyVisible(next)).catch(error => {
         unsent.current = next

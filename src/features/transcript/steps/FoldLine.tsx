@@ -135,7 +135,7 @@ interface LiveRunSheetProps {
 }
 
 function LiveRunSheet({ item, ...sheet }: LiveRunSheetProps) {
-  return <RunSheet {...sheet} title={useStatusLabel(item)} />
+  return <RunSheet {...sheet} title={useStatusLabel(item)} follows />
 }
 
 const layout = StyleSheet.create({

@@ -1,6 +1,6 @@
 // The timeline of an agent's steps. A step opens its details in place, a message from another chat a sheet of its own.
-import { use, useState } from 'react'
-import { Pressable, StyleSheet, View } from 'react-native'
+import { use, useRef, useState } from 'react'
+import { type NativeScrollEvent, type NativeSyntheticEvent, Pressable, StyleSheet, View } from 'react-native'
 import { useLanguage } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { stepIcon } from '@/tarn/words/stepIcons'
@@ -10,7 +10,7 @@ import { TarnMark } from '@/ui/artwork/TarnMark'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { List } from '@/ui/lists/List'
+import { List, type ListHandle } from '@/ui/lists/List'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { AppText } from '@/ui/text/AppText'
@@ -29,10 +29,12 @@ export interface RunSheetProps {
   steps: readonly WorkStep[]
   /** Offers the changes of the project. */
   hasEdits?: boolean
+  /** Opens at the newest step and stays there, for a turn that works. */
+  follows?: boolean
   onClose: () => void
 }
 
-export function RunSheet({ open, title, steps, hasEdits = false, onClose }: RunSheetProps) {
+export function RunSheet({ open, title, steps, hasEdits = false, follows = false, onClose }: RunSheetProps) {
   // By id: a running step goes on changing while it is looked at. Each opening begins with the list.
   const [chosen, setChosen] = useState<{ open: boolean; id?: string }>({ open })
   if (chosen.open !== open) setChosen({ open, id: open ? undefined : chosen.id })
@@ -62,7 +64,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, onClose }: RunS
         {step && !message ? (
           <StepContent step={step} onClose={onClose} />
         ) : (
-          <Timeline steps={steps} hasEdits={hasEdits} onChoose={choose} onClose={onClose} />
+          <Timeline {...{ steps, hasEdits, follows, onClose }} onChoose={choose} />
         )}
       </BottomSheet>
       <FromFirstOpening open={open && message !== undefined}>
@@ -82,6 +84,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, onClose }: RunS
 interface TimelineProps {
   steps: readonly WorkStep[]
   hasEdits: boolean
+  follows: boolean
   onChoose: (id: string) => void
   onClose: () => void
 }
@@ -89,7 +92,14 @@ interface TimelineProps {
 /** More than any screen shows, so that the sheet opens at its full height. */
 const FIRST_STEPS = 24
 
-function Timeline({ steps, hasEdits, onChoose, onClose }: TimelineProps) {
+function Timeline({ steps, hasEdits, follows, onChoose, onClose }: TimelineProps) {
+  const list = useRef<ListHandle<WorkStep>>(null)
+  /** Who reads further up isn't taken away from there. */
+  const isAtEnd = useRef(true)
+  const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+    const { contentOffset, contentSize, layoutMeasurement } = nativeEvent
+    isAtEnd.current = contentOffset.y + layoutMeasurement.height > contentSize.height - sizes.touch
+  }
   const viewChanges = use(TranscriptViewChanges)
   const view = () => {
     haptics.selection()
@@ -98,6 +108,12 @@ function Timeline({ steps, hasEdits, onChoose, onClose }: TimelineProps) {
   }
   return (
     <List
+      ref={list}
+      {...(follows && {
+        onScroll,
+        scrollEventThrottle: 16,
+        onContentSizeChange: () => isAtEnd.current && list.current?.scrollToEnd({ animated: false }),
+      })}
       style={layout.list}
       contentContainerStyle={layout.steps}
       showsVerticalScrollIndicator={false}
