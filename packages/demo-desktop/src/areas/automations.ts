@@ -80,12 +80,20 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
     return { run: marked }
   }
 
+  /** Where a task may be put. In an archived agent it would wait for ever. */
+  const placeFor = (projectId: string): string => {
+    if (!workspace.project(projectId)) throw new Refusal('There is no such project.')
+    const agent = companions.find(projectId)
+    if (agent?.archivedAt) throw new Refusal(`${agent.coordinatorName} is archived.`)
+    return projectId
+  }
+
   /** What a phone names of a task. Everything it names has its effect or is refused. */
-  const fieldsFrom = (payload: Fields): Partial<AutomationTask> => {
+  const fieldsFrom = (payload: Fields, before?: AutomationTask): Partial<AutomationTask> => {
     const read: Partial<AutomationTask> = {}
     if (payload.projectId !== undefined) {
-      read.projectId = text(payload, 'projectId')
-      if (!workspace.project(read.projectId)) throw new Refusal('There is no such project.')
+      const projectId = text(payload, 'projectId')
+      read.projectId = projectId === before?.projectId ? projectId : placeFor(projectId)
     }
     for (const name of ['name', 'prompt'] as const) {
       if (payload[name] === undefined) continue
@@ -138,7 +146,7 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
       },
       'automation.update'(payload) {
         const before = taskOf(payload, 'id')
-        const named = fieldsFrom(payload)
+        const named = fieldsFrom(payload, before)
         const task = { ...before, ...named }
         checkConsent(task)
         // A new try begins at nothing.
@@ -152,7 +160,11 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
         if (state.now.definitions.some(task => task.id === id))
           state.record({ type: 'definition-deleted', automationId: id })
       },
-      'automation.runNow': payload => ({ run: scheduler.run(taskOf(payload), 'manual') }),
+      'automation.runNow'(payload) {
+        const task = taskOf(payload)
+        placeFor(task.projectId)
+        return { run: scheduler.run(task, 'manual') }
+      },
       'automation.cancelRun': payload => ({ run: scheduler.cancel(runOf(payload)) }),
       'automation.markRunRead': payload =>
         markRun(payload, { unread: optionalFlag(payload, 'unread') ?? false }),
@@ -185,9 +197,7 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
         const wanted = payload.externalIds === undefined ? null : list(payload, 'externalIds')
         const known = cliTasks.map(({ externalId }) => externalId as unknown)
         if (wanted?.some(id => !known.includes(id))) throw new Refusal('There is no such task to import.')
-        const projectId = optionalText(payload, 'projectId') ?? workspace.projects.now[0]?.id ?? ''
-        const project = workspace.project(projectId)
-        if (!project) throw new Refusal('There is no such project.')
+        const projectId = placeFor(optionalText(payload, 'projectId') ?? workspace.projects.now[0]?.id ?? '')
         const imported = cliTasks
           .filter(({ externalId }) => !state.now.imported.includes(externalId))
           .filter(({ externalId }) => !wanted || wanted.includes(externalId))

@@ -86,6 +86,19 @@ test('tasks of a paused Tarnbot wait, and run once it is back', async () => {
   expect(await runsOf(task)).toHaveLength(1)
 })
 
+test('an archived Tarnbot takes no task, and runs none of its own', async () => {
+  const projectId = 'tarnbot-ada'
+  const task = await create({ projectId, worktreeMode: 'local' })
+  const other = await create()
+  await desktop.ask('projectAgent.archive', { requestId: 'archive', projectId })
+  const archived = 'Ada is archived'
+  await expect(create({ projectId })).rejects.toThrow(archived)
+  await expect(ask('update', { id: other.id, projectId })).rejects.toThrow(archived)
+  await expect(ask('runNow', { automationId: task.id })).rejects.toThrow(archived)
+  // What it has can still be changed: it comes back with it.
+  expect(await ask('update', { id: task.id, projectId, name: 'Later' })).toMatchObject({ name: 'Later' })
+})
+
 test("a Tarnbot's task runs in the Tarnbot's own chat, after what goes on there, as freely as it says", async () => {
   const threadId = 'thread-tarnbot-ada'
   const chat = async () => (await desktop.thread(threadId))!
