@@ -1,6 +1,8 @@
 // Two phones of one person: what happens on one is seen on the other, and a phone that starts shows its chats
 // before it has reached the computer.
+
 import { randomUUID } from 'node:crypto'
+import type { WebSocketRoute } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { expect, Phone, test } from './phone'
 
@@ -105,4 +107,30 @@ test('a finger pulls the drawer open and shut, and a scroll leaves it alone', as
   await expect(inDrawer).toBeInViewport()
   await phone.swipe([300, 400], [60, 430])
   await expect(inDrawer).toHaveCount(0)
+})
+
+test('a chat whose project the phone has not heard of yet is waited for', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pair()
+  const [thread] = await desktop.threads()
+  const address = `/project/${thread?.projectId}/session/${thread?.id}`
+  // As after a browser that was killed before it had written down its lists.
+  await page.evaluate(() => localStorage.clear())
+  let isSilent = true
+  const unanswered: WebSocketRoute[] = []
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    if (isSilent) unanswered.push(socket)
+    else socket.connectToServer()
+  })
+  await phone.open(address)
+  await page.waitForTimeout(1500)
+  expect(new URL(page.url()).pathname).toBe(address)
+  await expect(page.locator('#composer-input')).toHaveCount(0)
+  isSilent = false
+  for (const socket of unanswered) await socket.close()
+  await expect(phone.field).toBeVisible()
+  expect(new URL(page.url()).pathname).toBe(address)
 })

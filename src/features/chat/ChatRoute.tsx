@@ -1,7 +1,12 @@
 // The address of an open chat.
 import { Redirect } from 'expo-router'
+import { useConnectionBelow } from '@/features/connection/ConnectionBand'
 import { chatPlace } from '@/features/sessions/chatPlace'
+import { UnknownPlace } from '@/features/sessions/UnknownPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { SessionScreen } from '@/features/shell/frame/screenChrome'
+import { useT } from '@/i18n'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { takeSwappedChatTitle } from './navigate'
 import { ChatScreen } from './screen/ChatScreen'
@@ -10,8 +15,22 @@ export function ChatRoute() {
   const { projectId = '', sessionId, title } = useAddressParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.routeProjects)
   const project = chatPlace(projects, projectId)
-  if (!project || !sessionId) return <Redirect href="/" />
+  if (!sessionId) return <Redirect href="/" />
+  if (!project) return <UnlistedChat title={title} />
   // A chat that took another one's place on the screen has no address of its own yet.
   const swapped = takeSwappedChatTitle(sessionId)
   return <ChatScreen project={project} sessionId={sessionId} title={swapped.found ? swapped.title : title} />
+}
+
+function UnlistedChat({ title }: { title?: string }) {
+  const t = useT()
+  return (
+    <SessionScreen
+      {...useConnectionBelow()}
+      leading={{ icon: 'back', label: t('Back'), onPress: leaveScreen }}
+      title={title}
+    >
+      <UnknownPlace instead="/" />
+    </SessionScreen>
+  )
 }

@@ -3,6 +3,7 @@ import { Redirect, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { chatPlace } from '@/features/sessions/chatPlace'
+import { UnknownPlace } from '@/features/sessions/UnknownPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { SheetLayout } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
@@ -20,7 +21,8 @@ export function FilesRoute() {
   const { projectId = '', worktreePath } = useAddressParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.routeProjects)
   const project = chatPlace(projects, projectId)
-  if (!project || project.container) return <Redirect href="/" />
+  if (!project) return <UnknownPlace instead="/" />
+  if (project.container) return <Redirect href="/" />
   return (
     <SheetLayout top={header}>
       <Stack.Screen

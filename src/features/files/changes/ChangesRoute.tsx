@@ -4,6 +4,7 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { usePolled } from '@/features/connection/usePolled'
 import { chatPlace } from '@/features/sessions/chatPlace'
+import { UnknownPlace } from '@/features/sessions/UnknownPlace'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { SheetLayout } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
@@ -19,7 +20,8 @@ export function ChangesRoute() {
   const { projectId = '', worktreePath } = useAddressParams<Record<string, string>>()
   const projects = useInWorkspace(workspace => workspace.routeProjects)
   const project = chatPlace(projects, projectId)
-  if (!project || project.container) return <Redirect href="/" />
+  if (!project) return <UnknownPlace instead="/" />
+  if (project.container) return <Redirect href="/" />
   return <Changes project={project} worktreePath={worktreePath} />
 }
 
