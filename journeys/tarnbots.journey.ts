@@ -332,3 +332,18 @@ test('in a room the one who is meant gets the word, and what a member names open
   await page.getByText('the plan', { exact: true }).click()
   await expect(page.getByText('The sensor faces north, away from its own lamp.')).toBeVisible()
 })
+
+test('whoever read back in a room is led to its newest words', async ({ phone, page }) => {
+  await page.setViewportSize({ width: 390, height: 440 })
+  await phone.pair()
+  await phone.open('/tarnbot-room/room-watch')
+  const newest = page.getByText('Then the shutter needs a new seal.')
+  await expect(newest).toBeInViewport()
+  const jump = page.getByRole('button', { name: 'Jump to latest' })
+  await expect(jump).toBeHidden()
+  await newest.hover()
+  await page.mouse.wheel(0, -2000)
+  await jump.click()
+  await expect(newest).toBeInViewport()
+  await expect(jump).toBeHidden()
+})

@@ -1,10 +1,11 @@
 // The button that leads back to the newest reply. The transcript steers it; it rides on the composer.
-import { createContext, useContext, useMemo, useState } from 'react'
+import { createContext, useContext, useEffect, useMemo, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import Animated, { type SharedValue, useAnimatedStyle, useSharedValue } from '@/platform/motion'
+import Animated, { type SharedValue, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
+import { motion as durations, easeOutTiming } from '@/ui/theme/motion'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 
 export interface JumpToEnd {
@@ -21,6 +22,36 @@ export const JumpToEndContext = createContext<JumpToEnd | null>(null)
 /** Null outside a frame. */
 export function useJumpToEnd(): JumpToEnd | null {
   return useContext(JumpToEndContext)
+}
+
+/** Where the reader of a list is. */
+export interface Reading {
+  readonly following: boolean
+  /** Something arrived below meanwhile. */
+  readonly unseen: boolean
+}
+
+/** Shows or hides the button, as the reader leaves the end or comes back. */
+export function showJump({ visible, setUnseen }: JumpToEnd, { following, unseen }: Reading): void {
+  visible.set(withTiming(following ? 0 : 1, easeOutTiming(durations.appear)))
+  setUnseen(unseen)
+}
+
+/** The frame has one button for all its screens: it serves the list of the one that is used. */
+export function useJumpTarget(focused: boolean, toEnd: () => void, readingNow: () => Reading): void {
+  const jump = useJumpToEnd()
+  useEffect(() => {
+    if (!jump || !focused) return
+    const { following, unseen } = readingNow()
+    jump.visible.set(following ? 0 : 1)
+    jump.setUnseen(unseen)
+    jump.setTarget(toEnd)
+    return () => {
+      jump.visible.set(0)
+      jump.setUnseen(false)
+      jump.setTarget(null)
+    }
+  }, [focused, jump, toEnd, readingNow])
 }
 
 export function useJumpToEndState() {

@@ -1,10 +1,12 @@
 // What was said in a room, and what its members are doing. It stays at its end as long as the reader does.
-import { useRouter } from 'expo-router'
+import { useIsFocused, useRouter } from 'expo-router'
 import { type ReactElement, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
 import { LocalPreviewOpener } from '@/features/markdown/contexts'
+import { showJump, useJumpTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { afterNewContent, FOLLOW_START, type FollowState } from '@/features/transcript/list/scrollRules'
 import { useT } from '@/i18n'
 import { ChatRow, type ChatScrollHandle, ChatScrollView } from '@/platform/chatScroll'
 import { useSharedValue } from '@/platform/motion'
@@ -56,7 +58,7 @@ export function RoomTranscript({ view, onTheirWay, resumingId, onResume }: RoomT
   }, [])
   const { top, bottom, keyboardOffset, extraContentPadding } = useSessionInsets()
   const slack = useSharedValue(0)
-  const follow = useFollowedEnd(top, bottom + END_ROOM)
+  const follow = useFollowedEnd(top, bottom + END_ROOM, entries.at(-1)?.id)
   const first = Math.max(0, entries.length - wanted)
   // What the user says comes into sight, wherever he was reading.
   const latestOwn = onTheirWay.at(-1)?.id
@@ -152,11 +154,13 @@ function FollowedRow({ id, onHeight, children }: FollowedRowProps) {
   )
 }
 
-/** Keeps the list at its end while the reader is there. */
-function useFollowedEnd(top: number, bottom: number) {
+/** Keeps the list at its end while the reader is there, and offers him a way back when he isn't. */
+function useFollowedEnd(top: number, bottom: number, latestId: string | undefined) {
   const list = useRef<ChatScrollHandle>(null)
+  const jump = useJumpToEnd()
+  const focused = useIsFocused()
   const state = useRef({
-    follows: true,
+    reading: FOLLOW_START,
     viewport: 0,
     inset: 0,
     around: top + bottom,
@@ -169,8 +173,19 @@ function useFollowedEnd(top: number, bottom: number) {
     return Math.max(content, viewport) + inset - viewport
   }
   const toEnd = useStableCallback(() => {
-    if (state.current.follows && state.current.viewport > 0) list.current?.scrollTo(endOf(), false)
+    const { reading, viewport } = state.current
+    if (reading.following && viewport > 0) list.current?.scrollTo(endOf(), false)
   })
+  const setReading = useStableCallback((next: FollowState) => {
+    if (next === state.current.reading) return
+    state.current.reading = next
+    if (jump && focused) showJump(jump, next)
+  })
+  const readingNow = useStableCallback(() => state.current.reading)
+  const jumpToEnd = useStableCallback(() => list.current?.scrollTo(endOf(), true))
+  useJumpTarget(focused, jumpToEnd, readingNow)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the news is that there is another last entry
+  useEffect(() => setReading(afterNewContent(state.current.reading)), [latestId, setReading])
   const measured = useStableCallback((measures: { viewport?: number; inset?: number }) => {
     Object.assign(state.current, measures)
     toEnd()
@@ -187,10 +202,12 @@ function useFollowedEnd(top: number, bottom: number) {
     toEnd()
   }, [toEnd, top, bottom])
   const scrolled = useStableCallback((y: number) => {
-    state.current.follows = y >= endOf() - AT_END
+    const { reading } = state.current
+    if (y >= endOf() - AT_END) setReading(FOLLOW_START)
+    else if (reading.following) setReading({ following: false, unseen: false })
   })
   const follow = useStableCallback(() => {
-    state.current.follows = true
+    setReading(FOLLOW_START)
     toEnd()
   })
   return { list, measured, rowMeasured, scrolled, follow }

@@ -325,9 +325,7 @@ export class Placement {
     this.update()
   }
 
-  get followState(): FollowState {
-    return this.follow
-  }
+  readonly readingNow = (): FollowState => this.follow
 
   private setFollow(next: FollowState): void {
     if (next === this.follow) return

@@ -1,15 +1,14 @@
 // Ties a list to its placement: tells it what is drawn, and carries out what it decides.
 
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
+import { showJump, useJumpTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
 import { GrowthContext } from '@/features/shell/frame/sessionLayout'
 import { type ChatScrollHandle, whenLaidOut } from '@/platform/chatScroll'
-import { useSharedValue, withTiming } from '@/platform/motion'
+import { useSharedValue } from '@/platform/motion'
 import type { Turn } from '@/tarn/conversation/types'
 import { isSaidByUser } from '@/tarn/conversation/userText'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
-import { easeOutTiming, motion } from '@/ui/theme/motion'
 import { lastUserTurn, type OpenMode, rememberSessionScroll, tailSignature } from './openWindow'
 import { type Anchor, Placement, type PlacementView } from './placement'
 import { useDrawnTurns } from './useDrawnTurns'
@@ -63,11 +62,9 @@ export function usePlacement(input: PlacementInput) {
         latest.current.drawn.draw(to)
       },
       nearStart: () => latest.current.input.onNearStart(),
-      followChanged({ following, unseen }) {
+      followChanged(reading) {
         const { jump, input } = latest.current
-        if (!jump || !input.focused) return
-        jump.visible.set(withTiming(following ? 0 : 1, easeOutTiming(motion.appear)))
-        jump.setUnseen(unseen)
+        if (jump && input.focused) showJump(jump, reading)
       },
     }
     return new Placement(view, opening.to)
@@ -101,19 +98,7 @@ export function usePlacement(input: PlacementInput) {
     () => onAppActiveChange(() => (isAppActive() ? placement.holdPlace() : placement.holdOpen())),
     [placement],
   )
-  // The frame has one button for all its screens.
-  useEffect(() => {
-    if (!jump || !focused) return
-    const { following, unseen } = placement.followState
-    jump.visible.set(following ? 0 : 1)
-    jump.setUnseen(unseen)
-    jump.setTarget(placement.jumpToEnd)
-    return () => {
-      jump.visible.set(0)
-      jump.setUnseen(false)
-      jump.setTarget(null)
-    }
-  }, [focused, jump, placement])
+  useJumpTarget(focused, placement.jumpToEnd, placement.readingNow)
 
   const [activity] = useState(createScrollActivityHandlers)
   // In the layout pass: the rows still have their heights then.
