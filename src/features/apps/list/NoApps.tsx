@@ -4,7 +4,7 @@ import { t, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Skeleton, SkeletonText } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_CUT_TEXT } from '@/ui/text/centered'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { failureText } from '../appWording'
 import { useAppRoutes } from '../useAppRoutes'
@@ -34,7 +34,7 @@ export function NoApps({ loading, error, searching, onRetry }: NoAppsProps) {
         <AppText variant="uiMedium" tone="ink" role="heading">
           {t({ en: "Couldn't load", zh: '加载失败' })}
         </AppText>
-        <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_TEXT}>
+        <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_CUT_TEXT}>
           {failureText(error)}
         </AppText>
         <PillButton look="strong" label={t({ en: 'Retry', zh: '重试' })} onPress={onRetry} />

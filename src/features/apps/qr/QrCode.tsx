@@ -5,7 +5,7 @@ import { t, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_CUT_TEXT, CENTERED_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
 import { openLink } from '../openLink'
@@ -40,7 +40,7 @@ export function QrCode({ name, state, onRefresh }: QrCodeProps) {
               <AppText variant="secondary" style={[CENTERED_TEXT, ON_WHITE]}>
                 {t({ en: 'Open the authorization link to finish:', zh: '请打开以下授权链接完成确认：' })}
               </AppText>
-              <AppText variant="caption" selectable numberOfLines={3} style={[CENTERED_TEXT, ON_WHITE]}>
+              <AppText variant="caption" selectable numberOfLines={3} style={[CENTERED_CUT_TEXT, ON_WHITE]}>
                 {verificationUrl}
               </AppText>
             </View>

@@ -11,7 +11,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_CUT_TEXT, CENTERED_TEXT } from '@/ui/text/centered'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { HUB_STARTER_PROMPTS, type HubStarter } from './hubStarters'
@@ -77,7 +77,7 @@ export function HubGreeting({ chatId, name, icon, color, goal }: HubFace) {
     <GreetingPage>
       <View style={styles.greeting}>
         <ProjectGlyph icon={icon} color={color} size={48} />
-        <AppText variant="title" tone="ink" role="heading" numberOfLines={2} style={CENTERED_TEXT}>
+        <AppText variant="title" tone="ink" role="heading" numberOfLines={2} style={CENTERED_CUT_TEXT}>
           {name}
         </AppText>
         <AppText tone="inkSecondary" style={[CENTERED_TEXT, styles.goal]}>

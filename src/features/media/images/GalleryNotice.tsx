@@ -7,7 +7,7 @@ import { describeMediaError, isSignInNeeded } from '@/tarn/media/mediaErrors'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_CUT_TEXT } from '@/ui/text/centered'
 import { space, useColors } from '@/ui/theme/theme'
 
 export function GalleryNotice({ text, children }: { text: string; children?: ReactNode }) {
@@ -15,7 +15,7 @@ export function GalleryNotice({ text, children }: { text: string; children?: Rea
   return (
     <View style={WHOLE}>
       <Icon name="images" size={32} color={muted} />
-      <AppText tone="inkSecondary" numberOfLines={2} style={CENTERED_TEXT}>
+      <AppText tone="inkSecondary" numberOfLines={2} style={CENTERED_CUT_TEXT}>
         {text}
       </AppText>
       {children}

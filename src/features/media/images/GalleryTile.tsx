@@ -8,7 +8,7 @@ import { type MediaClient, mediaJobPreviewUrl, mediaSourceAt } from '@/tarn/medi
 import { Icon } from '@/ui/icons/Icon'
 import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_CUT_TEXT } from '@/ui/text/centered'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { RemoteImage } from '../RemoteImage'
 
@@ -45,7 +45,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       ) : (
         <View style={styles.unseen}>
           <Icon name={isVideo ? 'video' : 'image'} size={28} color={muted} />
-          <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_TEXT}>
+          <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_CUT_TEXT}>
             {job.prompt}
           </AppText>
         </View>
