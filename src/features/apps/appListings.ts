@@ -102,11 +102,17 @@ export const canBeTurnedOff = ({ ref, manualOnly }: Pick<AppItem, 'ref' | 'manua
 
 export type AppsTab = 'all' | 'plugins' | 'skills' | 'connectors'
 
-export function matchesTab({ kind }: AppItem, tab: AppsTab): boolean {
+export function matchesTab({ kind }: Pick<AppItem, 'kind'>, tab: AppsTab): boolean {
   if (tab === 'all') return true
   if (tab === 'plugins') return kind === 'plugin' || kind === 'service'
   return tab === 'skills' ? kind === 'skill' : kind === 'app' || kind === 'connector'
 }
+
+/** Whether a tab shows anything of this list. */
+export const isOnTab = (source: AppSource, tab: AppsTab) =>
+  (Object.keys(SOURCE_OF_KIND) as AppKind[]).some(
+    kind => SOURCE_OF_KIND[kind] === source && matchesTab({ kind }, tab),
+  )
 
 /** Made once for each item and language: a letter typed into the search looks through all of them. */
 const searched = new WeakMap<AppItem, { language: Language; words: string }>()

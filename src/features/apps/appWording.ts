@@ -86,7 +86,8 @@ const APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
 }
 
 export function noticeText({ source, reason, provider = '', message }: AppsNotice): string {
-  if (source === 'plugins') return t('{provider} plugins could not be listed on your computer.', { provider })
+  if (source === 'plugins' && provider)
+    return t('{provider} plugins could not be listed on your computer.', { provider })
   if (source === 'apps') return t(APPS_NOTICES[reason])
   if (source === 'connectors' && reason === 'account') {
     return t(

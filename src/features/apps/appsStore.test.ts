@@ -92,7 +92,7 @@ test('a store that opens again shows at once what was seen, for this pairing and
   expect(desk.store().snapshot().items).toEqual([])
 })
 
-test('what fails to load costs only itself, and is told only while there is nothing else', async () => {
+test('what fails to load costs only itself, and is told as long as it is missing', async () => {
   desk.answers['apps.list'] = ({ source }: { source: AppSource }) => {
     throw new Error(`no ${source}`)
   }
@@ -105,6 +105,23 @@ test('what fails to load costs only itself, and is told only while there is noth
   store.refresh()
   await settle()
   expect(store.snapshot()).toMatchObject({ loaded: true, error: null, items: [notion] })
+  const missing = () => store.snapshot().unread.map(({ source }) => source)
+  expect(missing()).toEqual(['skills', 'apps', 'plugins'])
+  desk.answers['apps.list'] = ({ source }: { source: AppSource }) => ({
+    items: [],
+    // Signing in is up to the user: nothing went wrong.
+    notices: [{ source, reason: source === 'apps' ? 'unavailable' : 'signIn' }],
+  })
+  store.refresh()
+  await settle()
+  expect(missing()).toEqual(['apps'])
+  // What was read before is still shown.
+  desk.answers['apps.list'] = () => {
+    throw new Error('again')
+  }
+  store.refresh()
+  await settle()
+  expect(missing()).toEqual(['apps'])
 })
 
 test('an answer that was asked for earlier does not bring back what has changed since', async () => {

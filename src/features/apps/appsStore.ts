@@ -40,6 +40,8 @@ export interface AppsSnapshot {
   /** Also those that the list leaves out: links lead to them. */
   byId: ReadonlyMap<string, AppItem>
   notices: readonly AppsNotice[]
+  /** What the computer could not list, and nobody here knows from before: it is missing from the items. */
+  unread: readonly AppsNotice[]
   marketplaces: readonly MarketplaceSource[]
   /** At least one list is known, from before or fresh. */
   loaded: boolean
@@ -244,6 +246,12 @@ export class AppsStore {
       items,
       byId,
       notices,
+      unread: [
+        ...APP_SOURCES.filter(source => this.failures.has(source) && !this.listings[source]).map(
+          source => ({ source, reason: 'unavailable' }) as const,
+        ),
+        ...notices.filter(({ reason }) => reason === 'unavailable'),
+      ],
       marketplaces,
       loaded,
       complete: APP_SOURCES.every(source => this.listings[source]),

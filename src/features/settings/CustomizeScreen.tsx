@@ -33,7 +33,7 @@ function CustomizeContent() {
   const router = useRouter()
   const { accent } = useColors()
   const connected = useConnected()
-  const { items, loaded } = useApps()
+  const { items, loaded, unread } = useApps()
   const { tabs } = useTabs()
   const appearance = useAppearanceWord()
   const notifications = useNotificationWords(t('All on'))
@@ -48,7 +48,9 @@ function CustomizeContent() {
           <SettingsRow
             icon={<ColorBadgeIcon name="puzzle" color="accent" />}
             label={placeLabel('apps')}
-            value={loaded ? t('{n} connected', { n: connectedCount(items) }) : undefined}
+            value={
+              loaded && unread.length === 0 ? t('{n} connected', { n: connectedCount(items) }) : undefined
+            }
             onPress={() => router.push('/apps')}
           />
           {isBuiltPlace('tarnbots') && (

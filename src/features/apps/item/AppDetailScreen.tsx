@@ -1,6 +1,7 @@
 // The page of one app, connector, service, plugin or skill: what it is, how it stands, and what can be done with it.
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { Missing } from '@/features/connection/Missing'
 import { useConnection } from '@/features/connection/useConnection'
 import { useNothingSaved } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
@@ -16,7 +17,7 @@ import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAddressParams } from '@/ui/navigation/useAddressParams'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_CUT_TEXT, CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { canBeTurnedOff, isAdded, skillBody } from '../appListings'
@@ -36,7 +37,8 @@ import { useServiceAuth } from './useServiceAuth'
 export function AppDetailScreen() {
   const t = useT()
   const { id } = useAddressParams<{ id: string }>()
-  const { loading, byId } = useApps()
+  const { loading, byId, unread } = useApps()
+  const { refresh } = useAppsStore()
   const { muted } = useColors()
   const item = byId.get(id)
   const nothingSaved = useNothingSaved()
@@ -52,6 +54,8 @@ export function AppDetailScreen() {
             </AppText>
           ) : loading ? (
             <ActivityIndicator color={muted} />
+          ) : unread.length > 0 ? (
+            <Missing reason={t({ en: "Couldn't load", zh: '加载失败' })} onRetry={refresh} />
           ) : (
             <AppText tone="inkSecondary">{t('This item is no longer available.')}</AppText>
           )}
@@ -262,7 +266,7 @@ function Head({ item, about }: { item: AppItem; about: string }) {
         </AppText>
       </View>
       {about !== '' && (
-        <AppText tone="inkSecondary" numberOfLines={2} style={CENTERED_TEXT}>
+        <AppText tone="inkSecondary" numberOfLines={2} style={CENTERED_CUT_TEXT}>
           {about}
         </AppText>
       )}

@@ -33,6 +33,7 @@ import { type Filters, filtersOf, isFromTarn } from './filters'
 import { HeaderActions } from './HeaderActions'
 import { ManageSheet } from './ManageSheet'
 import { NoApps } from './NoApps'
+import { UnreadLists } from './UnreadLists'
 import { useConnectFromRow } from './useConnectFromRow'
 
 const ROWS_AT_ONCE = 12
@@ -98,12 +99,15 @@ export function AppsScreen() {
         initialNumToRender={ROWS_AT_ONCE}
         keyExtractor={row => row.key}
         ListHeaderComponent={
-          <FilterBar
-            filters={{ ...filters, shelf }}
-            onChange={setFilters}
-            shelves={shelves}
-            hasOfficial={hasOfficial}
-          />
+          <View style={{ gap: space.lg }}>
+            <FilterBar
+              filters={{ ...filters, shelf }}
+              onChange={setFilters}
+              shelves={shelves}
+              hasOfficial={hasOfficial}
+            />
+            {!nothingSaved && <UnreadLists tab={filters.tab} />}
+          </View>
         }
         ListEmptyComponent={
           nothingSaved && !complete ? (

@@ -21,6 +21,7 @@ import { actionLabel, failureText } from '../appWording'
 import { useAppRoutes } from '../useAppRoutes'
 import { useApps, useAppsStore } from '../useApps'
 import { MarketplaceRow } from './MarketplaceRow'
+import { UnreadLists } from './UnreadLists'
 import { useMarketplaceActions } from './useMarketplaceActions'
 
 export interface ManageSheetProps {
@@ -104,6 +105,11 @@ function Installed({ onClose }: { onClose: () => void }) {
       style={{ flexGrow: 0, flexShrink: 1 }}
       contentContainerStyle={{ paddingHorizontal: space.xl, paddingBottom: space.xxl }}
       data={rows}
+      ListHeaderComponent={
+        <View style={{ paddingBottom: space.lg }}>
+          <UnreadLists tab="all" />
+        </View>
+      }
       keyExtractor={row => row.key}
       refreshControl={
         <RefreshControl
