@@ -347,3 +347,20 @@ test('whoever read back in a room is led to its newest words', async ({ phone, p
   await expect(newest).toBeInViewport()
   await expect(jump).toBeHidden()
 })
+
+test('a menu that opened under a finger stays when the finger lifts, and the next tap counts', async ({
+  phone,
+  page,
+}) => {
+  await phone.pair()
+  await phone.open('/tarnbots')
+  await phone.touch(/^Ada, /)
+  const menu = page.getByRole('dialog', { name: 'Ada' })
+  await expect(menu).toBeVisible()
+  await phone.lift()
+  // As long as a sheet takes to leave.
+  await page.waitForTimeout(800)
+  await expect(menu).toBeVisible()
+  await page.touchscreen.tap(195, 60)
+  await expect(menu).toBeHidden()
+})

@@ -7,6 +7,7 @@ import { isRunUnread } from '@/tarn/live/tasks'
 import { type RunTone, runStatusLabel, runSummary, runTone, runWhen } from '@/tarn/words/tasks'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
+import { holdForMenu } from '@/ui/menus/holdForMenu'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
@@ -49,7 +50,7 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
         role="button"
         aria-label={`${status} · ${when}`}
         onPress={() => onPress(run)}
-        onLongPress={() => onLongPress(run)}
+        {...holdForMenu(() => onLongPress(run))}
         style={styles.open}
       >
         <View style={styles.dot}>

@@ -3,9 +3,31 @@ import { Platform, type PressableProps } from 'react-native'
 
 export function holdForMenu(open: () => void): Pick<PressableProps, 'onLongPress'> {
   if (Platform.OS !== 'web') return { onLongPress: open }
-  const onContextMenu = (event: Event) => {
-    event.preventDefault()
+  const onLongPress = () => {
+    liftIsNoTap()
     open()
   }
-  return { onLongPress: open, ...({ onContextMenu } as object) }
+  const onContextMenu = (event: Event) => {
+    event.preventDefault()
+    // A browser may tell of a held finger in this way first.
+    if ('pointerType' in event && event.pointerType === 'touch') liftIsNoTap()
+    open()
+  }
+  return { onLongPress, ...({ onContextMenu } as object) }
+}
+
+/** Where the menu has opened under the finger, a browser takes its lift for a tap beside the menu, and that closes it. */
+function liftIsNoTap(): void {
+  const over = new AbortController()
+  const listen = (type: string, then?: (event: Event) => void) =>
+    window.addEventListener(
+      type,
+      event => {
+        then?.(event)
+        over.abort()
+      },
+      { capture: true, passive: false, signal: over.signal },
+    )
+  listen('touchend', event => event.preventDefault())
+  for (const type of ['touchcancel', 'mouseup', 'keyup']) listen(type)
 }
