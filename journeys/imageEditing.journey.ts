@@ -140,6 +140,19 @@ test('an edit that was left alone, and lost the computer, brings its picture onc
   await phone.seesNoMore('The picture could not be made.')
 })
 
+test('a new version comes into sight at the end of the others', async ({ phone, page }) => {
+  await page.setViewportSize({ width: 320, height: 640 })
+  await phone.pair()
+  await phone.open('/images')
+  await page.getByRole('button', { name: 'The lighthouse at dusk' }).click()
+  for (const made of [4, 5]) {
+    await phone.fill('Describe what to change…', 'Paint the lighthouse green')
+    await page.getByRole('button', { name: 'Send', exact: true }).click()
+    await phone.sees(`${made} of ${made}`)
+  }
+  await expect(page.getByRole('button', { name: 'Version 5' })).toBeInViewport({ ratio: 1 })
+})
+
 onPhones(
   'a finger marks what is to change, and the words for it stand above the keyboard',
   async ({ phone, desktop }) => {

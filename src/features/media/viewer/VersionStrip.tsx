@@ -1,10 +1,12 @@
 // The versions of a picture, side by side, to go back and forth among them.
-import { Pressable, ScrollView, StyleSheet, View } from 'react-native'
+import { useEffect, useRef } from 'react'
+import { Pressable, ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { PRESSED } from '@/ui/pressed'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { toggleState } from '@/ui/toggleState'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { RemoteImage } from '../RemoteImage'
 import { usePreviewSource } from './usePreviewSource'
 import type { ViewedPicture } from './versions'
@@ -18,6 +20,13 @@ export interface VersionStripProps {
 export function VersionStrip({ versions, shown, onSelect }: VersionStripProps) {
   const t = useT()
   const index = versions.indexOf(shown)
+  const strip = useRef<ScrollViewInstance>(null)
+  // A new version comes in at the end, which may lie beyond the edge.
+  const showSelected = useStableCallback(() => {
+    strip.current?.scrollTo({ x: Math.max(0, (index - 1) * STEP), animated: true })
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the news is that another one is shown
+  useEffect(showSelected, [index, showSelected])
   const isEdited = index > 0 || Boolean(shown.meta.parentJobId)
   return (
     <View style={styles.strip}>
@@ -29,7 +38,13 @@ export function VersionStrip({ versions, shown, onSelect }: VersionStripProps) {
           {t('{n} of {total}', { n: index + 1, total: versions.length })}
         </AppText>
       </View>
-      <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.pictures}>
+      <ScrollView
+        ref={strip}
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        onContentSizeChange={showSelected}
+        contentContainerStyle={styles.pictures}
+      >
         {versions.map((version, at) => (
           <Thumbnail
             key={version.meta.fileId}
@@ -73,6 +88,8 @@ function Thumbnail({ version, label, selected, onPress }: ThumbnailProps) {
 
 const SIDE = 56
 const FRAME = 2
+/** From one picture to the next. */
+const STEP = SIDE + 4 * FRAME + space.xs
 
 const useFrames = themedStyles(colors => ({
   frame: {
