@@ -36,6 +36,19 @@ test('the videos are found and one plays; a picture opens among its versions and
   expect((await desktop.received(LIST)).length).toBeGreaterThanOrEqual(3)
 })
 
+test('a video that did not come is asked for again', async ({ phone, page }) => {
+  await phone.pair()
+  await phone.open('/images')
+  const films = /media.*assets/
+  await page.route(films, route => route.abort())
+  await page.getByRole('tab', { name: 'Videos' }).click()
+  await page.getByRole('button', { name: 'Night falls and the lamp goes on' }).click()
+  await phone.sees("Couldn't play this media.")
+  await page.unroute(films)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.locator('video')).toBeVisible()
+})
+
 everywhere('a picture is found among the others and opened with its versions', async ({ phone }) => {
   await phone.pair()
   await phone.open('/images')

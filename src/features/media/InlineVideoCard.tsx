@@ -7,10 +7,10 @@ import { fileCaption } from '@/tarn/files/fileCaption'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
 import { withAlpha } from '@/ui/theme/color'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
+import { MediaFailed } from './MediaFailed'
 import { useMediaInfo } from './useMediaInfo'
 import { useMediaSource } from './useMediaSource'
 
@@ -79,18 +79,12 @@ export interface RemotePlayerProps {
 
 /** Plays a video or sound of the computer as soon as it is there. */
 export function RemotePlayer({ file, audio = false, onOpenInSystem }: RemotePlayerProps) {
-  const t = useT()
   const { inkSecondary } = useColors()
   // A browser's player can't send the credential, so there the video comes whole before it plays.
-  const { source, error } = useMediaSource(file.ref, 0, Platform.OS === 'web')
+  const [tries, setTries] = useState(0)
+  const { source, error } = useMediaSource(file.ref, tries, Platform.OS === 'web')
   if (error !== null) {
-    return (
-      <Pressable role="button" onPress={onOpenInSystem} style={{ padding: space.xl }}>
-        <AppText variant="secondary" tone="muted" style={CENTERED_TEXT}>
-          {t("Couldn't play this media.")}
-        </AppText>
-      </Pressable>
-    )
+    return <MediaFailed onRetry={() => setTries(tries + 1)} onOpenInSystem={onOpenInSystem} />
   }
   const waiting = <ActivityIndicator color={inkSecondary} />
   return (

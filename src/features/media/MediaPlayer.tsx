@@ -1,13 +1,14 @@
 // Plays one video or sound of the computer, with the platform's own controls.
 import { useVideoPlayer, type VideoPlayer, type VideoPlayerStatus, VideoView } from 'expo-video'
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { ActivityIndicator, Pressable, View } from 'react-native'
+import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { UriSource } from '@/tarn/media/computerAddresses'
 import { onAppActiveChange } from '@/ui/activity/appActive'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
+import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
+import { MediaFailed, SHADE } from './MediaFailed'
 
 /** A shorter wait is none. */
 const BUFFERING_AFTER_MS = 400
@@ -56,7 +57,7 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
         style={audio ? styles.strip : styles.video}
       />
       {state === 'buffering' && <Buffering />}
-      {state === 'failed' && <Failed onRetry={onRetry} onOpenInSystem={onOpenInSystem} />}
+      {state === 'failed' && <MediaFailed onRetry={onRetry} onOpenInSystem={onOpenInSystem} />}
     </View>
   )
 }
@@ -128,40 +129,6 @@ function Buffering() {
   )
 }
 
-function Failed({ onRetry, onOpenInSystem }: { onRetry: () => void; onOpenInSystem?: () => void }) {
-  const t = useT()
-  const styles = useStyles()
-  return (
-    <View style={styles.banner} role="alert">
-      <AppText variant="secondary" tone="onColor">
-        {t("Couldn't play this media.")}
-      </AppText>
-      <View style={styles.choices}>
-        <Choice label={t('Try again')} onPress={onRetry} />
-        {onOpenInSystem && <Choice label={t('Open in other app / Save')} onPress={onOpenInSystem} />}
-      </View>
-    </View>
-  )
-}
-
-function Choice({ label, onPress }: { label: string; onPress: () => void }) {
-  const styles = useStyles()
-  return (
-    <Pressable
-      role="button"
-      onPress={onPress}
-      style={({ pressed }) => [styles.choice, pressed && styles.pressed]}
-    >
-      <AppText variant="uiMedium" tone="onColor">
-        {label}
-      </AppText>
-    </Pressable>
-  )
-}
-
-/** Over moving pictures, whatever the theme. */
-const SHADE = 'rgba(0, 0, 0, 0.72)'
-
 const useStyles = themedStyles(() => ({
   whole: { flex: 1, alignSelf: 'stretch' },
   audio: { alignItems: 'center', justifyContent: 'center', gap: space.xl },
@@ -183,22 +150,4 @@ const useStyles = themedStyles(() => ({
     borderRadius: radii.pill,
     backgroundColor: SHADE,
   },
-  banner: {
-    position: 'absolute',
-    left: 0,
-    right: 0,
-    bottom: 0,
-    gap: space.md,
-    padding: space.lg,
-    backgroundColor: SHADE,
-  },
-  choices: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md },
-  choice: {
-    minHeight: 36,
-    justifyContent: 'center',
-    paddingHorizontal: sizes.screenPadding,
-    borderRadius: radii.pill,
-    backgroundColor: 'rgba(255, 255, 255, 0.16)',
-  },
-  pressed: { opacity: 0.7 },
 }))

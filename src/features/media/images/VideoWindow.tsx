@@ -1,5 +1,5 @@
 // Plays one video of the gallery over the whole screen.
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { ActivityIndicator, Platform, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
@@ -13,9 +13,9 @@ import { CircleButton } from '@/ui/glass/CircleButton'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
 import { sizes, space, VIEWER_COLORS } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
+import { MediaFailed } from '../MediaFailed'
 import { shareSource } from '../openInSystem'
 import { useResolvedUriSource } from '../useMediaSource'
 
@@ -31,10 +31,11 @@ export function VideoWindow({ client, job, onClose }: VideoWindowProps) {
   const t = useT()
   const { top, bottom } = useSafeAreaInsets()
   const { busy, run } = useOneAtATime()
+  const [tries, setTries] = useState(0)
   const title = job.prompt || t('Video')
   const address = mediaSourceAt(client, mediaJobPreviewUrl(client, job))
   // A browser's player can't send the credential, so there the video comes whole before it plays.
-  const copy = useResolvedUriSource(Platform.OS === 'web' ? address : null)
+  const copy = useResolvedUriSource(Platform.OS === 'web' ? address : null, tries)
   const source = Platform.OS === 'web' ? copy.source : address
   const share = () =>
     run(
@@ -58,10 +59,8 @@ export function VideoWindow({ client, job, onClose }: VideoWindowProps) {
             {source ? <MediaPlayer source={source} audio={false} onOpenInSystem={share} /> : waiting}
           </Suspense>
         ) : (
-          <View style={{ flex: 1, justifyContent: 'center' }}>
-            <AppText style={[CENTERED_TEXT, { color: VIEWER_COLORS.content }]}>
-              {t("Couldn't play this media.")}
-            </AppText>
+          <View style={{ flex: 1 }}>
+            <MediaFailed onRetry={() => setTries(tries + 1)} onOpenInSystem={share} />
           </View>
         )}
       </Animated.View>
