@@ -2,6 +2,7 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { SearchHighlightContext } from '@/features/chat/search/searchHighlight'
 import * as codeFence from '@/features/code/codeFence'
 import { createTransitionGate, TranscriptTransitionGate } from '@/features/transcript/transitionGate'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
@@ -200,6 +201,40 @@ test('code in a list is coloured in strides while it is written', async () => {
   expect(colored.mock.calls.length).toBeLessThan(10)
   await draw(<Markdown streaming text={`- a\n  \`\`\`ts\n${line.repeat(60)}  \`\`\`\n- b`} />)
   expect(spans()).toBe(60)
+})
+
+test('what a search finds in code is marked across its colours, plain or still being written', async () => {
+  const code = "const a   = 'b'\nconst A\n  = 'c' // CONST a = 1"
+  const drawn = async (query: string | null, language: string, streaming: boolean) => {
+    const { host } = await show(
+      <SearchHighlightContext value={query === null ? null : { query }}>
+        <Markdown streaming={streaming} text={`\`\`\`${language}\n${code}${streaming ? '' : '\n```'}`} />
+      </SearchHighlightContext>,
+    )
+    const block = host.querySelector('[data-testid=markdown-code-block]')
+    const letters = document.createTreeWalker(block!, NodeFilter.SHOW_TEXT)
+    const colors: string[] = []
+    while (letters.nextNode()) {
+      const { textContent, parentElement } = letters.currentNode
+      for (const letter of textContent ?? '') colors.push(letter + (parentElement?.style.color ?? ''))
+    }
+    const marks = [...host.querySelectorAll('[data-testid=in-chat-match]')].map(mark => mark.textContent)
+    act(() => stop())
+    return { text: block?.textContent, colors: colors.filter(letter => /^\S/.test(letter)), marks }
+  }
+  for (const [language, streaming] of [
+    ['ts', false],
+    ['ts', true],
+    ['', false],
+  ] as const) {
+    const plain = await drawn(null, language, streaming)
+    const searched = await drawn('const a =', language, streaming)
+    expect(searched).toEqual({ ...plain, marks: ['const a   =', 'const A\n  =', 'CONST a ='] })
+    expect(await drawn('(', language, streaming)).toEqual(plain)
+  }
+  expect(
+    new Set((await drawn(null, 'ts', false)).colors.map(letter => letter.slice(1))).size,
+  ).toBeGreaterThan(2)
 })
 
 test('while a chat opens, code and formulas wait, and then come one a frame', async () => {

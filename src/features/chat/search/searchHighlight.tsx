@@ -1,5 +1,5 @@
 // Marks what the search in a chat found, in every text that is drawn through here.
-import { createContext, use } from 'react'
+import { createContext, type ReactNode, use } from 'react'
 import { type StyleProp, Text, type TextStyle } from 'react-native'
 import { themedStyles, weights, withAlpha } from '@/ui/theme/theme'
 
@@ -53,25 +53,36 @@ export interface HighlightedTextProps {
   activeStyle?: StyleProp<TextStyle>
 }
 
-export function HighlightedText({ text, matchStyle, activeStyle }: HighlightedTextProps) {
-  const styles = useStyles()
+export function HighlightedText({ text, ...laidOver }: HighlightedTextProps) {
   const search = use(SearchHighlightContext)
-  const active = useIsFound()
   const pieces = search ? splitSearchMatches(text, search.query) : []
   if (!pieces.some(piece => piece.matched)) return text
   return pieces.map((piece, i) =>
     piece.matched ? (
-      <Text
-        // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
-        key={i}
-        testID={active ? 'in-chat-match-active' : 'in-chat-match'}
-        style={[styles.match, matchStyle, active && [styles.active, activeStyle]]}
-      >
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
+      <Found key={i} {...laidOver}>
         {piece.text}
-      </Text>
+      </Found>
     ) : (
       piece.text
     ),
+  )
+}
+
+interface FoundProps extends Omit<HighlightedTextProps, 'text'> {
+  children: ReactNode
+}
+
+export function Found({ children, matchStyle, activeStyle }: FoundProps) {
+  const styles = useStyles()
+  const active = useIsFound()
+  return (
+    <Text
+      testID={active ? 'in-chat-match-active' : 'in-chat-match'}
+      style={[styles.match, matchStyle, active && [styles.active, activeStyle]]}
+    >
+      {children}
+    </Text>
   )
 }
 

@@ -1,7 +1,7 @@
 // Code with its language, its colours and a button that copies it.
 import { use } from 'react'
 import { Pressable, Text, View } from 'react-native'
-import { ColoredLines } from '@/features/code/ColoredLines'
+import { HighlightedCode } from '@/features/chat/search/HighlightedCode'
 import { codeFenceHeader } from '@/features/code/codeFence'
 import { useT } from '@/i18n'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
@@ -49,7 +49,7 @@ export function CodeBlock({ text, language, deferHighlight = false, growing = fa
       </View>
       <Sideways contentContainerStyle={styles.scrolled}>
         <Text selectable={selectable} maxFontSizeMultiplier={MAX_FONT_SCALE} style={styles.code}>
-          {colors ? <ColoredLines lines={colors} /> : text}
+          <HighlightedCode text={text} lines={colors} />
         </Text>
       </Sideways>
     </View>
