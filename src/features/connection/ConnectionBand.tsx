@@ -1,7 +1,8 @@
 // The band under a header that tells of a link which is not well, or of what went wrong in a chat itself. Chats show
 // it through the frame; every other page gets it from `LinkNotice`, without doing anything for it.
-import { type ReactElement, type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { Pressable, useWindowDimensions, View } from 'react-native'
+import type { ScreenChrome } from '@/features/shell/frame/screenChrome'
 import { type TextKey, useT } from '@/i18n'
 import type { ConnectionLineState } from '@/tarn/pairing/connectionLine'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
@@ -86,13 +87,19 @@ export function LinkNotice({ children }: { children: ReactNode }) {
  * For the frame: `<SessionScreen {...useConnectionBelow()}>`. Empty while all is well. What went wrong in the chat
  * itself shows while the link has nothing to tell.
  */
-export function useConnectionBelow(error: string | null = null): {
-  below?: ReactElement
-  belowHeight?: number
-} {
+export function useConnectionBelow(
+  error: string | null = null,
+): Pick<ScreenChrome, 'below' | 'belowHeight' | 'belowPasses'> {
   const state = useConnectionLine()
   const { fontScale } = useWindowDimensions()
   if (state === 'none' && !error) return {}
+  if (state !== 'none' && !isAway(state)) {
+    return {
+      below: <ConnectionBand state={state} />,
+      belowHeight: passingHeight(fontScale),
+      belowPasses: true,
+    }
+  }
   return {
     below: state === 'none' ? <Band text={error ?? ''} color="danger" /> : <ConnectionBand state={state} />,
     belowHeight: bandHeight(fontScale),
@@ -100,8 +107,17 @@ export function useConnectionBelow(error: string | null = null): {
 }
 
 export function bandHeight(fontScale: number): number {
+  return Math.max(sizes.touch, linesHeight(LINES, fontScale) + 2 * space.xs)
+}
+
+/** "Reconnecting…" is one line with nothing to press: it fits between a header and what is read under it. */
+export function passingHeight(fontScale: number): number {
+  return linesHeight(1, fontScale)
+}
+
+function linesHeight(lines: number, fontScale: number): number {
   const scale = Math.min(Math.max(fontScale, 1), MAX_FONT_SCALE)
-  return Math.max(sizes.touch, Math.ceil(typography.secondary.lineHeight * LINES * scale) + 2 * space.xs)
+  return Math.ceil(typography.secondary.lineHeight * lines * scale)
 }
 
 const styles = {

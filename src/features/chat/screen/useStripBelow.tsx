@@ -13,12 +13,15 @@ export function useStripBelow(
   focused: boolean,
   sessionId?: string,
   error?: string | null,
-): Pick<ScreenChrome, 'below' | 'belowHeight'> {
+): Pick<ScreenChrome, 'below' | 'belowHeight' | 'belowPasses'> {
   const connection = useConnectionBelow(error)
   const path = usePathname()
   const { sessions, projects, stop } = useWorkspace()
   const others = otherWorkingSessions(sessions, sessionId, useProjectNotificationPrefs().mutedIds)
-  if (connection.below || !focused || others.length === 0) return connection
+  if (!focused || others.length === 0) return connection
+  // For a moment in place of the others, as high as they are: the chat stays where it is.
+  if (connection.belowPasses) return { below: connection.below, belowHeight: PILL_HEIGHT }
+  if (connection.below) return connection
   return {
     below: (
       <WorkingSessionsPill

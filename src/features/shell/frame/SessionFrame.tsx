@@ -71,6 +71,7 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
       chrome: of && {
         hasComposer: of.composer !== undefined,
         belowHeight: of.below ? (of.belowHeight ?? 22) : null,
+        belowPasses: of.belowPasses,
       },
       footerShown,
       measuredFooter: footerHeight,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { passingHeight } from '@/features/connection/ConnectionBand'
 import { type FrameFacts, measureFrame, reconcileComposerHeight } from './layoutRules'
 
 const chat: FrameFacts = {
@@ -32,6 +33,16 @@ test('content starts below the header and the strip under it', () => {
   expect(measureFrame(chat)).toMatchObject({ headerLine: 76, pageTop: 84, top: 112 })
   const withStrip = { ...chat, chrome: { hasComposer: true, belowHeight: 22 } }
   expect(measureFrame(withStrip)).toMatchObject({ headerLine: 100, top: 136 })
+})
+
+test('nothing moves for a strip that passes, and a list at its start shows all of it', () => {
+  const { stripTop: _, stripHeight: _height, ...still } = measureFrame(chat)
+  for (const fontScale of [1, 2]) {
+    const chrome = { hasComposer: true, belowHeight: passingHeight(fontScale), belowPasses: true }
+    const { stripTop, stripHeight, ...measures } = measureFrame({ ...chat, chrome })
+    expect(measures).toEqual(still)
+    expect(stripTop + stripHeight).toBeLessThan(still.top)
+  }
 })
 
 test('a frame is settled only once its screen and its composer are known', () => {

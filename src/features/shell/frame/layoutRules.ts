@@ -18,7 +18,7 @@ export interface FrameFacts {
   safeTop: number
   safeBottom: number
   /** Null while no screen has handed over its chrome. */
-  chrome: { hasComposer: boolean; belowHeight: number | null } | null
+  chrome: { hasComposer: boolean; belowHeight: number | null; belowPasses?: boolean } | null
   footerShown: boolean
   /** 0 until the tab bar was measured. */
   measuredFooter: number
@@ -59,9 +59,10 @@ export function measureFrame(facts: FrameFacts): FrameMeasures {
   const dockBottom = endsAboveFooter ? 0 : footerShown ? footerHeight : bottomInset
 
   const rowBottom = facts.safeTop + HEADER_GAP + HEADER_HEIGHT
-  const stripTop = rowBottom + 10
+  const passes = chrome?.belowPasses === true
+  const stripTop = passes ? rowBottom : rowBottom + 10
   const stripHeight = chrome?.belowHeight ?? DEFAULT_STRIP_HEIGHT
-  const hasStrip = chrome !== null && chrome.belowHeight !== null
+  const hasStrip = chrome !== null && chrome.belowHeight !== null && !passes
   const headerLine = hasStrip ? stripTop + stripHeight : rowBottom + 8
 
   const hasComposer = chrome?.hasComposer === true

@@ -43,6 +43,8 @@ export interface ScreenChrome {
   /** A strip under the header row. Unless given, what every page says there; null for none. */
   below?: ReactElement | null
   belowHeight?: number
+  /** The strip soon goes again: it stands close to the header, and nothing moves for it. */
+  belowPasses?: boolean
   composer?: ReactElement
   dockStyle?: StyleProp<ViewStyle>
 }
@@ -58,6 +60,7 @@ const COMPARED = [
   'trailing',
   'below',
   'belowHeight',
+  'belowPasses',
   'composer',
   'dockStyle',
 ] as const satisfies readonly (keyof ScreenChrome)[]
