@@ -51,6 +51,12 @@ export const copy = {
       zh: 'Tarn 在这里停下，转去回答你的下一条消息。',
     })
   },
+  get unread() {
+    return t({
+      en: 'Tarn was stopped before it read this message.',
+      zh: 'Tarn 还没读到这条消息就被停止了。',
+    })
+  },
   get uploadCancelled() {
     return t({ en: 'Upload cancelled.', zh: '上传已取消。' })
   },

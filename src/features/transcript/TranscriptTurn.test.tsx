@@ -6,7 +6,7 @@ import { recordSideFacts } from '@/tarn/conversation/sideTables'
 import type { FileEntry, Turn, TurnItem } from '@/tarn/conversation/types'
 import type { Thread } from '@/tarn/live/records'
 import type { Standing } from './contexts'
-import { button, chatActions, leave, read, text } from './reader.fixture'
+import { button, chatActions, leave, press, read, text } from './reader.fixture'
 import { TranscriptTurn, type TranscriptTurnProps } from './TranscriptTurn'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
@@ -46,6 +46,17 @@ test('what can be done with the newest answer stands once, under its last words'
   expect(button('Retry')).toBeUndefined()
   await draw([said(), reply('1', 'Words')], { standing: 'past' })
   expect(button('Copy response')).toBeUndefined()
+})
+
+test('a message that was never taken up can be sent again while it is the newest', async () => {
+  const unread: TurnItem = { type: 'notice', id: 'n', text: 'Stopped before', unread: true }
+  const actions = chatActions()
+  const turn: Turn = { id: 'turn', items: [said(), unread], copyText: '' }
+  await read(<TranscriptTurn onError={() => {}} turn={turn} />, actions)
+  await press('Send again')
+  expect(actions.editAndResend).toHaveBeenCalledExactlyOnceWith('m', 'Mend the list')
+  await read(<TranscriptTurn onError={() => {}} turn={turn} />, actions, 'past')
+  expect([text().includes('Stopped before'), button('Send again')]).toEqual([true, undefined])
 })
 
 test('items that no thread holds are drawn, and those that this phone does not know are left out', async () => {

@@ -6,10 +6,12 @@ import { HighlightedText, InChatItemContext } from '@/features/chat/search/searc
 import { MarkdownFileScope } from '@/features/markdown/contexts'
 import { FileCards } from '@/features/media/FileCards'
 import { useTurnCoordinatorExtras } from '@/features/sessions/sideFacts'
+import { useT } from '@/i18n'
 import type { FileEntry, NoticeItem, TextItem, Turn, TurnItem } from '@/tarn/conversation/types'
 import { isSaidByUser } from '@/tarn/conversation/userText'
 import { messageIdOf } from '@/tarn/outgoing/deliveredMessages'
 import { RowBoundary } from '@/ui/faults/FaultRow'
+import { PillButton } from '@/ui/forms/PillButton'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
 import { TarnThreadCreationCard, WorkerMonitorNoticePill } from './cards/coordinator'
@@ -29,6 +31,7 @@ import {
   TurnStanding,
   UnderUserMessage,
 } from './contexts'
+import { useSendAgain } from './menus/useSendAgain'
 import { AutomationInstructions } from './rows/AutomationInstructions'
 import { DaySeparator } from './rows/DaySeparator'
 import { ReplyBlock } from './rows/ReplyBlock'
@@ -185,7 +188,7 @@ function ItemRow({ item, before, ...around }: ItemRowProps) {
       return <OutcomeNotice item={item} onError={onError} />
     case 'notice':
       if (item.error) return <ErrorNotice item={item} onPress={() => onError(item)} />
-      return <NoticeLine turnId={turn.id} item={item} />
+      return <NoticeLine turn={turn} item={item} />
     default:
       // A newer computer may send kinds that this phone doesn't know.
       return null
@@ -217,13 +220,26 @@ function MediaRow({ media }: Pick<React.ComponentProps<typeof ResultMediaCards>,
   return <ResultMediaCards media={media} conversationId={use(TranscriptConversationId)} />
 }
 
-function NoticeLine({ turnId, item }: { turnId: string; item: NoticeItem }) {
+function NoticeLine({ turn, item }: { turn: Turn; item: NoticeItem }) {
   return (
-    <Searched turnId={turnId} itemId={item.id}>
+    <Searched turnId={turn.id} itemId={item.id}>
       <AppText variant="secondary" tone="inkSecondary" style={line}>
         <HighlightedText text={item.text} />
       </AppText>
+      {item.unread && <SendAgain turn={turn} />}
     </Searched>
+  )
+}
+
+function SendAgain({ turn }: { turn: Turn }) {
+  const t = useT()
+  const again = useSendAgain(turn)
+  // The computer would drop what came after the message.
+  if (use(TurnStanding) !== 'open' || !again) return null
+  return (
+    <View style={[line, { flexDirection: 'row', paddingTop: space.md }]}>
+      <PillButton label={t('Send again')} disabled={again.busy} onPress={again.send} />
+    </View>
   )
 }
 

@@ -33,6 +33,21 @@ test('a turn that the user steered away from says so', () => {
   expect(second?.items.some(({ type }) => type === 'notice')).toBe(false)
 })
 
+test('a message that nobody took up before a stop says so, and one that was taken up all the same does not', () => {
+  const other = { turnId: 'next' }
+  const waits = [user(0, 'A'), did(1, 'turn.started'), said(2, 'a'), user(3, 'B', { startsNewTurn: true })]
+  const stopped = [...waits, did(5, 'turn.aborted')]
+  const unread = (happened: typeof stopped, fields: Partial<Thread>) =>
+    build(chat(happened, fields), 20).turns.flatMap(({ id, items }) =>
+      items.some(item => item.type === 'notice' && item.unread) ? [id] : [],
+    )
+  expect(unread(waits, working)).toEqual([])
+  expect(unread(stopped, ended('interrupted', 5))).toEqual(['user-3'])
+  const goesOn = [...stopped, user(10, 'C'), did(11, 'turn.started', {}, other)]
+  expect(unread(goesOn, ended('completed', 12, 'next'))).toEqual(['user-3'])
+  expect(unread([...stopped, said(6, 'b', other)], ended('completed', 7, 'next'))).toEqual([])
+})
+
 test('turns are stamped after a pause and on a new day', () => {
   const midnight = new Date(2026, 0, 6).getTime()
   const minute = 60_000

@@ -16,6 +16,8 @@ export interface TurnGroup {
   readonly startedAt: number
   /** When work that an earlier group began last reported during this one; 0 when it didn't. */
   readonly heardAt: number
+  /** The turn that its message waited behind was stopped. The computer may take it up all the same. */
+  readonly passedOver: boolean
 }
 
 export function groupByTurn(thread: Thread): readonly TurnGroup[] {
@@ -43,6 +45,7 @@ interface GrowingGroup {
   activities: ThreadActivity[]
   startedAt: number
   heardAt: number
+  passedOver: boolean
 }
 
 const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
@@ -177,12 +180,18 @@ export class ThreadGrouping {
     const place = begun ?? (turnId ? this.placeOfTurn(turnId) : (this.open.pop() ?? this.groups.length - 1))
     if (place < 0) return
     this.growing(place, 'activities').push(activity)
-    // What still waited behind a turn that was stopped is not taken up any more: the next turn answers what comes now.
-    if (kind === 'turn.aborted') this.open = this.open.filter(open => this.groups[open]?.user === null)
+    if (kind === 'turn.aborted') this.passOver()
     const newest = this.byTurn.get(turnId ?? '') ?? place
     if (newest !== place) this.changing(newest).heardAt = timeOf(activity.createdAt)
     const begins = kind === 'task.started' || (TOOL_KINDS.has(kind) && begun === undefined)
     if (work && begins) this.begun.set(work, place)
+  }
+
+  /** What still waited behind a stopped turn is not taken up any more: the next turn answers what comes now. */
+  private passOver(): void {
+    const isMessage = (place: number) => this.groups[place]?.user !== null
+    for (const place of this.open.filter(isMessage)) this.changing(place).passedOver = true
+    this.open = this.open.filter(place => !isMessage(place))
   }
 
   private start(id: string, startedAt: number, user: ThreadMessage | null = null): number {
@@ -194,6 +203,7 @@ export class ThreadGrouping {
       activities: [],
       startedAt,
       heardAt: 0,
+      passedOver: false,
     }
     this.own.add(group).add(group.assistant).add(group.activities)
     return this.groups.push(group) - 1
@@ -317,7 +327,8 @@ function unchangedOf(before: GrowingGroup | undefined, after: GrowingGroup): Gro
     before.user === after.user &&
     before.turnId === after.turnId &&
     before.startedAt === after.startedAt &&
-    before.heardAt === after.heardAt
+    before.heardAt === after.heardAt &&
+    before.passedOver === after.passedOver
   return isSame ? before : { ...after, assistant, activities }
 }
 

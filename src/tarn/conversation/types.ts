@@ -178,6 +178,8 @@ export interface NoticeItem {
   id: string
   text: string
   error?: true
+  /** The message above it was never taken up. */
+  unread?: true
 }
 
 // Threads don't hold the next four; a desktop can deliver them ready-made.

@@ -202,7 +202,7 @@ const item: Shape<TurnItem> = variant('type', {
     detail: optional(text),
     retryAt: optional(number),
   }),
-  notice: record<NoticeItem>({ type: oneOf('notice'), id, text, error: yes }),
+  notice: record<NoticeItem>({ type: oneOf('notice'), id, text, error: yes, unread: yes }),
   work: record({ type: oneOf('work'), id, live: or(flag, false), phases: list(phase) }),
   sessions: record({ type: oneOf('sessions'), id, sessions: list(session) }),
   choices: record({ type: oneOf('choices'), id, options: list(text), chosen: optional(text) }),

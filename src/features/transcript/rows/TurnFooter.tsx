@@ -1,7 +1,6 @@
 // What can be done with the newest answer once it stands: copy, share, try again, and more.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { useTranscriptActions } from '@/features/chat/transcriptActions'
 import { useT } from '@/i18n'
 import { shareText } from '@/platform/share'
 import { getTurnContextWindow } from '@/tarn/conversation/sideTables'
@@ -14,9 +13,8 @@ import type { ChoiceItem } from '@/ui/menus/choices'
 import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { useCopied } from '@/ui/useCopied'
-import { useOneAtATime } from '@/ui/useOneAtATime'
 import { afterMenu } from '../menus/afterMenu'
-import { retryTarget } from '../menus/messageRules'
+import { useSendAgain } from '../menus/useSendAgain'
 import { StepSheet } from '../sheets/StepSheet'
 import { TurnMetricsSheet } from '../sheets/TurnMetricsSheet'
 
@@ -28,10 +26,8 @@ export interface TurnFooterProps {
 
 export function TurnFooter({ turn, retry }: TurnFooterProps) {
   const t = useT()
-  const actions = useTranscriptActions()
-  const { busy, run } = useOneAtATime()
+  const again = useSendAgain(turn)
   const { copyText, metrics } = turn
-  const target = retry ? retryTarget(turn) : null
   const share = () => {
     haptics.selection()
     shareText(copyText).catch(() => {})
@@ -40,18 +36,8 @@ export function TurnFooter({ turn, retry }: TurnFooterProps) {
     <View style={row}>
       {copyText !== '' && <CopyButton text={copyText} />}
       {copyText !== '' && <FooterButton icon="share" label={t('Share')} onPress={share} />}
-      {actions && target && (
-        <FooterButton
-          icon="refresh"
-          label={t('Retry')}
-          disabled={busy}
-          onPress={() =>
-            void run(t('Couldn’t try again'), () => {
-              haptics.send()
-              return actions.editAndResend(target.messageId, target.text)
-            })
-          }
-        />
+      {retry && again && (
+        <FooterButton icon="refresh" label={t('Retry')} disabled={again.busy} onPress={again.send} />
       )}
       {(copyText !== '' || hasTurnMetrics(metrics)) && <More turn={turn} />}
     </View>

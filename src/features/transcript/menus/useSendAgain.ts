@@ -1,0 +1,22 @@
+// Sends the message of a turn again, in place of what came of it.
+import { useTranscriptActions } from '@/features/chat/transcriptActions'
+import { useT } from '@/i18n'
+import type { Turn } from '@/tarn/conversation/types'
+import { haptics } from '@/ui/haptics'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { retryTarget } from './messageRules'
+
+/** Null when the turn has no such message. */
+export function useSendAgain(turn: Turn): { busy: boolean; send: () => void } | null {
+  const t = useT()
+  const actions = useTranscriptActions()
+  const { busy, run } = useOneAtATime()
+  const target = retryTarget(turn)
+  if (!actions || !target) return null
+  const send = () =>
+    void run(t('Couldn’t try again'), () => {
+      haptics.send()
+      return actions.editAndResend(target.messageId, target.text)
+    })
+  return { busy, send }
+}
