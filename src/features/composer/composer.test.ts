@@ -1,14 +1,18 @@
 // The composer's rules, without a screen.
 import { beforeEach, describe, expect, test } from 'vitest'
+import { ownField } from '@/features/sessions/keptFields'
+import { outgoing } from '@/features/sessions/outgoing'
 import { settle } from '@/tarn/manualClock'
+import { quoteField } from '@/tarn/outgoing/besideDrafts'
 import { file, OutgoingPhone, uploadedAs } from '@/tarn/outgoing/outgoingPhone'
 import { bindPairingScope } from '@/tarn/pairing/pairingScope'
+import { quoted, takenApart } from '@/tarn/words/quotes'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { attach, removeAttachment } from './attaching/attach'
 import { type ComposerHost, Composition } from './composition'
 import { PRESS_WINDOW_MS, pressOnce } from './controls/pressOnce'
 import type { MentionCandidate } from './mentions/mentions'
-import { clearQuote, quoted, quoteInto, readInbox, takenApart } from './seams/composerInbox'
+import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
 import { send } from './sendRoad'
 
 let phone: OutgoingPhone
@@ -59,6 +63,12 @@ test.each([
 ])('a message that quotes %j and says %j is shown as both', (quote, message) => {
   const both = quote && message ? { quote, message } : null
   expect(takenApart(quote ? quoted(quote, message) : message)).toEqual(both)
+})
+
+test('a quote that went with all that was written in a gone chat is not sent from there again', () => {
+  quoteInto('gone', 'The lamp')
+  outgoing.drafts.clearDraft(ownField(quoteField('gone')))
+  expect(readInbox('gone').quote).toBeNull()
 })
 
 test('a chip or a quote alone is no message', async () => {

@@ -9,11 +9,12 @@ import { MessageRefused } from '@/tarn/outgoing/outbox'
 import { decideSend, holdReason, type SendDecision, type SendFacts } from '@/tarn/outgoing/sendDecision'
 import { UploadCancelled } from '@/tarn/outgoing/uploads'
 import { currentPairingScope } from '@/tarn/pairing/pairingScope'
+import { quoted } from '@/tarn/words/quotes'
 import { onlyVisible } from '@/tarn/words/visibleText'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import type { ComposerHost, Composition, MentionChip } from './composition'
-import { clearQuote, quoted, quoteInto, readInbox } from './seams/composerInbox'
+import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
 import { typedCommand } from './slash/slashCommands'
 
 /** One sentence for whatever could not be sent or attached. */

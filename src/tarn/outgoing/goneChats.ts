@@ -3,6 +3,7 @@
 import type { Stop } from '../clock'
 import { ChatGone } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
+import { placesWithWords } from './besideDrafts'
 import type { Courier } from './courier'
 import type { Drafts } from './drafts'
 import type { MessageQueue } from './messageQueue'
@@ -46,9 +47,13 @@ function chatsWithWords({ outbox, queue, drafts }: Written): Set<string> {
   const fingerprint = fingerprintOf(currentPairingScope())
   const drafted = fingerprint === null ? [] : drafts.chatsOf(fingerprint).flatMap(chat => chat ?? [])
   const messages = [...outbox.messages.own(), ...queue.messages.own()]
-  const spoken = messages.map(({ conversationId }) => {
-    const roomId = queuedRoomOf(conversationId)
-    return roomId === null ? conversationId : roomConversationId(roomId)
+  const places = [
+    ...messages.map(({ conversationId }) => conversationId),
+    ...placesWithWords(drafts, fingerprint),
+  ]
+  const spoken = places.map(place => {
+    const roomId = queuedRoomOf(place)
+    return roomId === null ? place : roomConversationId(roomId)
   })
   const chats = new Set([...drafted, ...spoken])
   for (const { start, conversationId } of outbox.messages.own()) if (start) chats.delete(conversationId)

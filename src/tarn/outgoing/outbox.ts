@@ -7,7 +7,7 @@ import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
 import { isRecord, type PayloadRecord, recordOf, textOf } from '../tools/payload'
 import type { Attachment } from './attachments'
 import type { Courier } from './courier'
-import { type Drafts, draftKey } from './drafts'
+import { type Drafts, draftKey, type Written } from './drafts'
 import { FileLost, isSafe, type KeptFiles, keepContent, letGoOf, readable } from './keptFiles'
 import { OtherWindows, type Windows } from './otherWindows'
 import type { OutgoingMessage } from './outgoingMessage'
@@ -29,8 +29,8 @@ export interface OutgoingFacilities {
   readonly uploads: Uploads
   readonly clock: Clock
   newId(): string
-  /** Gives up what waits behind a chat's turn. */
-  takeQueue(conversationId: string): readonly StoredMessage[]
+  /** Gives up what waits behind a chat's turn, and what is written beside its draft. */
+  takeRest(conversationId: string, fingerprint: string | null): readonly Written[]
 }
 
 export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
@@ -273,11 +273,11 @@ export class Outbox {
     { owner, conversationId }: Pick<OutgoingMessage, 'owner' | 'conversationId'>,
     sent: readonly OutgoingMessage[],
   ): void {
-    const { drafts, takeQueue } = this.phone
+    const { drafts, takeRest } = this.phone
     const fingerprint = fingerprintOf(owner)
     const ownDraft = draftKey(fingerprint, conversationId)
     const unsent = { text: drafts.readDraft(ownDraft), attachments: drafts.readDraftFiles(ownDraft) }
-    for (const written of [...sent, ...takeQueue(conversationId), unsent])
+    for (const written of [...sent, ...takeRest(conversationId, fingerprint), unsent])
       drafts.restoreToDraft(draftKey(fingerprint), written)
     drafts.clearDraft(ownDraft)
   }

@@ -3,6 +3,7 @@ import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
 import type { KeyValueStore, WordStore } from '../stores'
+import { takeBesideDraft } from './besideDrafts'
 import { carryOver } from './carryOver'
 import type { Courier } from './courier'
 import { Drafts, draftKey } from './drafts'
@@ -61,11 +62,12 @@ export class Outgoing {
     const { drafts, uploads } = this
     const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
     this.queue = new MessageQueue(shared)
-    const takeQueue = (conversationId: string) => {
+    const takeRest = (conversationId: string, fingerprint: string | null) => {
       const roomId = roomOf(conversationId)
-      return this.queue.takeQueue(roomId === null ? conversationId : roomQueueId(roomId))
+      const place = roomId === null ? conversationId : roomQueueId(roomId)
+      return [...this.queue.takeQueue(place), ...takeBesideDraft(drafts, fingerprint, place)]
     }
-    this.outbox = new Outbox({ ...shared, takeQueue })
+    this.outbox = new Outbox({ ...shared, takeRest })
   }
 
   /** Carries what waits as long as there is a courier. */

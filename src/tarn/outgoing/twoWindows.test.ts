@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ChatGone, unreachable } from '../link/failures'
 import { settle } from '../manualClock'
-import { DRAFT_SAVE_MS, draftKey } from './drafts'
+import { answersField, quoteField } from './besideDrafts'
+import { DRAFT_SAVE_MS, draftKey, fieldKey } from './drafts'
 import { OTHER_WINDOW_MS } from './otherWindows'
 import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from './outgoingPhone'
 
@@ -159,6 +160,40 @@ test.each([
       )
   },
 )
+
+test.each([
+  ['chat', 'chat'],
+  ['room:1', 'tarnbot-room:1'],
+])('half an answer and a quote return from %s too, once', async (chat, place) => {
+  const field = (name: string) => fieldKey(FINGERPRINT, name)
+  const answers = (typed: object, sent?: true) => JSON.stringify({ step: 1, chosen: {}, typed, sent })
+  const written = {
+    [field(quoteField(place))]: 'The lamp\n\nturns',
+    [field(answersField(place, 'asked:1'))]: answers({ colour: 'Blue', size: 'As large as\n\nthe old one' }),
+    [field(answersField(place, 'given'))]: answers({ colour: 'Red' }, true),
+  }
+  const others = {
+    [field(quoteField('other'))]: 'Stays',
+    [field(answersField('other', 'a'))]: answers({ a: 'b' }),
+  }
+  for (const phone of [one, other]) phone.chats = [{ id: 'chat' }, { id: 'other' }]
+  for (const [key, text] of Object.entries({ ...written, ...others }))
+    one.outgoing.drafts.writeDraft(key, text)
+  one.outgoing.drafts.flushDrafts()
+  await settle()
+  for (const phone of [one, other]) {
+    phone.deleted.add(chat)
+    phone.chats = [{ id: 'other' }]
+  }
+  await Promise.all([one.goOnline(true), other.goOnline(true)])
+  await settle()
+  for (const { outgoing } of [one, other]) {
+    const now = (key: string) => outgoing.drafts.readDraft(key)
+    expect(now(draftKey(FINGERPRINT))).toBe('Blue\n\nAs large as\n\nthe old one\n\n> The lamp\n> \n> turns')
+    expect(Object.keys(written).map(now)).toEqual(['', '', ''])
+    expect(Object.keys(others).map(now)).toEqual(Object.values(others))
+  }
+})
 
 test('it is there once also when one window still writes there while the other hears of it', async () => {
   for (const phone of [one, other]) phone.answer = () => Promise.reject(new ChatGone())

@@ -3,20 +3,11 @@ import { useEffect, useMemo, useState } from 'react'
 import { fieldNames, keptValue, ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
-import { entries, flag, list, number, optional, or, record, type Shaped, text } from '@/tarn/shapes/shapes'
+import { answersField, answersShape, wordsOf } from '@/tarn/outgoing/besideDrafts'
+import type { Shaped } from '@/tarn/shapes/shapes'
 import { type Answers, NO_ANSWERS } from './answers'
 
-const keptShape = record({
-  step: or(number, 0),
-  chosen: or(entries(list(text)), {}),
-  typed: or(entries(text), {}),
-  /** On its way, or there. */
-  sent: optional(flag),
-})
-type Kept = Shaped<typeof keptShape>
-
-const nameOf = (place: string, requestId = '') => `answers:${place}:${requestId}`
-const fieldOf = (name: string) => keptValue(ownField(name), keptShape)
+const fieldOf = (name: string) => keptValue(ownField(name), answersShape)
 
 export interface AnswersSoFar {
   step: number
@@ -27,7 +18,7 @@ const NOTHING: AnswersSoFar = { step: 0, answers: NO_ANSWERS }
 
 /** `place` is the conversation in which the card stands. */
 export function useKeptAnswers(place: string, requestId: string) {
-  const field = useMemo(() => fieldOf(nameOf(place, requestId)), [place, requestId])
+  const field = useMemo(() => fieldOf(answersField(place, requestId)), [place, requestId])
   const [now, show] = useState<AnswersSoFar>(() => answersIn(field.read()))
   const keep = ({ step, answers: { chosen, typed } }: AnswersSoFar, sent = false) =>
     field.write({
@@ -52,7 +43,7 @@ export function useKeptAnswers(place: string, requestId: string) {
   }
 }
 
-function answersIn(kept: Kept | null): AnswersSoFar {
+function answersIn(kept: Shaped<typeof answersShape> | null): AnswersSoFar {
   if (!kept) return NOTHING
   const { step, chosen, typed } = kept
   return {
@@ -73,13 +64,12 @@ export function useAnswersToNobody(
   useEffect(() => {
     if (question === undefined) return
     const open = question ? [question, ...(question.queue ?? [])] : []
-    const isOpen = (name: string) => open.some(({ requestId }) => name === nameOf(place, requestId))
+    const isOpen = (name: string) => open.some(({ requestId }) => name === answersField(place, requestId))
     const { store, drafts } = outgoing
     for (const name of fieldNames()) {
-      if (!name.startsWith(nameOf(place)) || isOpen(name)) continue
+      if (!name.startsWith(answersField(place)) || isOpen(name)) continue
       const field = fieldOf(name)
-      const kept = field.read()
-      const words = kept && !kept.sent ? Object.values(kept.typed).join('\n\n').trim() : ''
+      const words = wordsOf(field.read())
       store.together(() => {
         field.write(null)
         drafts.flushDrafts()

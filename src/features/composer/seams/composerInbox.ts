@@ -3,6 +3,7 @@
 import { useSyncExternalStore } from 'react'
 import { ownField } from '@/features/sessions/keptFields'
 import { outgoing } from '@/features/sessions/outgoing'
+import { quoteField } from '@/tarn/outgoing/besideDrafts'
 import { visibleAtOnce } from '@/tarn/words/visibleText'
 import { createListeners } from '@/ui/listeners'
 
@@ -22,16 +23,16 @@ const listeners = createListeners()
 const { drafts } = outgoing
 
 /** With the draft that it belongs to: "Make it shorter" means nothing without what it is about. */
-const quoteKey = (key: string) => ownField(`quote:${key}`)
+const quoteKey = (key: string) => ownField(quoteField(key))
 
 /** By conversation id; the composer of a new chat has none. */
 export function readInbox(key?: string | null): ComposerInbox {
   if (!key) return EMPTY
-  const held = inboxes.get(key)
-  if (held) return held
-  const quote = drafts.readDraft(quoteKey(key))
-  if (!quote) return EMPTY
-  const kept = { ...EMPTY, quote }
+  const held = inboxes.get(key) ?? EMPTY
+  // Another window may have taken it, or it went with all that was written in a chat that is gone.
+  const quote = drafts.readDraft(quoteKey(key)) || null
+  if (quote === held.quote) return held
+  const kept = { ...held, quote }
   inboxes.set(key, kept)
   return kept
 }
@@ -67,16 +68,4 @@ function subscribe(listener: () => void): () => void {
   return () => {
     for (const stop of stops) stop()
   }
-}
-
-/** The quote stands above the message, in the way agents read it. */
-export function quoted(quote: string, message: string): string {
-  const lines = quote.split('\n').map(line => `> ${line}`)
-  return lines.join('\n') + (message && `\n\n${message}`)
-}
-
-/** The same taken apart again; null for a message that only quotes, or doesn't. */
-export function takenApart(text: string): { quote: string; message: string } | null {
-  const [, quote, message] = /^((?:> .*\n)+)\n([\s\S]+)$/.exec(text) ?? []
-  return quote && message ? { quote: quote.replace(/^> /gm, '').trim(), message } : null
 }
