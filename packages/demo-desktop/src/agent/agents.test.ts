@@ -90,6 +90,17 @@ test('a running turn can be steered, queued behind, and interrupted', async () =
   })
 })
 
+test('a thread that is deleted while its agent works stays out of the lists', async () => {
+  await start()
+  const shell = phone.subscribe('orchestration.subscribeShell')
+  await send('stall')
+  await desktop.advance(1_000)
+  await phone.command('thread.delete', { threadId })
+  await desktop.advance(5_000)
+  const told = shell.values.filter(change => (change.threadId ?? change.thread?.id) === threadId)
+  expect(told.at(-1)).toEqual({ kind: 'thread-removed', threadId })
+})
+
 test('an edited message takes back everything after it; a fork keeps what came before', async () => {
   await start()
   const first = await send('which model is this?')

@@ -146,6 +146,8 @@ export class Workspace {
     this.threads.set(id, { kept, replay: followForReplay(kept) })
     let told = JSON.stringify(summaryOf(kept.now))
     kept.follow((event, now) => {
+      // An agent that is just being stopped changes a deleted thread once more. No list may get it back.
+      if (this.threads.get(id)?.kept !== kept) return
       // Streamed text changes nothing that a list shows.
       if (event.type === 'thread.message-sent' && event.payload.streaming) return
       const thread = summaryOf(now)
