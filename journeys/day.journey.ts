@@ -97,8 +97,9 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await sees('How long did it take?')
   await picture('forked')
 
+  // A browser that is offline may not hear that a link was cut, and takes half a minute to miss it.
+  await desktop.goAway()
   await page.context().setOffline(true)
-  await desktop.dropEveryLink()
   await phone.say('And tomorrow?')
   await sees('And tomorrow?')
   await sees(/^Reconnecting|^Can't reach/)
@@ -109,6 +110,7 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   const address = page.url()
   await page.close()
   await context.setOffline(false)
+  await desktop.comeBack()
   const again = await context.newPage()
   await again.goto(address)
   await expect(again.getByText('And tomorrow?', { exact: true })).toHaveCount(1)
