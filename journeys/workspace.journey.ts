@@ -117,8 +117,8 @@ test('a chat whose project the phone has not heard of yet is waited for', async 
   await phone.pair()
   const [thread] = await desktop.threads()
   const address = `/project/${thread?.projectId}/session/${thread?.id}`
-  // As after a browser that was killed before it had written down its lists.
-  await page.evaluate(() => localStorage.clear())
+  // As after a browser that was killed before it had written down its lists. A page that is left writes them.
+  await page.addInitScript(() => localStorage.clear())
   let isSilent = true
   const unanswered: WebSocketRoute[] = []
   await page.routeWebSocket(/\/ws\?/, socket => {
