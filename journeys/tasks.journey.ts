@@ -1,17 +1,17 @@
 // Work that happens while nobody looks, and the list of to-dos that people and agents share.
+import type { DemoDesktop } from '@tarn/demo-desktop'
 import { everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
 
 const SOON_MS = 1000
 
-everywhere('a task that is due runs by itself, and its chat opens', async ({ phone, desktop }) => {
-  await phone.pair()
-  await phone.open('/automations')
-  const task = (await desktop.ask('automation.create', {
+/** One that runs by hand, and asks. */
+async function addTask(desktop: DemoDesktop, projectId: string, name: string, prompt: string) {
+  const { id } = (await desktop.ask('automation.create', {
     requestId: 'one',
-    projectId: 'project-lighthouse',
-    name: 'Ships today',
-    prompt: 'Which ships are expected today?',
+    projectId,
+    name,
+    prompt,
     schedule: { type: 'manual' },
     enabled: true,
     runtimeMode: 'approval-required',
@@ -19,10 +19,17 @@ everywhere('a task that is due runs by itself, and its chat opens', async ({ pho
     acknowledgedRisks: ['local-checkout'],
     modelSelection: { provider: 'codex', model: 'default' },
   })) as { id: string }
+  return id
+}
+
+everywhere('a task that is due runs by itself, and its chat opens', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.open('/automations')
+  const id = await addTask(desktop, 'project-lighthouse', 'Ships today', 'Which ships are expected today?')
   await phone.tap('Ships today')
   await phone.sees('Has not run yet')
   const schedule = { type: 'once', runAt: new Date(Date.now() + SOON_MS).toISOString() }
-  await desktop.ask('automation.update', { id: task.id, schedule })
+  await desktop.ask('automation.update', { id, schedule })
   await phone.sees('Succeeded')
   await phone.tap(/^Succeeded · /)
   await phone.sees(/^Two ships today/)
@@ -32,18 +39,7 @@ everywhere(
   "a Tarnbot's task asks in the Tarnbot's own chat, and is answered there",
   async ({ phone, desktop }) => {
     await phone.pair()
-    const { id } = (await desktop.ask('automation.create', {
-      requestId: 'one',
-      projectId: 'tarnbot-ada',
-      name: 'Ship the bulletin',
-      prompt: 'Deploy, with approval.',
-      schedule: { type: 'manual' },
-      enabled: true,
-      runtimeMode: 'approval-required',
-      worktreeMode: 'auto',
-      acknowledgedRisks: ['local-checkout'],
-      modelSelection: { provider: 'codex', model: 'default' },
-    })) as { id: string }
+    const id = await addTask(desktop, 'tarnbot-ada', 'Ship the bulletin', 'Deploy, with approval.')
     // The Tarnbot's own list has it, though it only runs by hand.
     await phone.open('/automations?tarnbotId=tarnbot-ada')
     await phone.tap('Ship the bulletin')

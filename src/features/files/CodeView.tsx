@@ -1,7 +1,7 @@
 // Numbered lines of code: of a file, or of what was changed in one. Long lines wrap, or the code is panned beside
 // numbers that stay.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { memo, type ReactElement, use, useCallback, useEffect, useRef, useState } from 'react'
+import { memo, type ReactElement, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import {
   type LayoutChangeEvent,
   type NativeScrollEvent,
@@ -147,11 +147,15 @@ function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolea
     [room],
   )
   const heights = measured.room === room ? measured.heights : NONE
+  // Apart from the sums, which are made anew while one scrolls: a long file isn't counted again for them.
+  const counted = useMemo(
+    () => rows.map(row => heightOf(row, scale) * (wrap && !row.hunk ? wrappedLines(row.text, room) : 1)),
+    [rows, scale, wrap, room],
+  )
   const offsets = [0]
   let end = 0
-  rows.forEach((row, index) => {
-    const lines = wrap && !row.hunk ? wrappedLines(row.text, room) : 1
-    end += (wrap && heights.get(index)) || heightOf(row, scale) * lines
+  counted.forEach((height, index) => {
+    end += (wrap && heights.get(index)) || height
     offsets.push(end)
   })
   return { offsets, measure }
