@@ -51,6 +51,8 @@ export function ChatScrollView(props: ChatScrollProps) {
     inset => {
       const list = scroller.current
       if (!room.current || !list) return
+      // A list that has just come has no such room yet, and shouldn't be laid out to learn it.
+      if (inset === 0 && !room.current.style.height) return onMeasure({ inset })
       const isAtEnd = list.scrollHeight - list.scrollTop - list.clientHeight < 1
       room.current.style.height = `${inset}px`
       // What the growing composer would cover moves up with it.
