@@ -153,6 +153,35 @@ test('a new version comes into sight at the end of the others', async ({ phone, 
   await expect(page.getByRole('button', { name: 'Version 5' })).toBeInViewport({ ratio: 1 })
 })
 
+test('on a turned phone the picture keeps its height beside the controls, and is painted where the finger is', async ({
+  phone,
+  page,
+}) => {
+  const original = 'The lighthouse at dusk.png'
+  await page.setViewportSize({ width: 844, height: 390 })
+  await phone.pair()
+  await phone.open('/images')
+  await phone.tap('The lighthouse at dusk')
+  await phone.sees('1 of 3')
+  await expect(async () => {
+    const [[, top], [, bottom]] = [await placeOn(page, original, 0, 0), await placeOn(page, original, 1, 1)]
+    expect(bottom - top).toBeGreaterThan(300)
+  }).toPass()
+  await remember(page, original)
+  await phone.tap('Select area')
+  await phone.swipe(await placeOn(page, original, 0.72, 0.4), await placeOn(page, original, 0.72, 0.6))
+  await phone.tap('Done')
+  await phone.fill('Describe what to change…', 'Paint the lighthouse green')
+  await phone.tap('Send')
+  await phone.sees('4 of 4')
+  expectWithin(await changed(page, 'Paint the lighthouse green.png'), {
+    left: 0.6,
+    top: 0.3,
+    right: 0.84,
+    bottom: 0.7,
+  })
+})
+
 onPhones(
   'a finger marks what is to change, and the words for it stand above the keyboard',
   async ({ phone, desktop }) => {

@@ -3,6 +3,7 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useEffect, useRef, useState } from 'react'
 import { Keyboard, StyleSheet, useWindowDimensions, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useConnection } from '@/features/connection/useConnection'
 import { useBackButton } from '@/features/shell/useBackButton'
 import { type TextKey, useT } from '@/i18n'
@@ -28,7 +29,7 @@ import { MaskCanvas } from './MaskCanvas'
 import { FIRST_BRUSH, MaskTools } from './MaskTools'
 import { PaintedMask } from './PaintedMask'
 import { PromptDraft } from './PromptRow'
-import { fitted, keptClear, type Size } from './placement'
+import { fitted, isTurned, keptClear, SIDE_PANEL, type Size } from './placement'
 import { useClearRoom } from './useClearRoom'
 import { useEditMaker, usePictureEdits } from './useImageEditing'
 import { usePreviewSource } from './usePreviewSource'
@@ -123,9 +124,17 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
   }, [news, showNews])
 
   const headerHeight = useContext(HeaderHeightContext) ?? 0
-  const top = bare ? 0 : headerHeight
-  const bottom = stage.height - (bare ? 0 : panel)
-  const room = useClearRoom(top, bottom, !mask.isPainting)
+  const insets = useSafeAreaInsets()
+  const isBeside = isTurned(stage)
+  const clear = bare
+    ? { top: 0, bottom: stage.height, left: 0, right: stage.width }
+    : {
+        top: headerHeight,
+        bottom: stage.height - (isBeside ? 0 : panel),
+        left: insets.left,
+        right: stage.width - insets.right - (isBeside ? SIDE_PANEL : 0),
+      }
+  const room = useClearRoom(clear, !mask.isPainting)
   const size = sizes.get(shown.file.id)
 
   const drawPage = (picture: ViewedPicture) => (
@@ -194,7 +203,7 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
       {mask.isPainting && size && (
         <MaskCanvas
           stage={stage}
-          shown={keptClear(fitted(size, stage), top, bottom)}
+          shown={keptClear(fitted(size, stage), clear)}
           size={mask.size}
           brush={mask.brush}
           onStroke={stroke => mask.setHistory(history => addStroke(history, stroke))}
@@ -208,11 +217,12 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
           history={mask.history}
           onChangeHistory={mask.setHistory}
           onDone={mask.stop}
+          isBeside={isBeside}
           onHeight={setPanel}
         />
       ) : (
         !bare && (
-          <ViewerPanel onHeight={setPanel}>
+          <ViewerPanel isBeside={isBeside} onHeight={setPanel}>
             {versions.length > 1 && <VersionStrip versions={versions} shown={shown} onSelect={select} />}
             <ImageEditSheet
               strokes={mask.history.strokes.length}

@@ -23,6 +23,8 @@ interface MaskToolsProps {
   history: MaskHistory
   onChangeHistory: (history: MaskHistory) => void
   onDone: () => void
+  /** As of `ViewerPanel`. */
+  isBeside: boolean
   onHeight: (height: number) => void
 }
 
@@ -33,12 +35,12 @@ export function MaskTools({
   history,
   onChangeHistory,
   onDone,
-  onHeight,
+  ...place
 }: MaskToolsProps) {
   const t = useT()
   const { strokes, undone } = history
   return (
-    <ViewerPanel onHeight={onHeight}>
+    <ViewerPanel {...place}>
       {isReady && strokes.length === 0 && (
         <View style={styles.hint}>
           <AppText variant="secondary">{t('Paint over the area you want to change')}</AppText>

@@ -2,23 +2,19 @@
 import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import Animated, { type SharedValue, useAnimatedStyle } from '@/platform/motion'
+import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { PinchPage } from '@/ui/gestures/PinchPage'
 import { RemoteImage } from '../RemoteImage'
 import { fitted, keptClear, type Size } from './placement'
+import type { GlidingRoom } from './useClearRoom'
 import { usePreviewSource } from './usePreviewSource'
 import type { ViewedPicture } from './versions'
-
-/** Between these heights nothing stands over the picture. */
-export interface ClearRoom {
-  top: SharedValue<number>
-  bottom: SharedValue<number>
-}
 
 export interface ViewerPageProps {
   picture: ViewedPicture
   page: Size
-  room: ClearRoom
+  /** Nothing stands over the picture there. */
+  room: GlidingRoom
   /** The picture's own, once it is known. */
   size: Size | undefined
   onSize: (fileId: string, size: Size) => void
@@ -37,10 +33,14 @@ export function ViewerPage(props: ViewerPageProps) {
   const preview = usePreviewSource(picture)
   const shown = size && fitted(size, page)
   const style = useAnimatedStyle(() => {
-    if (!shown) return { transform: [{ translateY: 0 }, { scale: 1 }] }
-    const clear = keptClear(shown, room.top.get(), room.bottom.get())
+    if (!shown) return { transform: [{ translateX: 0 }, { translateY: 0 }, { scale: 1 }] }
+    const [top, bottom, left, right] = [room.top.get(), room.bottom.get(), room.left.get(), room.right.get()]
+    const clear = keptClear(shown, { top, bottom, left, right })
+    const across = clear.left + clear.width / 2 - page.width / 2
     const down = clear.top + clear.height / 2 - page.height / 2
-    return { transform: [{ translateY: down }, { scale: clear.height / shown.height }] }
+    return {
+      transform: [{ translateX: across }, { translateY: down }, { scale: clear.height / shown.height }],
+    }
   })
   return (
     <Animated.View style={[page, style]}>

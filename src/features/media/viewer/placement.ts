@@ -10,6 +10,13 @@ export interface Rect extends Size {
   top: number
 }
 
+/** Of the controls that stand beside the pictures. */
+export const SIDE_PANEL = 320
+
+/** On a turned phone, controls below the pictures would leave them no height. One that is held upright is narrower than
+ * this, also when a keyboard takes most of its height. */
+export const isTurned = ({ width, height }: Size): boolean => width > height && width >= 560
+
 export function fitted(picture: Size, box: Size): Rect {
   const scale = Math.min(box.width / picture.width, box.height / picture.height)
   const width = picture.width * scale
@@ -17,15 +24,23 @@ export function fitted(picture: Size, box: Size): Rect {
   return { left: (box.width - width) / 2, top: (box.height - height) / 2, width, height }
 }
 
-/** Moved as little as it takes to be seen between `top` and `bottom`, and smaller only when it is too high for them. */
-export function keptClear(picture: Rect, top: number, bottom: number): Rect {
+/** What the controls and the keyboard leave to the pictures: its edges, on the screen. */
+export interface ClearRoom {
+  top: number
+  bottom: number
+  left: number
+  right: number
+}
+
+/** In the middle between the sides, moved down or up as little as it takes, and smaller only when there is no room. */
+export function keptClear(picture: Rect, { top, bottom, left, right }: ClearRoom): Rect {
   'worklet'
-  const room = Math.max(1, bottom - top)
-  const scale = Math.min(1, room / picture.height)
+  const across = Math.max(1, right - left)
+  const scale = Math.min(1, Math.max(1, bottom - top) / picture.height, across / picture.width)
   const width = picture.width * scale
   const height = picture.height * scale
   return {
-    left: picture.left + (picture.width - width) / 2,
+    left: left + (across - width) / 2,
     top: Math.max(top, Math.min(picture.top, bottom - height)),
     width,
     height,

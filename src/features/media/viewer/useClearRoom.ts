@@ -1,24 +1,25 @@
 // How much of the screen the viewer's controls and the keyboard leave to the pictures.
-import { useEffect, useRef } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useKeyboardMotion } from '@/platform/keyboard'
-import { useDerivedValue, useSharedValue, withTiming } from '@/platform/motion'
+import { type SharedValue, useDerivedValue, useSharedValue, withTiming } from '@/platform/motion'
 import { motion } from '@/ui/theme/theme'
-import type { ClearRoom } from './ViewerPage'
+import type { ClearRoom } from './placement'
+
+export type GlidingRoom = Readonly<Record<keyof ClearRoom, SharedValue<number>>>
 
 /** Pictures glide to their new place, but not under a finger that is about to paint. */
-export function useClearRoom(top: number, bottom: number, glides: boolean): ClearRoom {
+export function useClearRoom({ top, bottom, left, right }: ClearRoom, glides: boolean): GlidingRoom {
   const inset = useSafeAreaInsets().bottom
   const { height } = useKeyboardMotion()
-  const upper = useSharedValue(top)
-  const lower = useSharedValue(bottom)
   const isOpen = useRef(false)
-  useEffect(() => {
-    const to = (place: number) =>
-      glides && isOpen.current ? withTiming(place, { duration: motion.content }) : place
-    upper.set(to(top))
-    lower.set(to(bottom))
-  }, [top, bottom, glides, upper, lower])
+  const lower = useEdge(bottom, glides, isOpen)
+  const room = {
+    top: useEdge(top, glides, isOpen),
+    bottom: useDerivedValue(() => lower.get() + Math.min(0, height.get() + inset)),
+    left: useEdge(left, glides, isOpen),
+    right: useEdge(right, glides, isOpen),
+  }
   useEffect(() => {
     // The controls are measured while the screen opens.
     const timer = setTimeout(() => {
@@ -26,8 +27,13 @@ export function useClearRoom(top: number, bottom: number, glides: boolean): Clea
     }, motion.content)
     return () => clearTimeout(timer)
   }, [])
-  return {
-    top: upper,
-    bottom: useDerivedValue(() => lower.get() + Math.min(0, height.get() + inset)),
-  }
+  return room
+}
+
+function useEdge(place: number, glides: boolean, isOpen: RefObject<boolean>): SharedValue<number> {
+  const edge = useSharedValue(place)
+  useEffect(() => {
+    edge.set(glides && isOpen.current ? withTiming(place, { duration: motion.content }) : place)
+  }, [place, glides, isOpen, edge])
+  return edge
 }
