@@ -1,8 +1,10 @@
 // Changes the picture on the screen: through the computer's media service, or through the agent of an open chat.
 import { useEffect, useState, useSyncExternalStore } from 'react'
+import { computerMemory } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWhenBack } from '@/features/connection/useWhenBack'
 import { t } from '@/i18n'
+import { EditKeys } from '@/tarn/media/edits/editKeys'
 import { type Edit, EditFailed } from '@/tarn/media/edits/imageEdits'
 import { serviceEdit } from '@/tarn/media/edits/serviceEdit'
 import type { MediaModel } from '@/tarn/media/jobs'
@@ -42,7 +44,7 @@ interface EditNews {
 /** Gives what has to be done for an order. */
 export function useEditMaker(news: EditNews): (order: EditOrder) => Edit {
   const client = useMediaClient()
-  const { command } = useConnection()
+  const { command, computer } = useConnection()
   const [models] = useState(() => new SharedAnswers<readonly MediaModel[]>(1))
   const onStarted = useStableCallback(news.onStarted)
   const onSentToChat = useStableCallback(news.onSentToChat)
@@ -52,12 +54,13 @@ export function useEditMaker(news: EditNews): (order: EditOrder) => Edit {
     const chat = chatEditHandler(conversationId ?? threadId)
     const { file } = picture
     const wish = JSON.stringify([file.id, order.action, order.strokes])
-    const asksService = client && (belongsToService(picture) || !chat)
+    const asksService = client && computer && (belongsToService(picture) || !chat)
     if (asksService) {
       const known = () => models.get('', async () => (await getMediaCatalog(client)).models)
       return serviceEdit({
         wish,
         client,
+        keys: new EditKeys(computerMemory.of(computer.id), client.phone),
         prepare: () => prepareEdit(order, { client, command, models: known }),
         onStarted,
       })

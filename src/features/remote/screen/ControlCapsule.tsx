@@ -11,7 +11,6 @@ export interface ControlCapsuleProps {
   session: RemoteSessionValue
   pointer: PointerMode
   isUpright: boolean
-  canTakeOver: boolean
   canAnnotate: boolean
   onKeyboard: () => void
   onPointer: () => void
@@ -34,7 +33,7 @@ export function ControlCapsule(props: ControlCapsuleProps) {
   )
 }
 
-function Buttons({ session, pointer, canTakeOver, canAnnotate, ...on }: ControlCapsuleProps) {
+function Buttons({ session, pointer, canAnnotate, ...on }: ControlCapsuleProps) {
   const t = useT()
   const { mode } = session.leaseState
   if (mode === 'stopped') {
@@ -74,7 +73,8 @@ function Buttons({ session, pointer, canTakeOver, canAnnotate, ...on }: ControlC
       <StageButton
         look="primary"
         label={takeOver}
-        disabled={!canTakeOver}
+        busy={session.isTakingOver}
+        disabled={!session.canTakeOver}
         onPress={() => void session.takeOver()}
       />
       <StageButton icon="edit" label={t('Annotate')} disabled={!canAnnotate} onPress={on.onAnnotate} />

@@ -104,7 +104,6 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
           session={session}
           pointer={pointer}
           isUpright={window.height >= window.width}
-          canTakeOver={isBrowser || !session.desktopBlockedText}
           canAnnotate={hasFrame}
           onKeyboard={() => {
             session.resetLiveInput()

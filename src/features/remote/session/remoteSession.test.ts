@@ -75,6 +75,7 @@ describe('the computer’s own screen', () => {
 
   beforeEach(async () => {
     session = open('desktop')
+    expect(session.snapshot().canTakeOver).toBe(false)
     await until(view => view.hasFrame)
   })
 
@@ -87,7 +88,10 @@ describe('the computer’s own screen', () => {
     ])
     expect(pickerOptions.map(({ title }) => title)).toContain('Harbour control')
     tap(...LAMP)
-    await session.takeOver()
+    const taking = session.takeOver()
+    expect(session.snapshot()).toMatchObject({ isTakingOver: true, canTakeOver: false })
+    await taking
+    expect(session.snapshot().isTakingOver).toBe(false)
     const lit = newPicture()
     tap(...LAMP)
     await lit
@@ -229,7 +233,9 @@ describe('an agent’s browser', () => {
     await command('thread.turn.start', { threadId, message })
     while ((await desktop.thread(threadId))!.activities.length < 2) await pause(20)
     session = open('browser', threadId)
+    expect(session.snapshot().canTakeOver).toBe(false)
     await until(view => view.hasFrame)
+    expect(session.snapshot().canTakeOver).toBe(true)
   })
 
   const command = (type: string, fields: object) =>

@@ -1,5 +1,5 @@
 // The buttons that lie over the remote picture.
-import { Pressable } from 'react-native'
+import { ActivityIndicator, Pressable } from 'react-native'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
@@ -18,11 +18,13 @@ export interface StageButtonProps {
   /** Tinted: what it stands for is switched on. */
   active?: boolean
   disabled?: boolean
+  /** Its work runs, which a spinner says. */
+  busy?: boolean
 }
 
 export function StageButton(props: StageButtonProps) {
   const { label, spoken = label, icon, bare = false, onPress, active = false, disabled = false } = props
-  const { look = 'secondary' } = props
+  const { look = 'secondary', busy = false } = props
   const styles = useStyles()
   const colors = useColors()
   const tone = look === 'primary' ? 'onColor' : look === 'danger' ? 'danger' : active ? 'accent' : 'ink'
@@ -31,6 +33,7 @@ export function StageButton(props: StageButtonProps) {
       role="button"
       aria-label={spoken}
       aria-disabled={disabled}
+      aria-busy={busy}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [
@@ -42,6 +45,7 @@ export function StageButton(props: StageButtonProps) {
         disabled && styles.disabled,
       ]}
     >
+      {busy && <ActivityIndicator aria-hidden size="small" color={textColor(colors, tone)} />}
       {icon && <Icon name={icon} size={sizes.icon} color={textColor(colors, tone)} />}
       {!bare && (
         <AppText variant="secondary" tone={tone} numberOfLines={1} style={styles.label}>

@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { ComputerMemory } from '../../computerMemory'
 import { ManualClock } from '../../manualClock'
+import { storeIn } from '../../outgoing/outgoingPhone'
 import type { MediaClient } from '../mediaClient'
+import { EditKeys } from './editKeys'
 import { ImageEdits } from './imageEdits'
 import { serviceEdit } from './serviceEdit'
 
@@ -26,19 +29,23 @@ const MADE = { status: 'completed', imageUrls: ['http://computer/api/tarn/media/
 let clock: ManualClock
 let service: Service
 let edits: ImageEdits
+let ids: number
+let stored: Map<string, string>
 
 beforeEach(() => {
+  ids = 0
+  stored = new Map()
   clock = new ManualClock()
   service = new Service()
   edits = new ImageEdits()
 })
 
 function change(onStarted = () => {}, wish = 'red'): void {
-  let ids = 0
   const phone = { clock, newId: () => `tarn_${++ids}`, fetch: service.fetch as never }
   const client: MediaClient = { origin: 'http://computer', bearer: 'key', phone }
   const prepare = async () => ({ prompt: 'A red lighthouse', modelId: 'brush' })
-  edits.start('harbour', serviceEdit({ wish, client, prepare, onStarted }))
+  const keys = new EditKeys(new ComputerMemory(storeIn(stored)).of('home'), phone)
+  edits.start('harbour', serviceEdit({ wish, client, keys, prepare, onStarted }))
 }
 
 test('a picture is changed while nobody looks, and is there once', async () => {
@@ -87,6 +94,26 @@ test.each([
     expect([...service.jobs.keys()]).toEqual(['tarn_1'])
   },
 )
+
+test('the same wish after a new start of the app pays for no second picture, and for one once that is known', async () => {
+  service.line = 'answers get lost'
+  change()
+  await clock.advance(1000)
+  edits = new ImageEdits()
+  service.line = 'open'
+  change(undefined, 'green')
+  await clock.advance(1000)
+  expect([...service.jobs.keys()]).toEqual(['tarn_1', 'tarn_2'])
+  edits = new ImageEdits()
+  service.outcome = MADE
+  change()
+  await clock.advance(5000)
+  expect(edits.of('harbour')).toMatchObject({ problem: null, results: [{ jobId: 'tarn_1' }] })
+  change()
+  await clock.advance(5000)
+  expect(edits.of('harbour').results).toMatchObject([{ jobId: 'tarn_1' }, { jobId: 'tarn_3' }])
+  expect([...stored.values()].join()).not.toContain('red')
+})
 
 test('a phone that slept on the way to the service begins nothing when it wakes', async () => {
   service.line = 'cut'

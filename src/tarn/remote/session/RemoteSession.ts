@@ -77,9 +77,7 @@ export class RemoteSession {
   private readonly queue: RemoteInputQueue
   private readonly liveText: LiveTextSentinel
   private readonly pulse: Pulse
-  /** The person asked for control, and the computer hasn't answered yet. */
   private releasedAt = Number.NEGATIVE_INFINITY
-  private isAsking = false
   private isOver = false
   /** Null until it starts, and for a browser without a chat. */
   private surface: Surface | null = null
@@ -159,12 +157,12 @@ export class RemoteSession {
 
   /** Nobody gets control before the computer has answered: it might do much later what is done until then. */
   readonly takeOver = async (): Promise<void> => {
-    if (this.isAsking || !this.mayTakeOver()) return
-    this.isAsking = true
+    if (this.facts.isTakingOver || !this.mayTakeOver()) return
+    this.update({ isTakingOver: true })
     const { mode } = this.lease.snapshot()
     const isHeard = (await this.pulse.check()) && this.lease.snapshot().mode === mode && this.mayTakeOver()
     const isGiven = isHeard && (await this.surface?.takeControl())
-    this.isAsking = false
+    this.update({ isTakingOver: false })
     if (this.isOver || this.lease.snapshot().mode === 'stopped') return
     if (isGiven && this.facts.connected && this.needs.app.state() === 'active') this.lease.takeOver()
     else if (!this.facts.toast) this.showToast(t('Your computer didn’t answer in time. Try again.'))

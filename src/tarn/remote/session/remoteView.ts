@@ -28,6 +28,8 @@ export interface RemoteFacts {
   readonly isStopNeeded: boolean
   /** The computer doesn't answer just now. */
   readonly isSilent: boolean
+  /** The person asked for control, and the computer hasn't answered yet. */
+  readonly isTakingOver: boolean
   /** What the person did last was sent into the silence. */
   readonly mayComeLate: boolean
   /** What the points of frames refer to. */
@@ -68,6 +70,7 @@ export const UNSEEN: RemoteFacts = {
   stop: { state: 'none' },
   isStopNeeded: false,
   isSilent: false,
+  isTakingOver: false,
   mayComeLate: false,
   remoteSize: { width: 1280, height: 800 },
   hasFrame: false,
@@ -109,6 +112,8 @@ export interface EmptyNotice {
 }
 
 export interface RemoteView extends RemoteFacts {
+  /** Whether there is anything yet that could be taken over. Why the computer refuses it is told when asked. */
+  readonly canTakeOver: boolean
   /** Whether touches may become input now. */
   readonly canInteract: boolean
   readonly activeTab: BrowserTab | null
@@ -132,6 +137,7 @@ export function remoteView(facts: RemoteFacts): RemoteView {
   return {
     ...facts,
     activeTab,
+    canTakeOver: facts.connected && !facts.isTakingOver && isThere(facts),
     canInteract: facts.leaseState.canSendInput && isOperable(facts) && !facts.desktopStale,
     blockedText: blockedText(facts),
     pickerTitle: pickerTitle(facts, activeTab),
@@ -184,6 +190,13 @@ function statusBadge(facts: RemoteFacts): StatusBadge {
     if (browserStatus === 'connecting') return { tone: 'warning', text: t('Connecting…') }
   }
   return { tone: leaseState.canSendInput ? 'accent' : 'success', text: null }
+}
+
+/** The computer has shown something, or said what it lets phones do. */
+function isThere({ mode, browserStatus, desktopBlockedText, canInputToDesktop, hasFrame }: RemoteFacts) {
+  return mode === 'browser'
+    ? browserStatus === 'open'
+    : !desktopBlockedText && (canInputToDesktop || hasFrame)
 }
 
 function isOperable({ mode, canOperateBrowser, canInputToDesktop }: RemoteFacts): boolean {
