@@ -17,9 +17,6 @@ import type { ComposerHost, Composition, MentionChip } from './composition'
 import { clearQuote, quoteInto, readInbox } from './seams/composerInbox'
 import { typedCommand } from './slash/slashCommands'
 
-/** One sentence for whatever could not be sent or attached. */
-export const plainReason = plainFailure
-
 export async function send(composition: Composition): Promise<void> {
   const pressedIn = composition.host
   const owner = currentPairingScope()
@@ -70,7 +67,7 @@ async function uploaded(composition: Composition): Promise<boolean> {
     composition.changeAttachments(held => held.map(attachment => refs.get(attachment.id) ?? attachment))
     return true
   } catch (failure) {
-    if (!(failure instanceof UploadCancelled)) tell(t("Couldn't upload an attachment"), plainReason(failure))
+    if (!(failure instanceof UploadCancelled)) tell(t("Couldn't upload an attachment"), plainFailure(failure))
     return false
   }
 }
@@ -94,7 +91,7 @@ export async function runCommand(composition: Composition, name: string): Promis
     composition.outgoing.drafts.flushDrafts()
     composition.change({ keyboard: { wanted: false } })
   } catch (failure) {
-    tell(t('Couldn’t send'), plainReason(failure))
+    tell(t('Couldn’t send'), plainFailure(failure))
   }
   return true
 }
@@ -157,7 +154,7 @@ async function handOver(
     letGoOf(outgoing.files, attachments)
   } catch (failure) {
     bringBack(composition, content, failure instanceof MessageRefused ? failure.text : null)
-    tell(t('Message not sent'), plainReason(failure))
+    tell(t('Message not sent'), plainFailure(failure))
   }
 }
 

@@ -14,7 +14,7 @@ import { useReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { useColors } from '@/ui/theme/theme'
 import { PhoneCameraRow } from './PhoneCameraRow'
 import { ReportProblemSheet } from './report/ReportProblemSheet'
-import { SwitchRow } from './SwitchRow'
+import { SettingsSwitchRow } from './SettingsSwitchRow'
 import type { SettingRow } from './settingRows'
 import { useAppearanceWord, useNotificationWords } from './settingWords'
 import { useOpenPage } from './useOpenPage'
@@ -138,7 +138,7 @@ function HapticsRow({ row }: { row: SettingRow }) {
     setOn(next)
     if (next) haptics.selection()
   }
-  return <SwitchRow icon={row.icon} label={t(row.label)} value={on} onChange={change} />
+  return <SettingsSwitchRow icon={row.icon} label={t(row.label)} value={on} onChange={change} />
 }
 
 function ReduceMotionRow({ row }: { row: SettingRow }) {
@@ -149,5 +149,7 @@ function ReduceMotionRow({ row }: { row: SettingRow }) {
     // Switched off here, it follows the phone.
     setPreference(next ? 'on' : 'system')
   }
-  return <SwitchRow icon={row.icon} label={t(row.label)} value={preference === 'on'} onChange={change} />
+  return (
+    <SettingsSwitchRow icon={row.icon} label={t(row.label)} value={preference === 'on'} onChange={change} />
+  )
 }

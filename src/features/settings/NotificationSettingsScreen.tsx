@@ -15,7 +15,7 @@ import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
-import { SwitchRow } from './SwitchRow'
+import { SettingsSwitchRow } from './SettingsSwitchRow'
 
 const ICONS: Readonly<Record<NotificationCategoryId, IconName>> = {
   agentInput: 'shield',
@@ -38,7 +38,7 @@ export function NotificationSettingsScreen() {
     <SettingsPage>
       <SettingsCard>
         {NOTIFICATION_CATEGORIES.map(({ id, label }) => (
-          <SwitchRow
+          <SettingsSwitchRow
             key={id}
             icon={ICONS[id]}
             label={label}

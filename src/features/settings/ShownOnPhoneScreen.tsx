@@ -9,7 +9,7 @@ import { haptics } from '@/ui/haptics'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
-import { SwitchRow } from './SwitchRow'
+import { SettingsSwitchRow } from './SettingsSwitchRow'
 
 export function ShownOnPhoneScreen() {
   const t = useT()
@@ -24,7 +24,7 @@ export function ShownOnPhoneScreen() {
     hidden: readonly string[],
     shown: typeof withProjectShown,
   ): ReactElement => (
-    <SwitchRow
+    <SettingsSwitchRow
       key={id}
       icon={icon}
       label={name}

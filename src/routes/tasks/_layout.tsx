@@ -1,1 +1,1 @@
-export { TasksLayout as default } from '@/features/todos/TasksLayout'
+export { TodosLayout as default } from '@/features/todos/TodosLayout'

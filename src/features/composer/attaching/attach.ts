@@ -1,10 +1,10 @@
 // The files of the message being written: added, prepared, uploaded ahead, swapped and taken away.
 import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import { keepContent, LOST_FILE, letGoOf, readable } from '@/tarn/outgoing/keptFiles'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import type { Composition } from '../composition'
-import { plainReason } from '../sendRoad'
 import { AttachRefused, tellLimit, withinLimits } from './limits'
 import { type Picker, recoverPick } from './pick'
 import { withOriginal } from './pictures'
@@ -112,7 +112,7 @@ export async function sendOriginal(composition: Composition, attachment: Attachm
     drop(composition, attachment)
     uploadAhead(composition)
   } catch (failure) {
-    tell(t('Could not attach'), plainReason(failure))
+    tell(t('Could not attach'), plainFailure(failure))
   }
 }
 

@@ -5,7 +5,7 @@ import { Segments } from '@/ui/choices/Segments'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { type AppearancePreference, useAppearancePreference } from '@/ui/theme/appearance'
-import { SwitchRow } from '../SwitchRow'
+import { SettingsSwitchRow } from '../SettingsSwitchRow'
 import { AccentPicker } from './AccentPicker'
 import { ThemeList } from './ThemeList'
 
@@ -40,7 +40,12 @@ export function AppearanceScreen() {
       <AccentPicker />
       <SettingsHeading>{t('Transcript')}</SettingsHeading>
       <SettingsCard>
-        <SwitchRow icon="wrench" label={t('Collapse tool calls')} value={collapsed} onChange={setCollapsed} />
+        <SettingsSwitchRow
+          icon="wrench"
+          label={t('Collapse tool calls')}
+          value={collapsed}
+          onChange={setCollapsed}
+        />
       </SettingsCard>
     </SettingsPage>
   )

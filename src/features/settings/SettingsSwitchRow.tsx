@@ -3,12 +3,12 @@ import { Pressable } from 'react-native'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings/SettingsPage'
 
-interface SwitchRowProps extends Pick<SettingsRowProps, 'icon' | 'label'> {
+interface SettingsSwitchRowProps extends Pick<SettingsRowProps, 'icon' | 'label'> {
   value: boolean
   onChange: (on: boolean) => void
 }
 
-export function SwitchRow({ value, onChange, ...row }: SwitchRowProps) {
+export function SettingsSwitchRow({ value, onChange, ...row }: SettingsSwitchRowProps) {
   return (
     // Only the switch is spoken and focused: a second control of the same name would say nothing new.
     <Pressable accessible={false} tabIndex={-1} onPress={() => onChange(!value)}>

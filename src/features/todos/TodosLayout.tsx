@@ -6,7 +6,7 @@ import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
 import { tabHeader } from '@/ui/settings/androidBackHeader'
 import { useColors } from '@/ui/theme/theme'
 
-export function TasksLayout() {
+export function TodosLayout() {
   const t = useT()
   const colors = useColors()
   return (
