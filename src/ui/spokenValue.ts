@@ -2,7 +2,7 @@
 import { useId } from 'react'
 import { Platform } from 'react-native'
 
-interface Spoken {
+export interface Spoken {
   /** For the row. */
   row: object
   /** For the words that it shows as its value. */

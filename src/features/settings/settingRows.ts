@@ -58,7 +58,19 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     label: 'Appearance',
     icon: 'palette',
     page: '/settings/appearance',
-    words: ['language', 'theme', 'appearance', '语言', '主题', '外观'],
+    words: [
+      'language',
+      'theme',
+      'appearance',
+      'dark mode',
+      'colour',
+      'color',
+      '语言',
+      '主题',
+      '外观',
+      '深色模式',
+      '颜色',
+    ],
   },
   {
     section: 'phone',
@@ -121,7 +133,7 @@ export const SETTING_ROWS: readonly SettingRow[] = [
   },
 ]
 
-export const SIGN_OUT_WORDS = ['sign out', '退出登录']
+export const SIGN_OUT_WORDS = ['sign out', 'log out', '退出登录', '登出']
 
 /** `label` as it is shown. */
 export function matches(

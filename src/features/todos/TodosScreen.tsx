@@ -26,6 +26,7 @@ import { List } from '@/ui/lists/List'
 import { PRESSED } from '@/ui/pressed'
 import { SettingsHeading } from '@/ui/settings/SettingsKit'
 import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { CENTERED_TEXT } from '@/ui/text/centered'
@@ -151,11 +152,14 @@ function ScheduledTasksLink() {
   const { ink, inkHint } = useColors()
   const n = useUnseenRuns()
   const label = t('Scheduled tasks')
+  const unseen = n > 0 ? t('{n} new', { n }) : undefined
+  const spoken = useSpokenValue(unseen)
   return (
     <ChoiceCard>
       <RowButton
         role="button"
         aria-label={label}
+        {...spoken.row}
         onPress={() => router.push('/automations')}
         style={styles.link}
       >
@@ -163,9 +167,9 @@ function ScheduledTasksLink() {
         <AppText tone="ink" numberOfLines={1} style={styles.linkLabel}>
           {label}
         </AppText>
-        {n > 0 && (
-          <AppText variant="secondary" tone="accent" style={tabularNums}>
-            {t('{n} new', { n })}
+        {unseen && (
+          <AppText {...spoken.value} variant="secondary" tone="accent" style={tabularNums}>
+            {unseen}
           </AppText>
         )}
         <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />

@@ -46,7 +46,8 @@ export function drawnBy({ instance }: Family): string {
   for (let fiber = instance; fiber && names.length < 4; fiber = fiber.return) {
     const { type } = fiber
     const name = type?.displayName ?? type?.name ?? type?.render?.name ?? type?.type?.name
-    if (name && !/^(View|Text|Provider|Consumer)$/.test(name) && names.at(-1) !== name) names.push(name)
+    if (name && !/^(View|Text|ScrollView|Animated.*|Provider|Consumer)$/.test(name) && names.at(-1) !== name)
+      names.push(name)
   }
   return names.join(', in ')
 }

@@ -83,7 +83,7 @@ export function ChatScreen(props: ChatScreenProps) {
       title={session?.title ?? title ?? t('Chat')}
       subtitle={isArchived ? t('Archived') : (projectIdOf(project) && project.name) || label}
       center={center}
-      busy={status.busy}
+      busy={status.busy && !status.question}
       trailing={
         <>
           <SessionMenu

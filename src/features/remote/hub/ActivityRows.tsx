@@ -9,6 +9,7 @@ import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { PageSheet } from '@/ui/sheets/PageSheet'
+import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { formatTimeRange } from './hubWords'
@@ -153,14 +154,15 @@ interface EntryProps {
 
 function Entry({ icon, label, detail, onPress }: EntryProps) {
   const styles = useStyles()
+  const spoken = useSpokenValue(detail)
   const { ink, inkHint } = useColors()
   return (
-    <RowButton role="button" aria-label={label} onPress={onPress} style={styles.row}>
+    <RowButton role="button" aria-label={label} {...spoken.row} onPress={onPress} style={styles.row}>
       <Icon name={icon} size={18} color={ink} />
       <AppText tone="ink" numberOfLines={1} style={styles.label}>
         {label}
       </AppText>
-      <AppText variant="secondary" tone="muted" numberOfLines={1} style={styles.detail}>
+      <AppText {...spoken.value} variant="secondary" tone="muted" numberOfLines={1} style={styles.detail}>
         {detail}
       </AppText>
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />

@@ -4,7 +4,7 @@ import { useTranscriptActions } from '@/features/chat/transcriptActions'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
-import { shareText } from '@/platform/share'
+import { canShareText, shareText } from '@/platform/share'
 import type { Turn } from '@/tarn/conversation/types'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
@@ -34,12 +34,11 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: R
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: () => void clipboard.writeText(text).catch(() => {}) },
     { label: t('Select text'), icon: 'list', onPress: () => afterMenu(onSelectText) },
-    {
-      label: t('Share'),
-      icon: 'share',
-      onPress: () => afterMenu(() => void shareText(text).catch(() => {})),
-    },
   ]
+  if (canShareText) {
+    const share = () => afterMenu(() => void shareText(text).catch(() => {}))
+    entries.push({ label: t('Share'), icon: 'share', onPress: share })
+  }
   if (actions && retried) {
     const retry = () => {
       haptics.send()

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import { shareText } from '@/platform/share'
+import { canShareText, shareText } from '@/platform/share'
 import { getTurnContextWindow } from '@/tarn/conversation/sideTables'
 import type { Turn } from '@/tarn/conversation/types'
 import { hasTurnMetrics } from '@/tarn/words/metrics'
@@ -35,7 +35,7 @@ export function TurnFooter({ turn, retry }: TurnFooterProps) {
   return (
     <View style={row}>
       {copyText !== '' && <CopyButton text={copyText} />}
-      {copyText !== '' && <FooterButton icon="share" label={t('Share')} onPress={share} />}
+      {copyText !== '' && canShareText && <FooterButton icon="share" label={t('Share')} onPress={share} />}
       {retry && again && (
         <FooterButton icon="refresh" label={t('Retry')} disabled={again.busy} onPress={again.send} />
       )}

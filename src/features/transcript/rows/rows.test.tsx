@@ -18,6 +18,8 @@ import { StreamingSegment } from './StreamingSegment'
 import { TurnFooter } from './TurnFooter'
 import { UserMessage } from './UserMessage'
 
+// Only a browser with a share sheet offers to share.
+vi.hoisted(() => Object.assign(navigator, { share: async () => {} }))
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 
 beforeEach(() => vi.useFakeTimers())

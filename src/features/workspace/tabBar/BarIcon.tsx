@@ -2,8 +2,10 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { View } from 'react-native'
 import { type Place, tabIcon } from '@/features/shell/places/places'
+import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue, withSpring } from '@/platform/motion'
 import { Icon, type IconName } from '@/ui/icons/Icon'
+import { type Spoken, useSpokenValue } from '@/ui/spokenValue'
 import { useReduceMotion } from '@/ui/theme/motion'
 import { sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { LENS_GROW } from './barGeometry'
@@ -33,13 +35,26 @@ export function Magnified({ motion, center, slot, children }: MagnifiedProps) {
   return <Animated.View style={grown}>{children}</Animated.View>
 }
 
+/** What the button of a place says of its dot. */
+export function useSpokenDot(dot: boolean): Spoken {
+  const t = useT()
+  return useSpokenValue(dot ? t('Needs you') : undefined)
+}
+
+interface IconWithDotProps {
+  dot: boolean
+  spoken: Spoken
+  children: ReactNode
+}
+
 /** With a dot where something needs the user. */
-export function IconWithDot({ children, dot }: { children: ReactNode; dot: boolean }) {
+export function IconWithDot({ children, dot, spoken }: IconWithDotProps) {
+  const t = useT()
   const styles = useStyles()
   return (
     <View>
       {children}
-      {dot && <View style={styles.dot} />}
+      {dot && <View {...spoken.value} aria-label={t('Needs you')} style={styles.dot} />}
     </View>
   )
 }

@@ -9,7 +9,7 @@ import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/motion'
 import { RADIUS_CURVE, sizes, themedStyles, useElevation } from '@/ui/theme/theme'
 import type { NeedsYou } from '../whoWaits'
-import { IconWithDot } from './BarIcon'
+import { IconWithDot, useSpokenDot } from './BarIcon'
 import { BAR, BAR_MARGIN, type BarGeometry, menuHeight, PAD, smoothstep } from './barGeometry'
 import type { BarMotion } from './barMotion'
 
@@ -129,16 +129,18 @@ interface MenuRowContentProps {
 function MenuRowContent({ place, height, dot, selected, onPress }: MenuRowContentProps) {
   const styles = useStyles()
   const label = tabLabel(place.id)
+  const spoken = useSpokenDot(dot)
   return (
     <Pressable
       role="button"
       aria-label={label}
+      {...spoken.row}
       accessibilityState={{ selected }}
       onPress={onPress}
       style={({ pressed }) => [styles.row, rowShape(height), pressed && styles.pressed]}
     >
       <View style={styles.icon}>
-        <IconWithDot dot={dot}>
+        <IconWithDot dot={dot} spoken={spoken}>
           <Icon name={place.icon} size={sizes.icon} />
         </IconWithDot>
       </View>

@@ -16,6 +16,7 @@ import { haptics } from '@/ui/haptics'
 import { measureAnchor, type ViewHandle } from '@/ui/menus/measureAnchor'
 import { noteTabWork, primeTabProbe, startTabProbe, tabProbeNow } from '@/ui/perf/tabProbe'
 import { Backdrop } from '@/ui/sheets/Backdrop'
+import type { Spoken } from '@/ui/spokenValue'
 import { useReduceMotion } from '@/ui/theme/motion'
 import {
   RADIUS_CURVE,
@@ -31,7 +32,7 @@ import { TabQuickJumpPanel } from '../quickJump/QuickJumpPanel'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
 import { useNeedsYou } from '../whoWaits'
-import { IconWithDot, Magnified, MoreIcon, TabIcon } from './BarIcon'
+import { IconWithDot, Magnified, MoreIcon, TabIcon, useSpokenDot } from './BarIcon'
 import { BAR, BAR_MARGIN, barGeometry, CAPSULE, menuHeight, menuRowHeight, smoothstep } from './barGeometry'
 import { type BarMotion, useBarMotion } from './barMotion'
 import type { BarFacts } from './gesture'
@@ -205,18 +206,21 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
                 label={label}
                 hint={tab && shellT('quickJump.hint')}
                 selected={slot === selected}
+                dot={dot}
                 left={at}
                 onActivate={() => act()}
               >
-                <Magnified motion={motion} center={at} slot={geo.slot}>
-                  <IconWithDot dot={dot}>
-                    {tab ? (
-                      <TabIcon tab={tab} color={color} />
-                    ) : (
-                      <MoreIcon page={activePlace} color={color} />
-                    )}
-                  </IconWithDot>
-                </Magnified>
+                {spoken => (
+                  <Magnified motion={motion} center={at} slot={geo.slot}>
+                    <IconWithDot dot={dot} spoken={spoken}>
+                      {tab ? (
+                        <TabIcon tab={tab} color={color} />
+                      ) : (
+                        <MoreIcon page={activePlace} color={color} />
+                      )}
+                    </IconWithDot>
+                  </Magnified>
+                )}
               </Slot>
             )
           })}
@@ -294,19 +298,22 @@ interface SlotProps {
   label: string
   hint: string | undefined
   selected: boolean
+  dot: boolean
   left: number
   onActivate: () => void
-  children: React.ReactNode
+  children: (spoken: Spoken) => React.ReactNode
 }
 
 /** Touches pass through it to the bar; screen readers and keyboards come here. */
-function Slot({ label, hint, selected, left, onActivate, children }: SlotProps) {
+function Slot({ label, hint, selected, dot, left, onActivate, children }: SlotProps) {
   const styles = useStyles()
+  const spoken = useSpokenDot(dot)
   return (
     <View
       accessible
       role="tab"
       aria-label={label}
+      {...spoken.row}
       aria-selected={selected}
       accessibilityHint={hint}
       accessibilityActions={ACTIVATE}
@@ -314,7 +321,7 @@ function Slot({ label, hint, selected, left, onActivate, children }: SlotProps) 
       {...(Platform.OS === 'web' && byClickAndKey(onActivate))}
       style={[styles.slot, { left: left - SLOT / 2 }]}
     >
-      {children}
+      {children(spoken)}
     </View>
   )
 }
