@@ -61,8 +61,8 @@ function failedUnitTests(report: Record<string, unknown> | null): string {
 async function unitTests(...which: string[]) {
   rmSync(path.join(reports, 'unit.json'), { force: true })
   const outcome = await run('vitest', [
-    'run',
     ...which,
+    '--run',
     '--reporter=default',
     '--reporter=json',
     `--outputFile.json=${path.join(reports, 'unit.json')}`,
@@ -141,6 +141,21 @@ const lint: Step = {
 }
 const types: Step = { name: 'Types', blame: 'The types do not fit.', work: () => run('tsc', ['--noEmit']) }
 
+const TEXTS = /^src\/i18n\/zh\//
+
+/** What differs from the last commit. Every test reads the texts in some way, so their own test stands for them. */
+async function changedFiles(): Promise<string[]> {
+  const listed = await Promise.all([
+    run('git', ['diff', '--name-only', '--diff-filter=d', '--relative', 'HEAD']),
+    run('git', ['ls-files', '--others', '--exclude-standard']),
+  ])
+  const refused = listed.find(({ ok }) => !ok)
+  if (refused) throw new Error(refused.output)
+  const files = listed.flatMap(({ output }) => output.split('\n')).filter(Boolean)
+  const texts = files.some(file => TEXTS.test(file)) ? ['src/i18n/texts.test.ts'] : []
+  return [...files.filter(file => !TEXTS.test(file)), ...texts]
+}
+
 const quick: Step[][] = [
   [
     lint,
@@ -148,7 +163,7 @@ const quick: Step[][] = [
     {
       name: 'Unit tests of the change',
       blame: 'A unit test fails.',
-      work: () => unitTests('--changed', 'HEAD', '--passWithNoTests'),
+      work: async () => unitTests('related', ...(await changedFiles()), '--passWithNoTests'),
     },
   ],
 ]
