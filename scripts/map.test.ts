@@ -3,7 +3,10 @@ import { existsSync, globSync, readdirSync, readFileSync, statSync } from 'node:
 import path from 'node:path'
 import { expect, test } from 'vitest'
 
-const texts = ['ARCHITECTURE.md', ...globSync('{src,journeys}/**/README.md')]
+const texts = [
+  'ARCHITECTURE.md',
+  ...globSync('{src,journeys,packages/*}/**/README.md', { exclude: file => file.includes('node_modules') }),
+]
 const read = (file: string) => readFileSync(file, 'utf8')
 const FENCE = /^ *```.*\n[\s\S]*?^ *```$/gm
 
@@ -25,10 +28,15 @@ function misquoted(quote: string, file: string): string[] {
 }
 
 test('every example is quoted from the code that it names', () => {
-  const examples = texts.flatMap(text => [...read(text).matchAll(/^```tsx?( .*)?\n([\s\S]*?)^```$/gm)])
+  const examples = texts.flatMap(text => {
+    const found = [...read(text).matchAll(/^```tsx?( .*)?\n([\s\S]*?)^```$/gm)]
+    // A package also shows how it is used, in words that stand nowhere in the code.
+    const unnamed = found.filter(([, file]) => !file)
+    if (!text.startsWith('packages/')) expect(unnamed, `${text} has an example without its file`).toEqual([])
+    return found.filter(example => !unnamed.includes(example))
+  })
   expect(examples).not.toEqual([])
-  for (const [whole, file, quote = ''] of examples) {
-    expect(file, `an example without its file:\n${whole}`).toBeTruthy()
+  for (const [, file, quote = ''] of examples) {
     expect(misquoted(quote.trimEnd(), file!.trim()), file).toEqual([])
   }
 })
@@ -59,9 +67,15 @@ function wordsOfTheCode(): ReadonlySet<string> {
 
 test('whatever the map names is there', () => {
   const words = wordsOfTheCode()
-  const isThere = (name: string) =>
+  // A package's own README names its files from its own folders.
+  const isThere = (name: string, text: string) =>
     /^[\w@.-]+(\/[\w@.*-]+)+$/.test(name) && !name.startsWith('@')
-      ? globSync([name, `${name}.{ts,tsx,web.ts,web.tsx}`, `src/{features,features/*}/${name}*`]).length > 0
+      ? globSync([
+          name,
+          `${name}.{ts,tsx,web.ts,web.tsx}`,
+          `src/{features,features/*}/${name}*`,
+          `${path.dirname(text)}/{.,src}/${name}*`,
+        ]).length > 0
       : [...name.matchAll(/[A-Za-z_$][\w$]{3,}/g)].every(([word]) => words.has(word))
   const lost = texts.flatMap(text =>
     [
@@ -69,7 +83,7 @@ test('whatever the map names is there', () => {
         .replace(FENCE, '')
         .matchAll(/`([^`]+)`/g),
     ]
-      .filter(([, name = '']) => !isThere(name))
+      .filter(([, name = '']) => !isThere(name, text))
       .map(([name]) => `${text}: ${name}`),
   )
   expect(lost).toEqual([])

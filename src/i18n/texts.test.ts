@@ -1,6 +1,7 @@
 // Holds the Chinese tables to the source: whatever the app says in English, it says in Chinese.
 // How sentences are found, and how to write them so that they are: textsInSource.fixture.ts.
 import { readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
 import { expect, test } from 'vitest'
 import { en } from './english'
 import { type FoundText, textsInSource } from './textsInSource.fixture'
@@ -12,12 +13,15 @@ import.meta.glob('../**/*.{ts,tsx}')
 
 const place = ({ file, line }: FoundText) => `${file}:${line}`
 
-/** The table that knows most of a file's other texts. */
+/** The table that knows most of the other texts of its file, or else of its folder and of those around it. */
 function tableFor(file: string, keys: readonly FoundText[]): string {
-  const neighbours = keys.filter(key => key.file === file).map(key => key.text)
-  const knows = (name: string) => neighbours.filter(text => Object.hasOwn(TABLES[name]!, text)).length
-  const best = Object.keys(TABLES).reduce((a, b) => (knows(b) > knows(a) ? b : a), 'shared')
-  return `src/i18n/zh/${best}.ts`
+  for (let place = file; place.includes('/'); place = path.dirname(place)) {
+    const neighbours = keys.filter(key => `${key.file}/`.startsWith(`${place}/`)).map(key => key.text)
+    const knows = (name: string) => neighbours.filter(text => Object.hasOwn(TABLES[name]!, text)).length
+    const best = Object.keys(TABLES).reduce((a, b) => (knows(b) > knows(a) ? b : a))
+    if (knows(best) > 0) return `src/i18n/zh/${best}.ts`
+  }
+  return 'src/i18n/zh/shared.ts'
 }
 
 test('every text of the app has its Chinese row', () => {
