@@ -6,7 +6,6 @@ import { AppsProvider } from '@/features/apps/AppsProvider'
 import { connectedCount } from '@/features/apps/appListings'
 import { useApps } from '@/features/apps/useApps'
 import { useConnected } from '@/features/connection/useConnection'
-import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { placeLabel } from '@/features/shell/places/places'
 import { NavBarSheet } from '@/features/workspace/tabs/NavBarSheet'
 import { useTabs } from '@/features/workspace/tabs/pinnedTabs'
@@ -53,13 +52,11 @@ function CustomizeContent() {
             }
             onPress={() => router.push('/apps')}
           />
-          {isBuiltPlace('tarnbots') && (
-            <SettingsRow
-              icon={<ColorBadgeIcon name="bot" color="brandCoral" />}
-              label={placeLabel('tarnbots')}
-              onPress={() => router.push('/tarnbots')}
-            />
-          )}
+          <SettingsRow
+            icon={<ColorBadgeIcon name="bot" color="brandCoral" />}
+            label={placeLabel('tarnbots')}
+            onPress={() => router.push('/tarnbots')}
+          />
           <SettingsRow
             icon={<ColorBadgeIcon name="automation" color="warning" />}
             label={t('Scheduled tasks')}
@@ -67,20 +64,16 @@ function CustomizeContent() {
           />
         </SettingsCard>
 
-        {isBuiltPlace('computer') && (
-          <>
-            <SettingsHeading>{t('On your computer')}</SettingsHeading>
-            <SettingsCard>
-              <SettingsRow
-                icon={<ColorBadgeIcon name="computer" color="success" />}
-                label={t('This computer')}
-                value={connected ? t('Connected') : t('Set up')}
-                valueColor={connected ? undefined : accent}
-                onPress={() => router.push('/computer')}
-              />
-            </SettingsCard>
-          </>
-        )}
+        <SettingsHeading>{t('On your computer')}</SettingsHeading>
+        <SettingsCard>
+          <SettingsRow
+            icon={<ColorBadgeIcon name="computer" color="success" />}
+            label={t('This computer')}
+            value={connected ? t('Connected') : t('Set up')}
+            valueColor={connected ? undefined : accent}
+            onPress={() => router.push('/computer')}
+          />
+        </SettingsCard>
 
         <SettingsHeading>{t('This phone')}</SettingsHeading>
         <SettingsCard>

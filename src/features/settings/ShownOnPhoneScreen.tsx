@@ -1,7 +1,6 @@
 // Which projects and Tarnbots this phone shows. The computer keeps them all.
 import type { ReactElement } from 'react'
 import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
-import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { TarnbotAvatar } from '@/features/tarnbots/TarnbotAvatar'
 import { useT } from '@/i18n'
 import { NOTHING_HIDDEN, withProjectShown, withTarnbotShown } from '@/tarn/pairing/selection'
@@ -53,7 +52,7 @@ export function ShownOnPhoneScreen() {
       ) : (
         <SettingsNote>{t('No projects yet')}</SettingsNote>
       )}
-      {isBuiltPlace('tarnbots') && catalog.tarnbots.length > 0 && (
+      {catalog.tarnbots.length > 0 && (
         <>
           <SettingsHeading>Tarnbot</SettingsHeading>
           <SettingsCard>

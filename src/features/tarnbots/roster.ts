@@ -8,7 +8,6 @@ import {
   useConnection,
   useConnectionSource,
 } from '@/features/connection/useConnection'
-import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { systemClock } from '@/tarn/clock'
@@ -37,7 +36,7 @@ export const refreshTarnbotRooms = (): Promise<void> => held?.rooms.refresh() ??
 export function useTarnbotRooms(): KnownRooms {
   const { deviceKey, computer, command, connected } = useConnection()
   const rooms = roomsOf(deviceKey, computer?.id ?? '', command)
-  const reads = useAppActive() && connected && isBuiltPlace('tarnbots')
+  const reads = useAppActive() && connected
   useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
   return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
 }
@@ -49,7 +48,7 @@ export function useTarnbotRooms(): KnownRooms {
 export function useRoomsBehind(wanted: boolean): KnownRooms {
   const { deviceKey, computer, command, connected } = useConnection()
   const rooms = roomsOf(deviceKey, computer?.id ?? '', command)
-  const reads = !useAppActive() && wanted && connected && isBuiltPlace('tarnbots')
+  const reads = !useAppActive() && wanted && connected
   useEffect(
     () => (reads ? systemClock.every(ROOMS_POLL_MS, () => void rooms.refresh()) : undefined),
     [reads, rooms],
@@ -64,7 +63,7 @@ export function useAnyRoomNeedsYou(): boolean {
   const computerId = useComputerId()
   const rooms = roomsOf(deviceKey, computerId ?? '', value().command)
   // The first frame waits for no list of rooms.
-  const reads = [usePostFirstPaint(), useAppActive(), useConnected(), isBuiltPlace('tarnbots')].every(Boolean)
+  const reads = [usePostFirstPaint(), useAppActive(), useConnected()].every(Boolean)
   useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
   const isNeeded = () => {
     const isNews = isUnread(tarnbotPrefsOf(computerId).get().roomSeen)

@@ -3,7 +3,6 @@ import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { computerMemory } from '@/features/connection/thisPhone'
 import { useComputerId } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { store } from '@/platform/store'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import type { Remembered } from '@/tarn/computerMemory'
@@ -18,7 +17,6 @@ const NAME = 'seenTarnbots'
 /** Where the words themselves lay in earlier versions. */
 const EARLIER = 'tarn.mobile.tarnbotSeen.'
 const NONE: Marks = {}
-const NO_TARNBOTS: readonly Tarnbot[] = []
 const listeners = createListeners()
 let held: { computerId: string; memory: Remembered; marks: Marks } | null = null
 
@@ -102,5 +100,5 @@ export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<str
 /** For marks: of those that this phone shows. */
 export function useAnyUnreadTarnbot(): boolean {
   const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
-  return useUnreadTarnbots(isBuiltPlace('tarnbots') ? tarnbots : NO_TARNBOTS).size > 0
+  return useUnreadTarnbots(tarnbots).size > 0
 }

@@ -4,7 +4,6 @@ import { useState } from 'react'
 import { openConversationFromPage, openNewChat } from '@/features/chat/navigate'
 import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { useT } from '@/i18n'
 import type { ChatApp } from '@/tarn/appChatReference'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
@@ -61,7 +60,7 @@ export function UseAppInChat({ app, busy }: UseAppInChatProps) {
         title={t('Choose a conversation')}
         sections={[
           [{ label: t('New chat'), icon: 'compose', onPress: () => use() }],
-          (isBuiltPlace('tarnbots') ? tarnbots : []).map(({ id, name }) => ({
+          tarnbots.map(({ id, name }) => ({
             label: name,
             icon: 'bot',
             onPress: () => use(id),

@@ -1,7 +1,6 @@
 // What a chat shows before its first message: a greeting, where the chat will work, and what waits elsewhere.
 import { useUnseenRuns } from '@/features/automations/unseenRuns'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { useTarnbotRoster } from '@/features/tarnbots/roster'
 import { useUnreadTarnbots } from '@/features/tarnbots/unread'
 import { recentConversations } from '@/features/workspace/recentConversations'
@@ -39,7 +38,7 @@ function useNeedsYou(): NeedsYouCard[] {
   const rows = recentConversations({
     chats: sessions,
     projects: [...containers, ...projects],
-    tarnbots: isBuiltPlace('tarnbots') ? tarnbots : [],
+    tarnbots,
     rooms,
   })
   const unread = new Set([

@@ -29,6 +29,10 @@ export const PLACES: readonly Place[] = [
 ]
 export const PLACE_IDS: readonly PlaceId[] = PLACES.map(({ id }) => id)
 
+export function isPlace(id: unknown): id is PlaceId {
+  return PLACES.some(place => place.id === id)
+}
+
 /** Names that the desktop uses too; they are the same on both. */
 const PLACE_NAMES = {
   en: {

@@ -12,7 +12,6 @@ import { Boundary } from '@/ui/faults/Boundary'
 import { DrawerHost } from '../drawer/DrawerHost'
 import { HasDrawerContext } from '../drawer/drawerActions'
 import { SessionFrame } from '../frame/SessionFrame'
-import { isBuiltPlace } from '../places/builtPlaces'
 import { SpaceWarmer } from './SpaceWarmer'
 import { usePostFirstPaint } from './usePostFirstPaint'
 import { WorkspaceStack } from './WorkspaceStack'
@@ -44,7 +43,7 @@ export function LinkedWorkspace() {
           <SpaceWarmer />
           <Suspense fallback={null}>
             <SessionNotifications />
-            {isBuiltPlace('tarnbots') && <TarnbotNotifications />}
+            <TarnbotNotifications />
           </Suspense>
           <ComputerWarmUp />
         </Boundary>

@@ -5,7 +5,6 @@ import { Platform, Pressable, View } from 'react-native'
 import { openNewChat } from '@/features/chat/navigate'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnected } from '@/features/connection/useConnection'
-import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { useShellT } from '@/features/shell/places/shellTexts'
 import { useT } from '@/i18n'
 import { TarnMark } from '@/ui/artwork/TarnMark'
@@ -59,21 +58,6 @@ function ComputerPill({ ways }: { ways: DrawerWays }) {
   const connected = useConnected()
   const name = useComputerName() ?? t('Your computer')
   const label = t('{name}, {state}', { name, state: shellT(connected ? 'drawer.online' : 'drawer.offline') })
-  const content = (
-    <>
-      <View style={[styles.dot, connected && styles.online]} />
-      <AppText variant="captionMedium" tone="inkSecondary" numberOfLines={1} style={styles.computerName}>
-        {name}
-      </AppText>
-    </>
-  )
-  if (!isBuiltPlace('computer')) {
-    return (
-      <View accessible role="img" aria-label={label} style={styles.computer}>
-        {content}
-      </View>
-    )
-  }
   return (
     <Pressable
       accessibilityRole="button"
@@ -82,7 +66,10 @@ function ComputerPill({ ways }: { ways: DrawerWays }) {
       onPress={() => ways.leave(() => navigateToTab(ways.path(), 'computer'))}
       style={({ pressed }) => [styles.computer, pressed && styles.pressed]}
     >
-      {content}
+      <View style={[styles.dot, connected && styles.online]} />
+      <AppText variant="captionMedium" tone="inkSecondary" numberOfLines={1} style={styles.computerName}>
+        {name}
+      </AppText>
     </Pressable>
   )
 }

@@ -2,9 +2,8 @@
 import { usePinnedProjectIds } from '@/features/projects/projectPreferences'
 import { noProject } from '@/features/sessions/chatPlace'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
 import { useTarnbotRoster } from '@/features/tarnbots/roster'
-import type { Project, Tarnbot } from '@/tarn/adapter/records'
+import type { Project } from '@/tarn/adapter/records'
 import { recentConversations } from '../recentConversations'
 import { useChatSearch, useThreadFullTextSearch } from './conversationSearch'
 import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerPage } from './drawerData'
@@ -14,7 +13,6 @@ import { searchResults } from './searchResults'
 const MOST_RECENTS = 200
 /** Where a chat without a project is filed until the computer has it. */
 const STARTING: Project = noProject()
-const NO_TARNBOTS: readonly Tarnbot[] = []
 
 export function useDrawerRows(
   query: string,
@@ -27,7 +25,7 @@ export function useDrawerRows(
   const places = [...routeProjects.filter(({ container }) => container), STARTING, ...projects]
   const found = useChatSearch(query, places)
   const hits = useThreadFullTextSearch(query)
-  const lists = { projects: places, tarnbots: isBuiltPlace('tarnbots') ? tarnbots : NO_TARNBOTS, rooms }
+  const lists = { projects: places, tarnbots, rooms }
   if (query) return resultRows(searchResults({ ...lists, query, sessions, found, hits, edited }))
 
   const recents = recentConversations({ ...lists, chats: sessions, limit: MOST_RECENTS })

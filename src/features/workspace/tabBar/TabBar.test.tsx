@@ -17,10 +17,6 @@ vi.mock('../whoWaits', () => ({
 }))
 vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ top: 0, bottom: 0 }) }))
 vi.mock('@/features/shell/drawer/contentPane', () => ({ useContentWidth: () => 390 }))
-vi.mock('@/features/shell/places/builtPlaces', async () => {
-  const { PLACES, PLACE_IDS } = await import('@/features/shell/places/places')
-  return { BUILT_PLACES: PLACES, isBuiltPlace: (id: never) => PLACE_IDS.includes(id) }
-})
 const { PersistentTabBar } = await import('./TabBar')
 
 test('a drag across the bar draws it once for each slot it enters, and its end once more', async () => {

@@ -5,8 +5,13 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { tabBarZone } from '@/features/shell/drawer/drawerActions'
 import { TAB_BAR_HEIGHT } from '@/features/shell/frame/layoutRules'
-import { BUILT_PLACES } from '@/features/shell/places/builtPlaces'
-import { activeTabForPath, isPersistentTabRoute, type TabId, tabLabel } from '@/features/shell/places/places'
+import {
+  activeTabForPath,
+  isPersistentTabRoute,
+  PLACES,
+  type TabId,
+  tabLabel,
+} from '@/features/shell/places/places'
 import { useShellT } from '@/features/shell/places/shellTexts'
 import { useBackButton } from '@/features/shell/useBackButton'
 import { useT } from '@/i18n'
@@ -80,7 +85,7 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
 
   const { tabs: pinned, pinned: isPinned } = useTabs()
   const tabs: readonly TabId[] = ['home', ...pinned]
-  const places = BUILT_PLACES.filter(({ id }) => !isPinned(id))
+  const places = PLACES.filter(({ id }) => !isPinned(id))
   const more = tabs.length
   const activePlace = places.find(({ id }) => id === active)
   const selected = activePlace ? more : active ? tabs.indexOf(active) : -1

@@ -1,8 +1,7 @@
 // Where the user chooses the places that stand in the tab bar.
 import { useState } from 'react'
 import { View } from 'react-native'
-import { BUILT_PLACES } from '@/features/shell/places/builtPlaces'
-import { type Place, placeLabel } from '@/features/shell/places/places'
+import { PLACES, type Place, placeLabel } from '@/features/shell/places/places'
 import { useLanguage, useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -67,7 +66,7 @@ export function NavBarSheet({ open, onClose }: NavBarSheetProps) {
       }
     >
       <ChoiceCard>
-        {BUILT_PLACES.map(place => (
+        {PLACES.map(place => (
           <PlaceRow
             key={place.id}
             place={place}

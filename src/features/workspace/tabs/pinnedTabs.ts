@@ -1,7 +1,6 @@
 // The places that stand in the tab bar between the chats and the menu: one list for the phone, whichever computer it
 // is paired with.
-import { isBuiltPlace } from '@/features/shell/places/builtPlaces'
-import type { PlaceId } from '@/features/shell/places/places'
+import { isPlace, type PlaceId } from '@/features/shell/places/places'
 import { keptChoice, useKept } from '@/platform/keptChoice'
 
 export type { TabId } from '@/features/shell/places/places'
@@ -18,7 +17,7 @@ type Tabs = readonly PlaceId[]
 /** Whatever was stored: what is no place, and what is one too many, goes. */
 export function normalizeTabs(tabs: unknown): PlaceId[] {
   if (!Array.isArray(tabs)) return []
-  return [...new Set(tabs.filter(isBuiltPlace))].slice(0, MAX_PINNED_TABS)
+  return [...new Set(tabs.filter(isPlace))].slice(0, MAX_PINNED_TABS)
 }
 
 export function pinTab(tabs: Tabs, id: string): PlaceId[] {

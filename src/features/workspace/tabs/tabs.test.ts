@@ -9,10 +9,6 @@ vi.mock('expo-router', () => ({
     dismissTo: (to: string) => moves.push(`dismiss to ${to}`),
   },
 }))
-vi.mock('@/features/shell/places/builtPlaces', async () => {
-  const { PLACES, PLACE_IDS } = await import('@/features/shell/places/places')
-  return { BUILT_PLACES: PLACES, isBuiltPlace: (id: never) => PLACE_IDS.includes(id) }
-})
 
 const { store } = await import('@/platform/store')
 
