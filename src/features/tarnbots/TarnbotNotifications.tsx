@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useNotificationPreferences } from '@/features/sessions/notifications/preferences'
+import { tell } from '@/features/sessions/notifications/tell'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import { notifications } from '@/platform/notifications'
@@ -31,7 +32,7 @@ export function TarnbotAlerts() {
     const { mutedIds } = readTarnbotPrefs(computer?.id)
     // The chat of one that is hidden on this phone doesn't open.
     const shown = new Set(workspace.value().tarnbots.map(({ id }) => id))
-    for (const news of tarnbotAlerts(before, tarnbots, mutedIds)) if (shown.has(news.tarnbot.id)) tell(news)
+    for (const news of tarnbotAlerts(before, tarnbots, mutedIds)) if (shown.has(news.tarnbot.id)) tellOf(news)
   })
   useEffect(() => look(catalogIsCurrent ? catalog.tarnbots : null), [catalogIsCurrent, catalog.tarnbots])
   useRoomAlerts()
@@ -49,21 +50,17 @@ function useRoomAlerts(): void {
     last.current = known && new Set(known.filter(({ waiting }) => waiting).map(({ id }) => id))
     if (!before || !known || !wanted || isAppActive()) return
     for (const { id, name, waiting } of known) {
-      if (waiting && !before.has(id)) notify({ title: name, body: t('Needs you'), data: { roomId: id } })
+      if (waiting && !before.has(id)) tell({ title: name, body: t('Needs you'), data: { roomId: id } })
     }
   })
   useEffect(() => look(catalogIsCurrent && loaded ? rooms : null), [catalogIsCurrent, loaded, rooms])
 }
 
-function tell({ tarnbot, kind }: TarnbotAlertRow): void {
+function tellOf({ tarnbot, kind }: TarnbotAlertRow): void {
   const said = plainText(tarnbot.lastMessage.slice(0, LONGEST_BODY)).trim()
-  notify({
+  tell({
     title: tarnbot.name,
     body: kind === 'needs-you' ? t('Needs you') : said || t('Finished'),
     data: { tarnbotId: tarnbot.id },
   })
-}
-
-function notify(content: { title: string; body: string; data: Record<string, string> }): void {
-  notifications.scheduleNotificationAsync({ content, trigger: { channelId: 'sessions' } }).catch(() => {})
 }

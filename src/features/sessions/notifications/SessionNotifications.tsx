@@ -13,8 +13,7 @@ import { wishWords } from '@/tarn/words/wishes'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { isNotificationEnabled, NOTIFICATION_CATEGORIES, useNotificationPreferences } from './preferences'
 import { type SessionNews, SessionWatch } from './sessionNews'
-
-const CHANNEL = 'sessions'
+import { NEWS_CHANNEL, tell } from './tell'
 
 export function SessionNotifications() {
   return notifications.available ? <SessionAlerts /> : null
@@ -75,7 +74,7 @@ function useChannelAndPermission(): void {
   useEffect(() => {
     if (!wanted || !pairing) return
     const prepare = async () => {
-      await notifications.setDefaultChannelAsync(CHANNEL, t('Session alerts'))
+      await notifications.setDefaultChannelAsync(NEWS_CHANNEL, t('Session alerts'))
       const { status, canAskAgain } = await notifications.getPermissionsAsync()
       if (status !== 'granted' && canAskAgain) await notifications.requestPermissionsAsync()
     }
@@ -106,17 +105,12 @@ function isWanted({ session, category }: SessionNews): boolean {
 function notify({ session, category }: SessionNews, catalog: Catalog): void {
   const project = catalog.projects.find(({ id }) => id === session.projectId)
   const body = category === 'agentFinished' ? t('Finished') : wishWords(session.waiting)
-  notifications
-    .scheduleNotificationAsync({
-      content: {
-        title: session.title || t('Session'),
-        ...(project && !project.container && { subtitle: project.name }),
-        body,
-        data: { projectId: session.projectId, sessionId: session.id },
-      },
-      trigger: { channelId: CHANNEL },
-    })
-    .catch(() => {})
+  tell({
+    title: session.title || t('Session'),
+    ...(project && !project.container && { subtitle: project.name }),
+    body,
+    data: { projectId: session.projectId, sessionId: session.id },
+  })
 }
 
 function useTaps(): void {
