@@ -1,5 +1,5 @@
 // Leaves out the messages that the user deleted on this phone.
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn, TurnItem } from '@/tarn/conversation/types'
 
 interface Left {
   hidden: ReadonlySet<string>
@@ -14,9 +14,12 @@ export function withoutDeleted(turns: readonly Turn[], hidden: ReadonlySet<strin
   return turns.flatMap(turn => {
     const known = left.get(turn)
     if (known?.hidden === hidden) return known.turn ?? []
-    const items = turn.items.filter(({ id }) => !hidden.has(id))
+    const items = turn.items.filter(item => !hidden.has(item.id) && !hidden.has(sentWith(item)))
     const rest = items.length === turn.items.length ? turn : items.length > 0 ? { ...turn, items } : null
     left.set(turn, { hidden, turn: rest })
     return rest ?? []
   })
 }
+
+/** The message with which the user sent these files: they are gone with it. */
+const sentWith = (item: TurnItem) => (item.type === 'files' && item.own ? item.id.replace(/:files$/, '') : '')

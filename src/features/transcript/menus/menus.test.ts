@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { PluginSuggestion, TurnItem } from '@/tarn/conversation/types'
+import { withoutDeleted } from '../list/visibleTurns'
 import { forkBoundaryMessageId, retryTarget } from './messageRules'
 import { resolveMobileSuggestionTarget } from './suggestionTarget'
 
@@ -44,6 +45,16 @@ test('hidden messages stay hidden after a restart, and leave nothing behind once
   next.clearThreadDeletedMessages('other')
   next.clearThreadDeletedMessages('chat')
   expect(next.stored()).toBeNull()
+})
+
+test('a hidden message takes what was sent with it along, and nothing of the answer', () => {
+  const files = (id: string, own?: true): TurnItem => ({ type: 'files', id: `${id}:files`, files: [], own })
+  const items = [files('m', true), said('m'), replied('r'), files('r')]
+  const turn = { id: 't', items, copyText: '' }
+  const shown = (...hidden: string[]) =>
+    withoutDeleted([turn], new Set(hidden)).flatMap(({ items }) => items.map(({ id }) => id))
+  expect(shown('m')).toEqual(['r', 'r:files'])
+  expect(shown('r')).toEqual(['m:files', 'm', 'r:files'])
 })
 
 test.each(['not json', 'null', '[1]', '{"":["a"],"empty":[],"chat":["a","",7]}'])(
