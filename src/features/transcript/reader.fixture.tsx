@@ -14,7 +14,7 @@ import { type Standing, TranscriptConversationId, TurnStanding } from './context
 setReduceMotionPreference('on')
 
 /** Pictures stay on their way. */
-const connection = {
+export const connection = {
   deviceKey: 'computer',
   connected: true,
   command: () => new Promise<never>(() => {}),

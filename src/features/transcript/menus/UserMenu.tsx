@@ -2,7 +2,7 @@
 
 import { use, useRef } from 'react'
 import { useTranscriptActions } from '@/features/chat/transcriptActions'
-import { useOffline } from '@/features/connection/useConnectionLine'
+import { useConnectionSource } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
 import type { UserItem } from '@/tarn/conversation/types'
@@ -29,7 +29,7 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
   const actions = useTranscriptActions()
   const conversationId = use(TranscriptConversationId)
   const isOpen = use(TurnStanding) === 'open'
-  const offline = useOffline()
+  const connection = useConnectionSource()
   /** What could not be sent is there when it is tried again. */
   const unsent = useRef<string | null>(null)
   const entries: ChoiceItem[] = [
@@ -41,8 +41,8 @@ export function UserMenu({ item: { id, text, pending }, turnLive, open, onClose 
       const initial = unsent.current ?? text
       const next = await promptText({ title, initial, confirm: t('Send'), multiline: true })
       if (!next || next === text.trim()) return
-      if (offline) {
-        // Half a minute later nobody knows any more what the answer is about.
+      // The link may have broken while he wrote. Half a minute later nobody knows any more what the answer is about.
+      if (!connection.value().connected) {
         unsent.current = next
         return tell(t('Couldn’t send'), t("Can't reach Tarn on your computer."))
       }

@@ -3,6 +3,7 @@ import { act, type ReactNode } from 'react'
 import { Text } from 'react-native'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
+import { ConnectionContext } from '@/features/connection/useConnection'
 import { OutboxCancel } from '@/features/sessions/outgoing'
 import { clipboard } from '@/platform/clipboard'
 import type { Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
@@ -11,7 +12,18 @@ import { finishPrompt, type TextPromptRequest, usePendingPrompt } from '@/ui/dia
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { type Standing, TranscriptOpened } from '../contexts'
 import { getDeletedMessageIds } from '../menus/deletedMessages'
-import { askForMenu, button, chatActions, choices, leave, pass, press, read, text } from '../reader.fixture'
+import {
+  askForMenu,
+  button,
+  chatActions,
+  choices,
+  connection,
+  leave,
+  pass,
+  press,
+  read,
+  text,
+} from '../reader.fixture'
 import { PendingLine } from './PendingLine'
 import { ReplyBlock } from './ReplyBlock'
 import { StreamingSegment } from './StreamingSegment'
@@ -127,6 +139,29 @@ test('a message is sent again only when its words have changed, and keeps them w
   vi.mocked(actions.editAndResend).mockRejectedValueOnce(new Error('No.'))
   await edit('Mend both lists')
   expect(actions.editAndResend).toHaveBeenCalledWith('m', 'Mend both lists')
+  await askForMenu('Mend the list')
+  await press('Edit and resend')
+  await pass(1000)
+  expect(prompt?.initial).toBe('Mend both lists')
+})
+
+test('a message that was edited while the link broke is told at once that it can’t go, and keeps its words', async () => {
+  const link = { ...connection, connected: true }
+  const actions = chatActions()
+  await read(
+    <ConnectionContext value={{ subscribe: () => () => {}, value: () => link }}>
+      <UserMessage turnLive={false} item={said('m')} />
+      <Prompt />
+    </ConnectionContext>,
+    actions,
+  )
+  await askForMenu('Mend the list')
+  await press('Edit and resend')
+  await pass(1000)
+  link.connected = false
+  await act(async () => prompt && finishPrompt(prompt, 'Mend both lists'))
+  expect(getActiveDialog()?.title).toBe('Couldn’t send')
+  expect(actions.editAndResend).not.toHaveBeenCalled()
   await askForMenu('Mend the list')
   await press('Edit and resend')
   await pass(1000)
