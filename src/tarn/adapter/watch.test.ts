@@ -99,12 +99,19 @@ test('a thread that the computer does not have is told, and shows once it begins
   expect(watch.take()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
 })
 
-test('a thread that is deleted while it is watched is told once', async () => {
+test('a thread that is deleted while it is watched is told once, whatever its agent still does', async () => {
   computer.shows([], [chat(2)])
   const [watch] = await watching(chat(2))
   computer.shows([], [])
   computer.shows([], [])
-  expect(watch.take()).toEqual([{ error: 'This workspace item is no longer available' }])
+  await computer.clock.advance(60)
+  computer.showsThread(chat(2, 'Stopped'))
+  expect(watch.take()).toEqual([
+    { busy: false, question: null, usageLimit: null },
+    { error: 'This workspace item is no longer available' },
+  ])
+  computer.shows([], [chat(2)])
+  expect(watch.take()).toMatchObject([{ order: ['q0', 'q1'] }])
 })
 
 test('another language tells every turn anew whose words depend on it', async () => {

@@ -37,6 +37,8 @@ export class Watch {
   private stopLook: Stop | null = null
   private stopGrace: Stop | null = null
   private closed = false
+  /** Deleted. An agent that is being stopped for it still changes the thread: that doesn't bring it back. */
+  private isGone = false
   private readonly closeListeners = new Listeners()
   private stopFollowing: Stop
   private readonly stopLanguage: Stop
@@ -68,10 +70,15 @@ export class Watch {
     const stopListening = live.watch(threadId, () => this.lookSoon())
     // A thread that is deleted says nothing of it itself: it leaves the lists.
     let listed = live.threads.has(threadId)
+    this.isGone = false
     const stopLists = live.onShell(() => {
       const wasListed = listed
       listed = live.threads.has(threadId)
-      if (wasListed && !listed) this.handOver({ error: t(GONE) })
+      if (wasListed && !listed) this.tellGone()
+      else if (listed && this.isGone) {
+        this.isGone = false
+        this.tellAll()
+      }
     })
     // What can't be read now is told by the mirror's later changes.
     live.thread(threadId).then(
@@ -86,6 +93,13 @@ export class Watch {
       stopListening()
       stopLists()
     }
+  }
+
+  private tellGone(): void {
+    this.isGone = true
+    // Nobody waits for an answer any more.
+    this.handOver({ busy: false, question: null, usageLimit: null })
+    this.handOver({ error: t(GONE) })
   }
 
   /** The conversation goes on in another thread, which is told from its beginning. */
@@ -161,7 +175,7 @@ export class Watch {
   private look(): void {
     this.stopLook?.()
     this.stopLook = null
-    const thread = this.closed ? null : this.live.cached(this.threadId)
+    const thread = this.closed || this.isGone ? null : this.live.cached(this.threadId)
     if (!thread) return
     this.lookedAt = this.clock.now()
     this.lookAfterGrace(thread)
