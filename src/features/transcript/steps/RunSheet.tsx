@@ -94,11 +94,13 @@ const FIRST_STEPS = 24
 
 function Timeline({ steps, hasEdits, follows, onChoose, onClose }: TimelineProps) {
   const list = useRef<ListHandle<WorkStep>>(null)
-  /** Who reads further up isn't taken away from there. */
-  const isAtEnd = useRef(true)
+  /** Who reads further up isn't taken away from there. Steps that came since the list moved take nobody up. */
+  const place = useRef({ y: 0, isAtEnd: true })
   const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent
-    isAtEnd.current = contentOffset.y + layoutMeasurement.height > contentSize.height - sizes.touch
+    const { y } = contentOffset
+    const isAtEnd = y + layoutMeasurement.height > contentSize.height - sizes.touch
+    place.current = { y, isAtEnd: isAtEnd || (place.current.isAtEnd && y >= place.current.y) }
   }
   const viewChanges = use(TranscriptViewChanges)
   const view = () => {
@@ -112,7 +114,7 @@ function Timeline({ steps, hasEdits, follows, onChoose, onClose }: TimelineProps
       {...(follows && {
         onScroll,
         scrollEventThrottle: 16,
-        onContentSizeChange: () => isAtEnd.current && list.current?.scrollToEnd({ animated: false }),
+        onContentSizeChange: () => place.current.isAtEnd && list.current?.scrollToEnd({ animated: false }),
       })}
       style={layout.list}
       contentContainerStyle={layout.steps}
