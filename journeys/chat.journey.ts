@@ -133,8 +133,23 @@ test('a search in a long chat shows the very word, looks through older messages 
   await expect(page.getByTestId('in-chat-search-count')).toHaveText(/^1 \/ \d+$/, { timeout: 30_000 })
   await expect(page.getByTestId('in-chat-match-active')).toHaveText(/night 5 brought/i)
   await expect(page.getByTestId('in-chat-match-active')).toBeInViewport()
+  // Beside the screen, in a line of code.
+  await page.getByRole('textbox', { name: 'Search in chat' }).fill('water 1')
+  await expect(page.getByTestId('in-chat-match-active')).toBeInViewport({ ratio: 1 })
   await page.getByRole('button', { name: 'Close' }).click()
   await expect(newest).toBeInViewport()
+})
+
+test.describe('a busy agent', () => {
+  test.use({ speed: 3 })
+  test('is followed from step to step', async ({ phone }) => {
+    const { page } = phone
+    await phone.pair()
+    await phone.openChat('lamp flicker')
+    await phone.say('A long run, please')
+    await page.getByRole('button', { name: /Working/ }).click()
+    await expect(page.getByTestId('run-sheet').getByText(/probe.js 8/)).toBeInViewport()
+  })
 })
 
 test('a new chat starts in the project that was picked for it', async ({ phone, desktop }) => {

@@ -46,6 +46,14 @@ export function ChatScrollView(props: ChatScrollProps) {
     }
   }, [])
 
+  // Browsers hold the place when rows change above it, not when the room over all of them does.
+  const above = useRef(paddingTop)
+  useLayoutEffect(() => {
+    const grown = paddingTop - above.current
+    above.current = paddingTop
+    if (scroller.current && scroller.current.scrollTop >= 1) scroller.current.scrollTop += grown
+  }, [paddingTop])
+
   useAnimatedReaction(
     () => Math.max(slack.get(), growth.get()),
     inset => {

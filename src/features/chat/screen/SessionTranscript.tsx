@@ -1,6 +1,7 @@
 // The page of an open chat: its transcript, and the search in it.
 import { memo, type ReactElement, useMemo, useRef } from 'react'
 import { View } from 'react-native'
+import { bringInFromTheSide } from '@/features/markdown/blocks/Sideways'
 import { useOutgoing } from '@/features/sessions/outgoing'
 import { useLiveSessionError, useReportSessionError } from '@/features/sessions/sessionErrors'
 import { useConversationTurns } from '@/features/sessions/useConversation'
@@ -15,7 +16,7 @@ import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
 import { space } from '@/ui/theme/theme'
 import { InChatSearchBar } from '../search/InChatSearchBar'
 import { OlderUnsearched } from '../search/OlderUnsearched'
-import { occurrenceTop } from '../search/occurrencePlace'
+import { leftOf, placeOfOccurrence, topOf } from '../search/occurrencePlace'
 import { SearchHighlightContext } from '../search/searchHighlight'
 import { SEARCH_BAR_ROOM, useInChatSearch } from '../search/useInChatSearch'
 import { useTranscriptActions } from '../transcriptActions'
@@ -78,7 +79,12 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
     turns,
     open: searchOpen,
     show: ({ turnIndex, itemId }, occurrence) =>
-      list.current?.scrollToItem(turnIndex, itemId, item => occurrenceTop(item, occurrence)),
+      list.current?.scrollToItem(turnIndex, itemId, item => {
+        const place = placeOfOccurrence(item, occurrence)
+        if (!place) return 0
+        bringInFromTheSide(place.box, leftOf(place))
+        return topOf(place) - item.getBoundingClientRect().top
+      }),
     goBack: () => list.current?.goBack(),
   })
   return (

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { type DrawnNode, occurrenceTop } from './occurrencePlace'
+import { type DrawnNode, leftOf, placeOfOccurrence, topOf } from './occurrencePlace'
 
 /** Words without a box of their own, as a phone draws a text within a text. */
 const words = (textContent: string): DrawnNode => ({ textContent, childNodes: [] })
 const box = (top: number, height: number, ...childNodes: DrawnNode[]): DrawnNode => ({
   textContent: childNodes.map(child => child.textContent).join(''),
   childNodes,
-  getBoundingClientRect: () => ({ top, height }),
+  getBoundingClientRect: () => ({ top, height, left: 20, width: 400 }),
 })
 
 const reply = box(
@@ -23,13 +23,28 @@ const reply = box(
 )
 
 test.each([
-  ['lamp', 0, 3, 3],
-  ['lamp', 1, 3, 355],
-  ['lamp', 2, 3, 1000],
-  ['summer time', 0, 1, 2412],
+  ['lamp', 0, 3, -897],
+  ['lamp', 1, 3, -545],
+  ['lamp', 2, 3, 100],
+  ['summer time', 0, 1, 1512],
   // In a diagram, whose words aren't there to be found.
-  ['lamp', 5, 6, 1000],
-  ['ferry', 0, 1, 0],
-])('%s, the %dth of %d, is so far down: %d', (needle, index, count, down) => {
-  expect(Math.abs(occurrenceTop(reply, { needle, index, count }) - down)).toBeLessThan(13)
+  ['lamp', 5, 6, 100],
+])('%s, the %dth of %d, stands at %d', (needle, index, count, top) => {
+  const place = placeOfOccurrence(reply, { needle, index, count })
+  expect(place && Math.abs(topOf(place) - top)).toBeLessThan(13)
+})
+
+test('what is not drawn has no place', () => {
+  expect(placeOfOccurrence(reply, { needle: 'ferry', index: 0, count: 1 })).toBeNull()
+})
+
+test('a place in code is as far right as its line says', () => {
+  const code = box(
+    0,
+    60,
+    words('on\n  if dark: light the lamp\n'),
+    words('0123456789012345678901234567890123456789'),
+  )
+  const left = (needle: string) => leftOf(placeOfOccurrence(code, { needle, index: 0, count: 1 })!)
+  expect([left('on'), left('if'), left('lamp'), left('0')]).toEqual([20, 40, 230, 20])
 })

@@ -1,4 +1,5 @@
 // Holds what is wider than the screen. A drag that began sideways stays so, and never moves the chat.
+import type { ComponentRef } from 'react'
 import { ScrollView, type ScrollViewProps } from 'react-native'
 
 // In browsers it would be a layer of its own, which makes every frame dearer: a chat holds dozens.
@@ -7,6 +8,7 @@ const FLAT = { transform: 'none' } as const
 export function Sideways({ style, ...props }: ScrollViewProps) {
   return (
     <ScrollView
+      ref={keep}
       horizontal
       nestedScrollEnabled
       directionalLockEnabled
@@ -18,4 +20,35 @@ export function Sideways({ style, ...props }: ScrollViewProps) {
       {...props}
     />
   )
+}
+
+type View = ComponentRef<typeof ScrollView>
+
+const views = new Map<unknown, View>()
+
+function keep(view: View | null) {
+  if (!view) return
+  views.set(view, view)
+  return () => void views.delete(view)
+}
+
+/** What phones and browsers alike tell of what they draw. */
+export interface Within {
+  readonly parentElement?: Within | null
+  readonly firstElementChild?: Within | null
+  getBoundingClientRect?(): { left: number; width: number }
+}
+
+/** Words that begin further right are cut. */
+const WORD_WIDTH = 96
+
+/** Moves what holds this place, if it stands beside the screen. `left` counts from the edge of the window. */
+export function bringInFromTheSide(node: Within, left: number): void {
+  let around: Within | null | undefined = node
+  while (around && !views.has(around)) around = around.parentElement
+  const edge = around?.getBoundingClientRect?.()
+  const content = around?.firstElementChild?.getBoundingClientRect?.()
+  if (!edge || !content || (left >= edge.left && left + WORD_WIDTH <= edge.left + edge.width)) return
+  const x = Math.max(0, left - content.left - edge.width / 3)
+  views.get(around)?.scrollTo({ x, animated: false })
 }
