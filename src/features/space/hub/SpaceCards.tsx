@@ -1,6 +1,6 @@
 // How a folder and an item of the space stand in its list.
 import { memo } from 'react'
-import { Image, Pressable, View } from 'react-native'
+import { ActivityIndicator, Image, Pressable, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useLanguage, useT } from '@/i18n'
@@ -67,6 +67,20 @@ export const SpaceFolderCard = memo(function SpaceFolderCard({ folder, onPress }
     </Pressable>
   )
 })
+
+/** A document that the computer was asked for. */
+export function SpaceCardInMaking({ title }: { title: string }) {
+  const t = useT()
+  const styles = useStyles()
+  return (
+    <View aria-busy style={[styles.card, styles.row]}>
+      <View style={styles.icon}>
+        <ActivityIndicator aria-hidden size="small" />
+      </View>
+      <Words title={title} detail={t(kindDisplayLabel('page'))} />
+    </View>
+  )
+}
 
 export interface SpacePreviewCardProps {
   item: SpaceItemSummary

@@ -35,7 +35,7 @@ import { askInNewChat } from '../askTarn'
 import { openSpaceItem } from '../openSpaceItem'
 import { KindChips } from './KindChips'
 import { type SpaceView, spaceRows } from './rows'
-import { SpaceFolderCard, SpacePreviewCard } from './SpaceCards'
+import { SpaceCardInMaking, SpaceFolderCard, SpacePreviewCard } from './SpaceCards'
 import { SpaceCreateBarDock } from './SpaceCreateBarDock'
 import { useFreshShelf, useShelf, useShelfState } from './useShelf'
 import { type SpaceActions, useSpaceActions } from './useSpaceActions'
@@ -152,6 +152,7 @@ export function SpaceHubScreen() {
               </RowButton>
             )}
             {state.items && <KindChips chosen={view.kind} onChoose={choose} />}
+            {actions.making !== null && <SpaceCardInMaking title={actions.making} />}
           </View>
         }
         ListEmptyComponent={

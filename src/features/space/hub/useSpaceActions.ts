@@ -1,6 +1,6 @@
 // What can be done to the pages of the space from their list. The computer does it; the list is then read anew.
 import { useNavigation } from 'expo-router'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { type TextKey, t } from '@/i18n'
 import { type SpaceItemSummary, toSpaceItemSummary } from '@/tarn/space/items'
@@ -14,6 +14,7 @@ export function useSpaceActions(shelf: SpaceShelf) {
   const navigation = useNavigation()
   /** The title of a document that could not be made. */
   const unmade = useRef('')
+  const [making, setMaking] = useState<string | null>(null)
 
   const change = async (failure: TextKey, work: () => Promise<unknown>) => {
     try {
@@ -27,6 +28,9 @@ export function useSpaceActions(shelf: SpaceShelf) {
   const revised = ({ id, revision }: SpaceItemSummary) => ({ pageId: id, expectedRevision: revision })
 
   return {
+    /** The title of the document that the computer was asked to make. */
+    making,
+
     async createDocument(): Promise<void> {
       const answer = await promptText({
         title: t('New document'),
@@ -35,6 +39,7 @@ export function useSpaceActions(shelf: SpaceShelf) {
       })
       if (answer === null) return
       const title = answer.trim() || t('Untitled document')
+      setMaking(title)
       try {
         const { page } = await command('pages.mutate', { op: 'create', title, kind: 'page' })
         unmade.current = ''
@@ -44,6 +49,8 @@ export function useSpaceActions(shelf: SpaceShelf) {
       } catch (reason) {
         unmade.current = answer
         reportFailure(t("Couldn't create document"), reason)
+      } finally {
+        setMaking(null)
       }
     },
 
