@@ -15,7 +15,15 @@ const command = vi.fn(async (name: string) => {
   return { missing: true }
 })
 const connection = { deviceKey: 'phone', connected: true, command } as unknown as ConnectionValue
-const source = { subscribe: () => () => {}, value: () => connection }
+const listeners = new Set<() => void>()
+let now = connection
+const source = {
+  subscribe: (listener: () => void) => {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+  value: () => now,
+}
 
 let host: HTMLElement
 let root: ReturnType<typeof createRoot>
@@ -72,4 +80,16 @@ test('a file that is gone from the computer has no card, unless it is a text', a
   expect(host.textContent).toBe('')
   await show([file('gone.md')])
   expect(host.textContent).toBe('gone.mdMarkdown')
+})
+
+test('what a chat shows before there is a way to the computer is asked again once there is one', async () => {
+  command.mockRejectedValueOnce(new Error('Not paired'))
+  now = { ...connection, connected: false }
+  await show([file('early.pdf')])
+  expect(host.textContent).toContain('early.pdf')
+  now = connection
+  await act(async () => {
+    for (const tell of listeners) tell()
+  })
+  expect(host.textContent).toBe('')
 })

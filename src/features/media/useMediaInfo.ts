@@ -1,21 +1,21 @@
 // The size and type of a file on the computer, where they are not known already.
 import { useEffect, useSyncExternalStore } from 'react'
+import { useConnected } from '@/features/connection/useConnection'
 import { fileKind, fileViewer } from '@/tarn/files/kinds'
-import type { MediaFile } from '@/tarn/files/mediaRef'
-import { SharedAnswers } from '@/tarn/media/sharedAnswers'
+import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
+import { type Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
 import type { MediaInfo } from '@/tarn/methods/media'
 import { mediaKey } from './mediaCaches'
-import { useAnswer, useAsker } from './useMediaSource'
+import { useAsker } from './useMediaSource'
 
 const infos = new SharedAnswers<MediaInfo>(1000)
 
 /** Null until the computer has told, and when it can't. */
 export function useMediaInfo({ ref, size, mimeType }: Omit<MediaFile, 'id' | 'name'>): MediaInfo | null {
-  const { command, deviceKey } = useAsker()
   const isKnown = size !== undefined
-  const answer = useAnswer(infos, isKnown ? '' : mediaKey(deviceKey, ref), 0, () =>
-    command('media.info', { ref }),
-  )
+  const answerTo = useAnswers(isKnown ? [] : [ref])
+  const read = () => (isKnown ? null : answerTo(ref))
+  const answer = useSyncExternalStore(infos.subscribe, read, read)
   if (isKnown) return { size, ...(mimeType && { mimeType }) }
   return answer && 'value' in answer ? answer.value : null
 }
@@ -25,21 +25,9 @@ export function useMediaInfo({ ref, size, mimeType }: Omit<MediaFile, 'id' | 'na
  * tell something by themselves.
  */
 export function useFilesThere<File extends MediaFile>(files: readonly File[]): readonly File[] {
-  const { command, deviceKey } = useAsker()
-  const doubtful = files.filter(isDoubtful).map(({ ref }) => JSON.stringify(ref))
-  const asked = doubtful.join('\n')
-  useEffect(() => {
-    const stops = asked.split('\n').map(text => {
-      if (!text) return () => {}
-      const ref: MediaFile['ref'] = JSON.parse(text)
-      return infos.view(mediaKey(deviceKey, ref), () => command('media.info', { ref }))
-    })
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }, [asked, command, deviceKey])
+  const answerTo = useAnswers(files.filter(isDoubtful).map(({ ref }) => ref))
   const isGone = ({ ref }: File) => {
-    const answer = infos.answer(mediaKey(deviceKey, ref))
+    const answer = answerTo(ref)
     return answer !== null && 'value' in answer && answer.value.missing === true
   }
   const read = () => files.map(file => (isDoubtful(file) && isGone(file) ? '-' : '+')).join('')
@@ -49,3 +37,22 @@ export function useFilesThere<File extends MediaFile>(files: readonly File[]): r
 
 const isDoubtful = ({ name, mimeType, size, ref }: MediaFile) =>
   size === undefined && 'path' in ref && fileViewer(fileKind(name, mimeType)) !== 'code'
+
+/** Asks for all of them, and gives what is known of each. */
+function useAnswers(refs: readonly MediaRef[]): (ref: MediaRef) => Answer<MediaInfo> | null {
+  const { command, deviceKey } = useAsker()
+  const connected = useConnected()
+  const asked = refs.map(ref => JSON.stringify(ref)).join('\n')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a chat is drawn before there is a way to the computer, and what failed for want of it is asked again
+  useEffect(() => {
+    if (!asked) return
+    const stops = asked.split('\n').map(text => {
+      const ref: MediaRef = JSON.parse(text)
+      return infos.view(mediaKey(deviceKey, ref), () => command('media.info', { ref }))
+    })
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [asked, command, deviceKey, connected])
+  return ref => infos.answer(mediaKey(deviceKey, ref))
+}

@@ -66,7 +66,7 @@ function useShared(
 }
 
 /** Null while it is not known. An empty key asks for nothing. */
-export function useAnswer<Value>(
+function useAnswer<Value>(
   cache: SharedAnswers<Value>,
   key: string,
   reload: number,
