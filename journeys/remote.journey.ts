@@ -7,13 +7,18 @@ const SCREEN = { width: 1280, height: 800 }
 const LAMP = [478, 172] as const
 const NIGHT_LOG = [700, 240] as const
 
-/** Where a pixel of the computer's screen is seen on the phone. */
-async function seenAt(page: Page, [x, y]: readonly [number, number]): Promise<[number, number]> {
-  const stage = (await page.getByRole('img', { name: 'Computer screen' }).boundingBox())!
-  const scale = Math.min(stage.width / SCREEN.width, stage.height / SCREEN.height)
+/** Where a pixel of the computer's screen, or of an agent's browser, is seen on the phone. */
+async function seenAt(
+  page: Page,
+  [x, y]: readonly [number, number],
+  name = 'Computer screen',
+  { width, height } = SCREEN,
+): Promise<[number, number]> {
+  const stage = (await page.getByRole('img', { name }).boundingBox())!
+  const scale = Math.min(stage.width / width, stage.height / height)
   return [
-    stage.x + stage.width / 2 + (x - SCREEN.width / 2) * scale,
-    stage.y + stage.height / 2 + (y - SCREEN.height / 2) * scale,
+    stage.x + stage.width / 2 + (x - width / 2) * scale,
+    stage.y + stage.height / 2 + (y - height / 2) * scale,
   ]
 }
 
@@ -124,6 +129,34 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
   await phone.tap('Emergency stop')
   await phone.sees('Stopped')
   await desktop.untilQuiet(id)
+})
+
+test('what a page asks can wait: control is handed back and taken over again before it is answered', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  const id = await phone.openChat('lamp flicker')
+  await phone.say('Are there any ferries?')
+  await phone.sees(/I look for boats to North Isle/)
+  await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
+  await phone.tap('Take over')
+  await phone.tap('More')
+  await page.getByPlaceholder('Open URL…').fill('harbour.example/ferries')
+  await page.keyboard.press('Enter')
+  await expect(page.getByPlaceholder('Open URL…')).toHaveCount(0)
+  await expect(async () => {
+    const book = await seenAt(page, [690, 235], 'Agent browser', { width: 1024, height: 768 })
+    await page.touchscreen.tap(...book)
+    await expect(page.getByRole('dialog', { name: 'Page dialog' })).toBeVisible({ timeout: 2000 })
+  }).toPass()
+  await phone.tap('Hand back')
+  await phone.tap('Cancel')
+  await phone.sees('Take over first to click')
+  await phone.tap('Take over')
+  await phone.sees('Hand back')
+  await phone.tap('Cancel')
+  await phone.seesNoMore('Page dialog')
 })
 
 test('a marked picture of the screen goes into a new chat, also when that screen is gone meanwhile', async ({

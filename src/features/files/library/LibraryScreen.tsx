@@ -90,7 +90,13 @@ export function LibraryScreen() {
           first={index === 0}
           last={index === rows.length - 1}
           actions={actions}
-          onOpen={entry => openFile(entry, rows)}
+          // A swipe leads to no picture that is elsewhere.
+          onOpen={entry =>
+            openFile(
+              entry,
+              rows.filter(({ available }) => available),
+            )
+          }
         />
       )}
       initialNumToRender={12}

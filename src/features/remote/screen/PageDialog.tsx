@@ -14,9 +14,12 @@ import { StageField } from '../stage/StageField'
 export function PageDialog({
   session,
   dialog: { id, kind, message },
+  isUpright,
 }: {
   session: RemoteSessionValue
   dialog: NonNullable<RemoteSessionValue['dialog']>
+  /** As of `ControlCapsule`, which lies above it. */
+  isUpright: boolean
 }) {
   const t = useT()
   const styles = useStyles()
@@ -29,49 +32,56 @@ export function PageDialog({
     .at(-1)
   return (
     <KeyboardAvoid behavior="padding" style={styles.layer}>
-      <View role="dialog" aria-label={t('Page dialog')} style={[popover, styles.card]}>
-        <View>
-          <AppText variant="heading">{t('Page dialog')}</AppText>
-          {site && (
-            <AppText variant="secondary" tone="muted" numberOfLines={1}>
-              {site}
-            </AppText>
+      <View style={[styles.room, isUpright ? styles.aboveControls : styles.besideControls]}>
+        <View role="dialog" aria-label={t('Page dialog')} style={[popover, styles.card]}>
+          <View>
+            <AppText variant="heading">{t('Page dialog')}</AppText>
+            {site && (
+              <AppText variant="secondary" tone="muted" numberOfLines={1}>
+                {site}
+              </AppText>
+            )}
+          </View>
+          <ScrollView style={styles.message} bounces={false}>
+            <AppText tone="inkSecondary">{visibleText(message)}</AppText>
+          </ScrollView>
+          {kind === 'prompt' && (
+            <StageField
+              value={session.dialogPrompt}
+              onChangeText={session.setDialogPrompt}
+              placeholder={t('Type response…')}
+              returnKeyType="done"
+            />
           )}
-        </View>
-        <ScrollView style={styles.message} bounces={false}>
-          <AppText tone="inkSecondary">{visibleText(message)}</AppText>
-        </ScrollView>
-        {kind === 'prompt' && (
-          <StageField
-            value={session.dialogPrompt}
-            onChangeText={session.setDialogPrompt}
-            placeholder={t('Type response…')}
-            returnKeyType="done"
-          />
-        )}
-        <View style={styles.actions}>
-          <StageButton label={t('Cancel')} disabled={isEarly} onPress={() => session.answerDialog(false)} />
-          <StageButton
-            look="primary"
-            label={t('Confirm')}
-            disabled={isEarly}
-            onPress={() => session.answerDialog(true)}
-          />
+          <View style={styles.actions}>
+            <StageButton label={t('Cancel')} disabled={isEarly} onPress={() => session.answerDialog(false)} />
+            <StageButton
+              look="primary"
+              label={t('Confirm')}
+              disabled={isEarly}
+              onPress={() => session.answerDialog(true)}
+            />
+          </View>
         </View>
       </View>
     </KeyboardAvoid>
   )
 }
 
+/** What the top row and the controls take of the screen. */
+const TOP_ROW = 64
+const CONTROLS = 92
+const BESIDE = 136
+
 const useStyles = themedStyles(colors => ({
   layer: {
     position: 'absolute',
     inset: 0,
-    alignItems: 'center',
-    justifyContent: 'center',
-    padding: space.xxl,
     backgroundColor: colors.scrim,
   },
+  room: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: space.xxl },
+  aboveControls: { paddingVertical: CONTROLS },
+  besideControls: { paddingTop: TOP_ROW, paddingHorizontal: BESIDE },
   card: {
     width: '100%',
     maxWidth: 400,

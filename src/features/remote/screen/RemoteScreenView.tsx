@@ -34,6 +34,7 @@ type Open = 'keyboard' | 'annotating' | 'more' | 'picker' | null
 export function RemoteScreenView({ mode, session, onClose, onAnnotated }: RemoteScreenViewProps) {
   const t = useT()
   const window = useWindowDimensions()
+  const isUpright = window.height >= window.width
   const { top } = useSafeAreaInsets()
   const [pointer, setPointer] = useState<PointerMode>('touch')
   const [open, setOpen] = useState<Open>(null)
@@ -99,11 +100,13 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         />
         {open === 'keyboard' && <View style={styles.room} />}
       </KeyboardAvoid>
+      {/* Below the controls: only who has taken over can answer it. */}
+      {session.dialog && <PageDialog session={session} dialog={session.dialog} isUpright={isUpright} />}
       {open !== 'annotating' && open !== 'keyboard' && (
         <ControlCapsule
           session={session}
           pointer={pointer}
-          isUpright={window.height >= window.width}
+          isUpright={isUpright}
           canAnnotate={hasFrame}
           onKeyboard={() => {
             session.resetLiveInput()
@@ -115,7 +118,6 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         />
       )}
       {open === 'keyboard' && <KeyboardBar session={session} onClose={close} />}
-      {session.dialog && <PageDialog session={session} dialog={session.dialog} />}
       {/* Nothing lies over the way out and the stop. */}
       <TopRow
         mode={mode}
