@@ -188,12 +188,20 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await expect(soul).toHaveValue('Speak softly.')
 })
 
-test('while a member of a room waits for an answer, another one goes on', async ({ phone }) => {
+test('while a member of a room waits for an answer, another one goes on', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Moth several questions')
   await expect(page.getByText('Which colour should the lamp have?')).toBeVisible()
+  // Whoever comes back without the computer finds what was asked.
+  await phone.open('/tarnbots')
+  await phone.sees(/^The night watch, /)
+  await desktop.stall()
+  await phone.tap(/^The night watch, /)
+  await phone.sees(/several questions$/)
+  await desktop.resume()
+  await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Ada is the tide in?')
   await expect(page.getByText(/^“is the tide in\?”/)).toBeVisible({ timeout: 20_000 })
   for (const place of ['1 of 3', '2 of 3', '3 of 3']) {

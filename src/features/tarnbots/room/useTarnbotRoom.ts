@@ -4,6 +4,7 @@ import { computerMemory } from '@/features/connection/thisPhone'
 import { useConnection } from '@/features/connection/useConnection'
 import { systemClock } from '@/tarn/clock'
 import { useAppActive } from '@/ui/activity/appActive'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { keepView, readKeptView } from './keptViews'
 import { type KnownRoom, RoomReader } from './roomReader'
 
@@ -20,11 +21,14 @@ export function useTarnbotRoom(roomId: string): KnownRoom & Pick<RoomReader, 're
   const reads = useAppActive() && focused && connected
   useEffect(() => (reads ? reader.follow() : undefined), [reads, reader])
   const known = useSyncExternalStore(reader.subscribe, reader.snapshot, reader.snapshot)
-  // While its members work, it changes with every word.
   const { view } = known
-  const isFresh = view !== null && connected && !view.working
+  // While its members work, it changes with every word: then only whole lines are worth keeping.
+  const news = view?.working ? view.entries.findLast(({ streaming }) => !streaming)?.id : view
+  const keep = useStableCallback(() => {
+    if (view && memory) keepView(memory, view)
+  })
   useEffect(() => {
-    if (isFresh && memory) keepView(memory, view)
-  }, [isFresh, memory, view])
+    if (connected && news) keep()
+  }, [connected, news, keep])
   return { ...known, refresh: reader.refresh }
 }

@@ -5,7 +5,7 @@ import type { Answers } from '../turn.ts'
 const said = (answers: Answers) =>
   Object.values(answers)
     .map(answer => [answer].flat().filter(Boolean).join(' and ') || 'nothing')
-    .join('; ')
+    .join('; ') || 'nothing'
 
 export const asking: readonly Script[] = [
   {
