@@ -124,6 +124,38 @@ test('what fails to load costs only itself, and is told as long as it is missing
   expect(missing()).toEqual(['apps'])
 })
 
+test('what a busy service or an agent could not list this time stays as it was', async () => {
+  const ref = { provider: 'codex', pluginName: 'r', marketplacePath: null, marketplaceName: 'm' }
+  const app = {
+    ...notion,
+    id: 'app:gmail',
+    kind: 'app',
+    ref: { kind: 'app', slug: 'gmail', connectionId: '1' },
+  }
+  const plugin = (provider: string, state: string) =>
+    ({ ...notion, id: provider, kind: 'plugin', state, ref: { ...ref, kind: 'plugin', provider } }) as AppItem
+  desk.items = {
+    apps: [app as AppItem],
+    plugins: [plugin('codex', 'connected'), plugin('claudeAgent', 'connected')],
+  }
+  const store = await started()
+  const shown = () => store.snapshot().items.map(({ id, state }) => `${id} ${state}`)
+  const whole = shown()
+  expect(whole).toHaveLength(3)
+  const after = async (reason: 'unavailable' | 'signIn') => {
+    desk.answers['apps.list'] = ({ source }: { source: AppSource }) => ({
+      // The catalog is known without its agent.
+      items: source === 'plugins' ? [plugin('codex', 'available')] : [],
+      notices: source === 'apps' || source === 'plugins' ? [{ source, reason, provider: 'Codex' }] : [],
+    })
+    store.refresh()
+    await settle()
+    return shown()
+  }
+  expect(await after('unavailable')).toEqual(['app:gmail available', 'codex connected'])
+  expect(await after('signIn')).toEqual(['codex available'])
+})
+
 test('an answer that was asked for earlier does not bring back what has changed since', async () => {
   const store = await started()
   const late: ((listing: AppsListing) => void)[] = []

@@ -18,7 +18,7 @@ import type { Clock, Stop } from '@/tarn/clock'
 import type { Command } from '@/tarn/methods/vocabulary'
 import { createListeners } from '@/ui/listeners'
 import { type MergedListing, mergeListings, SOURCE_OF_KIND } from './appListings'
-import { type Listings, rememberedApps } from './rememberedApps'
+import { type Listings, rememberedApps, withKnown } from './rememberedApps'
 
 const POLL_MS = 2500
 /** One limit for every sign-in that is followed: it begins with the first. */
@@ -208,7 +208,7 @@ export class AppsStore {
     if (this.running && own > loads.shown) {
       loads.shown = own
       if ('listing' in answer) {
-        this.listings = { ...this.listings, [source]: answer.listing }
+        this.listings = { ...this.listings, [source]: withKnown(answer.listing, this.listings[source]) }
         rememberedApps.set(this.key, this.listings)
         this.failures.delete(source)
         this.endFinishedSignIns()

@@ -1,5 +1,6 @@
 // What the phone knows of the computer's apps while it runs. Kept here by itself, so that signing out can empty it
 // without loading anything of the apps' screens.
+import { PROVIDER_LABELS } from '@/tarn/agentProviders'
 import type { AppItem, AppSource, AppsListing } from '@/tarn/apps/records'
 
 export type Listings = Readonly<Partial<Record<AppSource, AppsListing>>>
@@ -8,7 +9,38 @@ export type Listings = Readonly<Partial<Record<AppSource, AppsListing>>>
 export const rememberedApps = new Map<string, Listings>()
 
 /** By computer and project: what the messages of a chat may mention. */
-export const rememberedMentions = new Map<string, { askedAt: number; apps: readonly AppItem[] }>()
+export const rememberedMentions = new Map<string, KnownMentions>()
+
+export interface KnownMentions {
+  askedAt: number
+  lists: Listings
+  /** Of all lists, each item once. */
+  apps: readonly AppItem[]
+}
+
+/** What the computer could not list this time is as it was: a busy service takes no connected app away. */
+export function withKnown(fresh: AppsListing, known: AppsListing | undefined): AppsListing {
+  const lost = fresh.notices.filter(({ reason }) => reason === 'unavailable')
+  if (!known || lost.length === 0) return fresh
+  const agents = new Set(lost.map(({ provider }) => provider))
+  const isLost = ({ ref }: AppItem) =>
+    ref.kind === 'app' ||
+    (ref.kind === 'plugin' && agents.has(PROVIDER_LABELS.get(ref.provider) ?? ref.provider))
+  const items = known.items.filter(isLost)
+  const ids = new Set(items.map(({ id }) => id))
+  const { marketplaces } = fresh
+  return {
+    ...fresh,
+    // Others of an agent's plugins are known without it.
+    items: [...fresh.items.filter(({ id }) => !ids.has(id)), ...items],
+    ...(marketplaces && {
+      marketplaces: [
+        ...marketplaces,
+        ...(known.marketplaces ?? []).filter(({ providerLabel }) => agents.has(providerLabel)),
+      ],
+    }),
+  }
+}
 
 export function clearRememberedApps(): void {
   rememberedApps.clear()

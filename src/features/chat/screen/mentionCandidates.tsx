@@ -1,7 +1,12 @@
 // What can be mentioned in a message: connected apps, skills and Tarnbots. The list of a project is kept for the
 // app's whole run, so that it is there at once, and asked for again at most once a minute.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import { rememberedMentions } from '@/features/apps/rememberedApps'
+import {
+  type KnownMentions,
+  type Listings,
+  rememberedMentions,
+  withKnown,
+} from '@/features/apps/rememberedApps'
 import type { MentionCandidate } from '@/features/composer/mentions/mentions'
 import { useConnection } from '@/features/connection/useConnection'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -19,7 +24,7 @@ const SOURCES = ['apps', 'connectors', 'skills'] as const
 
 type Named = Pick<Tarnbot, 'id' | 'name' | 'color'> & ({ mascot: string } | { icon: string })
 
-const NONE: readonly AppItem[] = []
+const NOTHING: KnownMentions = { askedAt: 0, lists: {}, apps: [] }
 const listeners = createListeners()
 
 /** `bots` are all Tarnbots unless given. */
@@ -31,25 +36,32 @@ export function useMentionCandidates(
   const everyTarnbot = useInWorkspace(workspace => workspace.tarnbots)
   const tarnbots = bots ?? everyTarnbot
   const key = `${computer?.id ?? ''}:${projectId ?? ''}`
-  const read = () => rememberedMentions.get(key)?.apps ?? NONE
+  const read = () => (rememberedMentions.get(key) ?? NOTHING).apps
   const apps = useSyncExternalStore(listeners.subscribe, read, read)
 
   useEffect(() => {
-    const askedAt = rememberedMentions.get(key)?.askedAt ?? 0
+    const { askedAt } = rememberedMentions.get(key) ?? NOTHING
     if (!connected || !pairing || Date.now() - askedAt < ASK_AGAIN_AFTER_MS) return
     const timer = setTimeout(async () => {
-      const before = rememberedMentions.get(key)?.apps ?? NONE
-      rememberedMentions.set(key, { askedAt: Date.now(), apps: before })
-      const ask = async (source: AppSource) =>
-        (await command('apps.list', { source, ...(projectId && { projectId }) })).items
-      const found = await Promise.all(SOURCES.map(source => ask(source).catch(() => NONE)))
-      const merged = firstOfEach(found.flat())
+      const before = rememberedMentions.get(key) ?? NOTHING
+      rememberedMentions.set(key, { ...before, askedAt: Date.now() })
+      const ask = async (source: AppSource) => {
+        const known = before.lists[source]
+        const asked = command('apps.list', { source, ...(projectId && { projectId }) })
+        const list = await asked.then(
+          fresh => withKnown(fresh, known),
+          () => known,
+        )
+        return list && { [source]: list }
+      }
+      const lists: Listings = Object.assign({}, ...(await Promise.all(SOURCES.map(ask))))
+      const merged = firstOfEach(SOURCES.flatMap(source => lists[source]?.items ?? []))
       const known = rememberedMentions.get(key)
       // The phone was signed out meanwhile.
       if (!known) return
-      if (merged.length === 0 || isSameList(merged, known.apps)) return
-      rememberedMentions.set(key, { ...known, apps: merged })
-      listeners.notify()
+      const apps = merged.length === 0 || isSameList(merged, known.apps) ? known.apps : merged
+      rememberedMentions.set(key, { ...known, lists, apps })
+      if (apps !== known.apps) listeners.notify()
     }, ASK_AFTER_MS)
     return () => clearTimeout(timer)
   }, [connected, pairing, command, key, projectId])
