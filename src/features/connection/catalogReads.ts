@@ -101,7 +101,7 @@ export function mergedCatalog(held: Catalog, fresh: Catalog): Catalog {
     projects: sameItems(held.projects, fresh.projects),
     tarnbots: sameItems(held.tarnbots, fresh.tarnbots),
     sessions: sameItems(held.sessions, fresh.sessions),
-    ...(fresh.hubWishes && { hubWishes: sameItems(held.hubWishes ?? [], fresh.hubWishes) }),
+    ...(fresh.hubChats && { hubChats: sameItems(held.hubChats ?? [], fresh.hubChats) }),
   }
   return structuralEqual(held, merged) ? held : merged
 }

@@ -1,6 +1,6 @@
 // The workspace's lists: the computer's own, with what the user changed a moment ago already in place, and with
 // new chats that still wait to be started.
-import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
+import type { Catalog, HubChat, HubWish, SessionSummary } from '@/tarn/adapter/records'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import { selectedWorkspace } from '@/tarn/pairing/selection'
@@ -11,6 +11,8 @@ import type { SessionOperations, WorkspaceLists } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
 export const SESSION_PAGE = 30
+
+const isWaiting = (chat: HubChat): chat is HubWish => chat.waiting !== undefined
 
 /** Shows until the computer reports another value than the one from before it. */
 interface Edit<Value> {
@@ -86,7 +88,7 @@ export class SessionLists {
       routeProjects: catalog.projects,
       tarnbots: sameItems(before.tarnbots, shown.tarnbots.map(this.tarnbotEdits.edited)),
       sessions: sameItems(before.sessions, this.sessionsOf(catalog, shown)),
-      hubWishes: sameItems(before.hubWishes, shown.hubWishes ?? []),
+      hubWishes: sameItems(before.hubWishes, (shown.hubChats ?? []).filter(isWaiting)),
       edited: this.edited,
     }
     const isSame = (field: string) => Reflect.get(before, field) === Reflect.get(lists, field)

@@ -37,7 +37,7 @@ export async function readCatalog(computer: Computer, earlier: readonly Tarnbot[
     tarnbotTools: true,
     tarnbotFiles: true,
     sessions: [...shown.slice(0, NEWEST_CHATS), ...older].map(thread => sessionRow(computer, thread)),
-    hubWishes: computer.hubWishes(),
+    hubChats: computer.hubChats(),
     push: false,
   }
 }

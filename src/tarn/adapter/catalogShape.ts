@@ -1,6 +1,6 @@
 // What the kept lists of a computer have to look like: the first frame is drawn from them.
 import { entries, flag, id, list, number, oneOf, optional, or, record, text } from '../shapes/shapes'
-import type { Catalog, HubWish, Project, SessionSummary, Tarnbot } from './records'
+import type { Catalog, HubChat, Project, SessionSummary, Tarnbot } from './records'
 
 const project = record<Project>({
   id,
@@ -51,12 +51,13 @@ const tarnbot = record<Tarnbot>({
   model: optional(text),
 })
 
-const hubWish = record<HubWish>({
+const hubChat = record<HubChat>({
   id,
   hubId: id,
   name: or(text, ''),
   own: or(flag, false),
-  waiting: oneOf('approval', 'question'),
+  busy: or(flag, false),
+  waiting: optional(oneOf('approval', 'question')),
 })
 
 export const catalogShape = record<Catalog>({
@@ -65,6 +66,6 @@ export const catalogShape = record<Catalog>({
   tarnbotTools: optional(flag),
   tarnbotFiles: optional(flag),
   sessions: list(session),
-  hubWishes: optional(list(hubWish)),
+  hubChats: optional(list(hubChat)),
   push: optional(flag),
 })

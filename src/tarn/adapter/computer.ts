@@ -9,7 +9,7 @@ import type { ModelCache } from '../models/modelCache'
 import type { ModelChoices } from '../models/modelChoices'
 import type { WorkspacePaths } from '../projects/chatHome'
 import type { DesktopCommand } from './desktopCommands'
-import type { HubWish, Tarnbot } from './records'
+import type { HubChat, Tarnbot } from './records'
 
 export interface Computer extends CheckedLink {
   readonly credentials: LinkCredentials
@@ -38,7 +38,7 @@ export interface Computer extends CheckedLink {
   /** Those of all areas. `earlier` is what an earlier list told of them. */
   tarnbots(earlier: readonly Tarnbot[]): Promise<Tarnbot[]>
   /** As far as the last list of Tarnbots told. */
-  hubWishes(): HubWish[]
+  hubChats(): HubChat[]
   /** Told when the lists could say more than they did, though no project or thread changed. */
   readonly listNews: Listeners
 }

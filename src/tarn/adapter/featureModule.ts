@@ -1,6 +1,6 @@
 // What an area of the app adds to the vocabulary in which screens speak to the computer.
 import type { Computer } from './computer'
-import type { HubWish, Tarnbot } from './records'
+import type { HubChat, Tarnbot } from './records'
 
 /**
  * One word of the vocabulary. Each states the parameters it takes, and `command` holds its callers to them. What it
@@ -20,8 +20,8 @@ export interface FeatureModule {
   readonly resolveConversation?: (computer: Computer, conversationId: string) => Promise<string | null>
   /** Rows for the list of Tarnbots. `earlier` is what an earlier list told. */
   readonly tarnbots?: (computer: Computer, earlier: readonly Tarnbot[]) => Promise<Tarnbot[]>
-  /** Which chats of hubs wait for the user, as far as the list of Tarnbots has told. */
-  readonly hubWishes?: (computer: Computer) => HubWish[]
+  /** How the chats of hubs stand, as far as the list of Tarnbots has told. */
+  readonly hubChats?: (computer: Computer) => HubChat[]
 }
 
 /** Names come from outside the table's reach, and one may be "constructor". */

@@ -10,8 +10,8 @@ export interface Catalog {
   tarnbotFiles?: boolean
   /** The newest chats, then older ones that are pinned or wait for the user. Others come by page and by search. */
   sessions: SessionSummary[]
-  /** The hubs' chats that wait for the user, which are in no other list. */
-  hubWishes?: HubWish[]
+  /** The hubs' own chats, and those of their workers that wait for the user. */
+  hubChats?: HubChat[]
   push?: boolean
 }
 
@@ -61,8 +61,8 @@ export interface SessionSummary {
   tarnbotId?: string
 }
 
-/** A hub's own chat, or one of its workers', that can't go on without the user. */
-export interface HubWish {
+/** A hub's own chat, or one of its workers'. */
+export interface HubChat {
   /** The chat's. */
   id: string
   hubId: string
@@ -70,8 +70,12 @@ export interface HubWish {
   name: string
   /** It is the hub's own chat. */
   own: boolean
-  waiting: Wish
+  busy: boolean
+  waiting?: Wish
 }
+
+/** One that can't go on without the user. */
+export type HubWish = HubChat & { waiting: Wish }
 
 export interface SessionPage {
   sessions: SessionSummary[]

@@ -26,7 +26,7 @@ import {
   resolveFeatureConversation,
 } from './featureModule'
 import { Places } from './places'
-import type { HubWish, Tarnbot } from './records'
+import type { HubChat, Tarnbot } from './records'
 import { forgetStops } from './stops'
 import { unavailable } from './unavailable'
 import { Watch } from './watch'
@@ -168,8 +168,8 @@ export class TarnAdapter implements Computer {
     return tarnbots
   }
 
-  hubWishes(): HubWish[] {
-    return this.areas().flatMap(({ hubWishes }) => hubWishes?.(this) ?? [])
+  hubChats(): HubChat[] {
+    return this.areas().flatMap(({ hubChats }) => hubChats?.(this) ?? [])
   }
 
   /** One that started afresh may go on in another thread: whoever has its chat open goes along. */

@@ -83,8 +83,8 @@ test('its workers stand under the message that caused them, and one of them asks
     return only!
   }, PATIENCE)
   const { wish, sessions } = await vi.waitFor(async () => {
-    const { hubWishes = [], sessions } = await say('workspace.list', {})
-    const wish = hubWishes.find(each => each.hubId === hubId)
+    const { hubChats = [], sessions } = await say('workspace.list', {})
+    const wish = hubChats.find(each => each.hubId === hubId && each.waiting)
     expect(wish).toMatchObject({ name: 'Dock', own: false, waiting: 'approval' })
     return { wish, sessions }
   }, PATIENCE)

@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import type { HubWish } from '../adapter/records'
+import type { HubChat } from '../adapter/records'
 import { isBusy } from '../adapter/rows'
 import { wishOf } from '../adapter/standing'
 import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } from '../hubs/contextUsage'
@@ -281,21 +281,24 @@ export const projectHubsModule = {
       return {}
     },
   },
-  hubWishes: (computer: Computer) =>
+  hubChats: (computer: Computer) =>
     stateOf(computer)
       .agents.knownHubs()
-      .flatMap(hub => wishesOf(hub, computer.live)),
+      .flatMap(hub => chatsOf(hub, computer)),
 } satisfies FeatureModule
 
-function wishesOf(
+function chatsOf(
   { projectId: hubId, coordinatorName, coordinatorThreadId, memberThreadIds }: ProjectAgentSummary,
-  { projects, threads }: Computer['live'],
-): HubWish[] {
+  { live: { projects, threads }, phone }: Computer,
+): HubChat[] {
   const name = projects.get(hubId)?.title || coordinatorName || ''
-  return [...new Set([coordinatorThreadId ?? '', ...memberThreadIds])].flatMap((id): HubWish[] => {
+  return [...new Set([coordinatorThreadId ?? '', ...memberThreadIds])].flatMap((id): HubChat[] => {
     const thread = threads.get(id)
-    const waiting = thread && !thread.archivedAt && wishOf(thread)
-    return waiting ? [{ id, hubId, name, own: id === coordinatorThreadId, waiting }] : []
+    if (!thread || thread.archivedAt) return []
+    const own = id === coordinatorThreadId
+    const waiting = wishOf(thread)
+    const chat = { id, hubId, name, own, busy: isBusy(thread, phone.clock.now()) }
+    return waiting ? [{ ...chat, waiting }] : own ? [chat] : []
   })
 }
 

@@ -18,7 +18,7 @@ test('what can’t go on without the user comes before what has news, and all of
     const rows = recentConversations({ chats, projects: [project({})], tarnbots, rooms: [asks] })
     const unread = new Set(['tarnbot:a', 'tarnbot:b', 'room:r'])
     const hubWishes = ['c3', 'worker'].map(
-      id => ({ id, hubId: 'h', name: 'Season', own: false, waiting: 'approval' }) as const,
+      id => ({ id, hubId: 'h', name: 'Season', own: false, busy: true, waiting: 'approval' }) as const,
     )
     return needsYou({ rows, unread, hubWishes, newRuns: 5 }).map(({ kind, key }) => `${kind} ${key}`)
   }

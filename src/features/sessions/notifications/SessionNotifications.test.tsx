@@ -89,6 +89,33 @@ test('what happens behind another app is told once; what was seen in the app nev
   ])
 })
 
+test('a hub that asks or has finished is told of, and its workers in listed projects once', async () => {
+  const hub = { id: 'own', hubId: 'h1', name: 'Season', own: true, busy: true }
+  const [own, worker, listed] = [
+    { ...hub, waiting: 'question' },
+    { ...hub, id: 'w1', own: false, waiting: 'approval' },
+    { ...hub, id: 'c1', own: false, waiting: 'approval' },
+  ]
+  const seen = (state: object, ...hubChats: object[]) => {
+    const { catalog } = chats(chat(state))
+    return show({ catalog: { ...catalog, hubChats } })
+  }
+  await seen({ busy: true }, hub)
+  phone.appState = 'background'
+  await seen({ busy: true, waiting: 'approval' }, own, worker, listed)
+  await seen({ busy: true }, hub)
+  await seen({ busy: true }, { ...hub, busy: false })
+  // Deleted at the computer.
+  await seen({ busy: true }, hub)
+  await seen({ busy: true })
+  expect(phone.told.map(({ content: { title, body, data } }) => [title, body, data])).toEqual([
+    ['Fix the lamp', 'Needs your approval', { projectId: 'lamp', sessionId: 'c1' }],
+    ['Season', 'Has a question for you', { hubId: 'h1' }],
+    ['Season', 'Needs your approval', { hubId: 'h1', threadId: 'w1' }],
+    ['Season', 'Finished', { hubId: 'h1' }],
+  ])
+})
+
 test('whoever wants no news is told none, and is not asked whether the phone may', async () => {
   for (const { id } of NOTIFICATION_CATEGORIES) setNotificationEnabled(id, false)
   phone.appState = 'background'
@@ -113,6 +140,7 @@ test.each([
 
 test.each([
   ['tap', { projectId: 'lamp', sessionId: 'c1' }, { projectId: 'lamp', sessionId: 'c1' }],
+  ['tap', { hubId: 'h1', threadId: 'w1' }, { hubId: 'h1', threadId: 'w1' }],
   ['tap', { tarnbotId: 'b1' }, { tarnbotId: 'b1' }],
   ['tap', { roomId: 'r1' }, { roomId: 'r1' }],
   ['tap', { update: '2.0' }, null],

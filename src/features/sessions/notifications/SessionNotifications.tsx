@@ -96,32 +96,34 @@ function useSessionWatch(): void {
   }, [watch, catalog, catalogIsCurrent])
 }
 
-function isWanted({ session, category }: SessionNews): boolean {
-  const mode = getProjectNotificationMode(session.projectId)
+function isWanted({ projectId, category }: SessionNews): boolean {
+  const mode = getProjectNotificationMode(projectId)
   const event = category === 'agentInput' ? 'waiting' : 'finished'
   return isNotificationEnabled(category) && shouldNotifyForProjectMode(mode, event)
 }
 
-function notify({ session, category }: SessionNews, catalog: Catalog): void {
-  const project = catalog.projects.find(({ id }) => id === session.projectId)
-  const body = category === 'agentFinished' ? t('Finished') : wishWords(session.waiting)
+function notify({ title, projectId, waiting, category, opens }: SessionNews, catalog: Catalog): void {
+  const project = catalog.projects.find(({ id }) => id === projectId)
   tell({
-    title: session.title || t('Session'),
+    title: title || t('Session'),
     ...(project && !project.container && { subtitle: project.name }),
-    body,
-    data: { projectId: session.projectId, sessionId: session.id },
+    body: category === 'agentFinished' ? t('Finished') : wishWords(waiting),
+    data: opens,
   })
 }
 
 function useTaps(): void {
   const response = notifications.useLastNotificationResponse()
   const route = useEffectEvent((data: Record<string, unknown>) => {
-    const { projectId, sessionId, tarnbotId, roomId, kind } = data
+    const { projectId, sessionId, hubId, threadId, tarnbotId, roomId, kind } = data
     // That of a new version, which opens a sheet of its own.
     if (kind !== undefined) return
     notifications.clearLastNotificationResponseAsync().catch(() => {})
     if (typeof projectId === 'string' && typeof sessionId === 'string') {
       openConversationFromPage(chatHref(projectId, sessionId))
+    } else if (typeof hubId === 'string') {
+      const params = typeof threadId === 'string' ? { hubId, threadId } : { hubId }
+      openConversationFromPage({ pathname: '/hub-chat/[hubId]', params })
     } else if (typeof tarnbotId === 'string') {
       openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
     } else if (typeof roomId === 'string') {
