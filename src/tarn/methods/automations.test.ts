@@ -32,7 +32,12 @@ test('new tasks are offered projects and living Tarnbots; whatever else has task
   const agents = { ada: ['tarnbot', null], tom: ['tarnbot', '2026-05-02T07:00:00Z'], season: ['hub', null] }
   computer.link.answer('projectAgent.listSummaries', () => ({
     summaries: Object.entries(agents).map(([projectId, [agentKind, archivedAt]]) => {
-      return { projectId, agentKind, archivedAt }
+      return {
+        projectId,
+        agentKind,
+        archivedAt,
+        pausedAt: projectId === 'ada' ? '2026-05-02T08:00:00Z' : null,
+      }
     }),
   }))
   const groups = Object.keys(agents).map(id => sampleProject({ id, title: id, kind: 'group' }))
@@ -40,10 +45,10 @@ test('new tasks are offered projects and living Tarnbots; whatever else has task
   const answer = await computer.adapter.request('automations.targets', {})
   expect(answer).toEqual({
     targets: [
-      { id: 'ada', name: 'ada', kind: 'tarnbot', offered: true },
-      { id: 'lamp', name: 'lamp', kind: 'project', offered: true },
-      { id: 'season', name: 'season', kind: 'hub', offered: false },
-      { id: 'tom', name: 'tom', kind: 'tarnbot', offered: false },
+      { id: 'ada', name: 'ada', kind: 'tarnbot', offered: true, paused: true },
+      { id: 'lamp', name: 'lamp', kind: 'project', offered: true, paused: false },
+      { id: 'season', name: 'season', kind: 'hub', offered: false, paused: false },
+      { id: 'tom', name: 'tom', kind: 'tarnbot', offered: false, paused: false },
     ],
   })
 })

@@ -24,6 +24,8 @@ export interface TaskTarget {
   kind: 'project' | 'tarnbot' | 'hub'
   /** A new task can run there. Hubs, and agents that were archived, keep those that they have. */
   offered: boolean
+  /** Its tasks wait until it is resumed. */
+  paused: boolean
 }
 
 export interface TaskSaveInput {
@@ -130,11 +132,12 @@ export const automationsModule = {
         : { summaries: [] }
       const agents = new Map(summaries.map(summary => [summary.projectId, summary]))
       const targets = projects.flatMap(({ id, title: name, kind = 'project' }): TaskTarget[] => {
-        if (kind === 'project') return [{ id, name, kind, offered: true }]
+        if (kind === 'project') return [{ id, name, kind, offered: true, paused: false }]
         const agent = agents.get(id)
         if (kind !== 'group' || !agent) return []
         const isTarnbot = agent.agentKind === 'tarnbot'
-        return [{ id, name, kind: isTarnbot ? 'tarnbot' : 'hub', offered: isTarnbot && !agent.archivedAt }]
+        const offered = isTarnbot && !agent.archivedAt
+        return [{ id, name, kind: isTarnbot ? 'tarnbot' : 'hub', offered, paused: Boolean(agent.pausedAt) }]
       })
       return { targets: targets.sort((a, b) => a.name.localeCompare(b.name)) }
     },

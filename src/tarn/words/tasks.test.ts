@@ -51,6 +51,10 @@ test('a task says how it stands, and a run what came of it', () => {
     taskDetail({ ...once, proposalState: 'pending' }),
     taskDetail(once),
   ]).toEqual(['Manual only', 'Manual only · Paused', 'Once, x · Suggested', 'Once, x · Done'])
+  const daily = { ...task, schedule: { type: 'interval', everySeconds: 60 }, nextRunAt: '2026-01-01' }
+  const ada = { name: 'Ada', paused: true }
+  expect(taskDetail(daily, 0, ada)).toBe('Every minute · Ada is paused')
+  expect(taskDetail(task, 0, ada)).toBe('Manual only')
 
   const run = { status: 'succeeded', result: { summary: 'Automation run finished' } } as AutomationRun
   expect(runSummary(run)).toBe('Succeeded')

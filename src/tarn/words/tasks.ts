@@ -137,8 +137,14 @@ export function intervalWords(seconds: number): string {
   return t('Every {n} sec', { n: seconds })
 }
 
+type Place = Readonly<{ name: string; paused: boolean }>
+
+/** Tasks of a paused Tarnbot wait for it: when they would run says nothing. */
+export const pausedWords = (place: Place | undefined): string | null =>
+  place?.paused ? t('{name} is paused', { name: place.name }) : null
+
 /** The second line of a task in a list: when it runs, and how it stands. */
-export function taskDetail(task: AutomationTask, now = Date.now()): string {
+export function taskDetail(task: AutomationTask, now = Date.now(), place?: Place): string {
   const state = taskState(task)
   const rest =
     state === 'suggested'
@@ -147,7 +153,7 @@ export function taskDetail(task: AutomationTask, now = Date.now()): string {
         ? t('Paused')
         : state === 'done'
           ? t('Done')
-          : nextRunWords(task.nextRunAt, now)
+          : (task.nextRunAt && pausedWords(place)) || nextRunWords(task.nextRunAt, now)
   return [scheduleWords(task.schedule), rest].filter(Boolean).join(' · ')
 }
 

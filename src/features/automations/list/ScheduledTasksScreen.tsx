@@ -76,8 +76,8 @@ export function ScheduledTasksScreen() {
 
   const isWaiting = !loaded && !error
   const isList = !isWaiting && tab === 'yours' && listed.length > 0
-  const nameOf = (id: string) => targets.find(target => target.id === id)?.name
-  const tarnbot = tarnbotId && nameOf(tarnbotId)
+  const targetOf = (id: string) => targets.find(target => target.id === id)
+  const tarnbot = tarnbotId && targetOf(tarnbotId)?.name
   const title = t('Scheduled tasks')
   const newTask = (
     <NewTaskMenu
@@ -147,10 +147,10 @@ export function ScheduledTasksScreen() {
           <CardRow first={index === 0} last={index === listed.length - 1}>
             <TaskRow
               task={task}
-              detail={taskDetail(task, now)}
+              detail={taskDetail(task, now, targetOf(task.projectId))}
               latest={latestRun({ runs }, task.id)}
               unread={unreadRunsOf({ runs }, task.id) > 0}
-              target={tarnbotId ? undefined : nameOf(task.projectId)}
+              target={tarnbotId ? undefined : targetOf(task.projectId)?.name}
               onOpen={open}
               onSwitch={turn}
             />

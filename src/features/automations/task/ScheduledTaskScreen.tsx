@@ -93,6 +93,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const { id, name, prompt, watch } = task
   const { busy, run } = useOneAtATime()
   const targets = useTaskTargets()
+  const target = targets.find(each => each.id === task.projectId)
   const { memory, usage } = useTaskReadings(id, task.iterationCount)
   const [shown, setShown] = useState<{ open: boolean; text: Shown }>({ open: false, text: 'prompt' })
   const openRun = useStableCallback(useOpenRun(task, targets))
@@ -152,6 +153,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
       <SettingsPage>
         <Summary
           task={task}
+          target={target}
           active={runs.find(isRunActive)}
           usage={usage}
           busy={busy}
@@ -171,12 +173,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
           onPress={openRun}
           onLongPress={hide}
         />
-        <HowItRuns
-          task={task}
-          target={targets.find(each => each.id === task.projectId)}
-          memory={memory}
-          onMemory={() => show('memory')}
-        />
+        <HowItRuns task={task} target={target} memory={memory} onMemory={() => show('memory')} />
         <SettingsButton
           tone="destructive"
           icon="trash"

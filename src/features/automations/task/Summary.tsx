@@ -5,7 +5,7 @@ import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
 import { useT } from '@/i18n'
 import { stopKey } from '@/tarn/adapter/stops'
 import { canPause, taskState } from '@/tarn/live/tasks'
-import type { AutomationUsage } from '@/tarn/methods/automations'
+import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automations'
 import { scheduleWords } from '@/tarn/words/tasks'
 import { visibleText } from '@/tarn/words/visibleText'
 import { useStoodStill } from '@/ui/consent/useStoodStill'
@@ -18,6 +18,7 @@ import { statusWords, usageWords } from './taskWords'
 
 export interface SummaryProps {
   task: AutomationTask
+  target: TaskTarget | undefined
   /** The newest that is still under way. */
   active: AutomationRun | undefined
   usage: AutomationUsage | null
@@ -28,7 +29,17 @@ export interface SummaryProps {
   onDecide: (accept: boolean) => void
 }
 
-export function Summary({ task, active, usage, busy, onSwitch, onRun, onStop, onDecide }: SummaryProps) {
+export function Summary({
+  task,
+  target,
+  active,
+  usage,
+  busy,
+  onSwitch,
+  onRun,
+  onStop,
+  onDecide,
+}: SummaryProps) {
   const pressed = usePressedStop(active && stopKey('run', active.id))
   const t = useT()
   const styles = useStyles()
@@ -42,7 +53,7 @@ export function Summary({ task, active, usage, busy, onSwitch, onRun, onStop, on
           <AppText variant="hero" tone="ink">
             {scheduleWords(task.schedule)}
           </AppText>
-          <AppText tone="inkSecondary">{statusWords(task, now)}</AppText>
+          <AppText tone="inkSecondary">{statusWords(task, now, target)}</AppText>
         </View>
         {canPause(task) && !isSuggested && (
           <TarnSwitch accessibilityLabel={t('On')} value={task.enabled} onValueChange={onSwitch} />

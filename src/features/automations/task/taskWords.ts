@@ -2,8 +2,14 @@
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { messagesFrom, type TextKey, t } from '@/i18n'
 import { taskState } from '@/tarn/live/tasks'
-import type { AutomationUsage } from '@/tarn/methods/automations'
-import { dateTimeWords, disabledWords, formatAutomationUsageCost, nextRunWords } from '@/tarn/words/tasks'
+import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automations'
+import {
+  dateTimeWords,
+  disabledWords,
+  formatAutomationUsageCost,
+  nextRunWords,
+  pausedWords,
+} from '@/tarn/words/tasks'
 
 export const pageWords = messagesFrom({
   summary: { en: 'Summary', zh: '摘要' },
@@ -31,12 +37,14 @@ const STATES: Partial<Record<ReturnType<typeof taskState>, TextKey>> = {
   done: 'Done',
 }
 
-export function statusWords(task: AutomationTask, now: number): string {
+export function statusWords(task: AutomationTask, now: number, target?: TaskTarget): string {
   const state = taskState(task)
   const words = STATES[state]
   if (state === 'paused') return disabledWords(task) ?? t('Paused')
   if (words) return t(words)
   if (!task.nextRunAt) return t('Manual only')
+  const paused = pausedWords(target)
+  if (paused) return paused
   const relative = nextRunWords(task.nextRunAt, now) ?? ''
   return t('Next run {when} ({relative})', { when: dateTimeWords(task.nextRunAt), relative })
 }

@@ -89,7 +89,7 @@ function Identity({ tarnbot }: { tarnbot: Tarnbot }) {
 function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotProfile }) {
   const t = useT()
   const { id: tarnbotId, projectIds } = tarnbot
-  const { tasks, library, state } = profile
+  const { tasks, library, state, paused } = profile
   const params = { tarnbotId }
   return (
     <>
@@ -125,7 +125,11 @@ function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotP
         />
       </SettingsCard>
       {tasks.next !== undefined && (
-        <SettingsNote>{t('Next scheduled task {when}.', { when: whenText(tasks.next) })}</SettingsNote>
+        <SettingsNote>
+          {paused
+            ? t('Paused tasks wait until you resume on this computer.')
+            : t('Next scheduled task {when}.', { when: whenText(tasks.next) })}
+        </SettingsNote>
       )}
     </>
   )
