@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { messagesFrom, useLanguage, useT } from '@/i18n'
-import type { HeaderItem, LiveHeaderItem, WorkItem, WorkStep } from '@/tarn/conversation/types'
+import type { HeaderItem, LiveHeaderItem, WorkItem } from '@/tarn/conversation/types'
 import { workSteps } from '@/tarn/words/stepIcons'
 import { stepText } from '@/tarn/words/steps'
 import { haptics } from '@/ui/haptics'
@@ -30,28 +30,43 @@ import { WorkLines } from './WorkLines'
 const heading = messagesFrom({ running: { en: 'Running', zh: '正在运行' } })
 
 export function FoldLine({ item }: { item: HeaderItem | WorkItem }) {
-  if (!item.live) return <WorkLines item={item} />
-  return <LiveWork item={item as LiveHeaderItem | WorkItem} />
-}
-
-function LiveWork({ item }: { item: LiveHeaderItem | WorkItem }) {
-  const styles = useStyles()
   const [open, setOpen] = useState(false)
-  const steps = workSteps(item.type === 'work' ? item.phases : item.entries)
-  const running = steps.filter(step => step.running)
-  const tasks = running.filter(step => step.taskId)
   const openSheet = () => {
     haptics.selection()
     setOpen(true)
   }
   return (
+    <>
+      {item.live ? (
+        <LiveWork item={item as LiveHeaderItem | WorkItem} openSheet={openSheet} />
+      ) : (
+        <WorkLines item={item} />
+      )}
+      {/* Who reads the steps goes on reading when the turn ends. */}
+      <FromFirstOpening open={open}>
+        {() => <TurnSheet item={item} open={open} onClose={() => setOpen(false)} />}
+      </FromFirstOpening>
+    </>
+  )
+}
+
+const stepsOf = (item: HeaderItem | WorkItem) => workSteps(item.type === 'work' ? item.phases : item.entries)
+
+interface LiveWorkProps {
+  item: LiveHeaderItem | WorkItem
+  openSheet: () => void
+}
+
+function LiveWork({ item, openSheet }: LiveWorkProps) {
+  const styles = useStyles()
+  const steps = stepsOf(item)
+  const running = steps.filter(step => step.running)
+  const tasks = running.filter(step => step.taskId)
+  return (
     <View>
       <View style={layout.gutter}>
         <FoldRow item={item} hasSteps={steps.length > 0} running={running.length} onPress={openSheet} />
       </View>
-      <FromFirstOpening open={open}>
-        {() => <LiveRunSheet item={item} steps={steps} open={open} onClose={() => setOpen(false)} />}
-      </FromFirstOpening>
       {item.type === 'header' && <StallNotice item={item} />}
       {tasks.length > 0 && (
         <View style={layout.tasks}>
@@ -127,15 +142,14 @@ function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
   )
 }
 
-interface LiveRunSheetProps {
-  item: LiveHeaderItem | WorkItem
-  steps: readonly WorkStep[]
+interface TurnSheetProps {
+  item: HeaderItem | WorkItem
   open: boolean
   onClose: () => void
 }
 
-function LiveRunSheet({ item, ...sheet }: LiveRunSheetProps) {
-  return <RunSheet {...sheet} title={useStatusLabel(item)} follows />
+function TurnSheet({ item, ...sheet }: TurnSheetProps) {
+  return <RunSheet {...sheet} title={useStatusLabel(item)} steps={stepsOf(item)} follows={item.live} />
 }
 
 const layout = StyleSheet.create({

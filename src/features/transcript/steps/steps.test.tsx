@@ -2,7 +2,7 @@
 import { act, Profiler } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
-import type { LiveHeaderItem, WorkPhase, WorkStep } from '@/tarn/conversation/types'
+import type { DoneHeaderItem, LiveHeaderItem, WorkPhase, WorkStep } from '@/tarn/conversation/types'
 import { TranscriptViewChanges } from '../contexts'
 import { button, chatActions, leave, pass, press, read, text } from '../reader.fixture'
 import { setCollapsedToolCalls } from './collapsedToolCalls'
@@ -91,6 +91,26 @@ test('a line without steps opens nothing', async () => {
   await read(<FoldLine item={working()} />)
   document.querySelector<HTMLElement>('[data-testid=fold-line]')?.click()
   expect(document.querySelector('[data-testid=run-sheet]')).toBeNull()
+})
+
+test('who reads the steps of a turn goes on reading when it ends', async () => {
+  const entries = [phase(step('Looked'))]
+  const { startedAt, model, harness } = working()
+  const done: DoneHeaderItem = {
+    type: 'header',
+    id: 'header',
+    live: false,
+    durationMs: 9000,
+    summaryLine: 'Worked for 9s',
+    ...{ startedAt, model, harness, entries },
+  }
+  await read(<FoldLine item={working({ entries })} />)
+  await act(async () => document.querySelector<HTMLElement>('[data-testid=fold-line]')?.click())
+  await read(<FoldLine item={done} />)
+  await pass(1000)
+  const sheet = document.querySelector('[data-testid=run-sheet]')
+  expect(sheet?.textContent).toContain('Worked for 9s')
+  expect(sheet?.textContent).toContain('Looked')
 })
 
 test('a run opens its steps, a step its details, and its edits lead to the changes', async () => {

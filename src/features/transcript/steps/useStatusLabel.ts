@@ -1,8 +1,8 @@
-// What a working turn says of itself. Only the row that asks is drawn again each second, never the turn.
+// What a turn says of its work. Only the row that asks is drawn again each second, never the turn.
 import { use, useEffect, useState } from 'react'
 import { useWithinReach } from '@/features/connection/useConnection'
 import { computerNow } from '@/features/sessions/computerClock'
-import type { LiveHeaderItem, WorkItem } from '@/tarn/conversation/types'
+import type { HeaderItem, WorkItem } from '@/tarn/conversation/types'
 import { formatLiveStatusLine } from '@/tarn/words/liveStatus'
 import { foldLabel } from '@/tarn/words/workFold'
 import { useAppActive } from '@/ui/activity/appActive'
@@ -10,13 +10,16 @@ import { AnimationsPaused } from '@/ui/activity/frameToggle'
 
 const TICK_MS = 1000
 
-export function useStatusLabel(item: LiveHeaderItem | WorkItem): string {
+export function useStatusLabel(item: HeaderItem | WorkItem): string {
   const isHeard = useWithinReach()
+  const header = item.type === 'header' && item.live ? item : null
   // Nothing counts while the user is asked something, nor what the computer no longer tells of.
-  const counts = item.type === 'header' && !item.waitingFor && isHeard
-  const now = useSeconds(counts, item.type === 'header' && !isHeard ? item.lastEventAt : computerNow)
-  if (item.type === 'header') return formatLiveStatusLine(item, now)
-  return foldLabel({ live: true, entries: item.phases })
+  const counts = header !== null && !header.waitingFor && isHeard
+  const now = useSeconds(counts, header && !isHeard ? header.lastEventAt : computerNow)
+  if (header) return formatLiveStatusLine(header, now)
+  return item.type === 'header'
+    ? foldLabel({ ...item, live: false })
+    : foldLabel({ live: item.live, entries: item.phases })
 }
 
 /** The time, once a second while it runs and can be seen; at once when it runs again. */
