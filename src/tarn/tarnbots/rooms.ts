@@ -174,7 +174,8 @@ export interface RoomView extends TarnbotRoom {
   deliveries: RoomDelivery[]
   /** Their answers wait until the user lets them go on. */
   held: RoomMember[]
-  question: RoomQuestion | null
+  /** Absent as long as the computer hasn't told whether there is one. */
+  question?: RoomQuestion | null
 }
 
 export interface RoomQuestion {

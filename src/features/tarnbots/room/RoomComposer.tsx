@@ -43,7 +43,7 @@ export function RoomComposer({ view, active, picked, onPick, onSend, onStop }: R
   const queueId = roomQueueId(roomId)
   const draftKey = useDraftKey(roomConversationId(roomId))
   const queued = useQueued(queueId)
-  useAnswersToNobody(queueId, question?.prompt ?? null, draftKey)
+  useAnswersToNobody(queueId, question === null ? null : question?.prompt, draftKey)
   const refused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure))
   const doubtful = useDoubtful(draftKey, members)
   // Where only those answer who are asked, everybody can be asked with a tap under the message field.

@@ -43,6 +43,8 @@ test('the rooms that were looked into last open with their last lines, at rest',
   const watch = roomWith('watch', ['Who has the night?', 'I do.'])
   keepView(memory, watch)
   expect(readKeptView(memory, 'watch')).toEqual({ ...watch, working: false, held: [] })
+  // Told that nobody asks, the room would put half an answer away.
+  expect(readKeptView(memory, 'watch')?.question).toBeUndefined()
   keepView(memory, roomWith('long', Array(200).fill('x'.repeat(9000))))
   expect(readKeptView(memory, 'long')?.entries.map(({ id }) => id)).toEqual([
     'long 196',

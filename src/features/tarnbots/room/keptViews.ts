@@ -36,7 +36,6 @@ export const atRest = (room: TarnbotRoom & Partial<Kept>): RoomView => ({
   waiting: false,
   deliveries: [],
   held: [],
-  question: null,
 })
 
 export function readKeptView(memory: Pick<Remembered, 'read'>, roomId: string): RoomView | null {
