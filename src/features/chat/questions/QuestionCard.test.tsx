@@ -122,6 +122,7 @@ test('questions are answered one by one and sent together', async () => {
   await press('Send')
   expect(answerQuestion).toHaveBeenCalledWith('chat', 'r', { kind: 'answered', answers: { Second: ['Yes'] } })
   expect(isDisabled('Send')).toBe(true)
+  expect(named('Send')?.getAttribute('aria-busy')).toBe('true')
 })
 
 function Elsewhere({ asked }: { asked: QuestionPrompt | null }) {

@@ -1,5 +1,5 @@
 // An agent's questions, answered one after the other and sent together.
-import { type ComponentRef, use, useRef } from 'react'
+import { type ComponentRef, use, useRef, useState } from 'react'
 import { ScrollView, useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
@@ -45,6 +45,8 @@ export function QuestionForm({ conversationId, prompt, place: inPlace }: Questio
   const focusComposer = use(ComposerFocus)
   const keepOpen = useKeepOpen(conversationId, prompt)
   const { sent, isLocked, answer } = useAnswer(conversationId, prompt.requestId)
+  /** Its button says that the answers are on their way. */
+  const [pressed, setPressed] = useState<'skip' | 'send'>('send')
   const { step, answers, change, until } = useKeptAnswers(inPlace, prompt.requestId)
   const body = useRef<ComponentRef<typeof ScrollView>>(null)
   const { questions, autoResolveAt } = prompt
@@ -57,7 +59,8 @@ export function QuestionForm({ conversationId, prompt, place: inPlace }: Questio
   const showOwnWords = () => {
     if (answersInOwnWords(answers, question)) body.current?.scrollToEnd()
   }
-  const goOn = (given: Answers) => {
+  const goOn = (by: typeof pressed, given: Answers) => {
+    setPressed(by)
     if (isLast) void until(answer(buildReply(questions, given)), { step: place, answers: given })
     else change({ answers: given, step: place + 1 })
   }
@@ -75,8 +78,9 @@ export function QuestionForm({ conversationId, prompt, place: inPlace }: Questio
         <PillButton
           look="link"
           label={t('Skip')}
+          busy={sent && pressed === 'skip'}
           disabled={isLocked}
-          onPress={() => goOn(skip(answers, question))}
+          onPress={() => goOn('skip', skip(answers, question))}
         />
       </PromptHeading>
       <ScrollView
@@ -119,8 +123,9 @@ export function QuestionForm({ conversationId, prompt, place: inPlace }: Questio
         <PillButton
           look="strong"
           label={isLast ? t('Send') : t('Continue')}
+          busy={sent && pressed === 'send'}
           disabled={isLocked || !isAnswered(answers, question)}
-          onPress={() => goOn(answers)}
+          onPress={() => goOn('send', answers)}
         />
       </View>
     </PromptCard>

@@ -41,10 +41,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   // A file that was changed again after it was staged goes into the commit as it was then.
   const inCommit = files.filter(file => file.staged)
   const step = nextStep(files.length, inCommit.length, git.data)
-  const reload = () => {
-    changes.refresh()
-    git.refresh()
-  }
+  const reload = () => Promise.all([changes.refresh(), git.refresh()])
 
   const rows = (list: readonly WorkingFile[]) =>
     list.map(file => (

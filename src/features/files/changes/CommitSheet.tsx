@@ -22,7 +22,7 @@ interface CommitSheetProps {
   staged: readonly WorkingFile[]
   /** How many files are changed, staged or not. */
   changed: number
-  onChanged: () => void
+  onChanged: () => Promise<unknown>
 }
 
 export function CommitSheet(props: CommitSheetProps) {

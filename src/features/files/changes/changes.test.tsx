@@ -10,6 +10,7 @@ import { nextStep } from './nextStep'
 import { canCreatePullRequest, syncLabel } from './RemoteActions'
 import { isStaged, type Staging, useStaging, type WorkingFile } from './staging'
 import { type ColoredLine, useColoredLines } from './useColoredLines'
+import { useCommit } from './useCommit'
 import type { RunGit } from './useProjectGit'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -109,6 +110,22 @@ function Diff({ lines }: { lines: DiffLine[] }) {
   shown = useColoredLines(lines, 'a.ts')
   return null
 }
+
+let commit: ReturnType<typeof useCommit>
+const lists = Promise.withResolvers<void>()
+function Committing() {
+  commit = useCommit({ draftScope: 'here', status: null, staged: 1, run, onChanged: () => lists.promise })
+  return null
+}
+
+test('a commit is at work until the lists show it, so that nobody makes it twice', async () => {
+  await act(async () => root.render(<Committing />))
+  await act(async () => commit.commit())
+  await act(async () => running.at(-1)!.done())
+  expect(commit.busy).toBe('commit')
+  await act(async () => lists.resolve())
+  expect(commit.busy).toBe(null)
+})
 
 test('a long diff is coloured piece by piece, and in the end as a whole one is', async () => {
   vi.useFakeTimers()

@@ -17,8 +17,8 @@ export interface CommitNeeds {
   /** How many files are staged. */
   staged: number
   run: RunGit
-  /** What git says may have changed. */
-  onChanged: () => void
+  /** What git says may have changed. Resolves once that is shown. */
+  onChanged: () => Promise<unknown>
 }
 
 export function useCommit({ draftScope, status, staged, run, onChanged }: CommitNeeds) {
@@ -40,9 +40,12 @@ export function useCommit({ draftScope, status, staged, run, onChanged }: Commit
   }
   const work = async (kind: CommitWork, failureTitle: string, act: () => Promise<void>) => {
     setBusy(kind)
-    await act().catch(failure => tell(failureTitle, failure))
+    // An emptied message beside files that still wait for a commit would look lost.
+    await act().then(onChanged, failure => {
+      tell(failureTitle, failure)
+      void onChanged()
+    })
     setBusy(null)
-    onChanged()
   }
 
   return {
