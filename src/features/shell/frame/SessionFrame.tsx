@@ -235,11 +235,11 @@ function Header({ chrome, sceneKey, measures }: HeaderProps) {
   const { top: safeTop } = useSafeAreaInsets()
   const { paper } = useColors()
   const styles = useStyles()
-  const { headerLine } = measures
+  const { coveredTo } = measures
   const titleIdentity = chrome.headerKey ? `shared:${chrome.headerKey}` : sceneKey
   return (
     <>
-      <GradualFade edge="top" height={headerLine + 24} solid={headerLine} color={paper} />
+      <GradualFade edge="top" height={coveredTo + 24} solid={coveredTo} color={paper} />
       {chrome.below && (
         <View style={[styles.strip, { top: measures.stripTop, height: measures.stripHeight }]}>
           <View key={titleIdentity} style={styles.piece}>

@@ -35,12 +35,13 @@ test('content starts below the header and the strip under it', () => {
   expect(measureFrame(withStrip)).toMatchObject({ headerLine: 100, top: 136 })
 })
 
-test('nothing moves for a strip that passes, and a list at its start shows all of it', () => {
-  const { stripTop: _, stripHeight: _height, ...still } = measureFrame(chat)
+test('nothing moves for a strip that passes, nothing shows through it, and a list at its start shows all of it', () => {
+  const { stripTop: _, stripHeight: _height, coveredTo: _covered, ...still } = measureFrame(chat)
   for (const fontScale of [1, 2]) {
     const chrome = { hasComposer: true, belowHeight: passingHeight(fontScale), belowPasses: true }
-    const { stripTop, stripHeight, ...measures } = measureFrame({ ...chat, chrome })
+    const { stripTop, stripHeight, coveredTo, ...measures } = measureFrame({ ...chat, chrome })
     expect(measures).toEqual(still)
+    expect(coveredTo).toBe(stripTop + stripHeight)
     expect(stripTop + stripHeight).toBeLessThan(still.top)
   }
 })

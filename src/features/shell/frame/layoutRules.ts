@@ -36,6 +36,8 @@ export interface FrameMeasures {
   stripTop: number
   stripHeight: number
   headerLine: number
+  /** Down to here nothing that is scrolled shows through. */
+  coveredTo: number
   top: number
   pageTop: number
   bottom: number
@@ -60,7 +62,7 @@ export function measureFrame(facts: FrameFacts): FrameMeasures {
 
   const rowBottom = facts.safeTop + HEADER_GAP + HEADER_HEIGHT
   const passes = chrome?.belowPasses === true
-  const stripTop = passes ? rowBottom : rowBottom + 10
+  const stripTop = passes ? rowBottom + 6 : rowBottom + 10
   const stripHeight = chrome?.belowHeight ?? DEFAULT_STRIP_HEIGHT
   const hasStrip = chrome !== null && chrome.belowHeight !== null && !passes
   const headerLine = hasStrip ? stripTop + stripHeight : rowBottom + 8
@@ -74,6 +76,7 @@ export function measureFrame(facts: FrameFacts): FrameMeasures {
     stripTop,
     stripHeight,
     headerLine,
+    coveredTo: passes ? stripTop + stripHeight : headerLine,
     top: headerLine + 36,
     pageTop: headerLine + 8,
     bottom: hasComposer
