@@ -79,7 +79,9 @@ export function courierOf(core: WorkspaceCore, { sendMessage, startSession }: Se
         throw failure
       }
     },
-    onRefused: failure => tell(t('Couldn’t send'), plainFailure(failure)),
+    onRefused: failure =>
+      // Perhaps nothing was being sent: half a sentence stood there.
+      tell(failure instanceof ChatGone ? t('Chat deleted') : t('Couldn’t send'), plainFailure(failure)),
   }
 }
 

@@ -164,6 +164,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
     '重新配对时还有消息没发出去，它们已作为草稿放回各自的对话。',
   'This chat has gone on meanwhile. What you wrote is in its message field.':
     '这个对话已经有了新消息。你写的内容已放进输入框。',
+  'Chat deleted': '对话已删除',
   'This chat is no longer on your computer. What you wrote is under “New chat”.':
     '这个对话已不在你的电脑上。你写的内容在“新建对话”里。',
   'This chat runs in a project the computer no longer lists.': '这个对话所在的文件夹已不在电脑的列表中。',
