@@ -36,6 +36,12 @@ export const COMPOSER_WORDS = {
   },
 } as const satisfies Record<string, Word>
 
+/** How something stands, as against the button that ends a work. */
+export const DONE = { en: 'Done', zh: '已完成' } as const satisfies Word
+
+/** Behind the name of a field that may stay empty. */
+export const OPTIONAL = { en: '{label} (optional)', zh: '{label}（可选）' } as const satisfies Word
+
 /** The titles of callouts in markdown. */
 export const ALERT_WORDS = {
   note: { en: 'Note', zh: '说明' },

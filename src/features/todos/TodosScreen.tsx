@@ -13,6 +13,7 @@ import { OutboxCancel, outgoing, useOutgoing } from '@/features/sessions/outgoin
 import { useInWorkspace } from '@/features/sessions/useWorkspace'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import { useT } from '@/i18n'
+import { DONE } from '@/i18n/words'
 import { groupTodos } from '@/tarn/live/todos'
 import { NEW_TODO } from '@/tarn/outgoing/drafts'
 import { todoDetail } from '@/tarn/words/todos'
@@ -116,7 +117,7 @@ export function TodosScreen() {
           const { text, late } = detailOf(todo)
           return (
             <>
-              {first && <SettingsHeading>{todo.completedAt ? t('Done') : t('To do')}</SettingsHeading>}
+              {first && <SettingsHeading>{todo.completedAt ? t(DONE) : t('To do')}</SettingsHeading>}
               <CardRow first={first} last={last} inset={sizes.touch + space.md}>
                 <TodoRow todo={todo} detail={text} late={late} onToggle={toggle} onOpen={select} />
               </CardRow>

@@ -4,7 +4,7 @@ export const zh_automations: Readonly<Record<string, string>> = {
   Tasks: '任务',
   '{n} runs finished': '已完成 {n} 次运行',
   '{days} in {months}': '{months}的{days}',
-  'Day {days} of the month in {months}': '每年 {months} {days} 日',
+  'Day {days} of the month in {months}': '每年 {months}{days}日',
 
   // When a task runs
   'Manual only': '仅手动运行',

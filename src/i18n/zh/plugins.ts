@@ -135,7 +135,6 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'API key': 'API 密钥',
   'Client ID': '客户端 ID',
   'Client secret': '客户端密钥',
-  optional: '可选',
   'Redirect URL for your OAuth app': 'OAuth 应用的重定向地址',
   'Copy redirect URL': '复制重定向地址',
   "If this server asks you to sign in, the sign-in finishes at your computer's own address, which this phone cannot open. Add it from Tarn on your computer instead.":

@@ -64,5 +64,5 @@ test('presets read well in Chinese', async () => {
     '每周一 · 09:00',
     '每月 1 日 · 09:00',
   ])
-  expect(cronPreview('0 9 1 1 *', 'UTC', NOW).words).toBe('每年 1月 1 日 · 09:00')
+  expect(cronPreview('0 9 1 1 *', 'UTC', NOW).words).toBe('每年 1月1日 · 09:00')
 })

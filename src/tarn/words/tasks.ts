@@ -2,6 +2,7 @@
 import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
 import { type TextKey, t } from '@/i18n'
 import { dateFormat } from '@/i18n/formats'
+import { DONE } from '@/i18n/words'
 import { taskState } from '../live/tasks'
 import { cronWords, parseCron, WEEKDAYS } from './cron'
 
@@ -152,7 +153,7 @@ export function taskDetail(task: AutomationTask, now = Date.now(), place?: Place
       : state === 'paused'
         ? t('Paused')
         : state === 'done'
-          ? t('Done')
+          ? t(DONE)
           : (task.nextRunAt && pausedWords(place)) || nextRunWords(task.nextRunAt, now)
   return [scheduleWords(task.schedule), rest].filter(Boolean).join(' · ')
 }

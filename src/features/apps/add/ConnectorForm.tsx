@@ -3,6 +3,7 @@ import { MCP_CONNECTOR_EXAMPLE_URL } from '@tarn/shared/mcpConnectors'
 import { type Dispatch, type ReactNode, type SetStateAction, useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { type TextKey, tMaybe, useT } from '@/i18n'
+import { OPTIONAL } from '@/i18n/words'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { DrillRow } from '@/ui/choices/DrillRow'
 import { FormField } from '@/ui/forms/FormField'
@@ -63,7 +64,7 @@ export function ConnectorForm({ form, onChange, adding, failed }: ConnectorFormP
     onChangeText: (text: string) => change({ [name]: text }),
     ...(wrong?.field === name && { error: tMaybe(wrong.reason) }),
   })
-  const optional = (label: string) => `${label} (${t('optional')})`
+  const optional = (label: string) => t(OPTIONAL, { label })
   const isOutOfReach = form.auth !== 'key' && setup?.signInReachable === false
 
   const connect = () => {

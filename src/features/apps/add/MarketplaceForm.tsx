@@ -1,6 +1,7 @@
 // The place that plugins come from: a repository, and which branch or tag of it.
 import type { ReactNode } from 'react'
 import { useT } from '@/i18n'
+import { OPTIONAL } from '@/i18n/words'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
@@ -40,7 +41,7 @@ export function MarketplaceForm({ form, onChange, adding, failed }: MarketplaceF
         })}
       />
       <FormField
-        label={`${t({ en: 'Branch or tag', zh: '分支或标签' })} (${t('optional')})`}
+        label={t(OPTIONAL, { label: t({ en: 'Branch or tag', zh: '分支或标签' }) })}
         value={form.refName}
         onChangeText={text => change({ refName: text })}
         placeholder="main"

@@ -1,6 +1,7 @@
 // What it takes to connect an item: the values that it asks for, a sign-in in the browser, or a code to scan.
 import { useState } from 'react'
 import { t, tMaybe, useT } from '@/i18n'
+import { OPTIONAL } from '@/i18n/words'
 import type { AppDetail, AppItem } from '@/tarn/apps/records'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
@@ -61,7 +62,7 @@ export function ConnectBlock({ item, detail, stale, onScan, onAttempt }: Connect
       {fields.map(({ name, label, description, secret, required }) => (
         <FormField
           key={name}
-          label={required ? tMaybe(label) : `${tMaybe(label)} (${t('optional')})`}
+          label={required ? tMaybe(label) : t(OPTIONAL, { label: tMaybe(label) })}
           value={typedValue(values, name)}
           onChangeText={text => setValues(now => ({ ...now, [name]: text }))}
           secret={secret}

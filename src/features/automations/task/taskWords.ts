@@ -1,6 +1,7 @@
 // What only the page of a scheduled task says.
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { messagesFrom, type TextKey, t } from '@/i18n'
+import { type InEachLanguage, messagesFrom, type TextKey, t } from '@/i18n'
+import { DONE } from '@/i18n/words'
 import { taskState } from '@/tarn/live/tasks'
 import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automations'
 import {
@@ -31,10 +32,10 @@ export const pageWords = messagesFrom({
   memory: { en: 'Memory', zh: '记忆' },
 })
 
-const STATES: Partial<Record<ReturnType<typeof taskState>, TextKey>> = {
+const STATES: Partial<Record<ReturnType<typeof taskState>, TextKey | InEachLanguage>> = {
   suggested: 'Suggested',
   paused: 'Paused',
-  done: 'Done',
+  done: DONE,
 }
 
 export function statusWords(task: AutomationTask, now: number, target?: TaskTarget): string {

@@ -3,7 +3,8 @@ import { router } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { chatHref } from '@/features/chat/navigate'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import { type TextKey, useT } from '@/i18n'
+import { type InEachLanguage, type TextKey, useT } from '@/i18n'
+import { DONE } from '@/i18n/words'
 import type { LaunchedSession } from '@/tarn/conversation/types'
 import { projectForRoute } from '@/tarn/projects/projectForRoute'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
@@ -24,12 +25,12 @@ import {
 import { panel } from './panel'
 
 interface Status {
-  label: TextKey
+  label: TextKey | InEachLanguage
   icon: IconName
   color: (colors: Palette) => string
 }
 
-const DONE: Status = { label: 'Done', icon: 'check', color: () => 'rgba(52,211,153,0.9)' }
+const ENDED: Status = { label: DONE, icon: 'check', color: () => 'rgba(52,211,153,0.9)' }
 
 const STATUSES: ReadonlyMap<string, Status> = new Map<string, Status>([
   ['working', { label: 'Working', icon: 'terminal', color: ({ content }) => withAlpha(content, 0.55) }],
@@ -56,7 +57,7 @@ export function LaunchedSessionCard({ session }: { session: LaunchedSession }) {
   const colors = useColors()
   const open = useOpenLaunchedSession()
   const { id, title, state, projectId, project, harness } = session
-  const { label, icon, color } = STATUSES.get(state) ?? DONE
+  const { label, icon, color } = STATUSES.get(state) ?? ENDED
   return (
     <Pressable
       role="button"
