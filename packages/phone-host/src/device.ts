@@ -6,6 +6,16 @@ import { pathToFileURL } from 'node:url'
 
 export type Platform = 'android' | 'ios'
 
+/** A photo or another file on the phone. */
+export interface OwnFile {
+  name: string
+  mimeType: string
+  bytes: Uint8Array
+  /** Of a picture. */
+  width?: number
+  height?: number
+}
+
 export interface DeviceOptions {
   platform: Platform
   width?: number
@@ -27,6 +37,8 @@ export class Device {
   readonly opened: string[] = []
   readonly shared: unknown[] = []
   readonly notified: unknown[] = []
+  /** What its owner chooses whenever the system asks for photos or files; nothing: the owner goes back. */
+  chosen: OwnFile[] = []
 
   constructor({
     platform,

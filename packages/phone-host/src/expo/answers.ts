@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Foreign } from '../engine/engine.ts'
 import type { Host } from '../host.ts'
+import { choosing } from './choosing.ts'
 import { fetchModule } from './fetch.ts'
 import { fileSystem } from './files.ts'
 
@@ -23,6 +24,7 @@ const always = (value: unknown, names: string) =>
 export function answersOf(host: Host, moduleOf: (name: string) => Foreign): Answers {
   const { device, app } = host
   const { keychain, platform } = device
+  const pickers = choosing(host, moduleOf)
   const manifest = JSON.parse(readFileSync(path.join(host.project, 'app.json'), 'utf8')).expo
   return {
     ExponentConstants: {
@@ -101,10 +103,14 @@ export function answersOf(host: Host, moduleOf: (name: string) => Foreign): Answ
       hasStringAsync: async () => device.clipboard !== '',
       hasImageAsync: async () => false,
     },
-    ExponentImagePicker: always(
-      GRANTED,
-      'getCameraPermissionsAsync requestCameraPermissionsAsync getMediaLibraryPermissionsAsync requestMediaLibraryPermissionsAsync',
-    ),
+    ...pickers,
+    ExponentImagePicker: {
+      ...pickers.ExponentImagePicker,
+      ...always(
+        GRANTED,
+        'getCameraPermissionsAsync requestCameraPermissionsAsync getMediaLibraryPermissionsAsync requestMediaLibraryPermissionsAsync',
+      ),
+    },
     ExpoCamera: always(GRANTED, 'getCameraPermissionsAsync requestCameraPermissionsAsync'),
     ExpoMediaLibraryNext: always(GRANTED, 'getPermissionsAsync requestPermissionsAsync'),
     ExpoNotificationPermissionsModule: always(GRANTED, 'getPermissionsAsync requestPermissionsAsync'),

@@ -38,6 +38,8 @@ export function fileSystem({ device }: Host, moduleOf: (name: string) => Foreign
       rmSync(placeOf(this), { recursive: true })
     },
   }
+  const unread = new WeakMap<object, Buffer>()
+  const uploads = new WeakMap<object, AbortController>()
   return {
     constants: {
       documentDirectory: device.address('documents'),
@@ -87,6 +89,42 @@ export function fileSystem({ device }: Host, moduleOf: (name: string) => Foreign
       },
       async base64(this: { uri: string }) {
         return readFileSync(placeOf(this), 'base64')
+      },
+      open(this: { uri: string }) {
+        return new (moduleOf('FileSystem').FileSystemFileHandle)(readFileSync(placeOf(this)))
+      },
+    },
+    FileSystemFileHandle: {
+      construct: (handle: Foreign, bytes: Buffer) => {
+        unread.set(handle, bytes)
+      },
+      readBytesSync(this: object, length: number) {
+        const bytes = unread.get(this) ?? Buffer.alloc(0)
+        unread.set(this, bytes.subarray(length))
+        return bytes.subarray(0, length)
+      },
+      close(this: object) {
+        unread.delete(this)
+      },
+    },
+    FileSystemUploadTask: {
+      async start(this: object, url: string, file: { uri: string }, { httpMethod, headers }: Foreign) {
+        const stop = new AbortController()
+        uploads.set(this, stop)
+        const answer = await fetch(url, {
+          method: httpMethod,
+          headers: { ...headers },
+          body: readFileSync(placeOf(file)),
+          signal: stop.signal,
+        })
+        return {
+          status: answer.status,
+          headers: Object.fromEntries(answer.headers),
+          body: await answer.text(),
+        }
+      },
+      cancel(this: object) {
+        uploads.get(this)?.abort()
       },
     },
     FileSystemDirectory: {

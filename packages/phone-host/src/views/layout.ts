@@ -115,6 +115,8 @@ const LENGTHS = new Map<string, [set: string, ...which: number[]]>([
 
 const config = Yoga.Config.create()
 config.setUseWebDefaults(false)
+// React Native keeps Yoga's old mistakes, and what it draws needs them: a header's `flex: 1` fills its line.
+config.setErrata(Yoga.ERRATA_ALL)
 config.setPointScaleFactor(2.625)
 
 const ratioOf = (value: string | number) => {

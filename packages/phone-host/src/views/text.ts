@@ -46,7 +46,7 @@ export function measureText(node: ViewNode, width: number): { width: number; hei
       // A word longer than a line is broken anywhere.
       const more = width > fontSize ? Math.floor(length / width) : 0
       lines += more
-      x += length - more * width
+      x += more > 0 ? length - more * width : length
       widest = Math.max(widest, more > 0 ? width : x)
     }
   }
