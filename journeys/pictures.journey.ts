@@ -1,6 +1,7 @@
 // Pictures in a chat, on both sides of it: seen at once, opened, swiped through and closed.
 import type { Page } from '@playwright/test'
 import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: sunsetPicture() })
@@ -51,4 +52,21 @@ test('photos that were sent are seen and can be opened, and so is what the agent
   await page.reload()
   await isDrawn(page, 'lamp.png')
   expect(fetched.some(path => path.startsWith('/attachments/'))).toBe(true)
+})
+
+onPhones('a photo and a file of the phone reach the agent', async ({ phone, desktop }) => {
+  await phone.pair()
+  const id = await phone.openChat('lamp flicker')
+  const attach = async (from: 'Photos' | 'Files', name: string, mimeType: string) => {
+    phone.device.chosen = [{ name, mimeType, bytes: sunsetPicture(), width: 720, height: 480 }]
+    await phone.tap('Add photos, files or apps')
+    await phone.tap(from)
+    await phone.sees(`Remove ${name}`)
+  }
+  await attach('Photos', 'lamp.png', 'image/png')
+  await attach('Files', '灯塔.pdf', 'application/pdf')
+  await phone.say('What are these?')
+  await phone.sees(/^I have lamp.png .*灯塔.pdf/)
+  const sent = (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'user')
+  expect(sent?.attachments?.map(({ name }) => name)).toEqual(['lamp.png', '灯塔.pdf'])
 })

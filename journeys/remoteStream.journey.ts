@@ -23,3 +23,19 @@ onPhones(
     ])
   },
 )
+
+onPhones(
+  'what is typed for the computer stands above the keyboard that rises with it',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    await phone.open('/remote-screen')
+    await phone.sees('Computer screen')
+    await phone.tap('Take over')
+    await phone.tap('Keyboard')
+    const [, y] = await phone.app.reach('Esc')
+    expect(y).toBeLessThan(615)
+    await phone.fill('Type text to send to your computer…', 'ahoy')
+    await desktop.untilReceived('computer.typeText')
+    expect((await desktop.received('computer.typeText')).map(({ payload }) => payload.text)).toEqual(['ahoy'])
+  },
+)

@@ -1,4 +1,5 @@
 // What the user sets holds at once and stays, and signing out leaves nothing of the computer on the phone.
+import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 test('language and colours change at once and stay, and a setting is found in either language', async ({
@@ -131,4 +132,16 @@ test('the page around the app speaks its language and wears its scheme', async (
   await page.getByRole('button', { name: 'Dark', exact: true }).click()
   await page.getByRole('button', { name: '中文' }).click()
   await expect.poll(worn).toEqual(['zh-CN', 'dark'])
+})
+
+onPhones('a notification that was switched off stays off', async ({ phone }) => {
+  await phone.pair()
+  await phone.open('/customize')
+  await phone.sees('All on')
+  await phone.tap('Notifications')
+  await phone.tap('Agent finished')
+  await phone.startAgain()
+  await phone.open('/customize')
+  await phone.sees('Notifications')
+  await phone.seesNoMore('All on')
 })

@@ -1,10 +1,15 @@
 // The on-screen keyboard, followed frame by frame.
 import { useEffect, useState } from 'react'
-import { Keyboard } from 'react-native'
-import { KeyboardEvents, useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller'
+import { Keyboard, type ViewProps } from 'react-native'
+import {
+  KeyboardEvents,
+  useKeyboardHandler,
+  useReanimatedKeyboardAnimation,
+  useWindowDimensions,
+} from 'react-native-keyboard-controller'
+import Animated, { useAnimatedStyle, useSharedValue } from './motion'
 
 export {
-  KeyboardAvoidingView,
   KeyboardAwareScrollView,
   /** A finger dragged down over it pulls the open keyboard along. */
   KeyboardGestureArea,
@@ -13,6 +18,62 @@ export {
 
 /** `height` is 0 while closed and negative while open; `progress` runs from 0 to 1. */
 export const useKeyboardMotion = useReanimatedKeyboardAnimation
+
+interface AvoidingOptions {
+  /** Without it nothing moves. */
+  behavior?: 'padding'
+  enabled?: boolean
+  /** How much more is kept free. */
+  keyboardVerticalOffset?: number
+}
+
+/**
+ * Keeps its lower edge free by as much as the keyboard covers. The library's own view loses a keyboard that begins to
+ * rise while the view is drawn, as it does for a field that takes the focus at once.
+ */
+export function KeyboardAvoidingView({
+  behavior,
+  enabled = true,
+  keyboardVerticalOffset = 0,
+  style,
+  ...view
+}: Omit<ViewProps, 'onLayout'> & AvoidingOptions) {
+  const window = useWindowDimensions()
+  const before = useKeyboardMotion()
+  const keyboard = useSharedValue<number | null>(null)
+  const below = useSharedValue(0)
+  useKeyboardHandler(
+    {
+      onMove: ({ height }) => {
+        'worklet'
+        keyboard.value = height
+      },
+      onInteractive: ({ height }) => {
+        'worklet'
+        keyboard.value = height
+      },
+      onEnd: ({ height }) => {
+        'worklet'
+        keyboard.value = height
+      },
+    },
+    [],
+  )
+  const padding = useAnimatedStyle(() => {
+    const height = keyboard.value ?? -before.height.value
+    const makesRoom = enabled && behavior === 'padding' && height > 0
+    return { paddingBottom: makesRoom ? Math.max(0, height + keyboardVerticalOffset - below.value) : 0 }
+  })
+  return (
+    <Animated.View
+      {...view}
+      style={[style, padding]}
+      onLayout={({ nativeEvent: { layout } }) => {
+        below.value = window.height - layout.y - layout.height
+      }}
+    />
+  )
+}
 
 export type KeyboardEvent = 'will-show' | 'did-show' | 'will-hide' | 'did-hide'
 

@@ -24,6 +24,8 @@ export function LivePicture({ frames, label }: LivePictureProps) {
       contentFit="contain"
       cachePolicy="none"
       transition={null}
+      // Without this no screen reader finds it.
+      accessible
       accessibilityLabel={label}
       style={WHOLE}
     />

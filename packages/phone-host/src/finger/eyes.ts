@@ -1,7 +1,7 @@
 // Finds what a person would: words, labels and fields that are on the display.
 import type { Host } from '../host.ts'
 import { textOf } from '../views/text.ts'
-import { type Family, isInput, isText, propsOf, type ViewNode } from '../views/view.ts'
+import { isCovered, isInput, isText, propsOf, type ViewNode } from '../views/view.ts'
 import type { Place } from '../views/viewTree.ts'
 
 /** Words as they stand there, a label, a field's placeholder, or the name that the sources give a view. */
@@ -47,14 +47,6 @@ export class Eyes {
     if (wanted instanceof RegExp) return typeof words === 'string' && wanted.test(words)
     return [words, placeholder, testID, nativeID].includes(wanted)
   }
-}
-
-/** Of screens in a stack only the last can be seen, unless that one lets the others through. */
-function isCovered(screen: Family): boolean {
-  const stack = screen.parent?.node
-  if (stack?.family.viewName !== 'RNSScreenStack') return false
-  const above = stack.children.slice(stack.children.findIndex(({ family }) => family === screen) + 1)
-  return above.some(({ props }) => !/^transparent|^containedTransparent/.test(props.stackPresentation ?? ''))
 }
 
 type Area = Pick<Place, 'x' | 'y' | 'width' | 'height'>

@@ -1,6 +1,7 @@
 // One finger on the display.
 import { setTimeout as rest } from 'node:timers/promises'
 import type { Host } from '../host.ts'
+import { pressNative } from '../views/nativeViews.ts'
 import type { ViewNode } from '../views/view.ts'
 
 export type Point = readonly [x: number, y: number]
@@ -21,7 +22,9 @@ export class Finger {
   async press(at: Point, ms = 30): Promise<void> {
     this.down(at)
     await rest(ms)
+    const pressed = this.held?.node.family
     await this.up()
+    if (pressed) pressNative(this.host, pressed)
   }
 
   async drag(from: Point, to: Point): Promise<void> {

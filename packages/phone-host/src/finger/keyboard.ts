@@ -2,7 +2,7 @@
 // and tells of each.
 import { setTimeout as rest } from 'node:timers/promises'
 import type { Host } from '../host.ts'
-import type { Family } from '../views/view.ts'
+import { type Family, isCovered } from '../views/view.ts'
 
 const HEIGHT = 300
 const FRAMES = 10
@@ -19,6 +19,13 @@ export class Keyboard {
 
   writesInto(family: Family): boolean {
     return this.field === family
+  }
+
+  /** A field that goes, or whose screen another one covers, takes the keyboard along. */
+  leaveWhatIsGone(): void {
+    let above = this.field
+    while (above?.node && !isCovered(above)) above = above.parent
+    if (above) this.focus(null)
   }
 
   /** Null when no field has the focus any more. */

@@ -160,6 +160,12 @@ export function build(
     yoga.setHeight(screen.height)
   }
 
+  // The system gives it its size.
+  if (node.family.viewName.endsWith('Switch')) {
+    yoga.setWidth(51)
+    yoga.setHeight(31)
+  }
+
   if (isText(node) || isInput(node)) {
     yoga.setMeasureFunc((width, mode) => {
       const room = mode === Yoga.MEASURE_MODE_UNDEFINED ? Number.POSITIVE_INFINITY : width

@@ -42,10 +42,24 @@ const SAYS: { view: RegExp; at: Moment; tell: (host: Host, family: Family) => vo
       views.tell(family, 'topOnLoad', { cacheType: 'none', source: { url: uri, ...size, isAnimated: false } })
     },
   },
+  {
+    view: /TextInput/,
+    at: 'added',
+    tell: ({ keyboard }, family) => {
+      if (family.node?.props.autoFocus) keyboard.focus(family)
+    },
+  },
   { view: /ModalHostView/, at: 'added', tell: ({ views }, family) => views.tell(family, 'topShow') },
 ]
 
 export function tellOfItself(host: Host, family: Family, moment: Moment): void {
   for (const { view, at, tell } of SAYS)
     if (at === moment && view.test(family.viewName)) setImmediate(() => family.node && tell(host, family))
+}
+
+/** What a native view does by itself under a finger that came and went. */
+export function pressNative({ views }: Host, family: Family): void {
+  const { on, value = on, enabled, disabled } = family.node?.props ?? {}
+  if (!/Switch$/.test(family.viewName) || enabled === false || disabled) return
+  views.tell(family, 'topChange', { value: !value })
 }

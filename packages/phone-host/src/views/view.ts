@@ -40,6 +40,14 @@ export const isWindow = ({ viewName }: Family) => /ModalHostView|FullWindowOverl
 
 export const propsOf = ({ family, props }: ViewNode): Props => ({ ...props, ...family.animated })
 
+/** Of screens in a stack only the last can be seen, unless that one lets the others through. */
+export function isCovered(screen: Family): boolean {
+  const stack = screen.parent?.node
+  if (stack?.family.viewName !== 'RNSScreenStack') return false
+  const above = stack.children.slice(stack.children.findIndex(({ family }) => family === screen) + 1)
+  return above.some(({ props }) => !/^transparent|^containedTransparent/.test(props.stackPresentation ?? ''))
+}
+
 /** The components that drew a view, innermost first: where to look in the sources. */
 export function drawnBy({ instance }: Family): string {
   const names: string[] = []

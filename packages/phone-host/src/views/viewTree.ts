@@ -193,11 +193,8 @@ export class ViewTree {
       read(placed, null)
       root.freeRecursive()
     }
-    for (const family of this.live) {
-      if (live.has(family)) continue
-      family.node = null
-      if (this.host.keyboard.writesInto(family)) this.host.keyboard.focus(null)
-    }
+    for (const family of this.live) if (!live.has(family)) family.node = null
+    this.host.keyboard.leaveWhatIsGone()
     const added = [...live].filter(family => !this.live.has(family))
     this.live = live
     for (const family of added) tellOfItself(this.host, family, 'added')

@@ -31,6 +31,7 @@ export function QrCode({ name, state, onRefresh }: QrCodeProps) {
           <Image
             source={image}
             contentFit="contain"
+            accessible
             accessibilityLabel={t({ en: '{name} QR sign-in code', zh: '{name} 授权二维码' }, { name })}
             style={{ width: SIDE, height: SIDE }}
           />
